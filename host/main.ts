@@ -66,8 +66,8 @@ const readySteps: Step[] = [
   },
   {
     name: 'open the collections library',
-    // This step isn't awaited, because the library's disk may be slow or disconnected. Only requests for collections
-    // have to wait for it.
+    // This step isn't awaited, because the library's disk may be slow or disconnected. Requests for collections wait
+    // until it has ended.
     run: ({ library, settings }) => void library.configureLibrary(settings.current().library),
   },
   {

@@ -2,8 +2,8 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 
 /**
- * The settings that the developers have put into a packaged copy. They have the names of the environment variables.
- * Null if their file is missing, as in a source checkout, or can't be read.
+ * The environment variables whose values were stored in this packaged copy when it was built. Null if their file is
+ * missing, as in a source checkout, or can't be read.
  */
 export function readPackagedSettings(app: string): Record<string, string> | null {
   try {

@@ -54,7 +54,7 @@ export async function promoteLocalOnlyCollection(
           ...artifact,
           collectionId: target,
           // With `restoreMissing`, the account no longer has the rows to which these pictures are linked. The links are
-          // removed, because the pictures would otherwise count as deleted on another device.
+          // removed, because it would otherwise look as if another device had deleted the pictures.
           ...(restoreMissing && { serverSync: null }),
         })),
         updatedAt: context.isoNow(),

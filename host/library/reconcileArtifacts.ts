@@ -62,8 +62,8 @@ const renderKey = (variantKey: Text, imageId: Text) =>
   variantKey ? `render ${variantKey} ${imageId ?? ''}` : null
 
 /**
- * Returns the link between a file and its row of the account. If the link is unchanged, it keeps its `syncedAt`: a row
- * counts as deleted only if it is missing in a list that was read after this time.
+ * Returns the link between a file and its row of the account. If the window hasn't sent a `syncedAt`, an unchanged link
+ * keeps its own: a row counts as deleted only if it is missing in a list that was read after this time.
  */
 function linkTo(row: SyncedRow, known: ServerSync | null | undefined, now: string): ServerSync {
   const link = {

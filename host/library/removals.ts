@@ -28,7 +28,7 @@ export class Removals {
     })
   }
 
-  /** Brings a collection in line with the account's rows. The window has decided which files to remove. */
+  /** Changes a collection's list of files to match the account's list. The window has decided which files to remove. */
   matchWithAccount(
     collectionId: string,
     request: Omit<ReconcileRequest, 'collectionId'>,
@@ -87,7 +87,7 @@ export class Removals {
 
   /**
    * Changes a collection's list of files. `edit` returns the new list, or null for no change. Files that are no longer
-   * listed are deleted.
+   * listed are deleted, unless a collage uses them.
    */
   private change(
     collectionId: string,

@@ -18,7 +18,7 @@ export type SourceFacts = Pick<
   | 'originalRemoteEntry'
 >
 
-/** The picture's id in its catalogue. For a photo of this computer, this is the id in the window's record. */
+/** The picture's id in its catalogue. For a photo on this computer, this is the id that the window uses for it. */
 export const getSourceImageId = ({ remoteImageId, image_id, id }: Artwork): string | null =>
   idAsText(remoteImageId || image_id || id)
 

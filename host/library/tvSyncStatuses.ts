@@ -34,7 +34,7 @@ export class TvSyncStatuses {
     return (await this.change(collectionId, tvKey, patch, options))!
   }
 
-  /** Updates a running sync. Returns null if its status no longer exists, because the collection was deleted. */
+  /** Returns null if this sync has no status, for example because the collection was deleted. */
   updateExistingTvSyncStatus(
     collectionId: string,
     tvKey: TvKey,

@@ -41,7 +41,6 @@ export async function saveScene(
   return scene
 }
 
-/** The saved record of a connected TV. Null while the TV isn't connected. */
 export function tvRecordIfConnected({ pool }: Pick<Host, 'pool'>, tvKey: TvKey): TvRecord | null {
   return pool.getConnection(tvKey)?.tv ?? null
 }
@@ -68,8 +67,8 @@ async function prepareItem(
   const given = isLastingSource(item.source, tempFolders) ? item.source : null
   const { contentId } = item
   if (contentId) {
-    // An item with a new thumbnail but no version is the piece that the TV shows now. The window doesn't know the
-    // piece's version, so it is read from the TV's list.
+    // Only newly chosen pieces have `thumbData`, which may be null. If the user has chosen what the TV shows now, the
+    // window doesn't know the piece's version, so it is read from the TV's list.
     const isNew = item.thumbData !== undefined && !item.version
     const version = isNew ? await pieceVersionOnTv(host, item.tvKey, contentId) : item.version
     const found = sent && findPieceSource(sent, item.tvKey, { contentId, version }, tempFolders)

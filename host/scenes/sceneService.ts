@@ -52,8 +52,8 @@ export const isOwnOrUnowned = ({ owner }: Pick<Scene, 'owner'>, userId: string |
 const latestTime = ({ shownAt, updatedAt, createdAt }: Scene) => shownAt || updatedAt || createdAt || ''
 
 /**
- * The saved scenes: each has a name and a piece for each of several TVs. The source of each piece is stored too, so
- * that a piece that was deleted from its TV can be sent again.
+ * The saved scenes: each has a name and a piece for each of its TVs. If a piece's source is known, it is stored too, so
+ * that the piece can be sent again after it was deleted from its TV.
  */
 export class SceneService {
   private readonly scenes: SavedRecords<Scene>
@@ -289,7 +289,6 @@ export class SceneService {
     })
   }
 
-  /** Moves the user's scenes to another wall. */
   moveToWall(fromWallId: string, toWallId: string, userId: string): Promise<void> {
     return this.scenes.runExclusively(async (scenes) => {
       const moved = scenes.filter((scene) => scene.wallId === fromWallId && isOwnOrUnowned(scene, userId))
@@ -320,7 +319,6 @@ export class SceneService {
     })
   }
 
-  /** Changes the keys of TVs in all scenes. */
   replaceTvKeys(newKeyOf: ReplaceTvKey): Promise<void> {
     return this.scenes.runExclusively(async (scenes) => {
       const renamed = scenes.map((scene) => ({ ...scene, items: replaceTvKeys(scene.items, newKeyOf) }))
@@ -329,8 +327,8 @@ export class SceneService {
   }
 
   /**
-   * Stores a wall's scene that comes from the account. A stored scene with unsent edits isn't changed. Returns the
-   * stored scene, or null if the user has removed the scene from its wall.
+   * Stores a wall's scene that comes from the account. A stored scene with unsent edits keeps them. Returns the stored
+   * scene, or null if the user has removed the scene from its wall.
    */
   putFromCloud(remote: CloudScene): Promise<Scene | null> {
     return this.scenes.runExclusively(async (scenes) => {
@@ -451,7 +449,7 @@ export const hasUnsentEdit = ({ cloudSyncedAt, createdAt, updatedAt }: Scene): b
 
 /**
  * The owner of a scene after an edit. Pictures of one user must not reach another user's account. So a scene belongs to
- * the user who has put in all of its pictures, or to `NOBODY` if several users have.
+ * the user who has added all of its pictures, or to `NOBODY` if the pictures come from several users.
  */
 function ownerAfterEdit(
   before: Scene | undefined,

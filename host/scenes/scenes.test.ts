@@ -271,7 +271,7 @@ test.each([
   ['on only some of them, when it was that wall’s before', 'ab', 'three', 'three'],
   ['on a TV that isn’t on its wall', 'abcd', 'three', null],
   ['whose wall was deleted', 'ab', 'two', null],
-])('wallOfScene returns the right wall for a scene %s', (_, tvKeys, before, wallId) => {
+])('wallIdOfScene returns the right wall for a scene %s', (_, tvKeys, before, wallId) => {
   expect(wallIdOfScene(new Set(tvKeys), walls, before)).toBe(wallId)
   expect(wallIdOfScene(new Set(['den']), walls)).toBeNull()
 })

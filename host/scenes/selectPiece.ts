@@ -19,7 +19,7 @@ export async function tvHasPiece(connection: Connection, piece: Piece): Promise<
 interface SelectOptions {
   /** Whether the TV has answered the previous request. */
   hasAnswered: boolean
-  /** True if missing. If false, the TV shows the piece only when Art Mode begins. */
+  /** True by default. If false, the TV shows the piece only when Art Mode begins. */
   showsNow?: boolean
 }
 

@@ -30,8 +30,8 @@ export class ThumbnailFolders {
   }
 
   /**
-   * Moves a file into the folder. If the file is on another disk, it can't be renamed, so it is copied and `source` is
-   * deleted.
+   * Moves a thumbnail into the folder of the recent send `id`. If the file is on another disk, it can't be renamed, so
+   * it is copied and `source` is deleted.
    */
   move(id: string, name: string, source: string): Promise<string | null> {
     return this.put(id, name, async (file) => {

@@ -307,7 +307,6 @@ test('in the App Store build, a temp copy is sent and then deleted', async () =>
   expect(readdirSync(desktop.paths.temp)).toEqual([])
 })
 
-/** Opens a window with a signed-in user. */
 async function openSignedIn() {
   const server = await startAccountServer({
     people: [{ email: 'anna@example.com', password: 'a-quiet-evening' }],

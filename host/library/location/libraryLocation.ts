@@ -164,8 +164,8 @@ export class LibraryLocation {
     )
     const copies = new Set(there)
     const isWhole = isCopied && there.length > 0 && here.every((path) => copies.has(path))
-    // The copy is incomplete, so the old library stays in use. The move is recorded again without `isCopied`, because
-    // the old library would otherwise be deleted.
+    // The new folder lacks files of the old library. So the move is recorded again without `isCopied`, and the old
+    // library isn't deleted.
     if (isCopied && !isWhole) await this.rebase.setPendingLibraryRebase(from, to)
     if (!isSameFolder(from, folder.saveFolderPath)) return
     if (there.length === 0 || (here.length > 0 && !isWhole)) return

@@ -20,8 +20,8 @@ export const realDisks: Disks = {
 
 /**
  * Waits until the copied files are really written to the disk, because the original is deleted next. Throws if data was
- * lost, for example because the disk is full. Other errors are ignored, because some disks can't confirm that a file is
- * written.
+ * lost, for example because the disk is full. Other errors of `sync` are ignored, because some disks can't confirm that
+ * a file is written.
  */
 async function flushToDisk(folder: string): Promise<void> {
   for (const entry of await readdir(folder, { withFileTypes: true })) {

@@ -48,7 +48,6 @@ export async function assertUsableSaveFolder(files: Access, saveFolder: string):
   }
 }
 
-/** Whether a save folder already contains a library. */
 export async function inspectLibraryFolder(files: Access, chosenFolder: unknown): Promise<FolderInspection> {
   const nothing = { exists: false, hasLibrary: false, collectionCount: 0 }
   if (typeof chosenFolder !== 'string' || !chosenFolder.trim()) return nothing
@@ -73,7 +72,7 @@ export interface MovedLibrary {
   undo(): Promise<void>
 }
 
-/** Moves the library to another save folder. */
+/** Moves the library to another save folder, or copies it if that folder is on another disk. */
 export function moveCollectionLibraryRoot(
   files: Access,
   disks: Disks,

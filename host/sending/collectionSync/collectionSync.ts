@@ -145,8 +145,8 @@ class CollectionSync {
     const hasOldCopy = ({ entry }: ItemOnTv) => Object.hasOwn(this.toClear?.pieces ?? {}, entry.contentId!)
     const oldCopies = new Map(onTv.filter(hasOldCopy).map((one) => [one.item, one]))
     // The sizes in the TV's list show whether a piece was made for another orientation. They are ignored if the last
-    // sync was complete and for the same orientation. Otherwise, TVs that list wrong sizes would get the same pictures
-    // again in each sync.
+    // sync was complete and for the same orientation, because TVs that list wrong sizes would otherwise get the same
+    // pictures again in each sync.
     const mayBeTurned = earlier?.state !== 'completed' || earlier.orientationMode !== orientationMode
     const isTurned = ({ item, entry }: ItemOnTv) =>
       mayBeTurned && mustBeReoriented(item, listed.get(entry.contentId!)!, orientationMode)
@@ -327,8 +327,8 @@ class CollectionSync {
   }
 
   /**
-   * Deletes the old pieces, except those that a new copy replaces. `upload` deletes each of these just before it sends
-   * the new copy.
+   * Deletes the old pieces that no new copy replaces. `upload` deletes each of the others just before it sends the new
+   * copy.
    */
   private async clear(contentIds: readonly string[]): Promise<void> {
     const totalDeleteCount = contentIds.length
@@ -551,7 +551,10 @@ class CollectionSync {
   }
 }
 
-/** Returns the pictures that a sync of this collection sends. Throws while the collection is being converted. */
+/**
+ * Returns the pictures that a sync of this collection sends. Throws while the collection's library files are still being
+ * made.
+ */
 export async function loadSyncItems(
   { library }: Pick<Host, 'library'>,
   { collectionId = '', remoteImages }: Pick<CollectionSyncRequest, 'collectionId' | 'remoteImages'>,

@@ -13,10 +13,7 @@ export interface CollectionSyncRun extends SyncTarget {
 
 const keyOf = (collectionId: string, tvKey: TvKey): string => `${collectionId}:${tvKey}`
 
-/**
- * Stores which collection is being synced, and which sync the user wants to stop. Only one sync runs at a time: some
- * TVs confirm a picture without saying which one, so two syncs would mix up their confirmations.
- */
+/** Stores which collection is being synced, and which sync the user wants to stop. Only one sync runs at a time. */
 export class CollectionSyncRuns {
   private active: CollectionSyncRun | null = null
   private readonly stopRequests = new Set<string>()
@@ -47,8 +44,8 @@ export class CollectionSyncRuns {
   }
 
   /**
-   * Stores the collection's new id for a running sync. Call this when a collection has got another id, because its
-   * owner has signed in.
+   * Stores the collection's new id for a running sync. Call this when a collection has got another id, for example
+   * because its owner has signed in.
    */
   changeCollectionId(from: string, to: string): void {
     if (this.active?.collectionId === from) this.change(this.active, { collectionId: to })

@@ -5,8 +5,8 @@ import type { OldSyncedPiece } from '../uploadLedger'
 const IS_DONE = 'syncedPiecesAreInLedger'
 
 /**
- * Copies the pieces of each collection to the upload ledger, once after an update of Orvella. Earlier versions of
- * Orvella stored these pieces in the status of the collection's last sync.
+ * Records the synced pieces of each collection in the upload ledger, once after an update of Orvella. Earlier versions
+ * of Orvella recorded these pieces in the status of the collection's last sync.
  */
 export async function importOldSyncedPieces({
   storage,

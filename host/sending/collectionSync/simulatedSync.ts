@@ -8,8 +8,7 @@ const tvKey = 'simulated-tv'
 const tvName = 'Simulated TV'
 
 /**
- * Imitates a sync without a TV, to test how the window shows syncs. Sends the same events and stores the same status as
- * a real sync.
+ * Imitates a sync without a TV, to test how the window shows syncs. Sends events and stores a status like a real sync.
  */
 export async function simulateCollectionTvSync(
   host: Pick<Host, 'library' | 'pushes' | 'collectionSyncRuns'>,

@@ -13,12 +13,12 @@ interface SyncItemBase {
   itemId: string
 }
 
-/** A picture of the collection that has a file in the library. */
+/** A picture of the collection that is recorded in the library. Its file may be missing. */
 export interface LocalSyncItem extends SyncItemBase {
   sourceKind: 'local'
   assetId: string
   artifact: LocalArtifact
-  /** The hash of the file that the TV gets. Null if this file hasn't been made yet. */
+  /** The hash of the file that the TV gets. Null if it isn't known, for example because the file isn't made yet. */
   fileHash: string | null
   missingFile: boolean
   /**

@@ -10,13 +10,11 @@ import { createTestHostWithWindow } from '../../bridge/testHostWindow'
 import { plainPicture } from '../../images/testPictures'
 import { eventually } from '../../../script/eventually'
 
-// These tests check which pieces syncs delete from a TV.
-
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
 /**
- * Connects a TV with three old photos, and starts a server with four catalogue pictures. `sync` sends the given
- * pictures to the TV as a collection.
+ * Connects a TV with three old photos, and starts a server with catalogue pictures. `sync` sends the given pictures to
+ * the TV as a collection.
  */
 async function start(options: TvOptions = {}) {
   const [home, art] = await Promise.all([
