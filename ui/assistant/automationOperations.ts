@@ -41,10 +41,16 @@ export async function describeAutomations({
  */
 export async function loadStepsWithCurrentPictures({ steps }: Record<string, unknown>): Promise<unknown> {
   const given = steps as AutomationStep[]
-  await loadPickableCollections()
-  const refresh = appStore.getActions().userCollections.refreshCollectionsFromAccount
-  const isLate = new Promise((resolve) => setTimeout(resolve, REFRESH_MS))
-  await Promise.race([refresh(given.flatMap(collectionsWithStoredPictures)), isLate])
+  const ids = given.flatMap(collectionsWithStoredPictures)
+  const known = collectionsById(await loadPickableCollections())
+  const { refreshCollectionsFromAccount, loadUserCollections } = appStore.getActions().userCollections
+  if (ids.every((id) => known.has(id))) {
+    const isLate = new Promise((resolve) => setTimeout(resolve, REFRESH_MS))
+    await Promise.race([refreshCollectionsFromAccount(ids), isLate])
+  } else {
+    // Another computer may have created the collection since this window has loaded the list.
+    await loadUserCollections({ force: true })
+  }
   const collections = await loadPickableCollections()
   if (!appStore.getState().userCollections.hasLoaded) return given.map(() => null)
   const byId = collectionsById(collections)
