@@ -14,8 +14,8 @@ import { readPackagedSettings } from './packagedSettings'
 import { loggable } from './storage/loggable'
 
 /**
- * Starts Orvella with these environment variables. `laterEnvironment` resolves to further variables that aren't known yet,
- * such as the address of a simulated home that is still starting.
+ * Starts Orvella with these environment variables. `laterEnvironment` resolves to further variables that aren't known
+ * yet, such as the address of a simulated home that is still starting.
  */
 export async function startWithEnvironment(
   environment: NodeJS.ProcessEnv,
@@ -52,7 +52,6 @@ export async function startWithEnvironment(
 
   const all = { ...env, ...(await laterEnvironment) }
   const configuration = readConfiguration(all)
-  // Uses a simulated home unless the real home network was requested.
   const lan = opensRealNetwork ? createRealLan() : await createSimulatedLan(all.ORVELLA_LAN || null)
   const updater = packaged ? updaterOf(desktop, configuration) : undefined
   const host = await startOrvella({ desktop, lan, configuration, updater, argv })

@@ -35,7 +35,7 @@ interface Context {
 
 export interface SendOptions {
   artwork?: Artwork | null
-  /** The collection for which the picture is sent. Null if the user sends the picture on its own. */
+  /** The collection whose sync sends the picture. Null if the picture is sent on its own. */
   purpose?: Purpose | null
   /**
    * If the picture replaces an old copy on the TV: the purposes for which the old copy was sent. They are kept for the
@@ -43,11 +43,11 @@ export interface SendOptions {
    */
   formerPurposes?: Purposes | null
   /**
-   * How many times Orvella tries to send the picture. The default is 1, so that the user sees an error soon. After a
-   * lost connection, there are always at least two attempts.
+   * The largest number of attempts to send the picture. The default is 1, so that the user sees an error soon. If the
+   * connection breaks, a second attempt is always allowed.
    */
   attempts?: number
-  /** Returns true if the user has stopped the send. */
+  /** Called before each attempt. If it returns true, the picture isn't sent. */
   shouldAbort?: () => boolean
 }
 
@@ -61,9 +61,7 @@ interface Sending extends Pick<SendOptions, 'artwork' | 'purpose' | 'formerPurpo
 const OWN_PREVIEW_WIDTH = 360
 const OWN_PREVIEW_QUALITY = 85
 
-/**
- * Sends picture files to TVs, and skips those that the TV already has. All code that sends pictures uses this class.
- */
+/** Sends picture files to TVs, and skips those that the TV already has. Orvella sends all pictures with this class. */
 export class PictureUploads {
   private readonly duplicates: DuplicateFinder
   /** Each TV gets one picture at a time, because some TVs confirm a picture without saying which one. */
@@ -254,8 +252,9 @@ function attemptsFor(error: unknown, attempts: number): number {
 }
 
 /**
- * Runs `look`, which checks whether the TV already has the picture. If the TV's art list can't be read, this throws,
- * and the upload ends. After any other error, the result is null, as if the TV didn't have the picture.
+ * Runs `look`, which checks whether the TV already has the picture. If the TV's art list can't be read, this throws, so
+ * that the TV doesn't get the picture twice. After any other error, the result is null, as if the TV didn't have the
+ * picture.
  */
 async function unlessUnavailable<T>(problem: string, look: () => Promise<T>): Promise<T | null> {
   try {

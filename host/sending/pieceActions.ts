@@ -22,7 +22,7 @@ interface Context {
 export interface ShownPiece {
   contentId: string
   categoryId?: string | null
-  /** The piece's date in the TV's list. By this date, `show` notices if the id belongs to another piece now. */
+  /** The piece's date in the TV's list. With it, `show` notices if the id belongs to another piece now. */
   version?: string | null
   title?: string
 }
@@ -64,8 +64,8 @@ export class PieceActions {
   }
 
   /**
-   * Deletes one piece, or throws if the piece is still on the TV. Returns the TV's answer, which is null if the TV has
-   * deleted the piece without answering.
+   * Deletes one piece. Throws if the piece is still on the TV afterwards. Returns the TV's answer, which is null if the
+   * TV has deleted the piece without answering.
    */
   async deleteOne(
     connection: SimpleTvConnection,
@@ -79,8 +79,8 @@ export class PieceActions {
   }
 
   /**
-   * Removes the records of the `deleted` pieces. Removes the thumbnails of all `asked` pieces, because those of pieces
-   * that are still on the TV can be loaded again.
+   * Removes the records of the `deleted` pieces, and the thumbnails of all `asked` pieces. If a piece is still on the
+   * TV, its thumbnail is loaded from the TV again.
    */
   private async forget(
     tv: TvRecord | null,

@@ -5,13 +5,13 @@ export interface Purpose {
 }
 
 /**
- * Why a picture is on a TV: for which collections, or because the user sent it on its own. Without `collections`, it
- * was only sent on its own.
+ * Why a picture is on a TV: for the syncs of some collections, or because it was sent on its own, for example by the
+ * user or an automation. Without `collections`, it was only sent on its own.
  */
 export interface Purposes {
   /** For each collection that was synced with this picture: the ids that the picture had in these syncs. */
   collections?: Readonly<Record<string, readonly string[]>>
-  /** True if the user has also sent the picture on its own. The syncs of `collections` then don't delete it. */
+  /** True if the picture was also sent on its own. The syncs of `collections` then don't delete it. */
   isSentAlone?: boolean
   /** When the picture was last sent or synced again, although the TV had it already. Missing if that never happened. */
   wantedAt?: string

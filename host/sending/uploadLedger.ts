@@ -42,9 +42,9 @@ type Ledger = Readonly<Record<TvKey, TvUploads>>
 const LEDGER_KEY = 'tvUploadDeduplication'
 
 /**
- * Stores for each TV which files were sent to it and for which collections. So no file is sent twice, and a sync deletes
- * only pieces of its own collection. Files are recognised by their hash. Which artworks are on a TV, whatever their
- * files, is stored in `SentArtRecord`.
+ * Stores for each TV which files were sent to it and for which collections. So no file is sent twice, and a sync
+ * deletes only pieces of its own collection. Files are recognised by their hash. Which artworks are on a TV, whatever
+ * their files, is stored in `SentArtRecord`.
  */
 export class UploadLedger {
   private readonly changes = new SerialQueue()
@@ -82,7 +82,7 @@ export class UploadLedger {
 
   /**
    * Call this if pictures aren't sent because the TV already has them. Adds the new purpose to the entry of each
-   * picture. `purpose` is null if the user wanted to send the picture on its own.
+   * picture. `purpose` is null if the picture was to be sent on its own.
    */
   addPurposes(
     tv: TvIdentity,
@@ -100,8 +100,8 @@ export class UploadLedger {
   }
 
   /**
-   * Adds pieces that earlier versions of Orvella have stored in the statuses of syncs. Existing entries with the same
-   * content ids are newer, so they aren't replaced.
+   * Adds pieces that earlier versions of Orvella have stored in the statuses of syncs. An existing entry for the same
+   * file or content id is newer, so it isn't replaced.
    */
   addOldSyncedPieces(tv: TvIdentity, pieces: readonly OldSyncedPiece[]): Promise<boolean> {
     return this.change(tv, (uploads) => {

@@ -56,10 +56,6 @@ export class MacNativeAuthService {
     throw new Error(reason || errorOutput || failure || 'Native authentication failed.')
   }
 
-  /**
-   * Returns the path of the native program, or null if there is none. The program is in the `bin` folder of the
-   * packaged application, or in the folder of the native build in a source checkout.
-   */
   private findProgram(): string | null {
     const { buildKind, paths } = this.desktop
     const places = [join(paths.app, 'bin', PROGRAM)]

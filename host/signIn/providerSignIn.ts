@@ -40,7 +40,7 @@ export class ProviderSignIn {
     return shouldUseNativeMacOAuth(this.desktop) ? this.startInSheet(known) : this.browser.start(known)
   }
 
-  /** Resolves once the user has finished with the system's sign-in sheet. */
+  /** Waits until the user has finished with the system's sign-in sheet. */
   private async startInSheet(provider: SignInProvider): Promise<SignInStart> {
     const page = signInPageUrl(
       this.options.accountServer,

@@ -6,9 +6,9 @@ import type { HostWindows } from '../window/hostWindows'
 import { bringForward } from '../desktop/applicationWindows'
 import { extractAuthCallbackPayload, findOrvellaLinkIn } from './signInLinks'
 
-/** Passes the results of sign-ins with Google or Apple on to the page. */
+/** Passes the results of sign-ins on to the page: with Google, with Apple, or with the link in a confirmation mail. */
 export class SignInCallbacks {
-  /** The latest sign-in result. Null once the page has used it, or when a user is signed in. */
+  /** The latest sign-in result. Null once the page has used it, or once a user has signed in. */
   private pendingAuthCallbackPayload: AuthCallbackPayload | null = null
   private asking = false
 

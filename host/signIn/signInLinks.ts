@@ -9,7 +9,7 @@ export const AUTH_CALLBACK_SCHEME = 'orvella'
 const LEGACY_AUTH_CALLBACK_SCHEMES = ['orvella', 'kelvaro'] as const
 /** The port on this computer to which the browser returns after a sign-in. The account server allows no other. */
 export const OAUTH_CALLBACK_PORT = 17834
-/** The user sees this text for every failed sign-in. The provider's own message only goes to the log. */
+/** The user sees this text instead of the provider's own error message, which only goes to the log. */
 export const SIGN_IN_FAILED_MESSAGE = 'Something went wrong. Please try again later.'
 
 export function findOrvellaLinkIn(argv: readonly string[]): string | null {

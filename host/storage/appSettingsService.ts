@@ -17,8 +17,8 @@ const KEY = 'appSettings'
 type TvWatcher = (savedTvs: readonly SavedTv[]) => void
 
 /**
- * The settings. Each read and write goes through `normalizeSettings`, so callers always get a complete record. An update
- * reads and writes without awaiting anything in between, so simultaneous updates don't overwrite each other.
+ * The settings. Each read and write goes through `normalizeSettings`, so callers always get a complete record. An
+ * update reads and writes without awaiting anything in between, so simultaneous updates don't overwrite each other.
  */
 export class AppSettingsService {
   constructor(

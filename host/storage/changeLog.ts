@@ -104,7 +104,7 @@ export class ChangeLog {
     return true
   }
 
-  /** Deletes the changes. Call this when the store's own file was written with these entries, and so contains them. */
+  /** Removes the file with the changes. Call this when the store's own file was written with all `entries`. */
   clearAfterStoreWrite(entries: readonly Buffer[]): void {
     this.begin(entries)
     try {

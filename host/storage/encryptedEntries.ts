@@ -1,9 +1,8 @@
 import { createCipheriv, createDecipheriv, createHash, randomBytes } from 'node:crypto'
 
-/**
- * The format of the store's file: a header with the number of entries, followed by the entries. Each entry is encrypted
- * separately, so that a change only has to encrypt one entry. Any damage to the file is detected.
- */
+// The format of the store's file: a header with the number of entries, followed by the entries. Each entry is encrypted
+// separately, so that a change only has to encrypt one entry. Any damage to the file is detected.
+
 const MARK = Buffer.from('orvella-store-1\n')
 const HEADER_SIZE = MARK.length + 4
 const IV_SIZE = 12
@@ -35,7 +34,6 @@ export function encryptEntry(text: string, key: EncryptionKey): Buffer {
 
 export interface DecryptedEntry {
   text: string
-  /** The entry in its encrypted form. */
   encrypted: Buffer
 }
 

@@ -110,7 +110,7 @@ export class FileSystemService {
 
   /**
    * Returns the folder once Orvella may write into it. If necessary, asks the user for permission. Throws if the user
-   * cancels or chooses a folder that doesn't contain `folder`.
+   * cancels or chooses another folder that doesn't contain `folder`.
    */
   async ensureFolderAccess(folder: string): Promise<string> {
     if (!this.isMasBuild() || !folder || this.isSandboxSafePath(folder)) return folder
@@ -264,8 +264,8 @@ export class FileSystemService {
   }
 
   /**
-   * Returns the given path, or an empty string if the file is in a temporary folder and will soon be deleted. Files that
-   * are dragged from a mail or an archive are in such folders.
+   * Returns the given path, or an empty string if the file is in a temporary folder and will soon be deleted. Files
+   * that are dragged from a mail or an archive are in such folders.
    */
   async pathUnlessTemporary(path: string | null | undefined): Promise<string> {
     if (!path) return ''
@@ -275,7 +275,7 @@ export class FileSystemService {
     return folders.some((folder) => isPathInside(folder, file)) ? '' : path
   }
 
-  /** Saves the content of a dropped file that has no permanent path, and returns the path of the new temporary file. */
+  /** Saves the content of a dropped file that has no permanent path. Returns the path of the new temporary file. */
   async writeTempFromBytes(name: string, bytes: Uint8Array | null | undefined): Promise<string> {
     if (!bytes?.byteLength) throw new Error('No image data provided')
     const random = randomInt(36 ** 6)
@@ -298,8 +298,8 @@ export class FileSystemService {
   }
 
   /**
-   * Deletes everything in Orvella's temporary folder that is older than a day, except the `needed` paths. Such files are
-   * left over from interrupted work, such as an import whose window was closed.
+   * Deletes everything in Orvella's temporary folder that is older than a day, except the `needed` paths. Such files
+   * are left over from interrupted work, such as an import whose window was closed.
    */
   async deleteOldTempFiles(needed: ReadonlySet<string> = new Set()): Promise<void> {
     const { temp } = this.desktop.paths

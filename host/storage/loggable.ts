@@ -30,7 +30,7 @@ function essenceOf({ name, message, code, stack }: Error & { code?: unknown }) {
   return { name, message, code, stack }
 }
 
-/** An error's message for a log, without tokens. Includes the cause, because `fetch` itself only says "fetch failed". */
+/** An error's message for a log, without tokens. Includes the cause, because `fetch` only says "fetch failed". */
 export function loggableMessageOf(error: unknown): string {
   if (!(error instanceof Error)) return withoutTokens(String(error))
   const { message, cause } = error

@@ -10,8 +10,6 @@ import { plainPicture } from '../../images/testPictures'
 import { testFolder } from '../../storage/testFolder'
 import { eventually } from '../../../script/eventually'
 
-// In these tests, the account's record of the art on a TV is outdated.
-
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
 const hills = { id: 7, image_id: '7', source: 'met', title: 'Hills' }

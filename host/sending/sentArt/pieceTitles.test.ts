@@ -54,7 +54,7 @@ test.each<[string, Artwork, object]>([
   expect(await sentArt.addDisplayTitles(hall, [item])).toEqual([
     expect.objectContaining({ ...item, ...expected }),
   ])
-  // Another TV has a different piece with the same id, so this piece doesn't get the title.
+  // On another TV, the same id belongs to a different piece, which doesn't get this title.
   expect(await sentArt.addDisplayTitle({ ip: '192.168.77.22' }, item)).toMatchObject(
     label('Uploaded photo', 'fallback'),
   )

@@ -138,7 +138,7 @@ test('after the TV’s list was read, this computer and the account have the sam
   })
   sentArt.setListener(record)
   server.person(anna.email).tvArt[hallKey] = [entry('phone'), entry('left'), entry('late')]
-  // Sends a piece while the TV's list is being read, so the list doesn't contain it yet.
+  // This piece was sent while the TV's list was being read, so the list doesn't contain it yet.
   await sentArt.recordPresent({ id: 'late', source: 'met' }, hall, { contentId: 'late' })
 
   await reconcile(['ours', 'phone'])

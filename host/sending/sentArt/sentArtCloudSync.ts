@@ -58,7 +58,10 @@ export class SentArtCloudSync implements SentArtListener {
   onPiecesAdded: ((tv: TrackedTv, count: number) => void) | null = null
 
   private readonly now: () => number
-  /** Runs all requests except lookups one after another, so that a piece isn't removed before it is recorded. */
+  /**
+   * Runs all requests except those of `findUnframedPiece` one after another, so that a piece isn't removed before it is
+   * recorded.
+   */
   private readonly requests = new SerialQueue()
   private readonly pending = new Map<string, AccountTv & { items: Map<string, TvArtCloudItem> }>()
   private timer: NodeJS.Timeout | null = null
@@ -139,8 +142,8 @@ export class SentArtCloudSync implements SentArtListener {
   }
 
   /**
-   * Asks the account which piece on the TV shows this artwork without a crop or mat. Null if the account knows no such
-   * piece or doesn't answer in time. The caller must check that the TV still has the piece.
+   * Asks the account which piece on the TV shows this artwork without a crop or mat. Null if no such piece is found.
+   * The caller must check that the TV still has the piece.
    */
   async findUnframedPiece(tv: TrackedTv, artwork: Artwork): Promise<CloudCopy | null> {
     const accountTv = this.accountTvOf(tv)
@@ -207,7 +210,7 @@ export class SentArtCloudSync implements SentArtListener {
     return isBackfilled
   }
 
-  /** Takes over pieces from the account that other devices have sent to the TV. Returns the number of added pieces. */
+  /** Adds the account's new entries to this computer's record, and returns their number. */
   private async merge(accountTv: AccountTv, tv: TrackedTv, listed: readonly TvArtEntry[]): Promise<number> {
     const { sentArt } = this.options
     const known = await this.knownPieces(tv)
@@ -217,8 +220,8 @@ export class SentArtCloudSync implements SentArtListener {
       if (sentArt.wasReplaced(tv, contentId, sentAt) || this.wasRemoved(accountTv, contentId, sentAt))
         continue
       const ours = known.get(contentId)
-      // The account's record of a piece replaces this computer's if it is newer. But a record with a date from the TV's
-      // list is kept, because the TV itself has confirmed the piece.
+      // The account's record of a piece replaces this computer's if it is newer. But if this computer's record has a
+      // date from the TV's list, it is kept, because the TV itself has confirmed the piece.
       if (ours && (ours.trackedVersion || !isLaterThan(sentAt, ours.trackedLastSentAt))) continue
       if (ours) await sentArt.removeDeletedElsewhere(tv, [contentId])
       const piece = { contentId, categoryId, lastSentAt: sentAt, fromCloud: true }

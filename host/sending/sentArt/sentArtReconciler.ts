@@ -40,8 +40,8 @@ export class SentArtReconciler {
   }
 
   /**
-   * Removes the records of all pieces that `artList` doesn't contain, except those that were just sent. Call this only
-   * with a list that the TV has sent: an empty list removes all older pieces from the record of sent art.
+   * Removes the records of pieces that the TV no longer has. `artList` must be a list that the TV has sent: an empty
+   * list removes all pieces from the record of sent art, except those that were just sent.
    */
   async removeMissing(tv: TrackedTv, artList: readonly TvArtItem[]): Promise<boolean> {
     const liveContentIds = uniqueContentIds(artList.map((item) => item.content_id))
@@ -55,7 +55,10 @@ export class SentArtReconciler {
     return hasPruned
   }
 
-  /** Call this when a TV reports that another device has deleted or replaced pieces. */
+  /**
+   * Removes the records of pieces that another device has deleted. Call this also with the ids of pieces that another
+   * device has added, because TVs give the ids of deleted pieces to new ones.
+   */
   async removeDeletedElsewhere(tv: TrackedTv, contentIds: readonly string[]): Promise<void> {
     const { uploadLedger, sentArt } = this.context
     await uploadLedger.removeByContentIds(tv, contentIds)
@@ -63,9 +66,8 @@ export class SentArtReconciler {
   }
 
   /**
-   * Reads the TV's art list, and removes the records of pieces that the list doesn't contain. If the list can't be
-   * read, this throws and doesn't change the records. The returned `tv` is the one whose list was read, even if the
-   * connection changes to another TV meanwhile.
+   * If the TV's art list can't be read, this throws and doesn't change the records. The returned `tv` is the one whose
+   * list was read, even if the connection changes to another TV meanwhile.
    */
   async readArtListAndRemoveMissing(
     connection: SimpleTvConnection,

@@ -72,7 +72,8 @@ export function storedFieldsOf(artwork: Artwork): Artwork {
 }
 
 /**
- * Makes an artwork from the web address or asset id of a record that contains no artwork. Null if the record has neither.
+ * Makes an artwork from the web address or asset id of a record that contains no artwork. Null if the record has
+ * neither.
  */
 export function artworkFromUrlOrAssetId({
   kind,
