@@ -141,19 +141,22 @@ describe('TVs', () => {
     expect(here.settings.current().tv.selectedTVs).toMatchObject([{ ip: a.ip, customName: 'Salon' }])
   })
 
-  it('renamed here, then elsewhere, then here again keep the last name', async () => {
-    const { anna, computer, report } = await start()
-    const here = computer()
-    await report(here)
-    await here.changeTvs([{ ...a, customName: 'Salon' }])
-    anna.tvList.tvs = [{ ...a, customName: 'Studio' }]
-    await report(here)
-    await here.changeTvs([{ ...a, customName: 'Hall' }])
-    expect([here.settings.current().tv.selectedTVs, anna.tvList.tvs]).toMatchObject([
-      [{ customName: 'Hall' }],
-      [{ customName: 'Hall' }],
-    ])
-  })
+  it.each([true, false])(
+    'renamed here, then elsewhere, then here again keep the last name (the other name was shown here: %s)',
+    async (isShown) => {
+      const { anna, computer, report } = await start()
+      const here = computer()
+      await report(here)
+      await here.changeTvs([{ ...a, customName: 'Salon' }])
+      anna.tvList.tvs = [{ ...a, customName: 'Studio' }]
+      if (isShown) await report(here)
+      await here.changeTvs([{ ...a, customName: 'Hall' }])
+      expect([here.settings.current().tv.selectedTVs, anna.tvList.tvs]).toMatchObject([
+        [{ customName: 'Hall' }],
+        [{ customName: 'Hall' }],
+      ])
+    },
+  )
 
   it('renamed elsewhere stay so when another field changes here, soon after this computer has sent them', async () => {
     const { anna, computer, report } = await start()

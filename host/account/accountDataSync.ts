@@ -154,8 +154,6 @@ export class AccountDataSync {
   private async syncTvs(userId: string): Promise<RemoteTvState> {
     const { account, owed } = this.services
     let localAtRequest = this.localTvs()
-    const isChangedByOthers = (tv: Partial<SavedTv>, field: keyof SavedTv) =>
-      this.accountTvs.isChangedByOthers(tvKeyOf(tv) ?? '', tv, (one) => (one as Partial<SavedTv>)[field])
     const list = await this.accountTvs.editOnAccount(userId, {
       read: async () => {
         this.assertStillSignedIn(userId)
@@ -171,7 +169,7 @@ export class AccountDataSync {
               changes.before,
               this.withoutDeleted(changes.after, onAccount),
               this.asLocal(onAccount),
-              isChangedByOthers,
+              (tv, field) => this.isNewerOnAccount(tv, field, changes.after),
             )
           : null
         const { state, added, removed } = mergeLocalTvsIntoRemote(
@@ -274,6 +272,20 @@ export class AccountDataSync {
   private completed(tv: TvPreferencesDraft): TvPreferences {
     const selectedTVs = withLocalOnlyFields(tv.selectedTVs, this.localTvs().selectedTVs)
     return normalizeSettings({ tv: { ...tv, selectedTVs } }).tv
+  }
+
+  /**
+   * Whether another device has changed a field of a TV after the user has changed it in `own`. If `own` has a value that
+   * this computer hasn't sent yet, that value is the user's latest choice.
+   */
+  private isNewerOnAccount(tv: Partial<SavedTv>, field: keyof SavedTv, own: TvPreferences): boolean {
+    const key = tvKeyOf(tv) ?? ''
+    const ownTv = own.selectedTVs.find((other) => isSameTv(other, tv))
+    const valueIn = (one: object) => (one as Partial<SavedTv>)[field]
+    return (
+      this.accountTvs.isLastVersion(key, ownTv, valueIn) &&
+      this.accountTvs.isChangedByOthers(key, tv, valueIn)
+    )
   }
 
   /** Leaves out the TVs that this computer has sent to the account, and that another device has deleted there since. */

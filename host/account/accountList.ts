@@ -160,11 +160,18 @@ export class AccountList<T, E> {
   ): boolean {
     const sent = this.sent.get(key)
     if (!sent) return false
-    const isSame = (version: E | undefined) =>
-      version && entry ? isDeepStrictEqual(part(version), part(entry)) : version === entry
+    const isSame = (version: E | undefined) => isSamePart(version, entry, part)
     return this.seenEdits.has(sent.editNumber)
       ? !isSame(sent.versions.at(-1))
       : entry !== undefined && !sent.versions.some(isSame)
+  }
+
+  /**
+   * Whether `entry` is the version that this computer has last sent or stored. Pass `part` to compare only one field.
+   */
+  isLastVersion(key: string, entry: E | undefined, part: (entry: E) => unknown): boolean {
+    const sent = this.sent.get(key)
+    return sent !== undefined && isSamePart(sent.versions.at(-1), entry, part)
   }
 
   /** Resolves when the last check has ended. */
@@ -197,3 +204,6 @@ export class AccountList<T, E> {
     }
   }
 }
+
+const isSamePart = <E>(one: E | undefined, other: E | undefined, part: (entry: E) => unknown): boolean =>
+  one && other ? isDeepStrictEqual(part(one), part(other)) : one === other
