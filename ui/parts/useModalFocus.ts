@@ -13,8 +13,11 @@ const openers = new WeakMap<Element, Element | null>()
 /** While active, keeps the focus inside the panel. Afterwards, the element that had the focus before gets it back. */
 export function useModalFocus(panel: RefObject<HTMLElement | null>, active: boolean, onEscape?: () => void) {
   // Looks up the focused element while rendering, because a child with `autoFocus` takes the focus before any effect
-  // runs.
-  const [before] = useState(() => document.activeElement)
+  // runs. A control that was disabled by a click has lost the focus, so the dialog that contains it counts instead.
+  const [before] = useState(() => {
+    const { activeElement, body } = document
+    return activeElement === body ? (panels.at(-1) ?? body) : activeElement
+  })
   const inside = useRef<Element | null>(null)
   const escape = useRef(onEscape)
   useLayoutEffect(() => {

@@ -2,6 +2,8 @@ import { expect, test } from 'vitest'
 import type { JsonObject } from '../../../shared/jsonObject'
 import { Chat } from '../chat'
 import { collectionTools } from './collectionTools'
+import { KnownArtworks } from './knownArtworks'
+import { searchTools } from './searchTools'
 import type { ToolContext } from './toolContext'
 
 test('only artworks are removed whose preview fitted into the answer, and the others are named', async () => {
@@ -31,4 +33,29 @@ test('only artworks are removed whose preview fitted into the answer, and the ot
   await expect(remove(ids, { confirm: true })).rejects.toThrow('Nothing was removed')
   await expect(remove(['broken'])).rejects.toThrow("couldn't make previews")
   expect(removed).toEqual([seen])
+})
+
+test('an assistant learns to which artworks the images belong if some have none', async () => {
+  const preview = { data: 'A'.repeat(150_000), mimeType: 'image/jpeg' as const }
+  // The answer has room for two previews: those of the sea and the hills.
+  const names = ['sea', 'broken', 'hills', 'woods']
+  const context = {
+    askWindow: async () => ({ artworks: names.map((name) => ({ artwork_id: name, thumbnail: name })) }),
+    account: {
+      apiGet: async () => names.map((id) => ({ id, urls: { thumb: `https://museum.example/${id}` } })),
+    },
+    known: new KnownArtworks(),
+    makeThumbnail: async (source: string) => (source.endsWith('broken') ? null : preview),
+  } as unknown as ToolContext
+  const tools = { ...collectionTools(context), ...searchTools(context) }
+  for (const [tool, args] of [
+    ['get_my_collection_art', { collection_id: 'c' }],
+    ['search_art', { query: 'calm' }],
+    ['get_collection_art', { collection_id: 'c' }],
+  ] as const) {
+    expect(await tools[tool]!(args, new Chat())).toMatchObject({
+      note: expect.stringContaining('of the list: 1, 3.'),
+      _viewImages: [preview, null, preview],
+    })
+  }
 })
