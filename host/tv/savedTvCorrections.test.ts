@@ -200,15 +200,19 @@ async function openHome(tvs: TvOptions[], options: TestWindowOptions = {}) {
   return { ...window, tvs: home.tvs, found, find }
 }
 
-test('a picture finds its TV at a new address, and never another TV that has got the old one', async () => {
+test.each([
+  ['another TV has got the old one', 'on'],
+  ['the device that has got the old one refuses connections', 'standby'],
+] as const)('a picture finds only its own TV at a new address if %s', async (_, power) => {
   const { ask, host, tvs, found, saveTvs } = await openHome([{}, {}], {
-    poolLimits: { lookElsewhere: 10 },
+    poolLimits: { lookElsewhere: 200 },
     limits: { probe: 100 },
   })
   const [tv, stranger] = tvs
   await saveTvs(found[0]!)
   tv!.changeIp('192.168.77.55')
   stranger!.changeIp(found[0]!.ip)
+  stranger!.setPower(power)
   for (const one of tvs) one.servers.cutAllConnections()
   await eventually(() => expect(host.tvConnections.isConnected(found[0]!)).toBe(false))
   await ask('image.upload', await pictureFile('#345'), found[0])

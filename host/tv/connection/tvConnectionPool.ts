@@ -46,7 +46,7 @@ export interface TvConnectionPoolOptions {
   orvellaPreview?(connection: SimpleTvConnection, contentId: string): Promise<string | null>
   /**
    * Searches the home for saved TVs that have got a new address. If a TV is found, `setSavedTvs` is called with the new
-   * address.
+   * address. Does nothing while such a search is running.
    */
   lookElsewhere?(): void
   limits?: Partial<PoolTimeLimits>
@@ -218,7 +218,6 @@ export class TvConnectionPool {
      */
     let isOldQuestion = entry.connection.isAsking
     let hasHungUp = false
-    let hasLookedElsewhere = false
     try {
       for (; ; await pause(this.limits.look)) {
         if (!this.has(entry) || entry.connection.hasRefused(entry.tv)) throw notConnectedError()
@@ -244,16 +243,14 @@ export class TvConnectionPool {
           entry.failures = 0
           void this.connect(entry)
         }
-        if (!hasLookedElsewhere && entry.heardAt < begun && this.now() - begun >= this.limits.lookElsewhere) {
-          hasLookedElsewhere = true
-          this.options.lookElsewhere?.()
-        }
+        // A refused connection doesn't prove that the TV is there: its old address may belong to another device now.
+        const isOutOfReach = entry.heardAt < begun || entry.isTvOutOfReach
+        // Asks for a search again and again, because the TV may have been asleep during the last one.
+        if (isOutOfReach && this.now() - begun >= this.limits.lookElsewhere) this.options.lookElsewhere?.()
         if (this.now() < end) continue
         // Ends the running attempt. Otherwise, the window would still show the TV as connecting.
         if (!isOffline(entry)) entry.connection.dropConnection()
-        throw entry.heardAt < begun || entry.isTvOutOfReach
-          ? new TvUnreachableError(entry.tv.ip)
-          : notConnectedError()
+        throw isOutOfReach ? new TvUnreachableError(entry.tv.ip) : notConnectedError()
       }
     } finally {
       entry.awaited -= 1
@@ -475,7 +472,10 @@ export class TvConnectionPool {
 
   private setState(entry: PoolEntry, state: TvConnectionState): void {
     const { tvKey, stats } = entry
-    if (state === 'connecting' || state === 'awaiting_authorization') entry.heardAt = this.now()
+    if (state === 'connecting' || state === 'awaiting_authorization') {
+      entry.heardAt = this.now()
+      entry.isTvOutOfReach = false
+    }
     if (state === entry.state) return
     stats.recordStateChange(state === 'authorized')
     entry.state = state

@@ -99,6 +99,16 @@ test('a search for saved TVs with a new address makes one log entry, and isn’t
   expect([found, progress]).toEqual([[], []])
 })
 
+test('a TV that was asleep during a search for moved TVs is found by the next search', async () => {
+  home = await startHome({ tvs: [{}] })
+  const { service, records } = discoveryIn(home.lan)
+  home.tvs[0]!.setPower('standby')
+  await Promise.all([service.lookForMovedTvs(), service.lookForMovedTvs()])
+  home.tvs[0]!.setPower('on')
+  await service.lookForMovedTvs()
+  expect(records().map(({ data }) => data)).toEqual([{ ips: [] }, { ips: ['192.168.77.21'] }])
+})
+
 test('a TV that tells no name gets the one in its SSDP answer', async () => {
   home = await startHome({ tvs: [{ device: { name: '', id: '' } }] })
   // If the computer reports no network interfaces, the scan of all addresses searches the wrong network. So only the

@@ -20,8 +20,6 @@ export interface TvDiscoveryOptions extends Pick<DiscoveryLogOptions, 'breadcrum
   limits?: DiscoveryTimeLimits
 }
 
-const LOOK_PAUSE_MS = 15_000
-
 const defaultLimits: DiscoveryTimeLimits = { ssdp: 5000, deviceInformation: 2000 }
 
 /** Finds the TVs with Art Mode in the home networks, or the TV at one address. */
@@ -29,7 +27,7 @@ export class TvDiscoveryService {
   private readonly limits: DiscoveryTimeLimits
   private readonly log: DiscoveryLog['logDiscovery']
   private latest: TvSearch | null = null
-  private lookedAt = -Infinity
+  private isLookingForMovedTvs = false
 
   constructor(private readonly options: TvDiscoveryOptions) {
     const { desktop, breadcrumbs, now, limits = defaultLimits } = options
@@ -38,19 +36,19 @@ export class TvDiscoveryService {
     this.limits = limits
   }
 
-  /**
-   * Searches the home networks for saved TVs with a new address. Does nothing if the last such search began a short
-   * time ago.
-   */
+  /** Searches the home networks for saved TVs with a new address. Does nothing while such a search is running. */
   async lookForMovedTvs(): Promise<void> {
-    const now = this.options.now?.() ?? Date.now()
-    if (now - this.lookedAt < LOOK_PAUSE_MS) return
-    this.lookedAt = now
-    // The steps of this search aren't logged. An error report contains only the last log entries, and hundreds of new
-    // ones would remove those about the missing TV from the report.
-    const silent = { found: () => {}, progress: () => {}, log: async () => {} }
-    const { tvs } = await this.searchFor(silent).run()
-    await this.log('Looked for saved TVs with a new address', { ips: tvs.map(({ ip }) => ip) })
+    if (this.isLookingForMovedTvs) return
+    this.isLookingForMovedTvs = true
+    try {
+      // The steps of this search aren't logged. An error report contains only the last log entries, and hundreds of new
+      // ones would remove those about the missing TV from the report.
+      const silent = { found: () => {}, progress: () => {}, log: async () => {} }
+      const { tvs } = await this.searchFor(silent).run()
+      await this.log('Looked for saved TVs with a new address', { ips: tvs.map(({ ip }) => ip) })
+    } finally {
+      this.isLookingForMovedTvs = false
+    }
   }
 
   /** Searches the home networks. Reports each TV to the window as soon as it is found, and returns all of them. */
