@@ -11,7 +11,7 @@ export interface Purpose {
 export interface Purposes {
   /** For each collection that was synced with this picture: the ids that the picture had in these syncs. */
   collections?: Readonly<Record<string, readonly string[]>>
-  /** True if the picture was also sent on its own. The syncs of `collections` then don't delete it. */
+  /** True if the picture was also sent on its own. It then stays on the TV when it is removed from `collections`. */
   isSentAlone?: boolean
   /** When the picture was last sent or synced again, although the TV had it already. Missing if that never happened. */
   wantedAt?: string

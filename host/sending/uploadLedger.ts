@@ -42,9 +42,9 @@ type Ledger = Readonly<Record<TvKey, TvUploads>>
 const LEDGER_KEY = 'tvUploadDeduplication'
 
 /**
- * Stores for each TV which files were sent to it and for which collections. So no file is sent twice, and a sync
- * deletes only pieces of its own collection. Files are recognised by their hash. Which artworks are on a TV, whatever
- * their files, is stored in `SentArtRecord`.
+ * Stores for each TV which files were sent to it and for which collections. So no file is sent twice, and a sync knows
+ * which pieces belong to its collection. Files are recognised by their hash. Which artworks are on a TV, whatever their
+ * files, is stored in `SentArtRecord`.
  */
 export class UploadLedger {
   private readonly changes = new SerialQueue()

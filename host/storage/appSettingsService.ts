@@ -61,7 +61,7 @@ export class AppSettingsService {
     const settings = this.current()
     const { primaryTvKey, ...tv } = settings.tv
     const primary = tv.selectedTVs.find(({ deviceKey }) => deviceKey === primaryTvKey)
-    // The patch may list the primary TV with another key. It stays the primary TV.
+    // If the patch lists the primary TV with another key, this TV stays the primary one.
     const now = patch.selectedTVs?.find((other) => isSameTv(other, primary)) ?? primary
     const kept = patch.primaryTvIp === undefined ? { primaryTvKey: tvKeyOf(now) } : {}
     return this.writeSettings({ ...settings, tv: { ...tv, ...kept, ...givenMembers(patch) } })

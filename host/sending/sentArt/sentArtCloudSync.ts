@@ -54,7 +54,7 @@ const SILENT_FOR_MS = 60 * 1000
  * no record.
  */
 export class SentArtCloudSync implements SentArtListener {
-  /** Called after pieces that other devices have sent were added to this computer's record. */
+  /** Called after this computer's record has got new entries from the account. */
   onPiecesAdded: ((tv: TrackedTv, count: number) => void) | null = null
 
   private readonly now: () => number
