@@ -50,27 +50,41 @@ test('a dialog takes the focus, keeps it when Tab is pressed, and returns it whe
   await waitForElementToBeRemoved(() => screen.queryByRole('dialog'))
 })
 
-test('after several dialogs in a row, the focus returns to the button that opened the first one', async () => {
-  const user = userEvent.setup()
-  function Steps() {
-    const [step, setStep] = useState(0)
-    return (
-      <>
-        <button onClick={() => setStep(1)}>Send</button>
-        <Dialog isOpen={step === 1} title="Which TV?" onClose={() => {}}>
-          <button onClick={() => setStep(2)}>Hall</button>
-        </Dialog>
-        <Dialog isOpen={step === 2} title="How?" onClose={() => setStep(0)} />
-      </>
-    )
-  }
-  render(<Steps />)
-  await user.click(screen.getByText('Send'))
-  await user.click(screen.getByText('Hall'))
-  await waitForElementToBeRemoved(() => screen.queryByText('Hall'))
-  await user.keyboard('{Escape}')
-  expect(document.activeElement).toBe(screen.getByText('Send'))
-})
+test.each([
+  ['', () => {}],
+  // Browsers take the focus from a control that becomes disabled, for example while a TV connects.
+  [', also if a dialog’s button has lost it', (button: HTMLElement) => button.blur()],
+])(
+  'after several dialogs in a row, the focus returns to the button that opened the first one%s',
+  async (_, onChosen) => {
+    const user = userEvent.setup()
+    function Steps() {
+      const [step, setStep] = useState(0)
+      return (
+        <>
+          <button onClick={() => setStep(1)}>Send</button>
+          <Dialog isOpen={step === 1} title="Which TV?" onClose={() => {}}>
+            <button
+              onClick={({ currentTarget }) => {
+                onChosen(currentTarget)
+                setStep(2)
+              }}
+            >
+              Hall
+            </button>
+          </Dialog>
+          <Dialog isOpen={step === 2} title="How?" onClose={() => setStep(0)} />
+        </>
+      )
+    }
+    render(<Steps />)
+    await user.click(screen.getByText('Send'))
+    await user.click(screen.getByText('Hall'))
+    await waitForElementToBeRemoved(() => screen.queryByText('Hall'))
+    await user.keyboard('{Escape}')
+    expect(document.activeElement).toBe(screen.getByText('Send'))
+  },
+)
 
 test('an element that replaces a focused button takes over its focus, but not that of another control', async () => {
   const user = userEvent.setup()
