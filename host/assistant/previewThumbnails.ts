@@ -74,3 +74,15 @@ export function previewsThatFitIntoAnswer(previews: (Thumbnail | null)[]): (Thum
   const end = previews.findIndex((preview) => (length += preview?.data.length ?? 0) > LONGEST_PREVIEWS)
   return end < 0 ? previews : previews.slice(0, end)
 }
+
+/** Returns the fields of a tool's result that show the artworks it lists. `previews` has one entry for each artwork. */
+export function viewImagesFor(previews: (Thumbnail | null)[]) {
+  const fitting = previewsThatFitIntoAnswer(previews)
+  const shown = fitting.flatMap((preview, index) => (preview ? [index + 1] : []))
+  // The assistant gets only the images that exist. If one is missing, it would take the next image for that artwork.
+  const note =
+    shown.length > 0
+      ? `Not all artworks have an image. Counted from 1, the images show these artworks of the list: ${shown.join(', ')}.`
+      : 'Orvella has no images of these artworks now.'
+  return { ...(shown.length < previews.length && { note }), _viewImages: fitting }
+}

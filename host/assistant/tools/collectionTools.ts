@@ -2,7 +2,7 @@ import type { Artwork } from '../../../shared/artwork'
 import { COLLECTION_COLORS } from '../../../shared/collectionColours'
 import type { JsonObject } from '../../../shared/jsonObject'
 import type { ToolHandlers } from '../controlServer'
-import { previewsThatFitIntoAnswer } from '../previewThumbnails'
+import { previewsThatFitIntoAnswer, viewImagesFor } from '../previewThumbnails'
 import { ToolError } from '../toolError'
 import type { Previews, ToolContext } from './toolContext'
 import type { KnownArtwork } from './knownArtworks'
@@ -47,7 +47,7 @@ export function collectionTools(context: ToolContext): ToolHandlers {
     async get_my_collection_art({ collection_id: collectionId, limit }) {
       const answer = await askWindow<CollectionArt>('getCollectionArt', { collectionId, limit })
       const { artworks } = answer
-      const shown = await previews(artworks.map(({ thumbnail, image_url }) => thumbnail || image_url))
+      const previews = artworks.map(({ thumbnail, image_url }) => makeThumbnail(thumbnail || image_url))
       return {
         ...answer,
         artworks: artworks.map(({ thumbnail: _, ...artwork }) => ({
@@ -57,10 +57,7 @@ export function collectionTools(context: ToolContext): ToolHandlers {
             artworkId: artwork.artwork_id,
           }),
         })),
-        ...(shown.length < artworks.length && {
-          note: `The images show only the first ${shown.length} of these artworks.`,
-        }),
-        _viewImages: shown,
+        ...viewImagesFor(await Promise.all(previews)),
       }
     },
 
