@@ -23,7 +23,8 @@ export function useRemoveTv(hasScreenOpen: (tv: WindowTv) => boolean = () => tru
         cancelId: 0,
       })
       if (!isSure) return
-      await remove(tv)
+      // Doesn't wait for the removal, because the host only answers after it has told the account, which can take long.
+      void remove(tv)
       // Replaces the history entry, so that "Back" doesn't return to the removed TV.
       if (hasScreenOpen(tv)) await navigate('/', { replace: true })
     } catch (error) {

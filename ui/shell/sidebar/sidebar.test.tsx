@@ -53,8 +53,8 @@ test("What's New counts as seen only after a pointer or key event: Orvella may h
   expect(shouldShowWhatsNew()).toBe(false)
 })
 
-test('removing a TV closes its own screen, but not that of another TV', async () => {
-  const { choose, place } = await openTvs()
+test('removing a TV closes its own screen, but not that of another TV, and doesn’t wait for a slow account', async () => {
+  const { choose, place } = await openTvs({ settings: { updateTvPreferences: () => new Promise(() => {}) } })
   await choose('Hall', 'Remove TV')
   expect(screen.queryByText('Hall')).toBeNull()
   expect(place().path).toBe('/tv/attic/art')
