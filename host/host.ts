@@ -68,7 +68,7 @@ export interface HostOptions {
   desktop: Desktop
   lan: Lan
   configuration: Configuration
-  /** Undefined if Orvella can't update itself: in a source checkout, or without an update feed. */
+  /** Undefined if Orvella can't update itself, for example in a source checkout. */
   updater?: Updater
   /** The command line without the program. */
   argv: string[]
@@ -78,7 +78,7 @@ export interface HostOptions {
 
 export type Host = ReturnType<typeof createHost>
 
-/** Creates all services that exist as long as the host, in the order of their dependencies. */
+/** Creates all services that exist as long as the host. */
 export function createHost(options: HostOptions) {
   const { desktop, configuration } = options
   const { userData, home } = desktop.paths

@@ -31,7 +31,7 @@ function itemErrors({ items }: ListedTvSync): string[] {
   return [...new Set(errors)].slice(0, MOST_ITEM_ERRORS)
 }
 
-/** Summarises the last runs of automations, failed ones first. Automations that have never run are left out. */
+/** Summarises automations for a report: first those with an error, then the others that have run before. */
 export function summarizeAutomationRuns(automations: Automation[]) {
   const hasFailed = ({ lastRunStatus, lastError }: Automation) =>
     lastRunStatus === 'failed' || Boolean(lastError)

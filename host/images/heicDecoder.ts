@@ -35,8 +35,8 @@ interface HeicPicture extends Size {
 }
 
 /**
- * The largest number of pixels that are decoded at the same time. Each pixel takes 17 bytes, so the limit is about a
- * gigabyte of memory.
+ * How many pixels are decoded at the same time, unless a single photo has more. Each pixel takes 17 bytes, so the limit
+ * is about a gigabyte of memory.
  */
 const MAX_PIXELS_UNDER_WAY = 64_000_000
 /** Besides the picture, each decoder needs about 70 MB of memory. This number of pixels takes up as much. */

@@ -2,7 +2,7 @@ import type { MatBevel } from '../../shared/frameMatting'
 
 /**
  * The functions of this file draw the shadows and bevels of a mat as SVG documents, each in exactly the size of its
- * layer. Sizes are whole pixels, and shadows are black.
+ * layer.
  */
 
 const atLeastOne = (value: number) => Math.max(1, Math.round(value))
@@ -182,8 +182,8 @@ export const dropShadowCornerSize = (shadowSize: number, radius: number) =>
   dropShadowPad(shadowSize) + dropShadowFall(shadowSize) + radius + BLUR_REACH * dropShadowBlur(shadowSize)
 
 /**
- * Draws the shadow of a picture on the mat below it, with the light from above. On each side, the drawing is `pad`
- * pixels larger than the picture.
+ * Draws the shadow that a picture casts on the mat behind it. The light comes from the top, so the shadow lies a little
+ * lower than the picture. On each side, the drawing is `pad` pixels larger than the picture.
  */
 export function buildDropShadowSvg(
   openingWidth: number,

@@ -30,7 +30,7 @@ export type PictureOperations = Pick<
 
 export interface PanelFilesContext {
   pictures: PictureOperations
-  /** The folder for intermediate files and for downloaded or copied originals. */
+  /** The folder for downloaded and copied originals. */
   tempDir: string
   /** The base address of the account server. Pictures of some websites are downloaded through its proxy. */
   accountServer: string
@@ -49,8 +49,8 @@ export interface PanelOptions {
 }
 
 /**
- * Makes picture files from artworks. These can be photos on this computer, catalogue pictures, or collages, which only
- * exist as a recipe. The caller deletes the files.
+ * Makes picture files from artworks. An artwork can be a photo on this computer, a catalogue picture, or a collage that
+ * only exists as a recipe. The caller deletes the new files.
  */
 export class PanelFiles {
   constructor(private readonly context: PanelFilesContext) {}

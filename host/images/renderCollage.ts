@@ -33,7 +33,7 @@ export async function renderCollageAndDeleteSources(
   await files.withAccess([...sources, target.saveDir], async () => {
     const sharp = images.getSharp()
     const layers: OverlayOptions[] = []
-    // Renders one slot after another, so that only one photo is in memory at a time.
+    // Renders one slot after another, so that only one photo at a time is in memory in its full size.
     for (const { place, imagePath, cropData } of filled) {
       const header = await readHeader(images, imagePath)
       const crop = cropInPixels(header, cropData)

@@ -74,8 +74,8 @@ async function mount(
 }
 
 /**
- * Puts the picture on a blurred and darkened version of itself that fills the panel. The blur is made at a quarter of the
- * size, which is faster and looks the same.
+ * Puts the picture on a blurred and darkened version of itself that fills the panel. The blur is made at a quarter of
+ * the size, which is faster and looks the same.
  */
 async function mountOnBlur(sharp: SharpModule, art: RawPicture, place: Rect, canvas: Size): Promise<Sharp> {
   const small = await toRaw(

@@ -45,8 +45,7 @@ describe('the size limits', () => {
   })
 })
 
-// Windows can't move or delete an open file. The test only runs on Linux, because only Linux lists the open files of a
-// process.
+// Windows can't move or delete an open file. The test only runs on Linux, because it reads Linux's list of open files.
 test.runIf(process.platform === 'linux')('a picture’s file is closed after use', async () => {
   const folder = testFolder()
   const photo = join(folder, 'photo.webp')

@@ -12,8 +12,8 @@ export type SharpModule = typeof Sharp
 export type ImageSource = string | Buffer
 
 /**
- * With `failOn: 'error'`, sharp ignores warnings, because some phones and scanners write small mistakes into the
- * headers of good pictures. Incomplete files still cause an error.
+ * `failOn: 'error'` makes sharp open files in spite of warnings. Otherwise, it would refuse good pictures, because some
+ * phones and scanners write small mistakes into the headers. Incomplete files still cause an error.
  */
 const openingRules = { limitInputPixels: MAX_INPUT_PIXELS, failOn: 'error' } as const
 
@@ -31,8 +31,8 @@ const SMALL_COPY_EDGE_PX = 1024
 const KEPT_SMALL_COPIES = 8
 
 /**
- * Loads sharp, the module that decodes and draws pictures, with Orvella's settings. All code gets sharp from here. Also
- * converts the photos that sharp can't decode.
+ * Loads sharp, the module that decodes and draws pictures, with Orvella's settings. The host gets sharp only from
+ * here. Also converts HEIC photos, which sharp can't decode.
  */
 export class SharpLoader {
   private sharp: SharpModule | null = null
@@ -136,8 +136,8 @@ function countScans(jpeg: Buffer): number {
     const marker = jpeg[at + 1]!
     if (marker === 0xd9) break
     if (marker === 0xda) scans++
-    // Most markers are followed by a length. The exceptions are restart markers and 00, which occur inside a scan, and
-    // FF, which only fills space.
+    // Most markers are followed by a length. The exceptions are 00, 01 and the restart markers, which occur inside a
+    // scan, and FF, which only fills space.
     const isAlone = marker <= 1 || marker === 0xff || (marker & 0xf8) === 0xd0
     // The next marker should follow immediately. But decoders skip stray bytes between markers, so this code searches
     // for the next marker.

@@ -74,7 +74,6 @@ export interface Pixels {
   at(x: number, y: number): Color
 }
 
-/** Reads the colours of a finished picture. */
 export async function readPixels(picture: string | Buffer): Promise<Pixels> {
   const { data, info } = await sharp(picture).raw().toBuffer({ resolveWithObject: true })
   return {

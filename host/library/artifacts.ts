@@ -87,7 +87,7 @@ export class Artifacts {
     return made
   }
 
-  /** Copies a photo of this computer into the collection, unchanged. */
+  /** Copies a photo of this computer into the collection's folder, unchanged. */
   async importManagedLocalFile(localPath: string, source: Source): Promise<LocalArtifact> {
     const artifactsDir = this.context.folder.getArtifactsDir(source.collectionId)
     const managedPath = join(artifactsDir, this.newName(localPath))

@@ -58,7 +58,7 @@ export function normalizeCollectionState(stored: LooseState, collectionId: strin
 
 const listOf = <T>(value: T[]): T[] => (Array.isArray(value) ? value.filter(isObject) : [])
 
-/** The content of a collection's `manifest.json`, with its fields in this order. */
+/** The content of a collection's `manifest.json`. */
 export const toManifest = (state: CollectionState, now: string) => ({
   version: 1,
   collectionId: state.collectionId,

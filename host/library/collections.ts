@@ -46,7 +46,7 @@ export const DEFAULT_DOWNLOADS_COLLECTION_ID = 'system-downloads'
 
 const METADATA_FIELDS = ['name', 'emoji', 'description', 'color', 'userId'] as const
 
-/** The state of each collection, combined from the manifest in its folder and Orvella's data folder. */
+/** The state of each collection, combined from its manifest and this computer's store. */
 export class Collections {
   defaultDownloadsCollectionId = DEFAULT_DOWNLOADS_COLLECTION_ID
 
@@ -175,8 +175,9 @@ export class Collections {
   }
 
   /**
-   * Deletes the files of the removed pictures, except those that a remaining picture or a collage still uses.
-   * Files outside the library always stay, because a manifest could name any file of this computer.
+   * Deletes the files of the removed pictures, and photos that were kept only because a removed collage used them.
+   * Files that a remaining picture or a collage still uses stay. Files outside the library always stay, because a
+   * manifest could name any file of this computer.
    */
   async deleteFilesOf(removed: readonly LocalArtifact[], remaining: readonly LocalArtifact[]): Promise<void> {
     const { folder } = this.context

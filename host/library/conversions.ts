@@ -47,7 +47,10 @@ export class Conversions {
     return this.inTurn(conversion, (write) => this.convert(write, conversion))
   }
 
-  /** Repeats a failed conversion. If the request has no pictures, those of the failed conversion are used. */
+  /**
+   * Repeats a failed conversion. If the request has no catalogue pictures, those of the failed conversion are used. The
+   * same goes for photos of this computer.
+   */
   async resumeConversion(conversion: Conversion): Promise<CollectionState> {
     return this.inTurn(conversion, async (write) => {
       const { remoteImages, localInputs } = conversion

@@ -32,7 +32,7 @@ export interface LibraryServices {
   userData: string
   /** The account server's base address. */
   accountServer: string
-  /** Called when a collection has got another id, because its owner has signed in. */
+  /** Called when a collection has got another id, because it was added to the account. */
   collectionMoved?(from: string, to: string): void
   disks?: Disks
   now?: () => number
@@ -86,7 +86,7 @@ export class LocalCollectionService {
   checkLibraryAccess: LibraryAccessCheck['checkLibraryAccess'] = (options) =>
     this.access.checkLibraryAccess(options)
 
-  /** Asks the user for access to the save folder, even if they have just refused it. */
+  /** If Orvella has no access to the save folder, asks the user for it, even if they have just refused it. */
   requestAccess(): Promise<LibraryAccess> {
     this.access.allowPromptAgain()
     return this.checkLibraryAccess({ promptIfMissing: true })

@@ -23,8 +23,8 @@ export interface LegacyContext {
 }
 
 /**
- * Moves collections that were made before the user chose a save folder into the library. Call this only inside
- * `LibraryRecord.runExclusive`.
+ * Moves old collections into the library: those that were made before the user chose a save folder. Call this only
+ * inside `LibraryRecord.runExclusive`.
  */
 export async function migrateLegacyCollections(context: LegacyContext): Promise<void> {
   const { folder, record } = context

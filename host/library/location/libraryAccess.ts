@@ -6,7 +6,7 @@ import type { LibraryFolder } from './libraryFolder'
 
 /**
  * Checks whether Orvella may use the save folder. The Mac App Store build needs the user's permission. After a refusal,
- * Orvella doesn't ask again by itself.
+ * Orvella doesn't ask again by itself until its next start.
  */
 export class LibraryAccessCheck {
   /** The save folder for which the user was last asked for permission. */
@@ -35,8 +35,8 @@ export class LibraryAccessCheck {
   }
 
   /**
-   * Throws if Orvella may not use the save folder. The error has the code LIBRARY_ACCESS_DENIED, so that the bridge
-   * informs the window.
+   * Asks the user for permission if necessary, and throws if Orvella may not use the save folder. The error has the
+   * code LIBRARY_ACCESS_DENIED, so that the bridge informs the window.
    */
   async requireLibraryAccess(): Promise<void> {
     const access = await this.checkLibraryAccess({ promptIfMissing: true })
