@@ -126,6 +126,14 @@ describe('HEIC', () => {
     expect(decode).toHaveBeenCalledTimes(4)
   })
 
+  test('the copy for a preview is large enough for the crop dialog', async () => {
+    const photo = join(testFolder(), 'photo.heic')
+    await writeFile(photo, await phonePhotos.heic())
+    const decode = () => plainPicture(4032, 3024).tiff({ compression: 'none' }).toBuffer()
+    const copy = await new SharpLoader(undefined, { decode }).toDecodableForPreview(photo)
+    expect(await readPixels(copy)).toMatchObject({ width: 1920, height: 1440 })
+  })
+
   test('the main picture is decoded, even if a huge other one comes first in the file', async () => {
     // In this file, an empty overlay of 12,000 × 9,000 pixels comes before the phone's photo.
     const bytes = await readFile(new URL('twoPictures.heic', import.meta.url))

@@ -23,11 +23,8 @@ const openingRules = { limitInputPixels: MAX_INPUT_PIXELS, failOn: 'error' } as 
  */
 const MAX_JPEG_SCANS = 100
 
-/**
- * The longest edge of the copies that are kept for previews. This is enough for the largest thumbnail, and for finding
- * a crop.
- */
-const SMALL_COPY_EDGE_PX = 1024
+/** The longest edge of the copies that are kept for previews. The largest preview is the one in the crop dialog. */
+const SMALL_COPY_EDGE_PX = 1920
 const KEPT_SMALL_COPIES = 8
 
 /**
@@ -91,7 +88,7 @@ export class SharpLoader {
   private shrink(photo: Buffer): Promise<Buffer> {
     return this.getSharp()(photo)
       .resize(SMALL_COPY_EDGE_PX, SMALL_COPY_EDGE_PX, { fit: 'inside', withoutEnlargement: true })
-      .png({ compressionLevel: 1 })
+      .jpeg({ quality: 95, optimiseCoding: false })
       .toBuffer()
   }
 
