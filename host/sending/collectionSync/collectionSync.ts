@@ -25,6 +25,7 @@ import {
   findPiecesRemovedFromCollection,
   datesOfPieces,
   findPiecesStillToClear,
+  hasOtherPurpose,
   type ItemOnTv,
   type SyncSituation,
 } from './syncPlan'
@@ -95,6 +96,7 @@ class CollectionSync {
   private isStored = false
   /** The old pieces that this sync still has to delete from the TV. Null if it deletes none. */
   private toClear: PiecesToClear | null = null
+  private clearScope: ClearScope = 'none'
 
   constructor(
     private readonly host: Host,
@@ -140,7 +142,7 @@ class CollectionSync {
     await host.uploadLedger.removeByContentIds(tv, earlier?.toClear?.uncertain ?? [])
     const situation = { collectionId, items, listed, uploads: await host.uploadLedger.getEntries(tv) }
     const onTv = findItemsOnTv(situation)
-    const clearScope = clearScopeOf(request, earlier)
+    const clearScope = (this.clearScope = clearScopeOf(request, earlier))
     this.toClear = await this.findPiecesToClear(clearScope, situation, onTv, earlier)
     const hasOldCopy = ({ entry }: ItemOnTv) => Object.hasOwn(this.toClear?.pieces ?? {}, entry.contentId!)
     const oldCopies = new Map(onTv.filter(hasOldCopy).map((one) => [one.item, one]))
@@ -213,9 +215,11 @@ class CollectionSync {
     if (request.resume ? !earlier?.toClear : clearScope === 'none') return null
     if (!request.resume && clearScope === 'all')
       return { confirmedAt, pieces: datesOfAllPieces(situation.listed) }
-    const syncs = await this.host.library.listTvSyncStatuses()
-    const others = syncs.filter(({ tvKey }) => tvKey === target.tvKey).map(({ collectionId }) => collectionId)
-    const { toKeep, toDelete } = findPiecesRemovedFromCollection(situation, onTv, new Set(others))
+    const { toKeep, toDelete } = findPiecesRemovedFromCollection(
+      situation,
+      onTv,
+      await this.collectionsSyncedToTv(),
+    )
     // Records that the pictures in `toKeep` no longer belong to this collection. Otherwise, a picture that was removed
     // from two collections would never be deleted, because each collection's sync would keep it for the other
     // collection.
@@ -236,6 +240,13 @@ class CollectionSync {
       confirmedAt: isConfirmedAgain ? confirmedAt : earlier.toClear.confirmedAt,
       pieces: { ...Object.fromEntries(waiting), ...left },
     }
+  }
+
+  private async collectionsSyncedToTv(): Promise<Set<string>> {
+    const syncs = await this.host.library.listTvSyncStatuses()
+    return new Set(
+      syncs.flatMap(({ tvKey, collectionId }) => (tvKey === this.target.tvKey ? collectionId : [])),
+    )
   }
 
   /** Records that the TV already has these pictures, and returns their entries for the sync's status. */
@@ -277,6 +288,7 @@ class CollectionSync {
     pictures: PreparedPictures,
   ): Promise<void> {
     let isCleared = this.toClear === null
+    const copiesOfRemoved: ItemOnTv[] = []
     const clear = async () => {
       const replaced = new Set(uploads.map((item) => oldCopies.get(item)?.entry.contentId))
       await this.clear(Object.keys(this.toClear!.pieces).filter((id) => !replaced.has(id)))
@@ -300,6 +312,7 @@ class CollectionSync {
           // need no check, because they were found in the collection a moment ago.
           const mayHaveLeft = !prepared.ok || prepared.picture.isTemporary
           if (mayHaveLeft && (await this.hasLeft(item))) {
+            if (oldCopies.has(item)) copiesOfRemoved.push(oldCopies.get(item)!)
             await this.countAsRemoved()
             continue
           }
@@ -320,7 +333,11 @@ class CollectionSync {
         }
         if (this.isStopped()) throw new SyncEnded('interrupted', stoppedText)
       }
-      if (!isCleared && this.counts.failedCount === 0) await clear()
+      // If a picture has failed, the user can resume the sync, which then deletes these pieces.
+      if (this.counts.failedCount === 0) {
+        if (!isCleared) await clear()
+        if (copiesOfRemoved.length > 0) await this.clearCopiesOfRemoved(copiesOfRemoved)
+      }
     } finally {
       await pictures.deletePreparedInAdvance()
     }
@@ -332,13 +349,36 @@ class CollectionSync {
    */
   private async clear(contentIds: readonly string[]): Promise<void> {
     const totalDeleteCount = contentIds.length
-    await this.host.tvConnections.reach(this.tv).catch(() => {
-      throw this.lostConnection()
-    })
+    await this.reachForDeletion()
     this.tell({ phase: 'delete', deletedCount: 0, totalDeleteCount })
     if (totalDeleteCount > 0) await this.delete(contentIds)
     this.tell({ phase: 'delete', deletedCount: this.deletedCount, totalDeleteCount })
     if (this.isStopped()) throw new SyncEnded('interrupted', this.stoppedEarlyText())
+  }
+
+  /**
+   * Deletes the old copies of pictures that were removed from the collection during this sync. No new copy has replaced
+   * them. Copies that another collection needs are kept, unless the user wanted to delete everything.
+   */
+  private async clearCopiesOfRemoved(copies: readonly ItemOnTv[]): Promise<void> {
+    const { pieces } = this.toClear!
+    const uploads = await this.host.uploadLedger.getEntries(this.tv)
+    const others = await this.collectionsSyncedToTv()
+    const toDelete = copies.filter(({ hash, entry: { contentId } }) => {
+      const entry = uploads[hash]
+      // The piece may have been replaced or deleted meanwhile, and its id may belong to another picture now.
+      if (entry?.contentId !== contentId || !Object.hasOwn(pieces, contentId!)) return false
+      return this.clearScope === 'all' || !hasOtherPurpose(entry!, this.target.collectionId, others)
+    })
+    if (toDelete.length === 0) return
+    await this.reachForDeletion()
+    await this.delete([...new Set(toDelete.map(({ entry }) => entry.contentId!))])
+  }
+
+  private reachForDeletion(): Promise<void> {
+    return this.host.tvConnections.reach(this.tv).catch(() => {
+      throw this.lostConnection()
+    })
   }
 
   private async delete(contentIds: readonly string[]): Promise<void> {

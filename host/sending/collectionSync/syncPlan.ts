@@ -64,11 +64,18 @@ export function findPiecesRemovedFromCollection(
         !currentIds.has(entry.contentId) &&
         idsIn(entry, collectionId).length > 0,
     )
-  const hasOtherPurpose = ({ entry }: UploadedFile) =>
-    wasSentOnItsOwn(entry) ||
-    Object.keys(entry.collections ?? {}).some((id) => id !== collectionId && otherCollections.has(id))
-  return { toKeep: left.filter(hasOtherPurpose), toDelete: left.filter((one) => !hasOtherPurpose(one)) }
+  const mustStay = ({ entry }: UploadedFile) => hasOtherPurpose(entry, collectionId, otherCollections)
+  return { toKeep: left.filter(mustStay), toDelete: left.filter((one) => !mustStay(one)) }
 }
+
+/** True if a picture was also sent on its own or for one of `otherCollections`. */
+export const hasOtherPurpose = (
+  entry: LedgerEntry,
+  collectionId: string,
+  otherCollections: ReadonlySet<string>,
+): boolean =>
+  wasSentOnItsOwn(entry) ||
+  Object.keys(entry.collections ?? {}).some((id) => id !== collectionId && otherCollections.has(id))
 
 /** Returns the dates that the TV lists for the pieces of these files. The keys are the pieces' content ids. */
 export const datesOfPieces = (

@@ -140,6 +140,23 @@ test('a picture that is removed from its collection during the sync isn’t sent
   expect(await running).toMatchObject({ state: 'completed', uploadedCount: 3, totalItems: 3 })
 })
 
+test.each([
+  { clearScope: 'collection', left: 3 },
+  { clearScope: 'all', left: 2 },
+] as const)(
+  'pictures that are removed from their collection while it is re-sent leave the TV, unless another collection has them: %o',
+  async ({ clearScope, left }) => {
+    const { sync, ask, pictures, onTv, tv } = await start({ confirmAfterMs: 200 })
+    await sync(pictures)
+    await sync(pictures.slice(2, 3), { collectionId: 'winter' })
+    const running = sync(pictures, { clearScope })
+    await eventually(() => expect(tv.receivedRequests('send_image')).toHaveLength(5))
+    await ask('collections.picturesChanged', 'sea', pictures.slice(0, 2))
+    expect(await running).toMatchObject({ state: 'completed', uploadedCount: 2 })
+    expect(onTv().sent).toBe(left)
+  },
+)
+
 test('a sync ends when its TV is removed', async () => {
   const { sync, ask, host, pictures, onTv } = await start({ confirmAfterMs: 200 })
   const running = sync(pictures)
