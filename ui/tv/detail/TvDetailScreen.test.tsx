@@ -29,8 +29,8 @@ test('the details of a TV offer to connect it while another TV is the connected 
         tvArtSettings: {
           getCachedArtSettings: ({ ip }) => ({
             tvIp: ip,
-            artmodeSettings: null,
-            slideshowStatus: null,
+            artmodeSettings: {},
+            slideshowStatus: {},
             timestamp: 1,
           }),
         },

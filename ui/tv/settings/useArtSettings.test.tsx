@@ -95,6 +95,18 @@ test('if one of the two requests fails, the answer to the other is still shown',
   expect(failed).toHaveBeenCalledWith('Failed to load art settings')
 })
 
+test('settings that the host’s cache lacks are requested from the TV', async () => {
+  const { panel } = await open({
+    getCachedArtSettings: ({ ip }) => ({
+      tvIp: ip,
+      artmodeSettings: null,
+      slideshowStatus: { value: '15' },
+      timestamp: 1,
+    }),
+  })
+  expect(panel().values).toMatchObject({ brightness: 7, slideshowInterval: '15' })
+})
+
 test('a dragged slider sends its last value, also when the panel closes', async () => {
   const { panel, callsTo, unmount } = await open()
   for (const value of [5, 6, 8]) {

@@ -86,20 +86,17 @@ export function useArtSettings(tv: WindowTv, logTag = '[ArtSettings]') {
       setLoading(true)
       const { tvArtSettings } = hostBridge
       const kept = await tvArtSettings.getCachedArtSettings(tv).catch(() => null)
-      if (kept) {
-        take({ ...artSettingsIn(kept.artmodeSettings), ...slideshowSettingsIn(kept.slideshowStatus) })
-      } else {
-        const [settings, slideshow] = await Promise.allSettled([
-          tvArtSettings.getArtmodeSettings(tv),
-          tvArtSettings.getSlideshowStatus(tv),
-        ])
-        if (slideshow.status === 'fulfilled') take(slideshowSettingsIn(slideshow.value))
-        else console.warn(`${logTag} Slideshow status unavailable`, slideshow.reason)
-        if (settings.status === 'fulfilled') take(artSettingsIn(settings.value))
-        else if (isWanted) {
-          console.error(`${logTag} Error loading settings:`, settings.reason)
-          toast.error('Failed to load art settings')
-        }
+      // The cache has null for settings that the TV hasn't sent in time.
+      const [settings, slideshow] = await Promise.allSettled([
+        kept?.artmodeSettings ?? tvArtSettings.getArtmodeSettings(tv),
+        kept?.slideshowStatus ?? tvArtSettings.getSlideshowStatus(tv),
+      ])
+      if (slideshow.status === 'fulfilled') take(slideshowSettingsIn(slideshow.value))
+      else console.warn(`${logTag} Slideshow status unavailable`, slideshow.reason)
+      if (settings.status === 'fulfilled') take(artSettingsIn(settings.value))
+      else if (isWanted) {
+        console.error(`${logTag} Error loading settings:`, settings.reason)
+        toast.error('Failed to load art settings')
       }
       if (isWanted) setLoading(false)
     }
