@@ -138,6 +138,16 @@ test('another scene can be shown at once, and only its result is told', async ()
   expect(screen.queryByText('Showing Evening')).toBeNull()
 })
 
+test('while a scene is being shown, Orvella asks before it quits', async () => {
+  let end = () => {}
+  const results = () => new Promise<SceneShowResult[]>((resolve) => (end = () => resolve([up])))
+  const { callsTo } = await openScenes(sceneOf(item('hall', null)), results)
+  fireEvent.click(screen.getByRole('button', { name: 'Show Evening' }))
+  expect(callsTo('window.setBusy')).toEqual([[true]])
+  await act(async () => end())
+  expect(callsTo('window.setBusy')).toEqual([[true], [false]])
+})
+
 test('a new name appears at once, and a scene that could not be deleted reappears', async () => {
   const { callsTo } = await openScenes(sceneOf(item('hall', null)))
   const rename = (name: string) => {

@@ -13,6 +13,7 @@ import { scenePath, type TvsByKey } from './sceneItems'
 import { resultsWithoutSkipped, type TvProgress } from './sceneTvStatus'
 import type { SetScenes } from './useScenes'
 import { tvsByKey } from '../window/savedTvs'
+import { withPageKeptOpen } from '../window/withPageKeptOpen'
 
 type SceneAction = 'open' | 'show' | 'edit' | 'rename' | 'duplicate' | 'delete'
 
@@ -70,7 +71,8 @@ export function useSceneActions({ setScenes, load, onRemoved }: SceneActionsOpti
     latest.current = turn
     setShowing({ sceneId: scene.id, byTv: {} })
     try {
-      tellOutcome(scene.name, await hostBridge.scenes.show(scene.id), tvs)
+      const results = await withPageKeptOpen(() => hostBridge.scenes.show(scene.id))
+      tellOutcome(scene.name, results, tvs)
     } catch (error) {
       toast.error(hostErrorText(error, "Couldn't show that scene"))
     }

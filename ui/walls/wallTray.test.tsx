@@ -122,6 +122,16 @@ test.each([
   await waitFor(() => expect(['One', 'Two'].filter(isThere)).toEqual([]))
 })
 
+test('while art is sent to a wall, Orvella asks before it quits', async () => {
+  const { callsTo, endSend } = await openTray()
+  const isBusy = () => callsTo('window.setBusy').at(-1)
+  give('One', 'Left')
+  fireEvent.click(await screen.findByRole('button', { name: 'Send to 1 TV' }))
+  expect(isBusy()).toEqual([true])
+  endSend('Left')
+  await waitFor(() => expect(isBusy()).toEqual([false]))
+})
+
 test("the mark of an automation's failed send disappears", async () => {
   const { fire } = await openTray()
   act(() => fire('walls.onSendProgress', { tvKey: 'Left', status: 'failed', error: 'Not connected' }))

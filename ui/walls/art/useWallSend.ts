@@ -4,6 +4,7 @@ import type { Wall } from '../../../shared/bridge/settings'
 import type { TvKey } from '../../../shared/tvKeys'
 import { hostBridge } from '../../bridge'
 import { sendFailureMessage } from '../../window/sendFailureMessage'
+import { withPageKeptOpen } from '../../window/withPageKeptOpen'
 import { announceWallResults } from '../../send/sending/sendResults'
 import type { OpenWallArt } from './useWallArt'
 import { recipientsOf, sendRequestOf } from './wallSend'
@@ -57,7 +58,7 @@ export function useWallSend(wall: Wall, { art, clearSent, whileSending }: OpenWa
     window.clearTimeout(cleaning.current)
     setStatuses(Object.fromEntries(recipientsOf(request).map((tvKey) => [tvKey, { status: 'waiting' }])))
     try {
-      const results = await whileSending(() => hostBridge.walls.send(request))
+      const results = await whileSending(() => withPageKeptOpen(() => hostBridge.walls.send(request)))
       if (announceWallResults(results, nameOf)) clearSent(art)
     } catch (error) {
       toast.error(sendFailureMessage(error, null, 'send to wall'))

@@ -28,6 +28,7 @@ import { SaveNameDialog } from './SaveNameDialog'
 import { useScenesAndRecentSends } from './useScenesAndRecentSends'
 import { WallPreview } from './WallPreview'
 import { tvsByKey } from '../../window/savedTvs'
+import { withPageKeptOpen } from '../../window/withPageKeptOpen'
 import cards from '../../scenes/SceneCard.module.css'
 import styles from './WallSaved.module.css'
 
@@ -56,7 +57,8 @@ function SavedOnWall({ wall }: { wall: Wall }) {
     latest.current = entry.id
     setShown(entry.id)
     try {
-      tellOutcome(entry.name, await hostBridge.walls.showSetup(entry.id), tvsByKey(saved))
+      const results = await withPageKeptOpen(() => hostBridge.walls.showSetup(entry.id))
+      tellOutcome(entry.name, results, tvsByKey(saved))
       await reload()
     } catch (error) {
       toast.error(hostErrorText(error, "Couldn't show that setup"))
