@@ -94,7 +94,7 @@ export function createTestComputer({
     session,
     scheduler,
     automations,
-    /** Stores automations as an earlier version did, before the first sync with the account. */
+    /** Stores automations on this computer. With `userId`, stores them in this user's list, as earlier versions did. */
     keep: (automations: Partial<Automation>[], userId?: string) =>
       storage.atomicWrite('schedulerState', {
         deviceSchedules: userId ? [] : automations,

@@ -2,8 +2,8 @@ import type { SavedTv } from '../../shared/bridge/settings'
 import { isSameTv, tvKeyOf, type TvIdentity } from '../../shared/tvKeys'
 
 /**
- * Returns the host's saved record of a TV, or `tv` itself if it isn't saved. Only the saved record is sure to have the
- * TV's current address.
+ * Returns the host's saved record of a TV, or `tv` itself if it isn't saved. The caller's record may have an old
+ * address.
  */
 export function asSavedTv<T extends TvIdentity>(tv: T, savedTvs: readonly SavedTv[]): T | SavedTv {
   const reachable = savedTvs.filter(({ ip }) => ip)

@@ -5,8 +5,8 @@ import { isTvError } from '../tvErrors'
 
 /**
  * Which form of art requests a TV accepts: "new", or "legacy" for older TVs. Null while this is unknown. A TV counts as
- * an older one only if it refuses to read a setting in the new form. It may refuse a change because of an invalid
- * value, and an answer can be missing for many reasons.
+ * an older one only if it refuses to read a setting in the new form. Newer TVs, too, refuse changes with an invalid
+ * value, and sometimes don't answer.
  */
 export interface ArtCapabilities {
   slideshow: 'new' | 'legacy' | 'unsupported' | null

@@ -19,15 +19,15 @@ export function artmodeValueOf(answer: TvAnswer): string | null {
   )
 }
 
-/** The Art Mode status in lower case, such as "on". Each generation of TVs uses another field name for it. */
+/** The Art Mode status in lower case, such as "on". TVs use different field names for it. */
 export function normalizeArtModeStatusValue(status: ArtmodeStatus | null | undefined): string | null {
   const value = status?.value ?? status?.status ?? status?.mode ?? status?.artmode
   return typeof value === 'string' ? value.toLowerCase() : null
 }
 
 /**
- * Stores the Art Mode status from a TV's last message, because some TVs never answer a request for it. The value stays
- * valid after a reconnect, but isn't used for another TV.
+ * Stores the Art Mode status that a TV has last reported, because some TVs never answer a request for it. The value
+ * stays valid after a reconnect, but isn't used for another TV.
  */
 export class ArtModeState {
   private known: { tvIp: string; value: string; updatedAt: number } | null = null

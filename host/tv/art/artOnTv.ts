@@ -34,9 +34,9 @@ export interface ArtOnTvContext {
 export interface ArtListOptions {
   /** Reads the list from the TV, even if a list is cached. */
   forceRefresh?: boolean
-  /** Accepts a cached list of any age, unless the TV has reported a change by another device after that list. */
+  /** Accepts a cached list of any age, unless the TV has reported a change by another device since it was read. */
   anyAge?: boolean
-  /** Doesn't ask the TV. If there is no cached list, the list counts as unreadable. */
+  /** Uses only a cached list, or one that is already being read. Without either, the list counts as unreadable. */
   onlyCached?: boolean
   /** Rejects if the list can't be read. Without this option, an unreadable list counts as empty. */
   throwOnError?: boolean
@@ -234,8 +234,8 @@ export class ArtOnTv {
   }
 
   /**
-   * Throws if the TV has given this id to another piece. If the TV's list can't be read, this isn't noticed. So call
-   * this only before requests that do little harm to a wrong piece, such as showing it.
+   * Throws if the TV has given this id to another piece. Doesn't throw if the TV's list can't be read, so call this
+   * only before requests that do little harm to a wrong piece, such as showing it.
    */
   private async assertNotReplaced(contentId: string, version: string): Promise<void> {
     const tvIp = this.context.tvIp()

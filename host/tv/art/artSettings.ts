@@ -106,8 +106,9 @@ export class ArtSettings {
   }
 
   /**
-   * Reads all settings and caches them. If only the slideshow can't be read, it is null in the result. Returns null if
-   * the other settings can't be read, or if a setting or the connection's TV has changed meanwhile.
+   * Reads the Art Mode settings and the slideshow, and caches them. If the TV doesn't send one of them, it is null in
+   * the result. Returns null and caches nothing if the TV refuses to send the Art Mode settings, or if a setting or the
+   * connection's TV has changed meanwhile.
    */
   async preloadArtSettings(): Promise<CachedArtSettings | null> {
     const tvIp = this.context.tvIp()

@@ -1,7 +1,10 @@
 import type { SimpleTvConnection } from '../connection/simpleTvConnection'
 import { normalizeArtModeStatusValue } from './artModeState'
 
-/** Whether the TV is showing art now. False if it doesn't answer, because somebody may be watching a film on it. */
+/**
+ * Whether the TV is showing art now. If it doesn't answer, the status that it has last reported counts. False if that
+ * is unknown, too, because somebody may be watching a film.
+ */
 export const isInArtMode = (connection: Pick<SimpleTvConnection, 'getArtmodeStatus'>): Promise<boolean> =>
   connection.getArtmodeStatus().then(
     (status) => normalizeArtModeStatusValue(status) === 'on',

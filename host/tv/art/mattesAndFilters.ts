@@ -182,7 +182,7 @@ async function changeEach(
 
 /**
  * Shows the piece on screen again if it was changed, because TVs draw a new matte or filter only when they show a
- * piece. Does nothing while somebody watches TV, because this would interrupt the programme.
+ * piece. Does nothing while somebody watches TV, because the piece would interrupt the programme.
  */
 async function refreshCurrentArtIfAffected(
   connection: MattesAndFiltersConnection,

@@ -7,7 +7,6 @@ interface Context {
   isUpright(): boolean
   /** Returns the preview that Orvella has made of a piece, or null if there is none. */
   orvellaPreview?(connection: SimpleTvConnection, contentId: string): Promise<string | null>
-  /** The pause before a thumbnail is requested again. */
   retryAfterMs: number
 }
 

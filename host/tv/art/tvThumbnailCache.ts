@@ -26,20 +26,15 @@ type ContentId = string | null | undefined
  * TVs return only a landscape strip of portrait art as its thumbnail. For pictures that Orvella has sent, this also saves
  * a preview that Orvella has made.
  *
- * Errors are only logged, because a missing thumbnail can be loaded from the TV again.
+ * No method rejects, because a missing thumbnail can be loaded from the TV again.
  */
 export class TvThumbnailCache {
   private readonly root: string
-  /**
-   * Runs changes to the files one after another. Before any other change, the files of earlier Orvella versions are
-   * deleted.
-   */
+  /** Runs changes to the files one after another. */
   private readonly changes = new SerialQueue()
+  /** The deletion of unusable files from earlier Orvella versions. Thumbnails are returned only after it. */
   private preparation: Promise<void> | null = null
-  /**
-   * The file names of each piece's thumbnails, by folder. A folder is read only once, because nothing else writes
-   * there.
-   */
+  /** The file names of each piece's thumbnails, by folder. They stay correct: only this class changes the files. */
   private readonly contents = new Map<string, Promise<Map<string, string[]>>>()
 
   constructor(userData: string) {
@@ -237,7 +232,7 @@ export class TvThumbnailCache {
   }
 
   /**
-   * Deletes thumbnails of earlier Orvella versions, whose paths don't say for certain to which TV and piece they
+   * Deletes those thumbnails of earlier Orvella versions whose paths don't say for certain to which TV and piece they
    * belong.
    */
   private async removeFilesOfEarlierVersions(): Promise<void> {

@@ -108,8 +108,8 @@ export class AllowPrompt {
   }
 
   /**
-   * Tells the user about an event of the token request. After "token_acquisition_succeeded", the prompt stays until the
-   * TV has authorized the connection.
+   * Tells the user about an event of the token request. Does nothing if the request has succeeded: the prompt is
+   * withdrawn later, when the TV authorizes the connection.
    */
   emitPromptForTokenEvent({ type, tv }: TokenAuthorizationEvent): void {
     const phase = tokenPhases[type]

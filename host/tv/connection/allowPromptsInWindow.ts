@@ -14,7 +14,7 @@ export class AllowPromptsInWindow {
 
   /**
    * Shows a TV's prompt if `mustShow` is true, or if the window has already shown a prompt about the same Allow
-   * question. Otherwise, the prompt is only stored for `showAgain`.
+   * question. Otherwise, a prompt to choose Allow is only stored for `showAgain`, and an error message is dropped.
    */
   showOrRemember(tvKey: TvKey, prompt: TvAuthorizationPrompt, mustShow: boolean): void {
     if (prompt.waiting) this.waiting.set(tvKey, prompt)
@@ -22,7 +22,7 @@ export class AllowPromptsInWindow {
     if (mustShow || this.told.has(tvKey)) this.show(tvKey, prompt)
   }
 
-  /** Shows a TV's prompt again. The user may have closed it, but work on the TV needs their answer now. */
+  /** Shows a TV's prompt even if the user has closed it, because work on this TV needs their answer now. */
   showAgain(tvKey: TvKey): void {
     const prompt = this.waiting.get(tvKey)
     if (prompt) this.show(tvKey, prompt)

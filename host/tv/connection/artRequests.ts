@@ -14,13 +14,12 @@ export interface ArtRequestsContext {
 }
 
 /**
- * The events that confirm the selection or deletion of a piece. The TV's model decides which of the two names in a list
- * it uses. All clients of the TV get the event.
+ * The events that confirm the selection or deletion of a piece. Each event has two names, and the TV's model decides
+ * which one it uses. All clients of the TV get the event.
  */
 export const SELECTED_EVENTS = ['image_selected', 'select_image']
 export const DELETED_EVENTS = ['image_deleted', 'delete_image_list']
 
-/** Wraps a request for the TV's art application in the message that carries it. */
 export const wrapArtRequest = (request: object) => ({
   method: 'ms.channel.emit',
   params: { event: 'art_app_request', to: 'host', data: JSON.stringify(request) },

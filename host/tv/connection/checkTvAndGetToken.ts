@@ -27,13 +27,13 @@ export interface PreCheckContext {
   isWanted(): boolean
   /** Called when a newer TV asks its viewer whether to allow Orvella, and again when the question has ended. */
   tokenListener: TokenListener
-  /** Called when the TV's record has changed, because the TV has sent its device information. */
+  /** Called when the TV has answered. `tv` is its record, updated with what the TV has told about itself. */
   learned(tv: TvRecord): void
   /** Called when a TV with another device id answers at this TV's address. */
   otherTvAnswered(ip: string, deviceId: string): Promise<void>
   /**
-   * Called when a TV that was saved without a device id sends one. Returns the TV's new key, or null if the key stays
-   * the same.
+   * Called when the TV has sent its device id. If the TV was saved without one, the id becomes its key. Returns the new
+   * key, or null if the key stays the same.
    */
   deviceIdReceived(tv: TvRecord, deviceId: string): Promise<TvKey | null>
 }

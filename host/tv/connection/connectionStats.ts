@@ -13,7 +13,6 @@ export class ConnectionStats {
     this.startedAt = now()
   }
 
-  /** Call this when the state of the connection has changed. */
   recordStateChange(isConnected: boolean): void {
     const now = this.now()
     if (isConnected) {

@@ -69,9 +69,8 @@ export interface ThumbnailProbeTarget {
 }
 
 /**
- * Chooses the pieces whose thumbnails a report tries to load: the piece on screen, and another piece for comparison. If
- * the piece on screen is a photo of the TV's owner, the other is Samsung's art, and the other way round, because TVs
- * handle these differently.
+ * Chooses the pieces whose thumbnails a report tries to load: the piece on screen, and another piece for comparison.
+ * TVs handle Samsung's art and the user's photos differently, so this chooses one of each.
  */
 export function chooseThumbnailProbes(
   current: TvAnswer | null | undefined,

@@ -30,8 +30,8 @@ export interface PairingContext {
 export class Pairing {
   isUsingStoredToken = false
   /**
-   * True while an older TV shows the question whether to allow Orvella. Stays true if the TV closes the connection
-   * during the question. Always false for newer TVs, because they ask before the channel opens.
+   * True while an older TV shows the question whether to allow Orvella. Stays true if the connection ends during the
+   * question. False for newer TVs, because they ask before the channel opens.
    */
   isAsking = false
   private offeredToken: string | null = null

@@ -78,11 +78,8 @@ export interface TvConnectionOptions {
 }
 
 /**
- * The connection to the art application of one TV at a time. It finds the TV, pairs with it, and notices when the TV is
+ * The connection to the art application of one TV at a time. It wakes the TV, pairs with it, and notices when the TV is
  * gone.
- *
- * Each `connect`, `disconnect` and `dropConnection` starts an attempt with a new number. The code of earlier attempts
- * stops when it sees the new number, so that a late answer can't affect the connection to another TV.
  */
 export class SimpleTvConnection {
   currentTv: TvRecord | null = null
@@ -186,7 +183,7 @@ export class SimpleTvConnection {
     )
   }
 
-  /** True if the TV has closed the connection while it was showing the question whether to allow Orvella. */
+  /** True if the connection has ended while the TV was showing the question whether to allow Orvella. */
   get closedWhileAsking(): boolean {
     return this.connectionState === 'disconnected' && this.pairing.isAsking
   }
@@ -369,7 +366,7 @@ export class SimpleTvConnection {
 
   /**
    * Starts a new attempt and returns its number. Code of the previous attempt stops when it sees that the number has
-   * changed.
+   * changed, so that a late answer can't affect the connection to another TV.
    */
   private startAttempt(): number {
     clearTimeout(this.pairAgainTimer)

@@ -71,7 +71,7 @@ interface PoolEntry {
   reconnectTimer: NodeJS.Timeout | undefined
   /** How often in a row the TV was lost or couldn't be connected. The pause before the next attempt depends on it. */
   failures: number
-  /** When the TV last reacted to Orvella. A refused connection counts, too. */
+  /** When the TV last reacted to an attempt to connect it. A refused connection counts, too. */
   heardAt: number
   /** True if the last attempt failed because the TV didn't send its device information. */
   isTvOutOfReach: boolean
@@ -97,8 +97,8 @@ export interface PoolReachOptions extends WakeOptions {
 }
 
 /**
- * Keeps one connection to each saved TV, which all work on that TV uses. A lost connection is retried for as long as
- * the TV belongs to the pool.
+ * Keeps one connection to each saved TV, which all work on that TV uses. Reconnects lost TVs automatically, unless they
+ * have refused Orvella.
  */
 export class TvConnectionPool {
   private readonly entries = new Map<TvKey, PoolEntry>()
@@ -421,7 +421,7 @@ export class TvConnectionPool {
     if (entry.reconnectTimer) return
     entry.failures += 1
     // Searches for the TV at other addresses, because its address may have changed after a power cut. The searches end
-    // after about ten minutes.
+    // after about six minutes.
     if (entry.isTvOutOfReach && entry.failures >= 3 && entry.failures <= 6) this.options.lookElsewhere?.()
     entry.reconnectTimer = setTimeout(() => void this.connect(entry), this.waitAfter(entry.failures))
   }
