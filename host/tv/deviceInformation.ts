@@ -9,7 +9,7 @@ export type DeviceInformation = JsonObject
 
 const deviceIds = new Map<string, string>()
 
-/** The last device id that a TV at this address has sent. Null if no TV has sent one since the host started. */
+/** The last device id that a TV at this address has sent. Null if none has sent one since the host started. */
 export const lastDeviceIdAtIp = (ip: string): string | null => deviceIds.get(ip) ?? null
 
 export async function fetchDeviceInformation(

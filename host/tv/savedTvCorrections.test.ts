@@ -18,11 +18,8 @@ for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).
 const TV_IDS = ['15', '16'].map((end) => `uuid:5f0c1a8e-3d52-4c6b-9e7a-a4307a0b1c${end}`)
 const hills = { id: 7, source: 'met', title: 'Hills' }
 
-/**
- * Simulates two TVs, saves them for a signed-in user, and connects them. `save` can change the records before they are
- * saved.
- */
-async function start(tv: TvOptions = {}, save = (found: DiscoveredTv[]): TvRecord[] => found) {
+/** Simulates two TVs, saves them for a signed-in user, and connects them. */
+async function start(tv: TvOptions = {}) {
   const usual: TvOptions = { kind: 'frame-2022', person: 'allows', pieces: 2, ...tv }
   const [home, account] = await Promise.all([
     startHome({ tvs: [usual, usual] }),
@@ -39,8 +36,8 @@ async function start(tv: TvOptions = {}, save = (found: DiscoveredTv[]): TvRecor
   host.account.setSession({ id: ada.id, email: ada.email }, startSession(account.state, ada, 60).access_token)
   const found = (await Promise.all(
     home.tvs.map(({ ip }) => ask('tvDiscovery.discoverByIP', ip)),
-  )) as DiscoveredTv[]
-  const [first, second] = save(found) as [TvRecord, TvRecord]
+  )) as [DiscoveredTv, DiscoveredTv]
+  const [first, second]: [TvRecord, TvRecord] = found
   await window.saveTvs(first, second)
   const [livingRoom, bedroom] = home.tvs as [(typeof home.tvs)[0], (typeof home.tvs)[0]]
   return {

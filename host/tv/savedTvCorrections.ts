@@ -25,9 +25,9 @@ export class SavedTvCorrections {
 
   /**
    * Call this when the device at the address `ip` has sent this device id. If a saved TV with this id has another
-   * address, `ip` becomes its address. If another TV was saved with the address `ip`, that TV gets the first TV's old
-   * address, because routers often exchange two addresses. If this guess is wrong, the next attempt to connect that TV
-   * fails, and Orvella searches for it.
+   * address and no longer answers there, `ip` becomes its address. If another TV was saved with the address `ip`, that
+   * TV gets the first TV's old address, because routers often exchange two addresses. If this guess is wrong, the next
+   * attempt to connect that TV fails, and Orvella searches for it.
    */
   async correctAddress(ip: string, deviceId: string): Promise<void> {
     const { settings } = this.context

@@ -3,9 +3,9 @@ const HEARTBEAT_SILENT_MS = 15_000
 const STALE_TOKEN_TIMEOUT_MS = 15_000
 export const LEGACY_PROBE_TIMEOUT_MS = 3000
 
-/** How long Orvella waits for a TV's answers, in milliseconds. Tests use shorter times. */
+/** Time limits and pauses for the connection to a TV, in milliseconds. Tests use shorter times. */
 export interface TvTimeLimits {
-  /** How long a TV may take to send its device information when Orvella connects. */
+  /** How long a TV may take to send its device information. */
   probe: number
   /** The pause before a TV that hasn't sent its device information is asked again. */
   probePause: number
@@ -88,7 +88,7 @@ export interface PoolTimeLimits {
   thumbnailRetry: number
   /** How long TVs may need to connect after Orvella has started or the computer has slept. */
   startUp: number
-  /** The pause between the computer's wake-up and the first attempt, because its network needs a moment. */
+  /** The pause between the computer's wake-up and the first attempt to connect, because its network needs a moment. */
   wake: number
   /** How long `reach` tries to connect a TV. A sleeping TV may refuse connections for 15 s after its wake-up packet. */
   reach: number

@@ -12,8 +12,8 @@ export class OldSavedSends {
   ) {}
 
   /**
-   * Moves the sends only once in each run of Orvella; later calls return the same promise. Never throws: if the move fails,
-   * the next call tries again.
+   * Moves the sends only once in each run of Orvella; later calls return the same promise. Never throws: if the move
+   * fails, the next call tries again.
    */
   moveIntoScenes(): Promise<void> {
     this.move ??= this.moveAll().catch((error: unknown) => {

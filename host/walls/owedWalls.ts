@@ -28,8 +28,8 @@ export class OwedWalls {
   constructor(private readonly storage: AtomicStorageService) {}
 
   /**
-   * The ids of all walls that the user's account has ever had at a sync. If the account lacks one of them, another
-   * device has deleted that wall.
+   * The ids of all walls that the user's account has ever had at a sync. If such a wall is on this computer, but no
+   * longer on the account, another device has deleted it.
    */
   knownWallIds(userId: string): readonly string[] {
     const known = this.storage.view<Known>(KNOWN_KEY, 'object')

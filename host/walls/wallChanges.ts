@@ -1,7 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { Wall, WallPanel } from '../../shared/bridge/settings'
 
-/** The ids of changed walls. */
 export interface WallChanges {
   /** The ids of walls that were added or edited. */
   changed: readonly string[]
@@ -31,7 +30,6 @@ export function applyWallChanges(
   return [...left.map((wall) => find(own, wall.id) ?? wall), ...own.filter(({ id }) => !find(left, id))]
 }
 
-/** Leaves out the changes to the walls for which `isIncluded` returns false. */
 export const filterWallChanges = (
   { changed, deleted }: WallChanges,
   isIncluded: (id: string) => boolean,
@@ -39,7 +37,7 @@ export const filterWallChanges = (
 
 /**
  * Finds new walls whose TVs all hang on walls that the account has already. A TV can hang on only one wall, so these
- * new walls would be empty. Maps the id of each new wall to the id of the account's wall that has its first TV.
+ * new walls would be empty. Maps the id of each of them to the id of the account's wall that has its first TV.
  */
 export function findDuplicateWalls(walls: readonly Wall[], onAccount: readonly Wall[]): Map<string, string> {
   const known = walls.filter(({ id }) => find(onAccount, id))

@@ -256,7 +256,7 @@ test("an account gets every wall, but no other user's scenes, and leaves those a
   await report(here)
   await here.save('Kept', 'den', pieces)
   await here.idle()
-  // The account refuses this scene, so it can only be uploaded when Anna signs in again. It belongs to her all the
+  // The upload of this scene fails, and is repeated only when Anna signs in again. The scene belongs to her all the
   // same.
   const mend = server.fault('/api/user-walls/setups/*', { status: 500 })
   const late = await here.save('Late', 'den', pieces)

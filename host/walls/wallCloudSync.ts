@@ -64,7 +64,7 @@ interface SentWalls {
 
 /**
  * Keeps the signed-in user's walls and their scenes the same on this computer and on the account. All requests run in
- * one queue. Does nothing while nobody is signed in.
+ * one queue. Sends nothing while nobody is signed in.
  */
 export class WallCloudSync {
   private readonly queue = new SerialQueue()
@@ -75,7 +75,7 @@ export class WallCloudSync {
    * the account once more.
    */
   private readonly deletedHere = new Map<string, Scene>()
-  /** Called after a sync has changed walls or scenes on this computer. */
+  /** Called after this service has changed walls or scenes on this computer. */
   onChanged: () => void = () => {}
 
   constructor(
@@ -124,12 +124,15 @@ export class WallCloudSync {
     return this.push((userId) => this.deleteOnAccount(userId, id))
   }
 
-  /** Syncs in both directions. Returns how many walls and scenes the account has, or null if nobody is signed in. */
+  /**
+   * Syncs in both directions. Returns how many walls and scenes the account has. Null if nobody is signed in, or if the
+   * user signs out meanwhile.
+   */
   reconcile(): Promise<{ walls: number; scenes: number } | null> {
     return this.runWhileSignedIn((userId) => this.syncBothWays(userId))
   }
 
-  /** Resolves when all requested syncs have ended, and their changes were found on the account. */
+  /** Resolves when all requested syncs and the checks after them have ended. */
   async settled(): Promise<void> {
     await this.queue.idle()
     await this.accountWalls.settled()
@@ -233,8 +236,8 @@ export class WallCloudSync {
   }
 
   /**
-   * Sends the user's changes, but leaves this computer's walls as they are. `needed` is the id of a wall that is added
-   * if the account lacks it.
+   * Sends the user's changes. This computer's walls stay as they are, unless some of them turn out to be duplicates.
+   * `needed` is the id of a wall that is added if the account lacks it.
    */
   private async sendOwedWalls(userId: string, needed?: string): Promise<void> {
     const { owed } = this.services

@@ -64,8 +64,7 @@ export interface WallSendsContext {
   onProgress(progress: WallSendProgress): void
 }
 
-/** A picture that has to be sent to one TV. */
-interface Piece {
+interface PictureToSend {
   artwork: Artwork | null
   write(path: string): Promise<void>
 }
@@ -86,8 +85,8 @@ interface ShowOptions {
 }
 
 /**
- * Sends pictures to all TVs of a wall. The TVs show them together, when all uploads have ended. TVs that had to be
- * woken may follow later.
+ * Sends pictures to all TVs of a wall. The connected TVs show them together, when all their uploads have ended. TVs
+ * that have to be woken may follow later.
  */
 export class WallSends {
   constructor(private readonly context: WallSendsContext) {}
@@ -101,13 +100,13 @@ export class WallSends {
     { claim = this.context.artChoices.begin(), waitsForArtMode = false }: ShowOptions = {},
   ): Promise<SendOutcome[]> {
     const { pool } = this.context
-    const piecesFor = await this.preparePieces(request)
+    const picturesFor = await this.preparePictures(request)
     const recipients = (request.panels ?? [])
-      .map(({ tvKey }, index) => ({ tvKey, pieces: piecesFor(index) }))
-      .filter(({ pieces }) => pieces.length > 0)
-    const uploads = recipients.map(({ tvKey, pieces }) => {
+      .map(({ tvKey }, index) => ({ tvKey, pictures: picturesFor(index) }))
+      .filter(({ pictures }) => pictures.length > 0)
+    const uploads = recipients.map(({ tvKey, pictures }) => {
       claim(tvKey)
-      return { isAwake: pool.getConnection(tvKey) !== null, outcome: this.upload(tvKey, pieces) }
+      return { isAwake: pool.getConnection(tvKey) !== null, outcome: this.upload(tvKey, pictures) }
     })
     const together = Promise.all(uploads.map(({ isAwake, outcome }) => isAwake && outcome))
     return Promise.all(
@@ -120,7 +119,7 @@ export class WallSends {
   }
 
   /** Returns a function that gives the pictures for a panel, by the panel's index in the request. */
-  private async preparePieces(request: WallSendRequest): Promise<(index: number) => Piece[]> {
+  private async preparePictures(request: WallSendRequest): Promise<(index: number) => PictureToSend[]> {
     const { images } = this.context
     const { panels = [], mode = 'split', imagePath, framing, artwork = null, assignments = [] } = request
     images.getSharp()
@@ -129,7 +128,7 @@ export class WallSends {
         const panel = panels[index]!
         return assignments
           .filter(({ tvKey }) => tvKey === panel.tvKey)
-          .map((assignment) => this.assignedPiece(panel, assignment))
+          .map((assignment) => this.assignedPicture(panel, assignment))
       }
     }
     if (panels.length === 0) return () => []
@@ -147,7 +146,10 @@ export class WallSends {
     ]
   }
 
-  private assignedPiece(panel: WallPanel, { imagePath, framing, artwork = null }: WallAssignment): Piece {
+  private assignedPicture(
+    panel: WallPanel,
+    { imagePath, framing, artwork = null }: WallAssignment,
+  ): PictureToSend {
     return {
       artwork: asFitted(artwork),
       write: async (path) => {
@@ -158,7 +160,7 @@ export class WallSends {
     }
   }
 
-  private async upload(tvKey: TvKey, pieces: Piece[]): Promise<Ready | NotSentToTv> {
+  private async upload(tvKey: TvKey, pictures: PictureToSend[]): Promise<Ready | NotSentToTv> {
     const { pool, onProgress } = this.context
     await pool.reach(tvKey).catch(() => {})
     const pooled = pool.getConnection(tvKey)
@@ -166,9 +168,9 @@ export class WallSends {
     const { tv } = pooled
     let shown: Ready | null = null
     try {
-      for (const [index, piece] of pieces.entries()) {
-        onProgress({ tvKey, status: 'sending', index, total: pieces.length })
-        const sent = await this.send(tv, piece, index === 0)
+      for (const [index, picture] of pictures.entries()) {
+        onProgress({ tvKey, status: 'sending', index, total: pictures.length })
+        const sent = await this.send(tv, picture, index === 0)
         shown ??= { tvKey, success: true, ...sent, tv }
       }
       return shown!
@@ -179,15 +181,15 @@ export class WallSends {
     }
   }
 
-  private async send(tv: TvRecord, piece: Piece, wantsThumbnail: boolean) {
+  private async send(tv: TvRecord, picture: PictureToSend, wantsThumbnail: boolean) {
     const { tempFolder, images, uploads, multiTvDiagnostics } = this.context
     const path = join(tempFolder, `orvella-wall-${Date.now()}-${randomBytes(4).toString('hex')}.jpg`)
     try {
-      await piece.write(path)
+      await picture.write(path)
       const send = { via: 'Wall', tvName: tvNameOf(tv), startedAt: Date.now() } as const
       const thumbnail = wantsThumbnail ? writeThumbnail(images, path) : Promise.resolve(null)
       try {
-        const result = await uploads.send(path, tv, { artwork: piece.artwork })
+        const result = await uploads.send(path, tv, { artwork: picture.artwork })
         multiTvDiagnostics.recordSend({ ...send, ok: true, duplicate: result.skippedDuplicate })
         return {
           contentId: result.content_id || null,
@@ -206,8 +208,8 @@ export class WallSends {
   }
 
   /**
-   * Shows the picture that was sent to the TV, or the first one if it got several. Shows nothing if other art was chosen for
-   * the TV during the send.
+   * Shows the picture that was sent to the TV, or the first one if it got several. Shows nothing if other art was
+   * chosen for the TV during the send.
    */
   private async show({ tv, ...sent }: Ready, claim: ClaimTv, waitsForArtMode: boolean): Promise<SendOutcome> {
     const { pool, onProgress } = this.context

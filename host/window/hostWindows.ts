@@ -1,6 +1,6 @@
 import type { DesktopWindow } from '../../platform/desktop'
 
-/** The open window: the onboarding window at first, the main window later. There is only one at a time. */
+/** Orvella's window: the onboarding window until onboarding is done, and the main window after that. */
 export class HostWindows {
   mainWindow: DesktopWindow | null = null
   onboardingWindow: DesktopWindow | null = null

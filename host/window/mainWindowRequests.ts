@@ -38,7 +38,7 @@ export class MainWindowRequests {
 
   constructor(private readonly context: Context) {}
 
-  /** True while the page is answering a request. */
+  /** True while a request waits for the page's answer. */
   get isWaiting(): boolean {
     return this.questions.isWaiting
   }

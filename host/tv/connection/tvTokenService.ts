@@ -52,8 +52,8 @@ const TOKEN_LIFE_MS = 30 * 24 * 60 * 60 * 1000
 const NO_TOKEN_YET = 'None'
 const REFUSALS_KEY = 'tv_refusals'
 /**
- * After this many ignored questions in a row, a TV counts as refusing. One isn't enough, because the viewer may still
- * be looking for the remote control when the first question ends.
+ * After this many ignored Allow questions in a row, a TV counts as refusing. One isn't enough, because the viewer may
+ * still be looking for the remote control when the first question ends.
  */
 const MAX_IGNORED_QUESTIONS = 3
 
@@ -61,13 +61,13 @@ const keyOf = (tv: TvIdentity): TvKey => tvKeyOf(tv) ?? ''
 const storeKey = (tvKey: TvKey) => `tv_token_${tvKey}`
 
 /**
- * Remembers which TVs have allowed or refused Orvella. Newer TVs require a token, which they give after their viewer
- * has chosen Allow. It is requested once for all connections, and stored for thirty days.
+ * Stores the TVs' tokens, and remembers which TVs have refused Orvella. Newer TVs require a token, which they give
+ * after their viewer has chosen Allow. It is requested once for all connections, and stored for thirty days.
  */
 export class TvTokenService {
   private readonly tokenCache = new Map<TvKey, TvTokenRecord>()
   private readonly acquisitionInProgress = new Map<TvKey, Acquisition>()
-  /** How many questions in a row each TV's viewer has ignored. */
+  /** How many Allow questions in a row each TV's viewer has ignored. */
   private readonly unanswered = new Map<TvKey, number>()
   private readonly now: () => number
   private readonly limits: Pick<TvTimeLimits, 'tokenApproval'>
@@ -89,8 +89,8 @@ export class TvTokenService {
   }
 
   /**
-   * Returns the saved token, or requests one from the TV. Null if the TV doesn't give one. `listener` is called when
-   * the TV shows its Allow question, and when the question has ended.
+   * Returns the saved token, or requests one from the TV. Null if the TV doesn't give one. `listener` gets events about
+   * the TV's Allow question.
    */
   async ensureTokenForTV(tv: TvRecord, listener?: TokenListener): Promise<string | null> {
     return (await this.getStoredToken(tv)) ?? this.acquireTokenFromTV(tv, listener)
@@ -146,7 +146,6 @@ export class TvTokenService {
     if (this.hasRefused(tv)) this.keepRefusals(this.refusals.filter((refusing) => refusing !== keyOf(tv)))
   }
 
-  /** Whether Orvella is waiting for a token from this TV. */
   isRequestingToken(tv: TvRecord): boolean {
     return this.acquisitionInProgress.has(keyOf(tv))
   }
@@ -196,7 +195,6 @@ export class TvTokenService {
     return typeof record.expiresAt === 'number' && this.now() < record.expiresAt
   }
 
-  /** The keys of TVs that have refused Orvella. */
   private get refusals(): readonly TvKey[] {
     const stored = this.options.store.view(REFUSALS_KEY)
     return Array.isArray(stored) ? stored : []

@@ -5,8 +5,8 @@ import { tvKeyOf, type TvIdentity, type TvKey } from '../../../shared/tvKeys'
 import { withKeyRenamed } from '../../storage/withKeyRenamed'
 
 /**
- * The name comes from earlier versions, which stored each MAC address under the TV's IP address. Now it is stored under
- * the TV's key.
+ * The name comes from earlier versions, which stored the MAC addresses by the TVs' IP addresses. Now they are stored by
+ * the TVs' keys.
  */
 const STORAGE_KEY = 'tv_mac_by_ip'
 const WAKE_PORT = 9
@@ -14,7 +14,8 @@ const ARP_TIMEOUT_MS = 4000
 
 /**
  * Wakes sleeping TVs. This requires their MAC addresses, which are read from the computer's ARP table while a TV is
- * connected. If the system forbids reading the table or sending broadcasts, TVs aren't woken, but nothing else fails.
+ * connected. If the system forbids reading the table or sending broadcasts, TVs may stay asleep, but nothing else
+ * fails.
  */
 export class WakeOnLanService {
   constructor(

@@ -15,10 +15,13 @@ export const FALLBACK_SUBNET: CandidateSubnet = {
   reason: 'No viable private IPv4 interface detected; using default fallback subnet.',
 }
 
-/** Interfaces of tunnels, containers and virtual machines, where no TV can be. */
+/** Interfaces that lead to no TV, for example those of tunnels, containers and virtual machines. */
 const VIRTUAL = /^(awdl|bridge|docker|gif|llw|lo|stf|utun|vboxnet|vmnet)/i
 const PRIVATE = /^(10\.|192\.168\.|172\.(1[6-9]|2\d|3[01])\.)/
-/** How the names of wired and wireless interfaces begin. Interfaces earlier in this list are searched first. */
+/**
+ * How the names of wired and wireless interfaces begin. Networks whose interface matches an earlier entry are searched
+ * first.
+ */
 const LIKELY = ['en', 'eth', 'wlan', 'wifi']
 
 /** The private networks that this computer is connected to, without duplicates and virtual networks. */

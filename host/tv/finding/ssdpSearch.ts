@@ -33,7 +33,7 @@ export class SsdpSearch {
       `ST: ${this.searchTarget}`,
       '\r\n',
     ].join('\r\n')
-    // Errors are ignored, because the scan that follows also finds the TVs.
+    // Errors are ignored, because `TvSearch` also asks each address separately afterwards.
     await Promise.allSettled(
       localAddresses.map(async (localAddress) => {
         const socket = await this.lan.openUdp({ broadcast: false, localAddress })

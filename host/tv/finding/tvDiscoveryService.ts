@@ -12,9 +12,9 @@ import { TvSearch, type DiscoveryTimeLimits, type TvSearchContext } from './tvSe
 export interface TvDiscoveryOptions extends Pick<DiscoveryLogOptions, 'breadcrumbs' | 'now'> {
   desktop: Pick<Desktop, 'platform' | 'buildKind' | 'paths'>
   lan: Lan
-  /** Called for each TV that answers. `discoverByIP` returns only after this promise has resolved. */
+  /** Called for each TV that any search finds. `discoverByIP` waits for the returned promise. */
   answered(tv: DiscoveredTv): Promise<void>
-  /** Called for each TV as soon as the user's search finds it. */
+  /** Called for each TV as soon as `discoverTVs` finds it. */
   found(tv: DiscoveredTv): void
   progress(progress: ScanProgress): void
   limits?: DiscoveryTimeLimits

@@ -170,8 +170,8 @@ export class TvSearch {
   }
 
   /**
-   * Reports a TV, and returns false if it was already reported: a TV may answer the SSDP request several times, and
-   * also the scan.
+   * Reports a TV, unless it was reported before: a TV may answer the SSDP request several times, and also the scan.
+   * Returns true if the TV was new.
    */
   private storeFoundDevice(source: 'ssdp' | 'port_scan', tv: DiscoveredTv): boolean {
     const { ip, name, modelName, port } = tv

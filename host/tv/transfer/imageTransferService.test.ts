@@ -144,7 +144,10 @@ test('a late confirmation of a picture confirms only a new upload of the same pi
   expect(await again).toMatchObject({ content_id: 'MY_F0002' })
 })
 
-/** Sends a picture while a phone sends another one. Returns whether the result has the id of the right picture. */
+/**
+ * Sends a picture. Meanwhile, the TV reports a phone's picture. Returns whether the result has the id of the sent
+ * picture.
+ */
 async function isRightBesidePhone(tv: SimulatedTv, send: (file: string) => Promise<TransferResult>) {
   const { path, data } = await pictureFile()
   const before = tv.gallery.pieces.length

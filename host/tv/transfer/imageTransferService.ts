@@ -55,8 +55,8 @@ interface PendingUpload extends UnconfirmedUpload, SoughtPicture {
   /** True once the whole picture has been written to the network. From this moment, the TV may have the picture. */
   isFullySent: boolean
   /**
-   * The ids of all new pieces that the TV has reported during this upload. Contains `undefined` if the TV has reported
-   * a piece without an id.
+   * The ids of new pieces that the TV has reported during this upload, and that may be the picture. Contains
+   * `undefined` if the TV has reported a piece without an id.
    */
   announced: Set<string | undefined>
   /** True if the TV's list has to be read, or read again, to find this picture. */
@@ -64,8 +64,8 @@ interface PendingUpload extends UnconfirmedUpload, SoughtPicture {
   isLooking: boolean
   lookTimer?: NodeJS.Timeout
   /**
-   * A new piece on the TV that may be the uploaded picture. If the TV sends no clearer message in time, it counts as
-   * this picture.
+   * A new piece on the TV that may be the uploaded picture. If the TV sends no clearer message in time, Orvella assumes
+   * that it is.
    */
   supposed?: Confirmation
   supposedTimer?: NodeJS.Timeout
@@ -94,7 +94,7 @@ export class ImageTransferService {
   private readonly dates: SentDates
   /**
    * Whether each TV's confirmations contain the ids of uploads. If they do, a confirmation without one of Orvella's ids
-   * is about another device's picture. A TV has no entry until one of its confirmations has shown what it does.
+   * is about another device's picture. A TV has no entry until Orvella knows this.
    */
   private readonly namesUploads = new Map<string, boolean>()
   private readonly limits: TvTimeLimits
@@ -138,10 +138,10 @@ export class ImageTransferService {
    * - If the message has the id of an upload, this upload is confirmed.
    * - If the message has no such id, but this TV always sends ids, the message is ignored.
    * - If the TV lists pieces under the dates that Orvella sends along, its list shows which piece is Orvella's.
-   * - Otherwise, the message confirms the upload that is waiting on this connection, if there is only one. Until Orvella
-   *   knows whether the TV sends ids and lists dates, it first waits a while for a clearer message.
+   * - Otherwise, the message confirms the upload that is waiting on this connection, if there is only one. Until
+   *   Orvella knows whether the TV sends ids and lists dates, it first waits a while for a clearer message.
    *
-   * Returns true if Orvella takes the piece for one of its own.
+   * Returns false if the piece is another device's, and also if this isn't known yet.
    */
   handleImageAdded(
     artUuid: string | null,
@@ -308,8 +308,8 @@ export class ImageTransferService {
   }
 
   /**
-   * Some TVs neither say which upload they confirm nor list the dates that were sent along, so they may have confirmed a
-   * phone's photo. If such a TV has several new pieces, this finds out which one is the sent picture.
+   * Some TVs neither say which upload they confirm nor list the dates that were sent along, so they may have confirmed
+   * a phone's photo. If such a TV has several new pieces, this finds out which one is the sent picture.
    */
   private async makeCertain(
     sent: UnconfirmedUpload,
@@ -438,8 +438,8 @@ export class ImageTransferService {
   }
 
   /**
-   * False if the id belongs to an earlier upload of another picture, because the TV's message is a late confirmation of
-   * that upload.
+   * False if the id belongs to an earlier upload of another picture, because the TV's message is then a late
+   * confirmation of that upload.
    */
   private mayConfirm(artUuid: string | null, upload: PendingUpload): boolean {
     const earlier = this.ended.get(artUuid ?? '')
@@ -457,7 +457,9 @@ export class ImageTransferService {
     queueMicrotask(() => void this.lookFor(upload))
   }
 
-  /** Looks for the picture in the TV's list, and again after a pause, because some TVs list new pieces late. */
+  /**
+   * Looks for the picture in the TV's list. Repeats this until the upload ends, because some TVs list new pieces late.
+   */
   private async lookFor(upload: PendingUpload): Promise<void> {
     upload.isLookDue = true
     if (upload.isLooking) return

@@ -16,14 +16,16 @@ export interface SideTransfer {
   record(phase: string, details: JsonObject): void
   /** Called when the last byte has been written to the network. */
   fullySent?(): void
-  /** Aborts the transfer. */
   signal?: AbortSignal
 }
 
 /** All failures have the same code, because another attempt may succeed after each of them. */
 const transferError = (message: string) => codedError('TRANSFER_FAILED', message)
 
-/** Sends a picture to the socket that a TV has opened for it. Resolves when the whole picture is sent. */
+/**
+ * Sends a picture to the socket that a TV has opened for it. Resolves when the whole picture was sent and the socket
+ * has closed.
+ */
 export function sendOverSideSocket(transfer: SideTransfer): Promise<void> {
   const { lan, connInfo, header, picture, limits, record } = transfer
   const host = String(connInfo.ip || connInfo.host || '?')

@@ -12,7 +12,7 @@ export interface ArtLister extends Pick<ArtOnTv, 'getArtList'> {
 /** The TV that a picture was sent to, and the date that was sent along. */
 export interface SentPicture {
   tvIp: string
-  /** Null for an old TV, whose upload request has no date. */
+  /** Null if the TV accepts no date. For a stored upload, also null if the TV doesn't list the date. */
   date: string | null
 }
 
@@ -36,7 +36,7 @@ interface TvDates {
   /** How many pictures the TV seemed to confirm, but didn't list under the date that was sent along. */
   doubts: number
   lastSentAt: number
-  /** All dates that were sent along since Orvella started. */
+  /** The dates that were sent along since Orvella started. */
   sent: Set<string | null | undefined>
 }
 
@@ -68,8 +68,8 @@ export class SentDates {
 
   /**
    * Returns the date to send along with the next picture. It is unique, unless the TV is known not to list these dates.
-   * `latest` is the last date that was sent before Orvella was restarted. After many quick uploads, it may still be in
-   * the future.
+   * `latest` is the latest date of an unconfirmed picture, perhaps from before a restart. The new date is later,
+   * because after many quick uploads, `latest` may still be in the future.
    */
   chooseDate(tvIp: string, latest: string | null = null): string {
     const dates = this.datesOf(tvIp)

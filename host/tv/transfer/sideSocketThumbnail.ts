@@ -18,7 +18,9 @@ export class SideSocketThumbnail {
   private headerEnd: number | null = null
   private fileLength: number | null = null
 
-  /** Adds received bytes. Returns the picture once it is complete, and null before. Further bytes are ignored. */
+  /**
+   * Adds received bytes. Returns the picture once it is complete, and null before. Bytes after the picture are ignored.
+   */
   add(chunk: Buffer): Buffer | null {
     this.chunks.push(chunk)
     this.received += chunk.length

@@ -49,8 +49,8 @@ export class UnconfirmedUploads {
   }
 
   /**
-   * Removes a picture from the list in memory. The list on disk is only updated with the next upload. If Orvella ends
-   * before that, it later searches the TV for this picture once more, which does no harm.
+   * Removes a picture from the list in memory. The list on disk is updated later, for example by the next upload. If
+   * Orvella ends before that and the picture is sent again, Orvella first looks for it on the TV, which does no harm.
    */
   remove({ tvIp, date, hash }: UnconfirmedUpload): void {
     const isMeant = (upload: StoredUpload) =>
