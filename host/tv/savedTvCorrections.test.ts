@@ -14,8 +14,7 @@ import { eventually } from '../../script/eventually'
 
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
-/** The device ids of two simulated TVs. */
-const TV_IDS = ['15', '16'].map((end) => `uuid:5f0c1a8e-3d52-4c6b-9e7a-a4307a0b1c${end}`)
+const FIRST_TV_ID = 'uuid:5f0c1a8e-3d52-4c6b-9e7a-a4307a0b1c15'
 const hills = { id: 7, source: 'met', title: 'Hills' }
 
 /** Simulates two TVs, saves them for a signed-in user, and connects them. */
@@ -34,9 +33,10 @@ async function start(tv: TvOptions = {}) {
   const { host, ask } = window
   const ada = account.person('ada@example.com')
   host.account.setSession({ id: ada.id, email: ada.email }, startSession(account.state, ada, 60).access_token)
-  const found = (await Promise.all(
-    home.tvs.map(({ ip }) => ask('tvDiscovery.discoverByIP', ip)),
-  )) as [DiscoveredTv, DiscoveredTv]
+  const found = (await Promise.all(home.tvs.map(({ ip }) => ask('tvDiscovery.discoverByIP', ip)))) as [
+    DiscoveredTv,
+    DiscoveredTv,
+  ]
   const [first, second]: [TvRecord, TvRecord] = found
   await window.saveTvs(first, second)
   const [livingRoom, bedroom] = home.tvs as [(typeof home.tvs)[0], (typeof home.tvs)[0]]
@@ -217,10 +217,10 @@ test.each([
 })
 
 test('a device that claims the id of a saved TV doesn’t get its pictures', async () => {
-  const { host, find, found, saveTvs } = await openHome([{}, { device: { id: TV_IDS[0]! } }])
+  const { host, find, found, saveTvs } = await openHome([{}, { device: { id: FIRST_TV_ID } }])
   await saveTvs(found[0]!)
   await find(found[1]!.ip)
-  expect(host.settings.current().tv.selectedTVs).toMatchObject([{ deviceKey: TV_IDS[0], ip: found[0]!.ip }])
+  expect(host.settings.current().tv.selectedTVs).toMatchObject([{ deviceKey: FIRST_TV_ID, ip: found[0]!.ip }])
 })
 
 test('each picture reaches its TV while all TVs get new addresses, one is removed and one is added', async () => {
@@ -256,5 +256,5 @@ test('a TV that has got a new address in a power cut is connected again automati
   await saveTvs(found[0]!)
   tvs[0]!.changeIp('192.168.77.55')
   tvs[0]!.servers.cutAllConnections()
-  await eventually(() => expect(host.pool.getConnection(TV_IDS[0]!)?.tv.ip).toBe('192.168.77.55'))
+  await eventually(() => expect(host.pool.getConnection(FIRST_TV_ID)?.tv.ip).toBe('192.168.77.55'))
 })

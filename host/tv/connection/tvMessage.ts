@@ -8,7 +8,7 @@ export interface ParsedMessage {
   raw: Buffer
   /** Null if the message isn't JSON. */
   message: TvMessage | null
-  /** The part that comes from the TV's art application; null if there is none. */
+  /** The part that comes from the TV's art application. Null if there is none, or if it can't be parsed. */
   answer: TvAnswer | null
   /** Why `message` or `answer` couldn't be parsed. Null if there was no error. */
   problem: string | null

@@ -85,8 +85,8 @@ const REMEMBERED_MS = 300_000
 export class ImageTransferService {
   private readonly pendingTransfers = new Map<string, PendingUpload>()
   /**
-   * The uploads that have ended, by id. If the TV confirms such an upload late, this also confirms a new upload of the
-   * same file.
+   * The uploads that have ended recently, by id. If the TV confirms such an upload late, this also confirms a new
+   * upload of the same file.
    */
   private readonly ended = new Map<string, { hash: string; at: number }>()
   private readonly unconfirmed: UnconfirmedUploads
