@@ -3,7 +3,7 @@ import { rename } from 'node:fs/promises'
 import { setTimeout as pause } from 'node:timers/promises'
 
 /**
- * Renames a file. Tries again if the file is in use: for example, Windows refuses to rename a file while a virus
+ * Renames a file or folder. Tries again if it is in use: for example, Windows refuses to rename a file while a virus
  * scanner reads it.
  */
 export async function renameWithRetries(from: string, to: string): Promise<void> {
@@ -21,7 +21,7 @@ export async function renameWithRetries(from: string, to: string): Promise<void>
 export const renameWithRetriesSync = (from: string, to: string): void =>
   onceFreeSync(() => renameSync(from, to))
 
-/** Reads a file. Waits for some seconds if another program, such as a backup, has locked it. */
+/** Reads a file. Keeps trying for three seconds if another program, such as a backup, has locked it. */
 export const readWithRetriesSync = (path: string): Buffer =>
   onceFreeSync(() => readFileSync(path), [...PAUSES_MS, 200, 400, 800, 1600])
 

@@ -6,7 +6,7 @@ import { pushEvent } from './pageChannel'
 
 export type MenuEvent = Extract<EventName, `menu.${string}`>
 
-/** Sends events to windows. An event is dropped if its window is closed. */
+/** Sends events to windows. An event is dropped if the window's page isn't loaded. */
 export class Pushes {
   private readonly tvMessageListeners = new WeakSet<DesktopPage>()
 
@@ -20,7 +20,7 @@ export class Pushes {
     pushEvent(this.windows.getActiveWindow()?.page, name, ...payload)
   }
 
-  /** Sends an event to the page whose request is being answered. */
+  /** Sends an event to the page that has sent a request. For requests of AI apps, `page` is the main window's page. */
   toAskingPage<N extends EventName>(page: DesktopPage | null, name: N, ...payload: EventPayload<N>): void {
     pushEvent(page, name, ...payload)
   }
@@ -36,8 +36,8 @@ export class Pushes {
   }
 
   /**
-   * Sends a TV's message only to pages that have asked for such messages, because a list of art can have half a
-   * megabyte.
+   * Sends a TV's message to the active window, but only while its page wants such messages: a list of art can have half
+   * a megabyte.
    */
   sendTvMessage(message: TvMessage): void {
     const page = this.windows.getActiveWindow()?.page

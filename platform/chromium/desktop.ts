@@ -43,8 +43,9 @@ export interface ChromiumOptions {
   /** The folder with the application's own files, such as its icons. */
   app: string
   source: PageSource
-  /** The data folder. `home` and `downloads` are those of the system by default. */
+  /** The folder with Orvella's own data. */
   userData: string
+  /** By default, the user's home folder. Tests and runs with simulated TVs use another one. */
   home?: string
   downloads?: string
   /** Lets pages connect only to this computer. */
@@ -125,8 +126,6 @@ export class ChromiumDesktop implements Desktop {
   on<E extends keyof DesktopEvents>(event: E, listener: (...args: DesktopEvents[E]) => void): Remover {
     return this.events.on(event, listener)
   }
-
-  // Methods that start and end the application.
 
   requestSingleInstance(argv: string[]): Promise<boolean> {
     this.isOnly ??= claimSingleInstance(this.paths.userData, argv, (port) => this.server.listen(port)).then(
@@ -228,8 +227,6 @@ export class ChromiumDesktop implements Desktop {
     })
   }
 
-  // Methods for windows.
-
   setPageHandlers(handlers: PageHandlers): void {
     this.pageHandlers = handlers
   }
@@ -251,8 +248,6 @@ export class ChromiumDesktop implements Desktop {
     const address = this.server.addressWithSecret
     return `There is no display here. Open Orvella in a browser on this computer: ${address}`
   }
-
-  // Methods for menus and dialogs.
 
   setAboutPanel(about: AboutPanel): void {
     this.about = about
@@ -302,8 +297,6 @@ export class ChromiumDesktop implements Desktop {
     return this.dialogs.showSaveDialog(options, owner)
   }
 
-  // Methods that use the operating system.
-
   getLoginItem(): LoginItemSettings {
     return { openAtLogin: this.loginItem.isOn, wasOpenedAtLogin: wasOpenedAtLogin() }
   }
@@ -342,8 +335,8 @@ export class ChromiumDesktop implements Desktop {
   }
 
   /**
-   * Always true on macOS. The host asks because some builds can only update themselves in the Applications folder, but
-   * this one can do it in any folder.
+   * Always true on macOS. The host only offers updates to copies in the Applications folder, but this build can update
+   * itself in any folder.
    */
   isInApplicationsFolder(): boolean | null {
     return this.platform === 'darwin' ? true : null

@@ -3,7 +3,7 @@ import type { PlatformName } from '../../desktop'
 export interface BrowserStart {
   profile: string
   address: string
-  /** Starts a browser without windows, for hidden pages. */
+  /** Starts a browser without visible windows, for hidden pages and for tests. */
   headless: boolean
   /** True if a browser already runs on this profile. That browser then opens another window with the address. */
   joins?: boolean
@@ -36,7 +36,7 @@ const QUIET = [
   '--disable-features=AutofillServerCommunication,CertificateTransparencyComponentUpdater,MediaRouter,NetworkTimeServiceQuerying,OptimizationHints,SpareRendererForSitePerProcess,Translate,WebUIOmniboxAimPopup,WebUIOmniboxFullPopup,WebUIOmniboxPopup',
 ]
 
-// No flag turns off some requests that browsers send to their makers. So Orvella blocks the servers that get them.
+// Browsers send some requests to their makers that no flag can turn off. So Orvella blocks the servers that get them.
 const BLOCKED_HOSTS = [
   '*.google.com',
   'update.googleapis.com',

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { BrowserProcess } from './browserProcess'
 
-/** A browser that answers the first command, and then crashes before it has opened a window. */
+/** A script that acts as a browser: it answers the first command, and then crashes before it has opened a window. */
 const crashingBrowser = `
   const { Socket } = require('node:net')
   new Socket({ fd: 3 }).once('data', (data) => {

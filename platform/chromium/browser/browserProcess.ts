@@ -93,7 +93,7 @@ export class BrowserProcess {
     return browser
   }
 
-  /** Asks the browser that runs on the same profile to open another window. */
+  /** Opens another window in the browser that already runs on the profile in `flags`. */
   static openInRunningBrowser(program: string, flags: string[]): void {
     spawn(program, flags, { stdio: 'ignore', env: darkEnvironment() }).on('error', (error) =>
       console.error('[Desktop] A window could not be opened:', error),
@@ -296,8 +296,8 @@ export class BrowserProcess {
   }
 
   /**
-   * True for a page that isn't Orvella's. Such pages appear when the user presses Ctrl+N, for example, or when another
-   * program opens a link in this browser.
+   * True for a page that isn't Orvella's, for example if another program has opened a link in this browser. False for
+   * blank pages and developer tools, which may stay open.
    */
   private isForeign({ url }: TargetInfo): boolean {
     return !['', 'about:blank'].includes(url) && !url.startsWith(`${this.origin}/`) && !/^devtools:/.test(url)

@@ -92,8 +92,8 @@ export class Dialogs {
   }
 
   /**
-   * Shows the dialog in `owner` if that window is visible, otherwise in another visible window. If all are hidden, a
-   * small new window opens for the dialog.
+   * Shows the dialog in `owner` if that window is visible, otherwise in another visible window. If no window is
+   * visible, a small new one opens for the dialog.
    */
   private async askInWindow(question: DialogQuestion, owner?: DesktopWindow | null): Promise<unknown> {
     const window = this.windows.findVisible(owner)

@@ -6,7 +6,7 @@ import type { Folder, FolderEntry } from './overlay/messages'
 const PLACES = ['Desktop', 'Pictures', 'Documents', 'Downloads']
 const AT_ONCE = 64
 
-/** Reads a folder for a file dialog: folders first, and without hidden files. */
+/** Reads a folder for a file dialog: subfolders first, then files. Leaves out names that begin with a dot. */
 export async function readFolder(path: string, drives: string[] = [], home = homedir()): Promise<Folder> {
   const folder = resolve(path)
   const view = { path: folder, trail: trailTo(folder), places: await placesIn(home), drives }

@@ -12,7 +12,7 @@ const TRAY = 'tray:'
 export class Menus {
   private applicationMenu: MenuItem[] = []
   private buildTrayMenu: (() => MenuItem[] | Promise<MenuItem[]>) | null = null
-  /** The tray's menu as it was last shown, to find the item that the user chooses. */
+  /** The tray's menu as a window has last shown it, to find the item that the user chooses. */
   private trayMenu: MenuItem[] = []
 
   constructor(

@@ -5,8 +5,8 @@ const LOOPBACK = '127.0.0.1'
 
 /**
  * Decides which requests the page's server accepts. The server can read the user's files, but every program and web
- * page on this computer can send requests to its port. So each request needs a cookie with the secret of this run of
- * Orvella, and the right host and origin.
+ * page on this computer can send requests to its port. So the page's requests need a cookie with the secret of this
+ * run of Orvella, and the right host and origin.
  */
 export class Admission {
   constructor(

@@ -26,8 +26,8 @@ export interface PageSource {
   /** Sends the page's scripts, styles and fonts. */
   serve(request: IncomingMessage, response: ServerResponse): Promise<void>
   /**
-   * Handles web sockets that aren't for the host, such as those of the development server. Returns false if it doesn't
-   * know the socket's address.
+   * Handles web sockets that aren't for the host, such as those of the development server. If it returns false, the
+   * socket is closed.
    */
   upgrade?(request: IncomingMessage, socket: Duplex, head: Buffer): boolean
   /** True for the development page, because its inline scripts have no nonce. */
@@ -53,7 +53,8 @@ export interface ServerParts {
   onLaunch(message: string): string | null
 }
 
-// The largest message that the page may send. A picture that the user drops on the window arrives in one message.
+// The largest message that the page may send. If the path of a dropped picture is unknown, the page sends the whole
+// picture in one message.
 const LARGEST_FRAME = 512 * 1024 * 1024
 const LARGEST_QUESTION = 16 * 1024 * 1024
 

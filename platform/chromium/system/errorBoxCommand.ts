@@ -35,7 +35,7 @@ export function errorBoxCommand(
 }
 
 /**
- * Quotes a text for PowerShell. All quotes inside are doubled, because PowerShell also treats typographic ones as the
- * end of a text.
+ * Quotes a text for PowerShell. Doubles all single quotes in it, also typographic ones, because PowerShell treats each
+ * of them as the end of a text.
  */
 const quoted = (text: string) => `'${text.replace(/['‘’‚‛]/g, '$&$&')}'`

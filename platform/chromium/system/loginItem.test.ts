@@ -47,7 +47,7 @@ it.each([
   expect(existsSync(file)).toBe(!isOn)
 })
 
-it('refresh doesn’t create a login item', () => {
+it('updatePaths doesn’t create a login item', () => {
   const item = new LoginItem('linux', newHome(), ['/new/orvella'])
   item.updatePaths()
   expect(item.isOn).toBe(false)

@@ -10,17 +10,17 @@ const LOGIN_FLAG = '--opened-at-login'
 export const wasOpenedAtLogin = (argv = process.argv) => argv.includes(LOGIN_FLAG)
 
 /**
- * Returns the login item of this copy of Orvella: the file with which the system starts it at login. Tests pass another
- * home folder, so that they don't change the user's real settings.
+ * Returns the login item of this copy of Orvella: the file with which the system starts it at login. Tests and runs
+ * with simulated TVs pass another home folder, so that they don't change the user's real settings.
  */
-export function loginItemOfThisCopy(platform: PlatformName, testHome?: string): LoginItem {
+export function loginItemOfThisCopy(platform: PlatformName, otherHome?: string): LoginItem {
   // Leaves out the address of a sign-in, which is only valid for this start.
   const command = [stableProgramPath(process.execPath), ...process.argv.slice(1)].filter(
     (part) => part !== LOGIN_FLAG && !part.includes('://'),
   )
   const { XDG_CONFIG_HOME: configFolder = '' } = process.env
-  const usesConfigFolder = !testHome && isAbsolute(configFolder)
-  return new LoginItem(platform, testHome ?? homedir(), command, usesConfigFolder ? configFolder : undefined)
+  const usesConfigFolder = !otherHome && isAbsolute(configFolder)
+  return new LoginItem(platform, otherHome ?? homedir(), command, usesConfigFolder ? configFolder : undefined)
 }
 
 /** The file that makes the system start Orvella at login. */

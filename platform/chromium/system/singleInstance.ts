@@ -61,8 +61,8 @@ export async function askRunningCopyToShow(folder: string, argv: string[]): Prom
 }
 
 /**
- * Whether another copy of Orvella uses the port, and not another program. Asks several times, because a copy that has
- * just started may answer a little later.
+ * Passes `argv` to the copy of Orvella that uses the port, and returns true. Returns false if another program uses the
+ * port. Asks several times, because a copy that has just started may answer a little later.
  */
 async function isRunningCopy(
   folder: string,
@@ -95,7 +95,7 @@ function isOfThisSession(folder: string): boolean {
 
 /**
  * The answer from the running copy's port. Null if there was no answer in time, for example because the copy is busy.
- * Without a `text`, the request has failed or another program has refused it.
+ * Without a `text`, the request has failed or was refused.
  */
 type Answer = { text?: string } | null
 

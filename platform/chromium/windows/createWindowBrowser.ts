@@ -25,7 +25,7 @@ export interface BrowserSetup extends Pick<
   loopbackOnly: boolean
 }
 
-/** Creates a `WindowBrowser` with its own profile. No browser is started until there is a window to show. */
+/** Creates a `WindowBrowser` with its own profile. Doesn't start a browser yet. */
 export function createWindowBrowser(
   { program, display, platform, userData, loopbackOnly, ...page }: BrowserSetup,
   profileOptions: Pick<BrowserStart, 'profile' | 'devToolsPort'>,

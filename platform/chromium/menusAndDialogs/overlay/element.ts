@@ -1,5 +1,5 @@
 type Properties<E> = Partial<Omit<E, 'attributes' | 'style' | 'dataset'>> & {
-  /** Attributes that can't be set as properties of the element, such as "aria-label". */
+  /** Attributes without a property of the same name, such as "aria-label". */
   attributes?: Record<string, string | undefined>
 }
 

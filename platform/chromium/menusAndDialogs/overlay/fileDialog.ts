@@ -223,7 +223,7 @@ class FileDialog {
       return button
     }
     this.trail.replaceChildren(...trail.map(({ name, path: target }) => link(name, target)))
-    // Scrolls to the end of a long path, which has the name of the open folder.
+    // Scrolls to the end of a long path, where the name of the open folder is.
     this.trail.scrollLeft = this.trail.scrollWidth
     this.places.replaceChildren(
       ...places.map(({ name, path: target }) => link(name, target)),

@@ -31,8 +31,9 @@ interface Menus {
 let remove = () => {}
 
 /**
- * Adds a button that opens all menus, because the window has no menu bar. The button covers the page's element with the
- * attribute `data-desktop-menu`. If there is no such element, the button is in the window's top right corner.
+ * Adds a button that opens the application's and the tray's menu, because the window has no menu bar. The button covers
+ * the page's element with the attribute `data-desktop-menu`. If there is no such element, the button is in the window's
+ * top right corner.
  */
 export function showMenuButton({ items, trayItems, onChosen }: Menus): void {
   remove()

@@ -22,7 +22,7 @@ export interface Folder {
   entries: FolderEntry[]
   /** Folders that the user often needs, such as Pictures and Downloads. */
   places: { name: string; path: string }[]
-  /** The drives of this computer. Empty except on Windows, where no folder contains all drives. */
+  /** The reachable drives on Windows, where no folder contains all drives. Empty on other systems. */
   drives: string[]
   /** The reason why the folder can't be read, as a text for the user. Missing if the folder can be read. */
   problem?: string
@@ -64,5 +64,5 @@ export type FromOverlay =
   | { type: 'request'; id: number; request: OverlayRequest }
   /** The user has chosen an item of the window's menu, or pressed its keyboard shortcut. */
   | { type: 'choose'; key: string }
-  /** The user wants to open another site. */
+  /** A link or script wants to open another site or a new window. */
   | { type: 'outside'; address: string }

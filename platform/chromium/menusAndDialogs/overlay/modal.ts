@@ -31,7 +31,7 @@ export function openModal(dialog: HTMLDialogElement, onEscape: () => void): () =
   })
   // The page must not react to keys that are pressed in the dialog.
   dialog.addEventListener('keydown', (event) => event.stopPropagation())
-  // If a double-click has opened the dialog, its second click must not answer it.
+  // If a double-click has opened the dialog, the second click must not answer the dialog.
   let isUsed = false
   const onPress = (event: MouseEvent) => {
     isUsed ||= event.detail < 2
