@@ -15,22 +15,22 @@ interface Picked {
   image: Artwork
   /** The TV that gets the picture. Null if it is only downloaded. */
   tv: WindowTv | null
-  /** A new key for each picture, so that React creates new dialogs for it. */
+  /** A new key for each picture, so that React resets the first dialog. */
   key: number
   /**
    * The user's choice in the first dialog. It is set while the second dialog is open, in which the user frames the
    * picture.
    */
   choice?: StagingChoice
-  /** The framing that the user chose in the last attempt to send this picture, if the attempt failed. */
+  /** The user's framing in the last attempt to send this picture to this TV, unless that attempt has succeeded. */
   lastAdjustment?: ImageAdjustment
 }
 
 let lastKey = 0
 
 /**
- * The user's framing of each picture that is being sent. If sending fails, the framing is kept, and the next attempt
- * starts with it.
+ * The user's framing of each picture that is being sent or saved. If that fails, the framing is kept, and the next
+ * attempt starts with it.
  */
 const pending = new Map<string, ImageAdjustment>()
 

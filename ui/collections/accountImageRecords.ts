@@ -93,7 +93,7 @@ export function isPlainRemoteCopy(image: Artwork): boolean {
   return Boolean(image.remoteImageId) && !isLocalSource(source)
 }
 
-/** Whether the picture is a photo or a render that only this computer has. */
+/** Whether the picture is a file on this computer and not just an unchanged copy from a catalogue. */
 export const isOwnPhotoOrRender = (image: Artwork): boolean =>
   Boolean(image.isLocal && image.localPath) && !isPlainRemoteCopy(image)
 

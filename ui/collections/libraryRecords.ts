@@ -30,7 +30,7 @@ export function localArtifactToDisplayImage(artifact: Partial<LocalArtifact>): A
     source: artifact.source ?? null,
     trackAsDistinctVariant: Boolean(artifact.trackAsDistinctVariant),
     // `getCollectionDisplayImages` sets the real value later. The field exists from the start, because replacing a
-    // field is a hundred times faster than adding one.
+    // field is much faster than adding one.
     isDesktopOnly: null,
     order: Number.isFinite(artifact.order) ? artifact.order : null,
     sourceItemId: artifact.sourceItemId || artifact.sourceImageId || null,
@@ -45,7 +45,7 @@ export function localArtifactToDisplayImage(artifact: Partial<LocalArtifact>): A
   }
 }
 
-/** Makes a collection's record from what the library knows. Data from the account is added later. */
+/** Makes the window's record of a collection from the library's data, without the account's rows. */
 export function collectionFromDesktopSummary(
   summary: Partial<CollectionSummary> & Pick<CollectionSummary, 'id'>,
 ): UserCollection {
@@ -70,7 +70,7 @@ export function collectionFromDesktopSummary(
   }
 }
 
-/** Whether a collection exists only on this computer: a guest's collection, or a plain folder of the library. */
+/** Whether a collection exists only on this computer, such as a guest's collection or Downloads. */
 export function isLocalOnlyCollection(
   collection: Partial<Pick<UserCollection, 'isLocalOnly' | 'type' | 'userId'>> | null | undefined,
 ): boolean {
@@ -79,7 +79,6 @@ export function isLocalOnlyCollection(
   )
 }
 
-/** Whether a picture doesn't come from a catalogue. */
 export const isLocalSource = (source: string | null | undefined) => !source || source === 'local'
 
 /**

@@ -39,8 +39,8 @@ export const listCollectionContents = (collections: readonly UserCollection[]): 
 let latest: { collections: readonly UserCollection[]; index: CollectionContents } | null = null
 
 /**
- * Returns which pictures are in the collections to which the user can add art. The last result is cached, because all
- * grids and dialogs need it.
+ * Returns which pictures are in the collections that `filterPickableCollections` returns. The last result is cached,
+ * because many grids and dialogs need it.
  */
 export function membershipInPickableCollections(collections: readonly UserCollection[]): CollectionContents {
   if (latest?.collections !== collections) {

@@ -8,7 +8,8 @@ type Collection = Pick<
 >
 
 /**
- * Returns the collections to which the user can add art: all but plain folders on disk and the Downloads collection.
+ * Returns the collections that are offered to the user: all but the Downloads collection, and folders of the library
+ * that belong neither to a user nor to a guest.
  */
 export function filterPickableCollections<C extends Collection>(collections: readonly C[]): C[] {
   return collections.filter(({ id, name, type, userId, isSystemCollection, isLocalOnly }) => {
@@ -23,7 +24,7 @@ interface SignIn {
 }
 
 /**
- * Whether the user has no account, but can have collections all the same, which are kept on this computer. Only the
+ * Whether the user isn't signed in, but can have collections all the same, which are kept on this computer. Only the
  * builds for app stores allow that.
  */
 export const isStoreBuildGuest = ({ auth }: SignIn): boolean =>

@@ -83,12 +83,12 @@ export function SearchResultsScreen() {
 
 type NothingFoundProps = Pick<
   ReturnType<typeof useArtSourceSearch>,
-  'search' | 'source' | 'loading' | 'isOpen' | 'hasFailed' | 'haveAllFailed' | 'found'
+  'search' | 'source' | 'loading' | 'isAnyLoading' | 'hasFailed' | 'haveAllFailed' | 'found'
 >
 
 /** Shown instead of results: an invitation to search, a spinner, or the reason why there are no results. */
 function NothingFound(props: NothingFoundProps) {
-  const { search, source, loading, isOpen, hasFailed, haveAllFailed, found } = props
+  const { search, source, loading, isAnyLoading, hasFailed, haveAllFailed, found } = props
   if (!search) {
     return (
       <EmptyState
@@ -104,7 +104,7 @@ function NothingFound(props: NothingFoundProps) {
       </EmptyState>
     )
   }
-  if (loading || (isOpen && found.length === 0)) {
+  if (loading || (isAnyLoading && found.length === 0)) {
     return <EmptyState icon={<Spinner size={32} />} title="Searching..." />
   }
   if (haveAllFailed) {

@@ -25,7 +25,7 @@ interface SourceRules {
   name: string
   /** A short form of the source's name, for narrow places. */
   shortName: string
-  /** The position at which the first page starts: 0 or 1. */
+  /** The position of the first page. Unsplash counts pages from 1, the others count results from 0. */
   first: number
   ask(query: string, from: number, signal: AbortSignal): Promise<unknown>
   read(answer: unknown, from: number): FoundPage

@@ -33,8 +33,8 @@ export function summarizeSearch({ query, source, sources }: ArtSearchState) {
     loading: isAsking && !hasFailed,
     /** True while the shown pictures are still those of the previous search. */
     isStale,
-    /** True while at least one source is still searching. */
-    isOpen: searchedTogether.some((one) => sources[one].isAsking && !sources[one].hasFailed),
+    /** The same for any of the sources. */
+    isAnyLoading: searchedTogether.some((one) => sources[one].isAsking && !sources[one].hasFailed),
     hasFailed,
     haveAllFailed,
     /** The sources that have found pictures. */

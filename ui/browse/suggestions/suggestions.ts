@@ -31,7 +31,7 @@ interface Candidate {
 const most = 8
 const accents = /[\u0300-\u036f]/g
 
-/** Removes accents and capitals, so that "ecole" finds "École". */
+/** Returns the text in lower case and without accents, so that "ecole" finds "École". */
 const foldForMatch = (text: string | null | undefined): string =>
   (text ?? '').normalize('NFD').replace(accents, '').toLowerCase()
 

@@ -25,7 +25,7 @@ export interface AddToCollectionModalProps {
   isOpen: boolean
   /** The pictures to add. If this is an array, the success message says how many were added. */
   imageData: Artwork | readonly Artwork[] | null
-  /** In "select" mode, the dialog adds nothing: the caller puts its own files into the chosen collection. */
+  /** In "select" mode, the dialog adds nothing and only calls `onSelectCollection`. */
   mode?: 'add' | 'select'
   onClose(): void
   /**

@@ -18,7 +18,7 @@ interface CollectionChoiceProps {
   collection: UserCollection
   /** True if the collection already has at least one of the pictures to add. */
   hasAnyPicture: boolean
-  /** Adds the pictures to this collection. Null if nothing can be added to it. */
+  /** Null if nothing can be added to the collection. */
   onChoose: (() => Promise<void>) | null
 }
 

@@ -1,6 +1,5 @@
 import { COLLECTION_COLORS } from '../../../shared/collectionColours'
 
-/** The colours to choose from. New collections get the first colour. */
 export const collectionColorSwatches = Object.values(COLLECTION_COLORS)
 
 const categories = {

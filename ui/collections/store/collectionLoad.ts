@@ -121,7 +121,7 @@ export class CollectionLoad {
 
   /**
    * Lists the account's collections. If a collection seems to be deleted, asks a second time to be sure, because the
-   * collection's files on this computer will be deleted, too.
+   * collection's files on this computer may then be deleted, too.
    */
   private async readList(summaries: CollectionSummary[]): Promise<AccountCollection[]> {
     const list = await this.unlessSignedOut(userCollectionsApi.getUserCollections())

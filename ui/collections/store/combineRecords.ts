@@ -40,8 +40,8 @@ export function combineRecords(
 const mirrored = ['name', 'emoji', 'description', 'color', 'userId'] as const
 
 /**
- * Returns the account's metadata of a collection if the library has an older copy, which the caller must replace. Null
- * if the copy is up to date, or if the library has none.
+ * Returns the account's metadata of a collection if the library has an outdated copy, which the caller must replace.
+ * Otherwise returns null.
  */
 export function newerMetadataForLibrary(
   account: UserCollection,

@@ -15,8 +15,8 @@ function find(collections: UserCollection[], id: string): UserCollection {
 }
 
 /**
- * Returns the account's pictures, except those that come from photos or collages of this computer. The library has
- * their files already, so converting them would make duplicates.
+ * Returns the collection's rows on the account, except those of files that were added on this computer, such as photos
+ * and crops. The conversion keeps these files, so converting their rows would make duplicates.
  */
 function rowsWithoutOwnFile(collection: UserCollection): Artwork[] {
   const rows = accountRowsOf(collection)

@@ -7,8 +7,8 @@ const newest = new Map<string, { turn: number; state: CollectionState }>()
 let lastTurn = 0
 
 /**
- * Reads the library's data about the collections with these ids. If a slow answer arrives after the answer to a later
- * request, the data of the later answer is returned, so that a photo that was just added doesn't disappear.
+ * Reads the library's data about the collections with these ids. If a later request has been answered first, returns
+ * the data from that answer, so that a photo that was just added doesn't disappear.
  */
 export async function readDesktopStates(ids: string[]): Promise<Record<string, CollectionState>> {
   if (!hostBridge || ids.length === 0) return {}

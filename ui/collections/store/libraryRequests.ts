@@ -17,7 +17,7 @@ export const libraryMetadata = (
   userId: collection.userId,
 })
 
-/** Adds pictures to the library as files: copies photos of this computer, and renders pictures of catalogues. */
+/** Adds files of this computer (`localInputs`) and catalogue pictures (`remoteImages`) to a collection's files. */
 export function addPicturesToLibrary(
   collection: UserCollection,
   orientationMode: Orientation,

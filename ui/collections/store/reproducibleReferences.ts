@@ -33,8 +33,8 @@ function createRenderCheck(collection: UserCollection) {
 }
 
 /**
- * Sends the recipes of pictures that were cropped or framed on this computer to the account, so that other devices can
- * render them too. If that fails, it only logs the error, because the pictures are safe in the library.
+ * Sends the recipes of crops and collages that were made on this computer to the account, so that other devices can
+ * show them too. If that fails, it only logs the error, because the pictures are safe in the library.
  */
 export const syncReproducibleReferences: UserCollections['syncReproducibleReferences'] = thunk(
   async (actions, { collection, images }, { getState }) => {
@@ -76,8 +76,8 @@ export const syncReproducibleReferences: UserCollections['syncReproducibleRefere
       if (added.length === 0) return wanted.length
       actions.addImagesToCollection({ collectionId: collection.id, images: added })
 
-      // Tells the library which file belongs to which row. If a row is missing later, the library can conclude that
-      // another device has removed it.
+      // Tells the library which file belongs to which row. If the row is missing later, another device has removed the
+      // picture, and the file is deleted.
       const syncedAt = new Date().toISOString()
       const syncedArtifacts = wanted.flatMap(({ image, reference }) => {
         const row = rows.get(variantOf(reference.variantKey, reference.image_id))

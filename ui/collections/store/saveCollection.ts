@@ -8,7 +8,7 @@ import type { UserCollection } from '../userCollection'
 import { toUserCollection } from './accountRecords'
 import { createNewCollectionOnAccount } from './createOnAccount'
 
-/** A collection's data from a form. Without an id, it is a new collection. */
+/** The data of a collection to save. Without an id, it is a new collection. */
 export interface CollectionData extends Partial<Pick<UserCollection, 'id' | 'description' | 'images'>> {
   name: string
   emoji: string

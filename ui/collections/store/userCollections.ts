@@ -36,7 +36,7 @@ export interface ImportedFile {
   name: string
   path: string
   thumbnail?: string | null
-  /** True if the file is a temporary copy, which is deleted at the end of the import. */
+  /** True if the file is a temporary copy that Orvella has made of a dropped photo. */
   isCopy?: boolean
 }
 
@@ -50,7 +50,7 @@ export interface ImportRequest {
 interface UserCollectionsState {
   collections: UserCollection[]
   isLoading: boolean
-  /** Whether the current user's collections have been loaded. */
+  /** Whether the last load of the current user's collections has succeeded. */
   hasLoaded: boolean
   error: string | null
   /** When the last load failed, in milliseconds since 1970. Null if it has succeeded, or if nothing was loaded yet. */
@@ -136,7 +136,7 @@ export interface UserCollections extends UserCollectionsState {
 
 /**
  * Makes an action that works on plain records instead of Immer's drafts. Collections can have tens of thousands of
- * pictures, and reading them through a draft takes a hundred times as long.
+ * pictures, and reading them through a draft is much slower.
  */
 const change = <Payload>(
   next: (state: UserCollectionsState, payload: Payload) => Partial<UserCollectionsState>,
