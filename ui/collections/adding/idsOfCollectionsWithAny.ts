@@ -8,12 +8,5 @@ export function idsOfCollectionsWithAny(
   collections: readonly UserCollection[],
 ): Set<string> {
   const index = membershipInPickableCollections(collections)
-  const holding = new Set(items.flatMap((item) => lookupCollectionBadges(index, item).map(({ id }) => id)))
-  // Files of the library that come from no catalogue are only found by the ids of their rows on the account.
-  const ids = new Set(items.map((item) => item.id || item.image_id))
-  for (const { id, images, remoteImages } of collections) {
-    const rows = images === remoteImages ? [images] : [images, remoteImages]
-    if (rows.some((list) => list?.some((image) => ids.has(image.id)))) holding.add(id)
-  }
-  return holding
+  return new Set(items.flatMap((item) => lookupCollectionBadges(index, item).map(({ id }) => id)))
 }
