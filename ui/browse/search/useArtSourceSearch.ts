@@ -19,8 +19,8 @@ export function useArtSourceSearch() {
 }
 
 /**
- * Returns what the screen needs to know about a search: which sources have found pictures, and whether to show a spinner
- * or an error. Some sources answer earlier than others.
+ * Returns what the screen needs to know about a search: which sources have found pictures, and whether to show a
+ * spinner or an error. Some sources answer earlier than others.
  */
 export function summarizeSearch({ query, source, sources }: ArtSearchState) {
   const hasAnswered = (one: ArtSource) => sources[one].next !== artSources[one].first

@@ -20,7 +20,7 @@ export function useSearchSuggestions(text: string) {
   const [artists, setArtists] = useState<Artist[]>([])
   const isAsked = useRef(false)
 
-  /** Loads the featured collections and the artists, unless an earlier call has loaded them or is still loading them. */
+  /** Loads featured collections and artists, unless an earlier call has loaded them or is still loading them. */
   const load = useCallback(async () => {
     if (isAsked.current) return
     isAsked.current = true

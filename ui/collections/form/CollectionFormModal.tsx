@@ -26,8 +26,8 @@ interface CollectionFormModalProps {
 }
 
 export function CollectionFormModal({ isOpen, collection, onSave, onClose }: CollectionFormModalProps) {
-  // The id of the edited collection, "new" for a new one, or null while the form is closed. The form is reset when it is
-  // opened or gets another collection, but not when a sync updates the same collection.
+  // The id of the edited collection, "new" for a new one, or null while the form is closed. The form is reset when it
+  // is opened or gets another collection, but not when a sync updates the same collection.
   const subject = isOpen ? (collection?.id ?? 'new') : null
   const [opened, setOpened] = useState({ subject, count: 0 })
   if (opened.subject !== subject) setOpened({ subject, count: opened.count + (subject ? 1 : 0) })

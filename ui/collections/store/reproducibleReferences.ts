@@ -33,8 +33,8 @@ function createRenderCheck(collection: UserCollection) {
 }
 
 /**
- * Sends the recipes of crops and collages that were made on this computer to the account, so that other devices can
- * show them too. If that fails, it only logs the error, because the pictures are safe in the library.
+ * Sends the recipes of framed pictures and collages to the account, so that other devices can show them too. If that
+ * fails, it only logs the error, because the pictures are safe in the library.
  */
 export const syncReproducibleReferences: UserCollections['syncReproducibleReferences'] = thunk(
   async (actions, { collection, images }, { getState }) => {
