@@ -9,13 +9,9 @@ import { thumbnailUrlOf, toDisplayImageUrl } from '../../window/imageUrls'
 import { FULL_CROP } from '../framing/cropShapes'
 import { fileNameOf } from '../importing/stagedFiles'
 
-/** The width of the photo copies for slots, enough for a slot as large as the screen. */
-const slotCopyPx = 1920
-/**
- * The width of the photo copies for the tray. The window's grids of small pictures use copies of the same width, so the
- * browser has often loaded the copy already.
- */
-const trayCopyPx = 480
+const slotCopyWidth = 1920
+/** The window's grids of small pictures use copies of the same width, so the browser has often loaded them already. */
+const trayCopyWidth = 480
 
 /**
  * The address of a smaller copy of a photo file. The host makes the copy, because the file can be very large, or in a
@@ -32,11 +28,11 @@ const copyOf = ({ localPath, pictureArea }: Artwork, width: number): string | nu
 
 /** The address of a photo for a slot: a copy of its local file, or else its large web picture. */
 export const collageCellImageUrl = (image: Artwork | null | undefined): string | null =>
-  image ? (copyOf(image, slotCopyPx) ?? toDisplayImageUrl(largePreviewUrlOf(image), image)) : null
+  image ? (copyOf(image, slotCopyWidth) ?? toDisplayImageUrl(largePreviewUrlOf(image), image)) : null
 
 /** The address of the small picture that the tray shows, and that follows the pointer during a drag. */
 export const collageThumbUrl = (image: Artwork | null | undefined): string | null =>
-  image ? (copyOf(image, trayCopyPx) ?? thumbnailUrlOf(image)) : null
+  image ? (copyOf(image, trayCopyWidth) ?? thumbnailUrlOf(image)) : null
 
 /** Makes an artwork record for a photo file, so that the file can be added to the tray. */
 export const artworkOfPhotoFile = (localPath: string, title = fileNameOf(localPath)): Artwork => ({

@@ -38,7 +38,7 @@ interface InitialCollage {
   collage: Collage
   /** The photo that will be spread over all slots once its size is known. Null if no photo is to be spread. */
   toSpread: Artwork | null
-  /** The saved collage that the user edits. Null for a new collage, which gets the user's default mat. */
+  /** The saved collage that the user edits. Null for a new collage. */
   saved: SavedCollage | null
 }
 

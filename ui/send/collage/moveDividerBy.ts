@@ -15,8 +15,9 @@ const keyStep = 0.02
 export const dividerKey = ({ flow, nodeId, index }: DividerName) => `${flow}:${nodeId}:${index}`
 
 /**
- * Moves a divider. `share` is the distance, as a fraction of the area that the divider splits in two. The distance
- * counts from the divider's position in `settingsAtStart`. During a drag, these are the settings from before the drag.
+ * Moves a divider. `share` is the distance, as a fraction of the width or height of the whole divided area, such as
+ * a row of three photos. The distance counts from the divider's position in `settingsAtStart`. During a drag, these are
+ * the settings from before the drag.
  */
 export function moveDividerBy(
   collage: Collage,
@@ -29,8 +30,8 @@ export function moveDividerBy(
 }
 
 /**
- * Moves a divider by one step of an arrow key. Dividers of a grid snap to dividers in the neighbouring row or column.
- * If the snapping would move the divider back to where it was, the divider moves by two steps. Otherwise, the arrow key
+ * Moves a divider by one step of an arrow key. Dividers of a grid snap to dividers in other rows or columns. If
+ * the snapping would move the divider back to where it was, the divider moves by two steps. Otherwise, the arrow key
  * would have no effect.
  */
 export function nudgeDivider(

@@ -5,7 +5,7 @@ import type { Collage } from './collage'
 
 /**
  * Updates the paths of those photos in a collage that are files of the library. The paths change when the user moves
- * the library, and at the first sign-in. The photos' ids stay the same.
+ * the library, and when a collection of this computer is added to the account. The photos' ids stay the same.
  */
 export function updateLibraryPaths(
   collage: Collage,

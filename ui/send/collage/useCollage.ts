@@ -131,7 +131,7 @@ export function useCollage(entry: CollageEntryState | null, orientation: Orienta
         change((current) => changeMat(current, orientation, next)),
       /**
        * Begins to drag a divider. To move the divider, call the returned function with the distance from the start of
-       * the drag, as a fraction of the area that the divider divides.
+       * the drag, as a fraction like the `share` of `moveDividerBy`.
        */
       beginDividerDrag(divider: DividerName) {
         const settingsAtStart = latest.current.settings
@@ -167,7 +167,7 @@ export function useCollage(entry: CollageEntryState | null, orientation: Orienta
     actions,
     /** The saved collage that the user edits. Null for a new collage. */
     saved,
-    /** Forgets the unfinished collage. Call this when the user has saved or cancelled it. */
+    /** Forgets the unfinished collage. Call this after "Cancel" and "Save Changes", before leaving the editor. */
     finish,
     /** Keeps a new version of the saved collage for a user who returns to this editor. */
     keepSaved,

@@ -19,7 +19,7 @@ import { DEFAULT_FRAMING, FULL_CROP, cropPctForShape, type CropShape, type Frami
 export interface ImageAdjustment {
   shape: CropShape
   framing: Framing
-  /** The crop that the user has drawn for the shape "custom". Null if the user hasn't drawn any. */
+  /** The crop for the shape "custom". Null for other shapes. */
   customPct: CropPct | null
   matSettings: MatSettings
   /** What is visible around a picture that has no mat and doesn't fill the screen. Can be null for other pictures. */
@@ -132,8 +132,8 @@ interface ResolvedAdjustment {
 }
 
 /**
- * Returns those choices of an adjustment that apply. For example, a picture in a mat has no background. All previews
- * and renders must use this function, so that they look the same.
+ * Returns those choices of an adjustment that apply. For example, a picture in a mat has no background. Previews and
+ * renders of an adjustment both use this function, so that they look the same.
  */
 export function resolveAdjustment(adjustment: ImageAdjustment): ResolvedAdjustment {
   const matOn = Boolean(adjustment.matSettings?.enabled)

@@ -20,8 +20,8 @@ export interface Rendered {
   /** The artwork's record, with the recipe from which this file can be rendered again. */
   artwork: Artwork
   /**
-   * The mat around the picture in this file. Null if there is none. Also null for a collage, whose mat is a part of the
-   * collage.
+   * The mat that was drawn around the picture in this file. Null if there is none. A collage's own mat doesn't count,
+   * because it is a part of the collage.
    */
   mat: MatSettings | null
 }
@@ -51,9 +51,9 @@ export async function renderAdjusted(
 }
 
 /**
- * Renders a picture for a TV's panel if the user hasn't chosen how to frame it. A picture that was framed earlier gets
- * the same mat again, or none if it had none. Any other picture gets the user's default mat. Without a mat, the middle
- * of the picture is cropped to fill the screen.
+ * Renders a picture for a TV's panel if the user hasn't chosen how to frame it. A catalogue picture that was framed
+ * earlier gets the same mat again, or none if it had none. Any other picture gets the user's default mat. Without a
+ * mat, the middle of the picture is cropped to fill the screen.
  */
 export async function renderAutomatically(image: Artwork, orientationMode: Orientation): Promise<Rendered> {
   const { editing, usesSavedMat } = createEditing({ image, orientationMode }, null)

@@ -69,7 +69,7 @@ export const renderInFrame = (
 
 /**
  * Makes a temp file in which the middle of the picture fills the screen, and deletes the given file. The crop depends
- * only on the picture's size, so every device computes the same crop.
+ * only on the sizes of the picture and the screen, so every device computes the same crop.
  */
 export const autoCropAndResize = (tempFile: string, screen: Size) =>
   deleteSourceOnFailure(tempFile, async () => {

@@ -71,8 +71,8 @@ async function importDropped(dropped: File[]): Promise<void> {
 }
 
 /**
- * Uses the user's own file if its path is known, so that the photo can be framed again later. Otherwise, copies the
- * photo into a temp file. Returns null if the copying fails.
+ * Uses the user's own file if its path is known, because scenes and collages may need the photo again later. Otherwise,
+ * copies the photo into a temp file. Returns null if the copying fails.
  */
 async function stage(file: File): Promise<StagedFile | null> {
   try {

@@ -13,7 +13,7 @@ import styles from './ImportFooter.module.css'
 
 interface ImportFooterProps {
   staging: Staging
-  /** The number of photos that will be imported, without the skipped ones. */
+  /** The number of photos to import, without the skipped ones. 0 while photos are still being measured. */
   count: number
   hidesCollections: boolean
   onCollage?(): void
@@ -79,10 +79,7 @@ export function ImportFooter({ staging, count, hidesCollections, onCollage }: Im
   )
 }
 
-/**
- * Shows the TV that the photos are sent to, and the state of the connection to this TV. A click lets the user choose
- * another TV.
- */
+/** Shows the TV that the photos are sent to, and the state of the connection to this TV. */
 function TvButton({ staging: { target, hasTvs, isConnecting } }: { staging: Staging }) {
   const [dialog, setDialog] = useState<'choose' | 'add' | null>(null)
   const close = () => setDialog(null)

@@ -16,8 +16,8 @@ interface CommonProps {
 /** The props of a crop dialog that only returns how the picture should be framed. */
 interface ChoiceProps {
   /**
-   * Called with the user's choices. `matForAll` is true if all photos of the import should get this mat. The caller
-   * then closes the dialog.
+   * Called with the user's choices. The caller must close the dialog. `matForAll` is true if the user has clicked "Use
+   * Mat for All", so that all photos of an import get this mat.
    */
   onApply(adjustment: ImageAdjustment, options: { matForAll: boolean }): void
 }

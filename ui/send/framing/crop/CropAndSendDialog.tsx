@@ -13,10 +13,7 @@ import { PictureEditor } from './PictureEditor'
 import { usePictureEditing } from './usePictureEditing'
 import { useTvAndOrientation } from './useTvAndOrientation'
 
-/**
- * The crop dialog with buttons that save the picture or send it to a TV. It connects the TV before it calls
- * `onSendOrSave`.
- */
+/** The crop dialog with buttons that save the picture or send it to a TV. */
 export function CropAndSendDialog(opened: CropAndSendProps) {
   const { saveToCollection, tempOnlyTvSend, onSendOrSave } = opened
   const { tv, orientationMode } = useTvAndOrientation(opened)

@@ -20,7 +20,7 @@ import { editableRecipeOf } from '../pictureRecipes'
 export interface Editing {
   shape: CropShape
   framing: Framing
-  /** The crop that the user has drawn, or null. It is kept while another shape is chosen. */
+  /** The crop for the shape "custom", or null. It is kept while another shape is chosen. */
   customPct: CropPct | null
   isDrawing: boolean
   /** The crop that the user is drawing. Null until the user begins to draw. */

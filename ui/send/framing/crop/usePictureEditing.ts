@@ -29,7 +29,7 @@ import { usePicturePreview } from './usePicturePreview'
 interface State {
   /**
    * Identifies the picture and the adjustment with which the dialog was opened. If the dialog gets another picture or
-   * adjustment, this key changes, and the user's choices are reset.
+   * adjustment, this key changes, and `createEditing` chooses the dialog's new state.
    */
   key: string
   orientationMode: Orientation
@@ -129,7 +129,7 @@ export function usePictureEditing({ image, orientationMode, initialAdjustment }:
     isMovable: isMovable(shape),
     artAspect,
     cropPct,
-    /** How blurred the picture will look on the TV. Null if it will be sharp, or if its size isn't known. */
+    /** How blurred the picture will look on the TV. Null if it will be sharp, or if that isn't known. */
     warning: sharpness?.level === 'sharp' ? null : sharpness,
     /** Returns the choices as an adjustment, including a crop that the user is still drawing. */
     toAdjustment(): ImageAdjustment {

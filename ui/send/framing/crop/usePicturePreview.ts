@@ -22,8 +22,7 @@ interface Loaded {
   size: Size
 }
 
-/** The width of the copy that the host makes of a local file. This is large enough to fill the dialog. */
-const copyPx = 1920
+const copyWidth = 1920
 
 /**
  * Loads a small and a large picture of the artwork. Ignores pictures that only finish loading after `image` has
@@ -69,6 +68,6 @@ export function usePicturePreview(image: Artwork): PicturePreview {
  */
 const copyToShow = (filePath: string): Promise<string | null> =>
   hostBridge.image.getDimensions(filePath).then(
-    ({ needsCopy }) => (needsCopy ? smallCopyAddress(filePath, copyPx) : null),
+    ({ needsCopy }) => (needsCopy ? smallCopyAddress(filePath, copyWidth) : null),
     () => null,
   )

@@ -10,7 +10,6 @@ interface TvAndOrientation {
   orientationMode: Orientation
 }
 
-/** The TV for the picture, and the orientation that the picture needs. */
 export function useTvAndOrientation({
   tv: given,
   forcedOrientation,

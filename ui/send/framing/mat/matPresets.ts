@@ -4,7 +4,6 @@ import type { MatPreset, MatPresetSettings } from '../../../../shared/bridge/set
 
 const untitled = 'Untitled mat'
 
-/** Picks those settings of a mat that a preset stores. */
 const pickPresetSettings = ({
   type,
   color,
@@ -16,8 +15,8 @@ const pickPresetSettings = ({
 }: MatPresetSettings): MatPresetSettings => ({ type, color, topPct, rightPct, bottomPct, leftPct, linked })
 
 /**
- * Whether two mats look the same. The borders of a linked mat are equally wide on the screen, so their percentages
- * depend on the orientation. Both mats are therefore compared in landscape orientation.
+ * The borders of a linked mat are equally wide on the screen, so their percentages depend on the orientation. Both mats
+ * are therefore compared in landscape orientation.
  */
 export function sameMatSettings(one: MatPresetSettings, other: MatPresetSettings): boolean {
   const a = adaptLinkedMatToOrientation(one, 'landscape')
