@@ -30,10 +30,10 @@ export const programs = {
  * the last build, the old files stay, because an open Orvella may still load them.
  */
 export async function buildAll({ page = true } = {}) {
-  const sources = fingerprints()
+  const sources = fingerprint()
   const wanted = [
-    { stamp: join(root, 'dist', 'programs-built-from'), sources: sources.programs, build: buildPrograms },
-    page && { stamp: join(root, 'dist', 'page-built-from'), sources: sources.page, build: buildPage },
+    { stamp: join(root, 'dist', 'programs-built-from'), sources, build: buildPrograms },
+    page && { stamp: join(root, 'dist', 'page-built-from'), sources, build: buildPage },
   ]
   const outdated = wanted.filter((part) => part && !isBuilt(part))
   if (outdated.length === 0) return
@@ -179,25 +179,19 @@ function packExtension() {
   writeFileSync(join(root, 'dist/orvella.mcpb'), zipSync(files))
 }
 
-/**
- * Two hashes of the names, sizes and times of source files: one for the programs and one for the page. If a hash has
- * changed, the programs or the page must be built again. The programs don't use `ui/`, so their hash doesn't contain
- * this folder.
- */
-function fingerprints() {
+/** A hash of the names, sizes and times of all source files. If it has changed, everything must be built again. */
+function fingerprint() {
   const hash = createHash('sha256')
   const visit = (path) => {
     const stats = statSync(path)
     if (stats.isDirectory()) readdirSync(path).forEach((name) => visit(join(path, name)))
     else hash.update(`${path} ${stats.size} ${stats.mtimeMs}\n`)
   }
-  const folders = ['platform', 'host', 'shared', 'simulators', 'bench', 'script']
+  const folders = ['platform', 'host', 'shared', 'ui', 'simulators', 'bench', 'script']
   for (const path of [...folders, 'vite.config.ts', 'package-lock.json']) {
     if (existsSync(join(root, path))) visit(join(root, path))
   }
-  const programs = hash.copy().digest('hex')
-  if (existsSync(join(root, 'ui'))) visit(join(root, 'ui'))
-  return { programs, page: hash.digest('hex') }
+  return hash.digest('hex')
 }
 
 if (process.argv[1] === fileURLToPath(import.meta.url))
