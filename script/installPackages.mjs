@@ -1,7 +1,7 @@
-// Installs the packages if they are missing or differ from package-lock.json. Programs that need packages import this
-// file first, and load everything else with `import()`. Node.js would look for statically imported packages before this
-// file has installed them. Old versions of Node.js must understand this file's syntax, so that they can print which
-// version is needed.
+// Installs the packages if they are missing or differ from package-lock.json. All npm scripts run this file first. A
+// program that imports this file must load everything else with `import()`, because Node.js would look for statically
+// imported packages before this file has installed them. Old versions of Node.js must understand this file's syntax, so
+// that they can print which version is needed.
 import { spawnSync } from 'node:child_process'
 import { copyFileSync, existsSync, readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
