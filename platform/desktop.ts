@@ -1,8 +1,8 @@
 /**
  * What the host needs from the operating system: start and end, windows, menus, dialogs and paths.
  *
- * There are two implementations. Users get `chromium/`. Tests use `scripted/`, which answers from a script. Menus and
- * dialogs are plain data here, and each implementation shows them in its own way.
+ * There are two implementations. `chromium/` is for users, and for tests of the whole application. `scripted/` is for
+ * tests of the host: it shows nothing, and answers from a script.
  */
 
 export type PlatformName = 'darwin' | 'win32' | 'linux'
@@ -16,7 +16,7 @@ export interface DesktopPaths {
   /** The data folder of this application. Development mode uses another folder. */
   readonly userData: string
   readonly home: string
-  /** For this application's temporary files. Other users can't open it. */
+  /** The folder for this application's temporary files. Other users of the computer can't open it. */
   readonly temp: string
   /** The folder for the temporary files of all programs. */
   readonly systemTemp: string
@@ -32,7 +32,7 @@ export interface DesktopPaths {
 export interface DesktopEvents {
   /** The user has started the application again. The second copy ends, and `argv` is its command line. */
   'second-instance': [argv: string[]]
-  /** The system wants this application to open an address, because it has registered the URL scheme. */
+  /** The user has opened an address whose scheme was registered with `registerUrlScheme`. */
   'open-url': [url: string]
   /** The user wants to see the application, for example by a click on its Dock icon. */
   activate: []
@@ -132,7 +132,7 @@ export interface PageHandlers {
    * the browser has that copy in its cache.
    *
    * `width` is the width at which the page shows the picture, if the request contains it. With a `part`, the page wants
-   * only that part of the picture.
+   * only that part of the picture: "left,top,width,height", as fractions of the picture's size.
    */
   onLocalFile(
     path: string,
@@ -218,8 +218,8 @@ export interface OpenDialogOptions {
   createFolder?: boolean
   filters?: FileFilter[]
   /**
-   * If true, the dialog also returns a grant for each path. The Mac App Store build needs this grant to open the path
-   * again after a restart.
+   * If true, the dialog of a Mac App Store build also returns a grant for each path. This build needs the grant to open
+   * the path again after a restart.
    */
   wantGrants?: boolean
 }
@@ -240,9 +240,12 @@ export interface LoginItemSettings {
 export interface DesktopTray {
   /** True only if the tray icon is certainly visible. Some systems don't report this. */
   readonly isSeen: boolean
-  /** `build` returns the menu. Most systems call it each time the menu opens, so that the menu is up to date. */
+  /**
+   * `build` returns the menu. It is called each time a window of Orvella shows this menu, but for the icon in the
+   * system's tray only after `refreshMenu`.
+   */
   setMenu(build: () => MenuItem[] | Promise<MenuItem[]>): void
-  /** Call this when the menu's content has changed, because some systems don't call `build` when the menu opens. */
+  /** Call this when the menu's content has changed. The tray icon needs the new menu before the user opens it. */
   refreshMenu(): void
   setToolTip(text: string): void
   destroy(): void
@@ -251,7 +254,7 @@ export interface DesktopTray {
 export interface Desktop {
   readonly platform: PlatformName
   readonly buildKind: BuildKind
-  /** The system's release, for reports. */
+  /** The release number of the operating system, for diagnostic reports. */
   readonly osRelease: string
   readonly version: string
   readonly paths: DesktopPaths

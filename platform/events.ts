@@ -1,4 +1,4 @@
-/** Event listeners by name. `on` returns a function that removes the listener. */
+/** The listeners of each event. `on` returns a function that removes the listener. */
 export class EventListeners<Events extends { [E in keyof Events]: unknown[] }> {
   private readonly listeners: { [E in keyof Events]?: { call: (...args: Events[E]) => void }[] } = {}
 

@@ -12,7 +12,7 @@ export interface Updater {
   quitAndInstall(): void
 }
 
-/** Orvella gets this argument if it starts after an update that couldn't be installed. */
+/** Orvella is restarted with this argument if an update couldn't be installed. */
 export const UPDATE_FAILED_FLAG = '--update-failed'
 
 export interface UpdateDescription {

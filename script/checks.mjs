@@ -35,7 +35,7 @@ function run([program, ...args], { loud = false } = {}) {
 // All temporary folders of the tests are created in this folder, which is deleted at the end.
 const folder = mkdtempSync(join(tmpdir(), 'orvella-tests-'))
 process.env.TMPDIR = process.env.TEMP = process.env.TMP = folder
-// The environment variables for the checks, copied before `buildAll` changes NODE_ENV.
+// The environment variables for the checks and the tests, copied before `buildAll` changes NODE_ENV.
 const env = { ...process.env }
 const results = join(folder, 'results.json')
 let passed = 0

@@ -67,8 +67,8 @@ it('the TV shows the same parts of the photos as the editor did', async () => {
   await button('Include anyway').click()
   await button(/^Collage/).click()
 
-  // The collage has only four slots, because there is no template with five. The fifth photo, which is from the phone,
-  // is therefore still in the tray.
+  // The collage has only four slots, because there is no template with five. So the fifth photo, which is from the
+  // phone, isn't in a slot yet.
   await slot(4).getByRole('button', { name: 'Slot 4' }).click()
   await button('phone.heic').click()
   await slot(2).getByRole('button', { name: 'Slot 2' }).dblclick()

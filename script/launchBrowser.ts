@@ -11,7 +11,7 @@ export const headlessBrowserOptions = (...flags: string[]) => ({
   timeout: stepTimeoutMs,
 })
 
-/** Starts a browser that the test controls, besides the one that shows Orvella's window. */
+/** Starts an invisible browser for a test or a measurement. Orvella doesn't control this browser. */
 export async function launchBrowser(flags: string[] = [], options: BrowserContextOptions = {}) {
   const browser = await chromium.launch(headlessBrowserOptions(...flags))
   const context = await browser.newContext(options)

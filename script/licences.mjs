@@ -50,7 +50,7 @@ function textsElsewhere({ path, name, license }, contained, root) {
   ]
 }
 
-/** The licence text of Node.js. The place of this file depends on how Node.js was installed. */
+/** The licence text of Node.js. Its place depends on how Node.js was installed. */
 function nodeLicence() {
   const folder = dirname(realpathSync(process.execPath))
   const found = ['.', '..', '../share/doc/nodejs', '../share/doc/node']

@@ -26,7 +26,7 @@ export const guest = { email: 'guest@example.com', password: 'a-quiet-evening', 
 
 /**
  * Starts the whole application for a test: the host, its window in a browser that the test controls, a simulated home
- * and an account server. Tests that run at the same time don't affect each other.
+ * and an account server. Each call has its own data folder and servers, so test files can run at the same time.
  */
 export async function openOrvella({ isOnboarded = true, ...homeOptions }: OpenOptions = {}) {
   await buildAll()
@@ -50,7 +50,7 @@ export async function openOrvella({ isOnboarded = true, ...homeOptions }: OpenOp
     get desktop() {
       return run.desktop
     },
-    /** Connects to the window that Orvella opens next, for example after the onboarding. */
+    /** Connects to the new page after `page` was closed, for example after the onboarding. */
     nextPage: async (): Promise<Page> => (await connectPlaywright(userData)).page,
     home,
     account,
@@ -107,7 +107,7 @@ async function start(folder: string, lan: Lan, configuration: Configuration) {
   }
 }
 
-/** Writes into the data folder what a finished onboarding stores there, so that Orvella starts with the main window. */
+/** Stores the library's folder, and that the onboarding is finished, so that Orvella starts with the main window. */
 export async function completeOnboarding(
   userData: string,
   key: string,

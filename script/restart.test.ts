@@ -46,7 +46,7 @@ it('passwords and tokens are in no log, and in no file except the one that store
   >
   const secrets = [guest.password, wrongPassword, saved.accessToken!, saved.refreshToken!]
   const files = readdirSync(orvella.folder, { recursive: true, withFileTypes: true })
-    // Skips the browser's profile, which contains the storage of Orvella's page.
+    // Skips the browser's profile, because Orvella's page also stores the sign-in there.
     .filter((entry) => entry.isFile() && !entry.parentPath.includes(join('data', 'window')))
     .filter(({ name }) => name !== signInFile)
     .map(({ parentPath, name }) => join(parentPath, name))

@@ -77,7 +77,8 @@ it('pictures sent to a portrait TV go only there and fit it, while a sync and an
   await eventually(() => expect(galleries()[1]!.current).toBe(sentTo(1)[0]?.contentId))
 
   await go('On Our Walls')
-  // Hallway already has the first of these two pictures, so only the second one is sent.
+  // The first of these two pictures is the one that was just sent to Hallway. Sending also saved it to this collection.
+  // So only the second one is sent now.
   await tiles().nth(0).click()
   await tiles()
     .nth(1)

@@ -91,8 +91,8 @@ it('a picture that an automation sends appears on the open screen', async () => 
   const hallway = tvs()[1]
   await orvella.page.getByRole('link', { name: 'Hallway' }).click()
   await tile('MY_F0001').waitFor()
-  // After the first picture, Orvella knows how this TV confirms pictures, and no longer reads the TV's list of art
-  // after a send. The second picture must appear all the same.
+  // After the first picture, Orvella knows that this TV lists pictures under the dates that Orvella sends. So it no
+  // longer reads the TV's list of art after a send. The second picture must appear all the same.
   for (const background of ['navy', 'teal']) {
     const file = join(orvella.folder, `${background}.jpg`)
     await sharp({ create: { width: 2160, height: 3840, channels: 3, background } }).toFile(file)

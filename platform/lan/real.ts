@@ -23,8 +23,8 @@ function interfaces() {
 }
 
 /**
- * Returns the address to connect to. Null unless `host` is an IP address or a host name, because account servers and AI
- * apps could send any other text.
+ * Returns the address to connect to. Null unless `host` is an IP address or a host name: the account server and AI apps
+ * can send any text as the address of a TV.
  */
 function tcp(host: string, port: number) {
   return isIP(host) || /^[a-z0-9]([a-z0-9.-]*[a-z0-9])?$/i.test(host) ? { host, port } : null

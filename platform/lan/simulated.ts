@@ -11,8 +11,8 @@ interface HomeMap {
   /** The network interfaces that this computer has in the home. */
   interfaces: LanInterface[]
   /**
-   * The port of 127.0.0.1 for all UDP packets to the home. Each packet begins with a line of JSON, `{"to": address,
-   * "broadcast": allowed}`. Packets from the home begin with `{"from": address}`.
+   * The port of 127.0.0.1 for all UDP packets to the home. Each packet begins with a line of JSON, `{"to": LanAddress,
+   * "broadcast": boolean}`. Packets from the home begin with `{"from": LanAddress}`.
    */
   udpPort: number
   /**

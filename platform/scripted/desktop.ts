@@ -73,7 +73,7 @@ export class ScriptedDesktop implements Desktop {
   readonly paths: DesktopPaths
   readonly windowButtonsInside: boolean
   readonly hasDisplay = true
-  /** How the simulated user and system react. Tests may change this at any time. */
+  /** How the simulated user and system react. Tests may change it later, except for what the constructor reads. */
   readonly script: Partial<Script>
   readonly calls: { name: string; args: unknown[] }[] = []
   /** Grants that the system refuses with the error EPERM, as after the user has moved or renamed a folder. */

@@ -1,7 +1,7 @@
 import { EventListeners } from '../events'
 import type { Updater, UpdaterEvents } from '../updater'
 
-/** An updater for tests. It fires the events that a test reports, and records all calls. */
+/** An updater for tests. It fires the events that a test passes to `report`, and records what Orvella requests. */
 export class ScriptedUpdater implements Updater {
   readonly calls: string[] = []
   /** What happens during a check and a download. These functions may call `report` or throw. */

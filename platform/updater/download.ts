@@ -6,7 +6,7 @@ import type { UpdateFile } from './feed'
 interface DownloadOptions {
   /** The download fails if the server sends nothing for this many milliseconds. */
   silentMs: number
-  /** Called each time the download has progressed by at least one per cent. */
+  /** Called each time `percent` has increased. */
   onProgress(progress: DownloadProgress): void
 }
 

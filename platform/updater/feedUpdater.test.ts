@@ -12,7 +12,7 @@ import { ScriptedDesktop } from '../scripted/desktop'
 import { isNewerVersion } from './feed'
 import { defaultLimits, FeedUpdater } from './feedUpdater'
 
-// Skipped on Windows: the test copies contain symbolic links, which only administrators can create there.
+// Skipped on Windows: the test copies contain symbolic links, which most users can't create there.
 const test = testAnywhere.runIf(process.platform !== 'win32')
 const system = `${process.platform}-${process.arch}`
 const swapProgram = fileURLToPath(new URL('../../dist/swapCopies.js', import.meta.url))

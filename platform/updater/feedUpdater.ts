@@ -119,8 +119,8 @@ export class FeedUpdater implements Updater {
   private async clearUpdateFolder(): Promise<void> {
     if (this.downloading) return
     this.ready = null
-    // The folder can't be deleted while the script that has installed the last update is still running. The next check
-    // tries again.
+    // On Windows, this fails while the script that has installed the last update is still running. A later check or
+    // download then deletes the folder.
     await rm(this.updateFolder, { recursive: true, force: true }).catch(() => {})
   }
 

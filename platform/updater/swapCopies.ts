@@ -12,8 +12,8 @@ export interface SwapOrder {
   command: [program: string, script: string]
   restarts: boolean
   /**
-   * The argument that the old copy gets when it is started again after a failed installation. This script is copied as
-   * a single file, so it can't import code that Orvella uses too.
+   * The argument that the old copy gets when it is started again after a failed installation. This script can't import
+   * it: the build would put it into a file that Orvella uses too, and only the script itself is copied.
    */
   failedFlag: string
 }
@@ -54,7 +54,7 @@ try {
 
 /**
  * Renames a folder. Tries again for ten seconds, because an ending process or a virus scanner may still use its files.
- * After three seconds, it also tries to move the files one by one, because a program may keep running in the folder.
+ * After three seconds, it moves the folder's contents instead, because a program may keep running in the folder.
  */
 async function moveWithRetries(from: string, to: string): Promise<void> {
   for (let tries = 1; ; tries++) {
@@ -68,9 +68,7 @@ async function moveWithRetries(from: string, to: string): Promise<void> {
   }
 }
 
-/**
- * Deletes a folder. On Windows, this fails while a program in it is running. The next update then deletes the folder.
- */
+/** Deletes a folder. On Windows, this fails while a program in it is running. Orvella then deletes the folder later. */
 function removeQuietly(path: string): void {
   try {
     rmSync(path, { recursive: true, force: true })

@@ -154,7 +154,7 @@ declare global {
 }
 
 /**
- * Finds the page's store in React's internal data, because the page has no other access to the store. Returns true once
+ * Finds the page's store in React's internal data, because tests have no other access to the store. Returns true once
  * the store knows whether a user is signed in.
  */
 function findStore(): boolean {

@@ -11,15 +11,15 @@ export class ChromiumWindows {
   private lastId = 0
   private mainBrowser: WindowBrowser | null = null
   /**
-   * A second browser, which shows dialogs while all windows are hidden. The hidden pages keep running in the first
-   * one.
+   * A second browser, which shows dialogs while all windows are hidden. So the hidden pages can keep running in
+   * `mainBrowser`.
    */
   private questionBrowser: WindowBrowser | null = null
 
   /** `onLastClosed` is called when no window is left. */
   constructor(private readonly onLastClosed: () => void) {}
 
-  /** Call this before the first window opens. `onStartFailed` is called if the browser can't show a window. */
+  /** Call this before `create`. `onStartFailed` is called if the main browser can't be started to show a window. */
   createBrowsers(setup: BrowserSetup, devToolsPort: number | undefined, onStartFailed: () => void): void {
     const profiles = profilesFolder(setup.program, setup.userData)
     const main = { profile: join(profiles, 'window'), devToolsPort }
@@ -78,7 +78,7 @@ export class ChromiumWindows {
     return all.find((window) => String(window.id) === id) ?? null
   }
 
-  /** Updates a window's stored position and size after the user may have moved it, so that it opens there again. */
+  /** Updates `window.bounds` after the user may have moved the window, so that it reappears there after `hide`. */
   readBoundsFromBrowser(window: ChromiumWindow): void {
     const browser = this.questionBrowser?.windows.includes(window) ? this.questionBrowser : this.mainBrowser
     browser?.readBoundsFromBrowser(window).catch(() => {})
