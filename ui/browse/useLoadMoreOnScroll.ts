@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react'
 
 const checkEveryMs = 500
 
-/** Loads more pages when the user scrolls near the end, and while the list doesn't fill the screen. */
+/** Loads more pages while the user is near the end of the list, or while the list doesn't fill the screen. */
 export function useLoadMoreOnScroll(loadMore: () => unknown, isDisabled = false): void {
   const latest = useRef(loadMore)
   useEffect(() => void (latest.current = loadMore))
