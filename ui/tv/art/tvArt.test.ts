@@ -303,6 +303,16 @@ test('while a phone changes the art, the screen shows what is there, and other p
   expect(callsTo('tvArt.getThumbnail').filter(([, id]) => id === 'MY_F1')).toHaveLength(2)
 })
 
+test('a photo appears although the TV lists it only some seconds after reporting it', async () => {
+  let onTv = art
+  const { ids, fire } = await open({ tvArt: { getArtList: () => onTv } })
+  fire('walls.onArtChanged', { tvKey: 'salon', pieces: ['MY_F9'] })
+  await settle(3000)
+  onTv = [...art, piece('MY_F9')]
+  await settle(60_000)
+  expect(ids()).toContain('MY_F9')
+})
+
 test('a photo that a phone replaces while the user is asked isn’t deleted, even if the TV lists no dates', async () => {
   const { tvArt, listed, fire, callsTo } = await open({
     tvArt: { deleteArtList: (_tv, deleted) => ({ deleted: [...deleted], failed: [] }) },

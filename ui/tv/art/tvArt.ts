@@ -38,6 +38,11 @@ interface TvArtState {
 }
 
 const settingsDelayMs = 250
+/**
+ * TVs can report a new piece some seconds before their list contains it. So the list is read once more, this long after
+ * the last report.
+ */
+const lateListDelayMs = 10_000
 /** The categories that are allowed in a request to show a piece. The TV refuses any other category. */
 const selectableCategories = ['MY-C0002', 'MY-C0003', 'MY-C0004']
 
@@ -64,6 +69,7 @@ export class TvArt {
   /** The selected pieces, with the details that they had when they were selected. */
   private selection: readonly TvPiece[] = []
   private settleTimer: number | undefined
+  private lateListTimer: number | undefined
   /**
    * Increases when `reloadAll` starts and when the connection to the TV is lost. Answers to earlier requests are then
    * ignored.
@@ -106,6 +112,7 @@ export class TvArt {
       for (const stop of stops) stop()
       this.loadWhileUsable(false)
       window.clearTimeout(this.settleTimer)
+      window.clearTimeout(this.lateListTimer)
     }
   }
 
@@ -333,6 +340,8 @@ export class TvArt {
   private piecesChanged(contentIds: readonly string[]): void {
     this.remove(this.state.get().artList.filter(({ id }) => contentIds.includes(id)))
     void this.refreshList()
+    window.clearTimeout(this.lateListTimer)
+    this.lateListTimer = window.setTimeout(() => void this.refreshList(), lateListDelayMs)
   }
 
   /** Shows a list that was read again. Pieces that are still on the TV keep their places. */
