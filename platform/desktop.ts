@@ -23,7 +23,7 @@ export interface DesktopPaths {
   readonly downloads: string
   readonly documents: string
   readonly pictures: string
-  /** The folder with the application's own files: the built page, icons, launcher. */
+  /** The folder with the application's own files, such as the built page and the icons. */
   readonly app: string
   /** The path of the running program. */
   readonly executable: string

@@ -132,8 +132,8 @@ export class FeedUpdater implements Updater {
     const { updateFolder } = this
     const [archive, copy] = [join(updateFolder, 'archive'), join(updateFolder, 'new')]
     try {
-      // The folder may still contain the previous copy of Orvella. Deleting the folder fails while a program in that
-      // copy is running, such as the adapter that an AI app has started.
+      // The folder may still contain the previous copy of Orvella. On Windows, it can't be deleted while a program in
+      // that copy is running, such as the adapter that an AI app has started.
       await rm(updateFolder, { recursive: true, force: true }).catch(() => {})
       await rm(copy, { recursive: true, force: true })
       await mkdir(copy, { recursive: true }).catch((cause: unknown) => {
