@@ -208,6 +208,8 @@ export function createHost(options: HostOptions) {
     tray,
     thumbnails,
     piecesGone: (tv, contentIds) => void sentArtReconciler.removeDeletedElsewhere(tv, contentIds),
+    // Only the page saves reported orientations, because only the page knows which orientations the user has chosen.
+    orientationChanged: () => windows.mainWindow && pageUnloader.loadIfUnloaded(windows.mainWindow),
   })
   const tvConnections = new TvConnections({ settings, pool, tokens: tvServices.tokens })
 

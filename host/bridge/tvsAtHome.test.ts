@@ -38,6 +38,30 @@ test('saved TVs are connected until the user removes them', async () => {
   await expect(ask('tvConnection.reach', known)).rejects.toThrow('Not connected to TV')
 })
 
+test('a closed window’s page is loaded when a TV was turned, because the page saves the orientation', async () => {
+  const { host, tv, ask, heard } = await openWindow({ hangs: 'landscape' })
+  await eventually(() => expect(heard('walls.onTvOrientation')).toHaveLength(1))
+  await ask('settings.updateTvPreferences', {
+    selectedTVs: [{ ...known, deviceKey: tvKey, orientation: 'landscape' }],
+  })
+  const window = host.windows.mainWindow!
+  window.hide()
+  window.unloadPage()
+  const reconnect = async () => {
+    tv.servers.cutAllConnections()
+    await eventually(() => expect(host.tvConnections.isConnected(known)).toBe(false))
+    const asked = tv.receivedRequests('get_current_rotation').length
+    await ask('tvConnection.reach', known)
+    await eventually(() => expect(tv.receivedRequests('get_current_rotation').length).toBeGreaterThan(asked))
+    await pause(100)
+  }
+  await reconnect()
+  expect(window.page).toBeNull()
+  tv.behaviour.hangs = 'portrait'
+  await reconnect()
+  expect(window.page).not.toBeNull()
+})
+
 test('a TV that somebody has switched off stays off when the window is opened again, and not when its user opens the TV', async () => {
   const { host, tv, ask } = await openWindow({})
   await ask('tvConnection.reach', known)

@@ -64,10 +64,11 @@ type PoolServices = Pick<
   'tvServices' | 'savedTvCorrections' | 'discovery' | 'pushes' | 'tray' | 'thumbnails' | 'poolLimits'
 > & {
   piecesGone: TvConnectionOptions['piecesGone']
+  orientationChanged(): void
 }
 
 export function createTvConnectionPool(host: PoolServices): TvConnectionPool {
-  const { pushes, tray, thumbnails, discovery, piecesGone, poolLimits: limits } = host
+  const { pushes, tray, thumbnails, discovery, piecesGone, orientationChanged, poolLimits: limits } = host
   return new TvConnectionPool({
     limits,
     makeConnection(onEvent) {
@@ -82,6 +83,7 @@ export function createTvConnectionPool(host: PoolServices): TvConnectionPool {
     stateChanged: () => void tray.updateTrayContextMenu(),
     connectedTvChanged: (change) => pushes.toActiveWindow('tvConnection.onConnectionChange', change),
     message: (message) => pushes.sendTvMessage(message),
+    orientationChanged,
     lookElsewhere: () => void discovery.lookForMovedTvs().catch(warn),
     async orvellaPreview(connection, contentId) {
       const piece = (await connection.getArtList()).find((item) => item.content_id === contentId)

@@ -39,6 +39,8 @@ export interface TvConnectionPoolOptions {
   connectedTvChanged?(change: TvConnectionChange): void
   /** Called with each message from the TV that is selected in the window. */
   message?(message: TvMessage): void
+  /** Called when a TV reports another orientation than the saved one. */
+  orientationChanged?(): void
   /**
    * Returns the preview that Orvella has made of a piece, or null if there is none. TVs that hang upright return only a
    * part of the picture as its thumbnail, so the preview is shown instead.
@@ -497,6 +499,7 @@ export class TvConnectionPool {
         if (!orientation || !this.has(entry)) return
         entry.orientation = orientation
         this.options.push('walls.onTvOrientation', { tvKey, orientation })
+        if (entry.tv.orientation !== orientation) this.options.orientationChanged?.()
       },
       () => {},
     )
