@@ -37,8 +37,8 @@ it('two computers of one user change the same collections in turns, and both sho
       computer.callStoreAction('userCollections.refreshCollectionsFromAccount')
 
     await comeBack(there)
-    // The library lists a collection of the account only if it has files. Only the second collection gets files, so that
-    // the test covers both kinds.
+    // The library lists a collection of the account only if it has files. Only the second collection gets files, so
+    // that the test covers both kinds.
     for (const [red, computer] of computers.entries()) {
       const localPath = join(computer.pictures, 'photo.jpg')
       await sharp({
