@@ -65,7 +65,7 @@ function layoutScene(
   size: { width: number; height: number },
   walls: readonly Wall[],
   tvs: TvsByKey,
-): SceneLayout | null {
+): Omit<SceneLayout, 'walls'> | null {
   const wall = walls.find(({ id }) => id === wallId)
   if (wall && items.every((item) => wall.panels.some(({ tvKey }) => tvKey === item.tvKey))) {
     return layoutWallScreens(wall.panels, size, { marginPx: MARGIN_PX })

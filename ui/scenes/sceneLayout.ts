@@ -11,7 +11,7 @@ export interface ScreenRect {
   height: number
 }
 
-/** The positions in a drawing, in pixels. The rectangle of a screen doesn't include its bezel. */
+/** The positions of TVs and walls in a drawing, in pixels. The rectangle of a screen doesn't include its bezel. */
 export interface SceneLayout {
   rects: ReadonlyMap<TvKey, ScreenRect>
   /** The rectangle around each wall that is drawn with its own arrangement, by the wall's id. */
@@ -89,7 +89,7 @@ export function layoutWallScreens(
   panels: readonly WallPanel[],
   box: Size,
   { marginPx = SCENE_MARGIN_PX }: Pick<LayoutOptions, 'marginPx'> = {},
-): SceneLayout | null {
+): Omit<SceneLayout, 'walls'> | null {
   if (panels.length === 0 || !box.width || !box.height) return null
   const bounds = wallBounds(panels)
   const fitting = (side: 'width' | 'height') =>
@@ -99,7 +99,6 @@ export function layoutWallScreens(
   const top = (box.height - bounds.height * scale) / 2
   return {
     rects: new Map(panels.map((panel) => [panel.tvKey, placePanel(panel, bounds, { left, top, scale })])),
-    walls: new Map(),
     bezel: BEZEL_WIDTH_CM * scale,
   }
 }
@@ -120,20 +119,16 @@ export function gapToNeighbour(one: ScreenRect, all: Iterable<ScreenRect>): numb
  * blocks.
  */
 function bestSceneRows(blocks: Row, space: Space): ScoredRows {
-  const splits = sceneRowSplits(blocks)
   const isMixed = (row: Row) => row.some(({ kind }) => kind !== row[0]!.kind)
   const isTidy = (rows: readonly Row[]) => !rows.some(isMixed) || (rows.length === 1 && rows[0]!.length <= 2)
-  return best(splits.filter(isTidy)) ?? best(splits)!
-
-  function best(candidates: readonly (readonly Row[])[]): ScoredRows | null {
-    let best: ScoredRows | null = null
-    for (const rows of candidates) {
-      const scored = scoreSceneRows(rows, space)
-      const gain = best ? scored.scale - best.scale : Infinity
-      if (gain > TOLERANCE || (gain >= -TOLERANCE && scored.spread < best!.spread)) best = scored
-    }
-    return best
+  let best: ScoredRows | null = null
+  for (const rows of sceneRowSplits(blocks).filter(isTidy)) {
+    const scored = scoreSceneRows(rows, space)
+    const gain = best ? scored.scale - best.scale : Infinity
+    if (gain > TOLERANCE || (gain >= -TOLERANCE && scored.spread < best!.spread)) best = scored
   }
+  // There is always a result, because each block can have its own row.
+  return best!
 }
 
 /**
