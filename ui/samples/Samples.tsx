@@ -58,8 +58,8 @@ interface Work {
 }
 
 /**
- * The options in the page's address, for example "samples/?art=http://127.0.0.1:4000&tiles=2000". The simulated home
- * prints the address of its art.
+ * The options in the page's address, for example "samples/?art=http://127.0.0.1:4000&tiles=2000". `art` is the address
+ * of a simulated art server, which `simulators/main.ts` prints.
  */
 const address = new URLSearchParams(location.search)
 const art = address.get('art') ?? ''

@@ -25,7 +25,10 @@ const WALL_LABEL_PX = 38
  */
 export const NoPreview = () => <span className={styles.nothing}>No preview</span>
 
-/** A large drawing of a home's TVs. If all TVs of a wall are in the drawing, they are arranged as they hang. */
+/**
+ * A large drawing of a scene's TVs, or of all TVs. If all TVs of a wall are in the drawing, they are arranged as they
+ * hang.
+ */
 export function LargeSceneDrawing<Tv extends SceneTv>({
   tvs,
   wallLabel,

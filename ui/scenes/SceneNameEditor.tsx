@@ -5,7 +5,6 @@ import styles from './SceneCard.module.css'
 
 interface SceneNameEditorProps {
   name: string
-  /** The emoji to show before the name. */
   emoji?: string | null
   /** The accessible name of the text field. */
   label?: string

@@ -32,7 +32,10 @@ const SCENE_UNIT_SIZE = {
   portrait: { width: 81, height: 144 },
 }
 
-/** Divides a scene's TVs into blocks: one for each wall whose TVs are all in the scene, and one for each other TV. */
+/**
+ * Divides a scene's TVs into blocks: one for each wall of several TVs that are all in the scene, and one for each other
+ * TV. If two walls share a TV, only the first wall gets a block.
+ */
 export function groupSceneScreens(items: readonly SceneTv[], walls: readonly Wall[]): SceneBlock[] {
   const inScene = new Set(items.map(({ tvKey }) => tvKey))
   const claimed = new Map<TvKey, SceneBlock>()

@@ -43,7 +43,7 @@ interface SceneActionsOptions {
   onRemoved?(scene: Scene): void
 }
 
-/** The actions for scenes, shared by all screens that show scenes. */
+/** What the user can do with a scene, both in the list of scenes and on the scene's own screen. */
 export function useSceneActions({ setScenes, load, onRemoved }: SceneActionsOptions) {
   const saved = useStoreState((state) => state.tvManagement.selectedTVs)
   const tvs = useMemo(() => tvsByKey(saved), [saved])
@@ -120,7 +120,7 @@ export function useSceneActions({ setScenes, load, onRemoved }: SceneActionsOpti
     showing,
     show,
     rename,
-    /** When the user last chose "Rename" for this scene. 0 if they never did, or have renamed another scene since. */
+    /** When the user last chose "Rename" for this scene. 0 if they never did, or have since chosen it for another. */
     renameRequestFor: ({ id }: Scene) => (renaming.id === id ? renaming.at : 0),
     runAction,
     async openMenu(event: MouseEvent, scene: Scene, items = SCENE_MENU) {

@@ -9,8 +9,8 @@ export type SetScenes = (change: (scenes: readonly Scene[] | null) => readonly S
 const retryAfterMs = 5000
 
 /**
- * All scenes, with the latest first. Null until they are known. Updated when scenes change elsewhere. If they can't be
- * read, the user gets a message, and the last list stays until another attempt succeeds.
+ * All scenes, with the last shown one first. Null until they are known. Updated when the host reports a change. If the
+ * scenes can't be read, the user gets a message, and the last list stays until another attempt succeeds.
  */
 export function useScenes() {
   const [scenes, setScenes] = useState<readonly Scene[] | null>(null)

@@ -23,7 +23,7 @@ interface SceneArtPickerProps {
   tv: ComposerTv | null
   connected: boolean
   onChoosePiece(slot: SceneSlot): void
-  /** Called with a picture that must still be framed for the TV. */
+  /** Called with a picture from a collection or from this computer. */
   onChooseArt(image: Artwork): void
   onClose(): void
 }

@@ -67,7 +67,10 @@ interface Adjusting {
 
 const noLook = { emoji: null, color: null }
 
-/** The content of the form when it opens. A later update of the scene must not overwrite what the user has changed. */
+/**
+ * The content of the form when it opens. The form ignores later updates of the scene, which would overwrite what the
+ * user has changed.
+ */
 const formOf = (edited: Scene | undefined) => ({
   name: edited?.name ?? '',
   look: { emoji: edited?.emoji ?? null, color: edited?.color ?? null },
@@ -115,7 +118,8 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
   const setArt = (tvKey: TvKey, image: Artwork, adjustment: ImageAdjustment) =>
     setSlot(tvKey, { kind: 'art', image, adjustment, preview: thumbnailUrlOf(image) })
   /**
-   * Adds what the TVs with these keys show now to the scene. Returns false if none of the TVs reports what it shows.
+   * Puts what the TVs with these keys show now into the scene, and replaces art that was chosen for them. Returns false
+   * if none of the TVs reports what it shows.
    */
   const fillFromLive = (tvKeys: readonly TvKey[]): boolean => {
     const shown = tvKeys.flatMap((tvKey): [TvKey, SceneSlot][] => {

@@ -66,7 +66,7 @@ export function SceneTvArtTab({ tv, connected, onChoose }: SceneTvArtTabProps) {
   )
 }
 
-/** Sorts a TV's pieces: first the current one, then the others with the latest first. */
+/** Puts the current piece first, then the others with the latest first. TVs list the latest piece last. */
 export function sortCurrentThenLatest({ items, current }: SceneTvArt): SceneTvPiece[] {
   const latestFirst = new Map([...items].reverse().map((piece) => [piece.contentId, piece]))
   const shown = current === null ? undefined : latestFirst.get(current)

@@ -35,7 +35,7 @@ export type SceneSlot =
       version?: string | null
       thumb: string | null
     }
-  /** A piece that a stored scene already has for this TV. */
+  /** The art that a stored scene already has for this TV. */
   | { kind: 'saved'; item: SceneItem }
   /** A picture that is sent when the scene is shown for the first time. */
   | { kind: 'art'; image: Artwork; adjustment: ImageAdjustment; preview: string | null }
@@ -82,8 +82,8 @@ export const isCollageWithoutFile = ({ localPath, recipe }: Artwork): boolean =>
   !localPath && isCollageRecipe(recipe)
 
 /**
- * What the host needs to send the picture later: a file or an address, and the framing. Null if the picture has neither
- * a file nor an address.
+ * What the host needs to send the picture later: a file or an address, and the framing. Null if there is no file, and
+ * no address except that of a thumbnail.
  */
 export function buildSceneItemSource(
   image: Artwork & { alt_description?: string | null },

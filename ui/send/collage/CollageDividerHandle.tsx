@@ -15,7 +15,7 @@ interface CollageDividerHandleProps {
 
 const stop = (event: SyntheticEvent) => event.stopPropagation()
 
-/** The handle by which the user moves the strip of mat between two photos. */
+/** A handle by which the user moves a strip of mat between photos. */
 export function CollageDividerHandle({ grip, canvasWidth, disabled, actions }: CollageDividerHandleProps) {
   const drag = useDividerDrag(grip, canvasWidth, actions)
   const isVertical = grip.orientation === 'vertical'
@@ -41,8 +41,8 @@ export function CollageDividerHandle({ grip, canvasWidth, disabled, actions }: C
 }
 
 /**
- * The event handlers for dragging a divider. They move the divider at most once per animation frame, always by the
- * whole distance from the start of the drag.
+ * The event handlers for dragging a divider. While the pointer moves, they move the divider at most once per animation
+ * frame. Each move counts from the divider's position at the start of the drag.
  */
 function useDividerDrag(grip: CollageGrip, canvasWidth: number, actions: CollageActions) {
   const drag = useRef<{ from: number; spanPx: number; move(share: number): void } | null>(null)

@@ -30,14 +30,14 @@ interface CollageSlotViewProps {
   swapping: number | null
   isTarget: boolean
   isDragged: boolean
-  /** Whether the buttons for the photo are shown. They are hidden during a drag. */
+  /** False during a drag, which hides the buttons for the photo. */
   hasTools: boolean
   disabled: boolean
   actions: CollageActions
   onCrop(slotIndex: number): void
 }
 
-/** The photo's size, in the unit in which its crop is given: fractions of the photo. */
+/** Crops are given as fractions of the photo's size, so the whole photo is 1 wide and 1 high. */
 const unit = { width: 1, height: 1 }
 
 const stop = (event: SyntheticEvent) => event.stopPropagation()

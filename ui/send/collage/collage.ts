@@ -34,8 +34,8 @@ export interface Collage {
   slots: CollageSlots
   settings: CollageSettings
   /**
-   * The index of the selected slot. A photo that is clicked in the tray goes into this slot. If this slot is filled and
-   * another slot is empty, the photo goes into the empty slot.
+   * The index of the selected slot. A photo from the tray that isn't in a slot yet goes into this slot when the user
+   * clicks it. If this slot is filled and another slot is empty, the photo goes into the empty slot.
    */
   selected: number
   /**
@@ -58,7 +58,7 @@ export const placePhotosInSlots = (photos: readonly Artwork[], templateId: strin
 
 /**
  * Adapts the mat and the crops to a screen's orientation. Pass the result, and not the collage itself, to everything
- * that draws, renders or stores the collage.
+ * that draws the collage, or makes its file or its recipe.
  */
 export function adaptCollageToOrientation(
   { settings, slots }: Pick<Collage, 'settings' | 'slots'>,
@@ -158,7 +158,6 @@ export const toggleSwap = (collage: Collage, slotIndex: number): Collage => ({
 export const cancelSwap = (collage: Collage): Collage =>
   collage.swapping === null ? collage : { ...collage, swapping: null }
 
-/** The key that identifies a photo of the tray. */
 export const keyOfTrayPhoto = ({ tray }: Pick<Collage, 'tray'>, photo: Artwork): string =>
   collageImageKey(photo, tray.indexOf(photo))
 
