@@ -2,6 +2,7 @@ import { useEffect, useMemo } from 'react'
 import { DndContext, DragOverlay } from '@dnd-kit/core'
 import { useLocation } from 'react-router'
 import { getCollageTemplate } from '../../../shared/collageLayouts'
+import { adaptLinkedMatToOrientation } from '../../../shared/frameMatting'
 import { AddToCollectionModal } from '../../collections/adding/AddToCollectionModal'
 import { canUseCollections } from '../../collections/pickableCollections'
 import { Button } from '../../parts/Button'
@@ -46,7 +47,12 @@ function Editor({ entry }: { entry: CollageEntryState | null }) {
 
   const { swapping, tray, slots } = collage
   useEscape(swapping !== null, actions.cancelSwap)
-  const { templateId, gutterPct, cornerPct = 0, mat } = shown.settings
+  const { templateId, gutterPct, cornerPct = 0 } = shown.settings
+  // Stays the same object while a divider is dragged, so that `CollageControls` doesn't render again.
+  const mat = useMemo(
+    () => adaptLinkedMatToOrientation(collage.settings.mat, orientation),
+    [collage.settings.mat, orientation],
+  )
   const isBusy = work.task !== null
   const hasPhotos = shown.slots.some(Boolean)
   return (
