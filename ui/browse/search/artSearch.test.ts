@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { Artwork } from '../../../shared/artwork'
 import { ArtSearch } from './artSearch'
 import { artSources, searchedTogether, type ArtSource } from './artSources'
@@ -24,6 +24,7 @@ function openSearch() {
     )
   }
   const search = new ArtSearch()
+  onTestFinished(search.reset)
   const latest = (source: ArtSource, query?: string) =>
     asked.findLast((request) => request.source === source && (!query || request.query === query))!.answer
   const standing = () => summarizeSearch(search.state)
@@ -98,4 +99,25 @@ test('after a failure, a source isn’t asked for ten seconds, and then for the 
   search.reset()
   await vi.advanceTimersByTimeAsync(60_000)
   expect(asked).toHaveLength(2 * searchedTogether.length + 1)
+})
+
+test('when the network is back, a search that has failed continues at once', async () => {
+  const { search, asked, latest } = openSearch()
+  const requests = () => asked.filter(({ source }) => source === 'wikimedia').length
+  void search.search('sea')
+  for (const pauseMs of [10_000, 20_000, 40_000, 80_000]) {
+    await latest('wikimedia')(offline)
+    await vi.advanceTimersByTimeAsync(pauseMs)
+  }
+  await latest('wikimedia')(offline)
+  window.dispatchEvent(new Event('online'))
+  expect(requests()).toBe(6)
+
+  // The first request may still be too early. It is repeated after a short pause, and only once.
+  await latest('wikimedia')(offline)
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(requests()).toBe(7)
+  search.reset()
+  window.dispatchEvent(new Event('online'))
+  expect(requests()).toBe(7)
 })

@@ -118,17 +118,27 @@ export class ArtSearch {
   }
 
   /**
-   * Pauses a source after a failure. After the pause, the first page is requested again automatically, a later page
-   * only when the user scrolls to it.
+   * Pauses a source after a failure, but not longer than until the network is back. After the pause, the first page is
+   * requested again automatically, a later page only when the user scrolls to it.
    */
   private pauseAfterFailure(source: ArtSource, isFirst: boolean): void {
     const pauseMs = this.nextRestMs.get(source) ?? restMs
     this.nextRestMs.set(source, Math.min(longestRestMs, 2 * pauseMs))
-    const timer = window.setTimeout(() => {
+    const waiting = new AbortController()
+    const end = () => {
+      waiting.abort()
+      clearTimeout(timer)
       this.resting.delete(source)
       if (isFirst) void this.askPage(source)
-    }, pauseMs)
+    }
+    const timer = window.setTimeout(end, pauseMs)
     this.resting.set(source, timer)
+    const endAtOnce = () => {
+      this.nextRestMs.delete(source)
+      end()
+    }
+    const signal = AbortSignal.any([waiting.signal, this.running.signal])
+    window.addEventListener('online', endAtOnce, { signal })
   }
 
   /** Removes the results of the earlier search, once a source has answered the new search or all have failed. */
