@@ -30,6 +30,7 @@ import { PageUnloader } from './desktop/pageUnloader'
 import type { Quitting } from './desktop/quit'
 import { MultiTvDiagnostics } from './diagnostics/multiTvDiagnostics'
 import { Tray } from './desktop/tray/tray'
+import { wasOpenedAtLogin } from './desktop/wasOpenedAtLogin'
 import { SharpLoader } from './images/sharpLoader'
 import { ImageProcessor } from './images/imageProcessor'
 import { PictureFiles } from './images/pictureFiles'
@@ -207,6 +208,8 @@ export function createHost(options: HostOptions) {
     pushes,
     tray,
     thumbnails,
+    // Computers often restart at night, for example after an update. Saved TVs that are off must not light up then.
+    leavesNewTvsOff: wasOpenedAtLogin(options),
     piecesGone: (tv, contentIds) => void sentArtReconciler.removeDeletedElsewhere(tv, contentIds),
     // Only the page saves reported orientations, because only the page knows which orientations the user has chosen.
     orientationChanged: () => windows.mainWindow && pageUnloader.loadIfUnloaded(windows.mainWindow),

@@ -1,3 +1,4 @@
+import type { LoginItemSettings } from '../../platform/desktop'
 import type { Lan } from '../../platform/lan'
 import type { ScriptedPage, ScriptedWindow } from '../../platform/scripted/window'
 import type { TvRecord } from '../../shared/bridge/tv'
@@ -15,6 +16,8 @@ export interface TestWindowOptions {
   poolLimits?: Partial<PoolTimeLimits>
   /** The data folder of an earlier host, so that a test can restart that host. */
   root?: string
+  /** How the system has started Orvella. Without it, the user has. */
+  loginItem?: LoginItemSettings
   /** The address of a simulated account server. Without it, the host can't reach any account server. */
   accountServer?: string
 }
@@ -36,10 +39,10 @@ export function createTestHostWithHandlers(...given: Parameters<typeof createTes
  */
 export function createTestHostWithWindow(
   lan: Lan,
-  { limits, poolLimits, root, accountServer }: TestWindowOptions = {},
+  { limits, poolLimits, root, loginItem, accountServer }: TestWindowOptions = {},
 ) {
   const options = {
-    ...scriptedHostOptions(root ? { root } : {}, accountServer ? { accountServer } : {}),
+    ...scriptedHostOptions({ ...(root && { root }), loginItem }, accountServer ? { accountServer } : {}),
     lan,
     poolLimits: { look: 5, ...poolLimits },
   }

@@ -1,9 +1,9 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { readdirSync } from 'node:fs'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { startHome } from '../../simulators/home'
-import type { TvOptions } from '../../simulators/tv/simulatedTv'
+import type { SimulatedTv, TvOptions } from '../../simulators/tv/simulatedTv'
 import { eventually } from '../../script/eventually'
 import { createTestHostWithWindow } from './testHostWindow'
 
@@ -26,6 +26,8 @@ async function openWindow(tv: TvOptions) {
   await window.ask('settings.updateTvPreferences', { selectedTVs: [{ ip: known.ip }] })
   return { ...window, tv: home.tvs[0]! }
 }
+
+const wasWoken = ({ eventLog }: SimulatedTv) => eventLog.events.some(({ what }) => what === 'wake')
 
 test('saved TVs are connected until the user removes them', async () => {
   const { host, ask, heard } = await openWindow({ hangs: 'portrait' })
@@ -74,8 +76,26 @@ test('a TV that somebody has switched off stays off when the window is opened ag
   await expect(ask('tvConnection.connect', known, null, reopened)).rejects.toThrow('Not connected to TV')
   await ask('walls.retryOffline', [tvKey], { wakes: false })
   await pause(300)
-  expect(tv.power).toBe('standby')
+  expect(wasWoken(tv)).toBe(false)
   await ask('tvConnection.connect', known, null, { byItself: true, wakes: true })
+  expect(tv.power).toBe('on')
+})
+
+test('a TV that is off stays off when the system starts Orvella at login, until somebody needs the TV', async () => {
+  const { host, tv, ask, close } = await openWindow({})
+  await ask('tvConnection.reach', known)
+  await eventually(() => expect(host.tvServices.waker.getMac({ deviceKey: tvKey })).not.toBeNull())
+  close()
+  tv.setPower('standby')
+
+  const restarted = createTestHostWithWindow(host.lan, {
+    root: dirname(host.desktop.paths.userData),
+    loginItem: { wasOpenedAtLogin: true },
+  })
+  onTestFinished(() => restarted.close())
+  await pause(300)
+  expect(wasWoken(tv)).toBe(false)
+  await restarted.ask('tvConnection.reach', known)
   expect(tv.power).toBe('on')
 })
 

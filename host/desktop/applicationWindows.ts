@@ -1,6 +1,7 @@
 import type { DesktopWindow, WindowOptions } from '../../platform/desktop'
 import type { Host } from '../host'
 import { isOnboardingDone, markOnboardingDone, markOnboardingNotDone } from './onboardingFlag'
+import { wasOpenedAtLogin } from './wasOpenedAtLogin'
 
 const everyWindow = {
   page: '/',
@@ -72,12 +73,6 @@ export async function openFirstWindow(host: Host): Promise<void> {
   const window = openMainOrOnboardingWindow(host, { startHidden: startHidden && wasOpenedAtLogin(host) })
   host.windows.wasOpenedAsHidden = !window.visible
   host.windows.noteOpened()
-}
-
-/** Whether the system has started Orvella at login, or has asked it to start hidden. */
-function wasOpenedAtLogin({ desktop }: Pick<Host, 'desktop'>): boolean {
-  const item = desktop.getLoginItem()
-  return Boolean(item?.wasOpenedAtLogin || item?.wasOpenedAsHidden)
 }
 
 export function showMainWindow(host: Host): void {

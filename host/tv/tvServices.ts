@@ -63,14 +63,16 @@ type PoolServices = Pick<
   Host,
   'tvServices' | 'savedTvCorrections' | 'discovery' | 'pushes' | 'tray' | 'thumbnails' | 'poolLimits'
 > & {
+  leavesNewTvsOff: boolean
   piecesGone: TvConnectionOptions['piecesGone']
   orientationChanged(): void
 }
 
 export function createTvConnectionPool(host: PoolServices): TvConnectionPool {
-  const { pushes, tray, thumbnails, discovery, piecesGone, orientationChanged, poolLimits: limits } = host
+  const { pushes, tray, thumbnails, discovery, piecesGone, leavesNewTvsOff, orientationChanged } = host
   return new TvConnectionPool({
-    limits,
+    limits: host.poolLimits,
+    leavesNewTvsOff,
     makeConnection(onEvent) {
       const connection = createTvConnection(host, { onEvent, piecesGone })
       connection.onArtmodeStatusChanged = (value) => {

@@ -51,6 +51,8 @@ export interface TvConnectionPoolOptions {
    * address. Does nothing while such a search is running.
    */
   lookElsewhere?(): void
+  /** True if TVs that are off stay off until there is work to do on them. Otherwise, connecting a new TV wakes it. */
+  leavesNewTvsOff?: boolean
   limits?: Partial<PoolTimeLimits>
   now?: () => number
 }
@@ -342,6 +344,7 @@ export class TvConnectionPool {
       }),
       stats: new ConnectionStats(this.now),
     }
+    if (this.options.leavesNewTvsOff) connection.isSwitchedOff = true
     this.entries.set(tvKey, entry)
     void this.connect(entry)
   }
