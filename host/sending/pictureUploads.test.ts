@@ -277,6 +277,19 @@ test('an upload whose connection breaks is tried again, unless the user has stop
   expect(uploads(tv)).toBe(2)
 })
 
+test('a picture that a TV has taken without confirming it isn’t sent twice, although the TV’s list can’t be read at first', async () => {
+  const { tv, upload } = await openWindow({}, { limits: { artList: 100 } })
+  await upload((await pictureFile()).path)
+  const { path } = await pictureFile()
+  tv.behaviour.uploadFault = 'drops the channel with the picture kept'
+  tv.behaviour.answers.get_content_list = { silent: true }
+  await expect(upload(path)).rejects.toThrow()
+  tv.behaviour.uploadFault = null
+  delete tv.behaviour.answers.get_content_list
+  await upload(path)
+  expect(tv.gallery.pieces.filter(({ work }) => !work)).toHaveLength(2)
+})
+
 test('between two attempts, the TV gets the pictures of other callers', async () => {
   const { host, upload } = await openWindow()
   const [first, second] = [await pictureFile(), await pictureFile()]

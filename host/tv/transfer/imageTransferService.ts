@@ -365,6 +365,7 @@ export class ImageTransferService {
 
   /**
    * Finds the picture on the TV if an earlier upload has arrived without a confirmation, so that it isn't sent twice.
+   * Throws if the TV's list can't be read, because the picture may be on the TV.
    */
   private async findUploadedEarlier(
     picture: SoughtPicture,
@@ -374,7 +375,7 @@ export class ImageTransferService {
   ) {
     for (const sent of this.unconfirmed.find(tvIp, hash)) {
       const listed =
-        (await this.dates.findPieceByDate(sent, connection)) ??
+        (await this.dates.findPieceByDate(sent, connection, { throwOnError: true })) ??
         (await this.findAmongNewPieces(sent, picture, connection))
       this.unconfirmed.remove(sent)
       if (!listed) continue

@@ -90,18 +90,22 @@ export class SentDates {
   }
 
   /**
-   * Reads the TV's list, and returns the piece with exactly the date of this picture. Null if there is none, or if the
-   * list can't be read. With a `confirmation`, this also finds out whether the TV lists pictures under the dates that
+   * Reads the TV's list, and returns the piece with exactly the date of this picture. Null if there is none. If the list
+   * can't be read, the result is also null, or an error with `throwOnError`. With a `confirmation`, this also finds out whether the TV lists pictures under the dates that
    * Orvella sends. `among` limits the search to these ids, unless the TV has also reported a new piece without an id.
    */
   async findPieceByDate(
     { tvIp, date }: SentPicture,
     connection: ArtLister,
-    { confirmation, among }: { confirmation?: Confirmation; among?: ReadonlySet<string | undefined> } = {},
+    {
+      confirmation,
+      among,
+      throwOnError = false,
+    }: { confirmation?: Confirmation; among?: ReadonlySet<string | undefined>; throwOnError?: boolean } = {},
   ): Promise<TvArtItem | null> {
     const dates = this.datesOf(tvIp)
     if (!date || dates.areListed === false || connection.currentTv?.ip !== tvIp) return null
-    const artList = await readAnew(connection)
+    const artList = await readAnew(connection, throwOnError)
     if (!artList) return null
     const mayBeMeant = (id: string) => !among || among.has(id) || among.has(undefined)
     const pieces = artList.filter((item) => item.image_date === date && mayBeMeant(item.content_id))
@@ -149,10 +153,11 @@ export class SentDates {
   }
 }
 
-async function readAnew(connection: ArtLister): Promise<TvArtItem[] | null> {
+async function readAnew(connection: ArtLister, throwOnError = false): Promise<TvArtItem[] | null> {
   try {
     return await connection.getArtList({ forceRefresh: true, throwOnError: true })
   } catch (error) {
+    if (throwOnError) throw error
     console.warn('[Upload] The art list could not be read:', messageOf(error))
     return null
   }
