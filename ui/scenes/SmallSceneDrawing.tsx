@@ -59,7 +59,7 @@ export function SmallSceneDrawing({ scene, tvsByKey, progress, live, children }:
   )
 }
 
-/** A scene of a wall is drawn with the wall's own arrangement, even if some of the wall's TVs aren't in the scene. */
+/** If all TVs of a scene hang on its wall, they are arranged as they hang, even if the wall has other TVs, too. */
 function layoutScene(
   { wallId, items }: Scene,
   size: { width: number; height: number },

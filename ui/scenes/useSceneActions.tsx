@@ -64,7 +64,7 @@ export function useSceneActions({ setScenes, load, onRemoved }: SceneActionsOpti
   )
 
   const show = async (scene: Scene) => {
-    // Ignores a double click, which would show the scene twice. A different scene can be started at any time, and
+    // Ignores a double click, which would show the scene twice. A different scene can be shown at any time, and
     // replaces the one that the TVs are switching to.
     if (latest.current?.sceneId === scene.id) return
     const turn = { sceneId: scene.id }
