@@ -20,7 +20,7 @@ export let hostBridge: HostBridge = window.hostValues
   : (undefined as never)
 window.hostBridge = hostBridge
 
-/** Sets the fake host of a component test or of the samples: `installBridge(createFakeBridge({ … }).bridge)`. */
+/** Sets the fake host of a test or of the page `ui/samples/`: `installBridge(createFakeBridge({ … }).bridge)`. */
 export function installBridge(bridge: HostBridge): void {
   hostBridge = bridge
   window.hostBridge = bridge

@@ -18,7 +18,7 @@ interface Loaded {
 
 const nothing: Loaded = { paintings: [], total: 0, hasEnded: false }
 
-/** Loads the user's paintings page by page. Calls `onFirstPage` whenever the first page has loaded. */
+/** Loads the user's paintings page by page. Calls `onFirstPage` when the first page has loaded. */
 export function usePaintings(onFirstPage: (paintings: PaintingArtwork[]) => void) {
   const userId = useStoreState((state) => state.auth.user?.id)
   const [loaded, setLoaded] = useState(nothing)

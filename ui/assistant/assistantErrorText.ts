@@ -2,9 +2,7 @@ import { messageOf } from '../../shared/messageOf'
 import { serverErrorText } from '../window/requestFailure'
 import { withoutTransportPrefix } from '../window/toUserMessage'
 
-/**
- * The text about a failure that an assistant gets: the account server's message or, if there is none, the error's own.
- */
+/** The error text for an AI app: the account server's message or, if there is none, the error's own. */
 export const assistantErrorText = (failure: unknown): string =>
   serverErrorText(failure) ??
   serverErrorText(failure, 'message') ??

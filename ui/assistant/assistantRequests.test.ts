@@ -36,7 +36,7 @@ test('each request from an assistant is answered once, and an unknown one with a
   )
 })
 
-/** Sends a request and returns the answer that the assistant gets: the result or an error message. */
+/** Sends a request as the host does, and returns the answer: the result or an error message. */
 async function ask(op: string, args: Record<string, unknown> = {}): Promise<unknown> {
   window.__assistantBridge = false
   const { bridge, fire, callsTo } = createFakeBridge()

@@ -12,8 +12,8 @@ declare global {
 }
 
 /**
- * Functions that answer the host's requests, by the name of the request. If a function throws, the error's message is
- * passed on to the assistant.
+ * Functions that answer the host's requests, by the name of the request. If a function throws, the host gets the
+ * error's message, and passes it on if an AI app has asked.
  */
 export type Operations = Record<string, (args: Record<string, unknown>) => Promise<unknown>>
 

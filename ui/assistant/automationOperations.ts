@@ -10,8 +10,8 @@ import { appStore } from '../appStore'
 import { loadPickableCollections } from './loadedUserData'
 
 /**
- * The longest time to wait for new data about the collections, in milliseconds. After that, the automation runs with
- * the data known so far.
+ * The longest time to check whether loaded collections have new pictures, in milliseconds. After that, the automation
+ * runs with the pictures known so far.
  */
 const REFRESH_MS = 5_000
 
@@ -19,7 +19,7 @@ const REFRESH_MS = 5_000
 export async function describeAutomations({
   schedules: automations,
 }: Record<string, unknown>): Promise<unknown> {
-  // Uses only collections that are already loaded. Otherwise, the assistant might have to wait for the account, only to
+  // Uses only collections that are already loaded. Otherwise, the AI app might have to wait for the account, only to
   // get the names of collections.
   const collections = collectionsById(
     filterPickableCollections(appStore.getState().userCollections.collections),

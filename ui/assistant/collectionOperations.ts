@@ -19,8 +19,8 @@ const DEFAULT_COLLECTION_COLOR = COLLECTION_COLORS.red
 const PREVIEWED_OF_A_DELETION = 6
 const THUMBNAIL_EDGE = 480
 /**
- * The assistant gets its answer this long after the start of a sync, because the whole sync may take minutes. A sync
- * that is refused fails earlier, and the assistant then gets the reason.
+ * The AI app gets its answer at the latest this long after the start of a sync, because the whole sync may take
+ * minutes. A sync that is refused fails earlier, and the AI app then gets the reason.
  */
 const REFUSAL_MS = 500
 

@@ -7,7 +7,7 @@ type State = ReturnType<typeof appStore.getState>
 
 /**
  * Waits until `isReady` returns true for the window's store. The store of a new page is still empty, so without
- * waiting, an assistant would be told that the user has no TVs or collections.
+ * waiting, an AI app would be told that the user has no TVs or collections.
  */
 function until(isReady: (state: State) => boolean): Promise<void> {
   return new Promise((resolve) => {
@@ -26,10 +26,7 @@ export async function loadSavedTvs(): Promise<WindowTv[]> {
   return appStore.getState().tvManagement.selectedTVs
 }
 
-/**
- * The user's collections to which pictures can be added. Loads them if they aren't loaded yet, or if the last attempt
- * has failed.
- */
+/** The collections that are offered to the user. Loads them first if necessary. */
 export async function loadPickableCollections(): Promise<UserCollection[]> {
   await until(({ auth }) => auth.hasResolvedSession)
   const { hasLoaded, isLoading } = appStore.getState().userCollections

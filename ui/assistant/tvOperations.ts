@@ -8,17 +8,17 @@ import { tvNameOf } from '../../shared/tvName'
 const primaryKey = () => appStore.getState().primaryTvKey.value
 
 /**
- * Returns the TVs that the window shows under this name. If there are none, returns the TVs with this original name or
- * IP address. Original names come second, because renamed TVs may share an original name.
+ * Returns the TVs that the window shows under this name. If there are none, returns the TVs that had this name before
+ * the user renamed them, or that have this IP address.
  */
 function tvsCalled(wanted: string, tvs: WindowTv[]): WindowTv[] {
   const matching = (namesOf: (tv: WindowTv) => (string | null | undefined)[]) =>
     tvs.filter((tv) => namesOf(tv).some((one) => one?.toLowerCase() === wanted))
   const shown = matching((tv) => [tvNameOf(tv)])
-  return shown.length > 0 ? shown : matching(({ customName, name, ip }) => [customName, name, ip])
+  return shown.length > 0 ? shown : matching(({ name, ip }) => [name, ip])
 }
 
-function tvMeantAnyway(tvs: WindowTv[]): WindowTv[] {
+function primaryOrOnlyTv(tvs: WindowTv[]): WindowTv[] {
   const primary = tvs.filter((tv) => tvKeyOf(tv) === primaryKey())
   return primary.length > 0 ? primary.slice(0, 1) : tvs.length === 1 ? tvs : []
 }
@@ -45,7 +45,7 @@ export const tvOperations: Operations = {
     if (tvs.length === 0) throw new Error('No TVs are saved in Orvella yet. Add one under My TVs first.')
     const given = String(name ?? '')
     const wanted = given.trim().toLowerCase()
-    const found = wanted ? tvsCalled(wanted, tvs) : tvMeantAnyway(tvs)
+    const found = wanted ? tvsCalled(wanted, tvs) : primaryOrOnlyTv(tvs)
     if (found.length === 1) return found[0]
     if (found.length > 1) {
       const described = found.map(

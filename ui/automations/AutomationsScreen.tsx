@@ -55,8 +55,7 @@ export function AutomationsScreen() {
   }
   const runNow = async ({ id }: Automation) => {
     const failure = 'Failed to run automation'
-    // Messages with the same id replace each other. So a failure replaces "Automation run started", and so does the
-    // next run.
+    // Messages with the same id replace each other. So the message about a failure replaces "Automation run started".
     const note = toast.success('Automation run started', { id: `run ${id}` })
     setRunningIds((ids) => [...ids, id])
     try {

@@ -15,6 +15,6 @@ export const generalLook: ActionLook = {
   pill: { color: '#7b8ba3', label: 'Automation' },
 }
 
-/** The icon, colour and name that mark an automation with this action, wherever automations are listed. */
+/** The icon, colour and name that mark an action, or one of its steps. */
 export const actionLook = (action: { type?: string } | null | undefined): ActionLook =>
   action?.type === SEQUENCE_ACTION ? sequence : (stepTypeOf(action) ?? generalLook)

@@ -55,13 +55,13 @@ export interface StepType<Params, Settings> {
   /** The ways in which the step's pictures can be distributed over several TVs. The first one is the default. */
   spreads?(settings: Settings): ArtworkSpread[]
   /**
-   * The ids of the collections whose pictures are stored in the step. Before each run, the stored pictures are replaced
-   * by the collections' current ones, if these can be loaded.
+   * The ids of the collections whose pictures are stored in the step. Each run uses the collections' current pictures
+   * instead, if they can be loaded.
    */
   collectionsWithStoredPictures?(params: Params): string[]
 }
 
-/** Parameters of a stored step. Any version may have written them, so their values must be checked. */
+/** Parameters of a stored step. Any version of Orvella may have written them, so their values must be checked. */
 export type Stored<Params> = { readonly [Name in keyof Params]?: unknown }
 
 export type CollectionNames = ReadonlyMap<string, { name: string }>
@@ -69,8 +69,8 @@ export type CollectionNames = ReadonlyMap<string, { name: string }>
 export interface StepContext {
   collections: CollectionsById
   /**
-   * True if the user's collections couldn't be loaded. A step then keeps collections that aren't in `collections`, instead
-   * of treating them as deleted.
+   * True if the user's collections couldn't be loaded. A step then keeps collections that aren't in `collections`,
+   * instead of treating them as deleted.
    */
   isIncomplete?: boolean
   /** All saved scenes. Null while they are loading. */

@@ -13,7 +13,10 @@ interface AiRecapDialogProps {
   onCancel(): void
 }
 
-/** Clicks within this time are ignored: they may be the second half of a double click on "Generate". */
+/**
+ * The dialog ignores clicks for this long after it has opened: they may be the second half of a double click on
+ * "Generate".
+ */
 const doubleClickMs = 350
 
 /** Asks for confirmation before an order, because each painting counts against the month's allowance. */

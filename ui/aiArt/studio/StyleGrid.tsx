@@ -19,7 +19,7 @@ const sections = [
   { group: 'artist', title: 'In the manner of' },
 ] as const
 
-/** All styles with a sample picture each. Styles that imitate an artist have a section of their own. */
+/** All styles with their sample pictures. Styles that imitate an artist have a section of their own. */
 export function StyleGrid({ styles: offered, examples, mode, chosen, onChoose }: StyleGridProps) {
   return sections.map(({ group, title }) => {
     const list = offered.filter((style) => style.group === group)

@@ -11,8 +11,8 @@ interface StylePickerProps extends ComponentProps<typeof StyleGrid> {
 }
 
 /**
- * A panel with all styles, on top of the screen. It closes when the user chooses a style, clicks elsewhere or presses
- * Escape.
+ * A panel that covers a part of the screen and shows all styles. It closes when the user chooses a style, clicks
+ * elsewhere or presses Escape.
  */
 export function StylePicker({ chip, onClose, onChoose, ...grid }: StylePickerProps) {
   const panel = useRef<HTMLDivElement>(null)

@@ -4,10 +4,7 @@ import type { AiExample } from '../aiArtApi'
 
 const isDog = ({ kind, subject }: AiExample) => kind === 'photo' && subject === 'dog'
 
-/**
- * The sample picture of a style. If the server has sent several, this is the last one, because the best samples are at
- * the end of the server's list.
- */
+/** The sample picture of a style. If the server has sent several, this is the last one in the server's list. */
 export function styleSampleUrl(
   examples: readonly AiExample[],
   style: string,
@@ -36,7 +33,7 @@ export const recapSampleUrl = (
     ? (examples.find((one) => isDog(one) && one.style === style)?.thumbUrl ?? null)
     : styleSampleUrl(examples, style, mode)
 
-/** The blurred picture that is shown while a described idea is painted. */
+/** An example painting in the chosen style. It is shown blurred while a described idea is painted. */
 export const pendingPlaceholderUrl = (
   examples: readonly AiExample[],
   style: string,

@@ -36,7 +36,7 @@ export interface AiPainting extends PaintingRow {
   style: string
   /** False if the server made the painting but didn't store it. */
   isSaved: boolean
-  /** A blurred picture, which is visible until the painting has loaded. Null if there is none. */
+  /** A picture that is shown blurred while the painting loads. Null if there is none. */
   previewUrl: string | null
 }
 
@@ -86,8 +86,8 @@ export function useStudio(
     return () => void (isOpen.current = false)
   }, [])
   /**
-   * True from the click on "Generate" until the order is confirmed or cancelled. This is a ref, because a state would
-   * change only with the next rendering, and a double click would start two orders.
+   * True while an order is prepared or waits for the user's confirmation. This is a ref, because a state would change
+   * only with the next rendering, and a double click on "Generate" would start two orders.
    */
   const isOrdering = useRef(false)
   const isPainting = usePaintingUnderWay()
@@ -205,7 +205,7 @@ export function useStudio(
   const choosePhoto = async () => {
     const picked = await pickLocalImage()
     if (!picked || !isOpen.current) return
-    // Loads the reduced copy of the photo first, so that the photo is visible as soon as its slot appears.
+    // Loads the reduced copy of the photo first. Otherwise, its place on the screen would be empty for a moment.
     if (!(await measurePicture(photoPreviewAddress(picked)))) return setError(unreadablePhotoText)
     setError(null)
     setPhoto({ ...picked, framing: DEFAULT_FRAMING })

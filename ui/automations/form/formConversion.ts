@@ -88,8 +88,8 @@ export function changedFields(
 }
 
 /**
- * Adds `target: null` and `spread: null` to an action that has no target or no spread. The host keeps the old value of
- * each parameter that is missing in a change, so these parameters must be null to be removed.
+ * Adds `target: null` to an action without a target, and `spread: null` to one without a spread. The host keeps the old
+ * value of each parameter that is missing in a change, so these parameters must be null to be removed.
  */
 export const withNullForMissingTargetAndSpread = (action: AutomationAction): AutomationAction =>
   ({ ...action, params: { target: null, spread: null, ...action.params } }) as AutomationAction

@@ -61,8 +61,8 @@ export function makeArtworkSnapshot(
 }
 
 /**
- * The pictures of the given collections, as automations store them. Leaves out pictures without a file and an address,
- * because they can't be sent.
+ * The pictures of the given collections, as automations store them. Leaves out pictures that have neither a file nor an
+ * address, because they can't be sent.
  */
 export const makePictureSnapshots = (collections: readonly UserCollection[]): ArtworkSnapshot[] =>
   collections.flatMap((collection) =>

@@ -16,8 +16,8 @@ interface Settings {
   repeatBehavior: Params['repeatBehavior']
   collectionIds: string[]
   /**
-   * The parameters of the step as it was stored. They contain the names and pictures of collections that can't be
-   * loaded now.
+   * The parameters of the step as it was stored. For collections that can't be loaded now, the step keeps the names and
+   * pictures in these parameters.
    */
   stored?: Params
 }
