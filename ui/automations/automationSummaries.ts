@@ -8,6 +8,7 @@ import {
   weekdaysLabel,
 } from '../../shared/automationTiming'
 import { type WindowTv } from '../window/savedTvs'
+import { formFromAutomation } from './form/formConversion'
 import { oneTimeIsoFromForm, type AutomationFormState } from './form/formState'
 import { settingsOf, type StepFormState } from './form/stepFormState'
 import { stepTypeOf, type CollectionNames, type StepContext } from './stepTypes'
@@ -80,14 +81,20 @@ export function describeStepsForReview(steps: readonly StepFormState[], context:
 
 /**
  * Says when the edited automation will run, such as "every day at 9:00 AM". The text is a part of the wizard's summary.
+ * `stored` is the automation as it was when the wizard opened, or null for a new one.
  */
-export function describeFormTiming(form: AutomationFormState): string {
+export function describeFormTiming(form: AutomationFormState, stored: Automation | null = null): string {
   if (!form.scheduled || form.runType === 'manual') return 'when you run it,'
   if (form.runType === 'one-time') {
     const moment = oneTimeIsoFromForm(form)
     if (!moment) return 'once'
-    // An automation whose time is past runs as soon as it is saved.
-    return Date.parse(moment) < Date.now() ? 'right away' : `once on ${formatDateTimeLabel(moment)}`
+    // If the user chooses a time in the past, the automation runs as soon as it is saved. If the past time was already
+    // stored, saving other changes starts no run.
+    const isChosenNow =
+      stored?.runType !== 'one-time' || moment !== oneTimeIsoFromForm(formFromAutomation(stored))
+    return isChosenNow && Date.parse(moment) < Date.now()
+      ? 'right away'
+      : `once on ${formatDateTimeLabel(moment)}`
   }
   if (form.scheduleKind === 'interval') {
     const minutes = form.intervalMinutes || '60'

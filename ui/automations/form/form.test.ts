@@ -263,7 +263,11 @@ test('the last sentence of the wizard says what the automation does and when', (
     ),
   ).toBe('every 5 minutes')
   const once = { scheduled: true, runType: 'one-time', oneTimeTime: '07:00' } as const
-  expect(describeFormTiming(form({ ...once, oneTimeDate: '2001-02-03' }))).toBe('right away')
+  const past = form({ ...once, oneTimeDate: '2001-02-03' })
+  expect(describeFormTiming(past)).toBe('right away')
+  const stored = automationFromForm(past, context()) as Automation
+  expect(describeFormTiming(past, stored)).toMatch(/^once on /)
+  expect(describeFormTiming({ ...past, oneTimeDate: '2001-02-04' }, stored)).toBe('right away')
 })
 
 const trips = {

@@ -145,6 +145,7 @@ function Wizard({ openedAt, automation, context, selectedTVs, onSave, onClose }:
       {page === lastPage && (
         <ReviewSentence
           form={form}
+          stored={automation}
           collections={collections}
           primaryTvName={primaryTvName}
           walls={walls}

@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import { showsOnlyScenes } from '../../../shared/automationActions'
+import type { Automation } from '../../../shared/bridge/automations'
 import type { Wall } from '../../../shared/bridge/settings'
 import type { CollectionsById } from '../../collections/userCollection'
 import { type WindowTv } from '../../window/savedTvs'
@@ -11,6 +12,8 @@ import { tvNameOf } from '../../../shared/tvName'
 
 interface ReviewSentenceProps {
   form: AutomationFormState
+  /** The automation as it was when the wizard opened. Null for a new one. */
+  stored: Automation | null
   collections: CollectionsById
   primaryTvName: string | null
   walls: readonly Wall[]
@@ -18,7 +21,7 @@ interface ReviewSentenceProps {
 }
 
 export function ReviewSentence(props: ReviewSentenceProps) {
-  const { form, collections, primaryTvName } = props
+  const { form, stored, collections, primaryTvName } = props
   const { steps } = form
   // Memoized, because describing the steps may count thousands of pictures, which is too slow at each key press.
   const action = useMemo(
@@ -27,7 +30,7 @@ export function ReviewSentence(props: ReviewSentenceProps) {
   )
   return (
     <p className={styles.review}>
-      {form.name.trim() || 'Untitled automation'} will {action} {describeFormTiming(form)} on{' '}
+      {form.name.trim() || 'Untitled automation'} will {action} {describeFormTiming(form, stored)} on{' '}
       {targetOf(props)}.
     </p>
   )
