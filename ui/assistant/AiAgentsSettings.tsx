@@ -17,7 +17,7 @@ import { copySetupText } from './copySetupText'
 import { claudeCodeCommand, cursorLink, setupJson, vsCodeLink } from './setupTexts'
 import styles from './AiAgentsSettings.module.css'
 
-/** Settings that allow AI apps on this computer to use Orvella, with instructions for each app. */
+/** Settings that allow AI apps on this computer to use Orvella, with buttons that set up each app. */
 export function AiAgentsSettings({ initialStatus }: { initialStatus: AssistantStatus | null }) {
   const { status, setStatus } = useAssistantStatus(initialStatus)
   const [isToggling, setToggling] = useState(false)

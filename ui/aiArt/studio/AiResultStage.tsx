@@ -20,7 +20,7 @@ interface AiResultStageProps {
   onDelete(): void
 }
 
-/** Shows a finished painting, with buttons to send, collect, open or delete it. */
+/** Shows a finished painting, with buttons for all that the user can do with it. */
 export function AiResultStage({
   painting,
   onSendToTv,
