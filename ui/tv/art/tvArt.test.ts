@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import toast from 'react-hot-toast'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { createFakeBridge, type FakeAnswers } from '../../../shared/bridge/fake'
 import type { ArtItemSettings, DeletedArt, LabelledTvArtItem } from '../../../shared/bridge/tv'
 import { codedError } from '../../../shared/errorCodes'
@@ -43,7 +43,7 @@ async function open({ tvArt = {} }: { tvArt?: FakeAnswers['tvArt'] } = {}) {
   installBridge(fake.bridge)
   const deselect = vi.fn()
   const screen = new TvArt(tv, deselect)
-  screen.followChanges()
+  onTestFinished(screen.followChanges())
   screen.loadWhileUsable(true)
   await settle()
   const state = () => screen.state.get()
@@ -357,6 +357,20 @@ test('a list that can’t be read leaves the last one on the screen', async () =
   fire('walls.onArtChanged', { tvKey: 'salon' })
   await settle()
   expect(state().isUnreadable).toBe(false)
+})
+
+test('the TV isn’t asked what it shows while nobody sees the window, but once the window is visible again', async () => {
+  const { fire, callsTo } = await open()
+  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
+  const before = callsTo('tvArt.getCurrentArt').length
+  const asked = () => callsTo('tvArt.getCurrentArt').length - before
+  fire('walls.onArtChanged', { tvKey: 'salon' })
+  await settle()
+  expect(asked()).toBe(0)
+  hidden.mockRestore()
+  document.dispatchEvent(new Event('visibilitychange'))
+  await settle()
+  expect(asked()).toBe(1)
 })
 
 test('the settings of each piece are requested once, and only while nothing is selected', async () => {

@@ -104,10 +104,11 @@ export class TvArt {
       hostBridge.walls.onArtChanged(({ tvKey, pieces }) => {
         if (!this.isUsable || tvKey !== tvKeyOf(this.tv)) return
         if (pieces) this.piecesChanged(pieces)
-        else if (this.state.get().isUnreadable) void this.refreshList()
-        void this.readCurrentArt()
+        this.readUnlessHidden()
       }),
+      () => document.removeEventListener('visibilitychange', this.readUnlessHidden),
     ]
+    document.addEventListener('visibilitychange', this.readUnlessHidden)
     return () => {
       for (const stop of stops) stop()
       this.loadWhileUsable(false)
@@ -392,6 +393,16 @@ export class TvArt {
       return null
     })
     return listed && withoutRepetitions(listed)
+  }
+
+  /**
+   * Reads what the TV shows now, and its list if the last attempt has failed. While nobody sees the window, the TV isn't
+   * asked. This is called again when the window is visible.
+   */
+  private readonly readUnlessHidden = (): void => {
+    if (!this.isUsable || document.hidden) return
+    if (this.state.get().isUnreadable) void this.refreshList()
+    void this.readCurrentArt()
   }
 
   private async readCurrentArt({ clearOnError = false } = {}): Promise<void> {
