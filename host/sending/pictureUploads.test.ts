@@ -395,7 +395,7 @@ test('only the records of pieces that the TV has really deleted are removed', as
     ids.push((await upload((await pictureFile()).path, artwork)).content_id!)
   await eventually(() => expect(heard('tvTracking.onChange').length).toBeGreaterThan(0))
   const changes = heard('tvTracking.onChange').length
-  tv.gallery.find(ids[1])!.stays = 'silently'
+  tv.gallery.find(ids[1])!.ignoresDeletion = true
   expect(await ask('tvArt.deleteArtList', hall, ids)).toEqual({ deleted: [ids[0]], failed: [ids[1]] })
   expect([await heldBy(hills), await heldBy(sea)]).toEqual([[], ['Hall']])
   expect(

@@ -3,7 +3,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { createRequire } from 'node:module'
 import { renderWork } from '../art/renderWork'
 import { works } from '../art/works'
-import type { AnswerPlan, TvBehaviour } from '../tv/behaviour'
+import type { TvBehaviour } from '../tv/behaviour'
 import type { Power, SimulatedTv } from '../tv/simulatedTv'
 import page from './livingRoomPage.html?raw'
 import script from './livingRoomPage.js?raw'
@@ -19,7 +19,6 @@ type Command =
   | { do: 'move'; ip: string }
   | { do: 'close channels'; code: number }
   | { do: 'behave'; behaviour: Partial<TvBehaviour> }
-  | { do: 'plan'; question: string; plan: AnswerPlan; times?: number }
   | { do: 'delete'; id: string }
   | { do: 'receive' }
 
@@ -102,8 +101,6 @@ function runCommand(tv: SimulatedTv, command: Command): unknown {
     case 'behave':
       Object.assign(tv.behaviour, command.behaviour)
       return tv.eventLog.reportChange()
-    case 'plan':
-      return tv.planAnswer(command.question, command.plan, command.times)
     case 'delete':
       return tv.deletePiece(command.id)
     case 'receive':

@@ -144,9 +144,8 @@ const answers: Record<string, (app: ArtApp, request: ArtRequest, client: Client)
     const ids = contentIdsIn(request.content_id_list) ?? []
     if (!ids.length) throw new ArtAppError(INVALID_REQUEST)
     const pieces = ids.map((id) => app.gallery.find(id)).filter((piece) => piece !== undefined)
-    if (pieces.some((piece) => piece.stays === 'refuses' || piece.contentId.startsWith('SAM-')))
-      throw new ArtAppError(PROTECTED_PIECE)
-    const deleted = pieces.filter((piece) => !piece.stays).map((piece) => piece.contentId)
+    if (pieces.some((piece) => piece.contentId.startsWith('SAM-'))) throw new ArtAppError(PROTECTED_PIECE)
+    const deleted = pieces.filter((piece) => !piece.ignoresDeletion).map((piece) => piece.contentId)
     for (const id of deleted) app.gallery.remove(id)
     const answer = {
       content_id_list: encodeList(
@@ -155,7 +154,7 @@ const answers: Record<string, (app: ArtApp, request: ArtRequest, client: Client)
       ),
     }
     if (deleted.length) app.broadcast('image_deleted', answer, client)
-    return pieces.some((piece) => piece.stays === 'silently') ? null : answer
+    return pieces.some((piece) => piece.ignoresDeletion) ? null : answer
   },
 
   get_matte_list: (app) => ({

@@ -138,10 +138,8 @@ export class ArtApplication implements ArtApp {
     let answer: object | null
     try {
       if (plan.error !== undefined) throw new ArtAppError(plan.error)
-      answer = plan.idle
-        ? {}
-        : await (this.transfers.answerTransferRequest(client, request) ??
-            answerArtRequest(this, request, client))
+      answer = await (this.transfers.answerTransferRequest(client, request) ??
+        answerArtRequest(this, request, client))
     } catch (error) {
       if (!(error instanceof ArtAppError)) throw error
       if (plan.silent) return

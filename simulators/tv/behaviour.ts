@@ -24,8 +24,6 @@ export type ThumbnailFault = (typeof thumbnailFaults)[number]
 export interface AnswerPlan {
   /** If true, the TV doesn't answer. It still carries out requests to the art app. */
   silent?: boolean
-  /** The TV answers, but doesn't carry out the request. */
-  idle?: boolean
   /** The TV refuses with this code. An empty string is a refusal without a code. */
   error?: string | number
   delayMs?: number
@@ -102,15 +100,13 @@ export interface TvBehaviour {
   clockOffBySeconds: number
   /** If true, new pieces get the ids of deleted ones. */
   reusesIds: boolean
-  /** If true, the TV answers the first request for a thumbnail after each upload with an error. */
-  busyAfterUpload: boolean
 
   thumbnails: 'in one frame' | 'side socket' | 'secure side socket'
   thumbnailHeader: 'short' | 'long'
   thumbnailFault: ThumbnailFault | null
 
-  /** What the TV does while it is asleep: refuse connections, accept them without ever answering, or work as usual. */
-  asleep: 'refuses' | 'silent' | 'answers'
+  /** What the TV does with new connections while it is asleep: refuse them, or accept them without ever answering. */
+  asleep: 'refuses' | 'silent'
   wakesAfterMs: number
 }
 
@@ -163,7 +159,6 @@ const samsung2024: TvBehaviour = {
   dates: 'as sent',
   clockOffBySeconds: 0,
   reusesIds: true,
-  busyAfterUpload: false,
   thumbnails: 'secure side socket',
   thumbnailHeader: 'short',
   thumbnailFault: null,

@@ -26,11 +26,8 @@ export interface Piece {
    * TV.
    */
   work: string | null
-  /**
-   * Only set for pieces that the TV doesn't delete. Says how the TV answers a request to delete the piece: with an
-   * error, not at all, or with a list of deleted pieces that doesn't contain it.
-   */
-  stays?: 'refuses' | 'silently' | 'unnamed'
+  /** If true, the TV doesn't delete this piece, and doesn't answer requests to delete it. */
+  ignoresDeletion?: boolean
 }
 
 const OWN = 'MY-C0002'

@@ -18,7 +18,6 @@ interface Tv {
   channels: TvChannels
   servers: TvPorts
   setPower(power: 'off'): void
-  planAnswer(requestName: string, plan: { error: string }): void
 }
 
 /** Receives the pictures that clients send to the TV, and sends thumbnails to clients. */
@@ -73,9 +72,6 @@ export class PictureTransfers {
     )
     await pictures.store(piece.contentId, file)
     eventLog.record('picture', piece.contentId)
-    if (behaviour.busyAfterUpload)
-      for (const request of ['get_thumbnail', 'get_thumbnail_list'])
-        this.tv.planAnswer(request, { error: '-1' })
     if (fault === 'never confirms') return piece
     if (fault === 'drops the channel with the picture kept') {
       for (const guest of channels.allowedClients) channels.close(guest, 1006)

@@ -114,16 +114,16 @@ export class SimulatedTv implements NetworkDevice {
   setPower(power: Power) {
     if (power === this.power) return
     if (power === 'standby') this.art.broadcast('go_to_standby', {})
-    const answered = this.answersRequests()
     this.power = power
     this.art.artMode = power === 'on'
-    if (!this.answersRequests()) {
+    if (power === 'on') {
+      // Connections from before the TV fell asleep or lost its power are dead. Clients must connect again.
+      this.servers.cutAllConnections()
+    } else {
       this.pairing.dismissPrompts()
       this.channels.pauseReading()
       this.servers.pauseSideSockets()
-    } else if (answered) this.art.broadcast('wakeup', {})
-    // The TV was asleep or had no power until now. Clients must connect again, so the old connections are cut.
-    else this.servers.cutAllConnections()
+    }
     this.eventLog.reportChange()
   }
 
@@ -184,9 +184,8 @@ export class SimulatedTv implements NetworkDevice {
 
   // Methods for the simulated network and for the other parts of the TV.
 
-  /** True while the TV is on. For some TVs, also true in standby. */
   answersRequests() {
-    return this.power === 'on' || (this.power === 'standby' && this.behaviour.asleep === 'answers')
+    return this.power === 'on'
   }
 
   /** Whether the TV is asleep and refuses connections. Some sleeping TVs accept connections, but never answer. */

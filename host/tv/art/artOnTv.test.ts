@@ -120,7 +120,7 @@ test('the art list is cached for some seconds, and updated with our own changes'
 test('if a TV doesn’t confirm a deletion, its list shows which pieces are deleted', async () => {
   const { connection, tv } = await pair({}, { artList: 250 })
   const ids = tv.gallery.pieces.slice(0, 3).map((piece) => piece.contentId)
-  tv.gallery.pieces[1]!.stays = 'silently'
+  tv.gallery.pieces[1]!.ignoresDeletion = true
   expect(await connection.deleteArtList(ids)).toEqual({ deleted: [ids[0], ids[2]], failed: [ids[1]] })
 
   tv.behaviour.answers.get_content_list = { silent: true }
