@@ -15,13 +15,16 @@ export interface HomeOptions {
   tvs?: TvOptions[]
   /** The folder in which the TVs store their state between runs. */
   folder?: string
-  /** The address of the simulated account server's page. The home's page links to it. */
+  /** The address of the simulated account server's web page. The page that shows the TVs links to it. */
   accountPage?: string
-  /** The program that AI apps start to reach Orvella. With this option, the home's page links to a simulated AI app. */
+  /**
+   * The program that AI apps start to reach Orvella. With this option, the page that shows the TVs links to a simulated
+   * AI app.
+   */
   aiAppLauncher?: string
   /**
-   * How the user has arranged the TVs on a wall in Orvella. The home's page shows them in the same way. Without an
-   * arrangement, the TVs hang in a row.
+   * How the user has arranged the TVs on a wall in Orvella. The page that shows the TVs arranges them in the same way.
+   * Without an arrangement, the TVs hang in a row.
    */
   wall?: () => ArrangedWall | undefined
 }

@@ -13,8 +13,8 @@ import { startHome } from './home'
 import type { TvOptions } from './tv/simulatedTv'
 
 /**
- * Starts the whole simulated home and prints one line of JSON with its addresses. Ends on SIGTERM and SIGINT, or when
- * the process that started it has ended.
+ * Starts the simulated home or, with `--account-only`, only the account server and the art sources. Prints one line of
+ * JSON with their addresses. Ends on SIGTERM and SIGINT, or when the process that started it has ended.
  */
 const {
   folder,
@@ -52,8 +52,8 @@ const account = await startAccountServer({
   pagePassword: accountOnly && guest.password,
   behaviour: { searchTakesMs: [200, 1500], painting: { takesMs: 20_000, outcome: 'fine' } },
 })
-// Replaces the password of an earlier run. Earlier versions gave every account the same known password, even accounts
-// that control real TVs.
+// An account from an earlier run may still have the password that earlier versions gave to everybody, even to people
+// whose account controls real TVs.
 const owner = accountOnly && account.state.people.find(({ email }) => email === guest.email)
 if (owner) owner.password = hashPassword(guest.password)
 const [home, chat, feed] = accountOnly

@@ -25,7 +25,7 @@ const SSDP_PORT = 1900
 
 /**
  * The network of the simulated home. An application in the same process uses `lan`. Other processes get a map of all
- * devices from `streamMap`, and send their datagrams to the port in this map. Each datagram starts with a line of JSON.
+ * devices from `streamMap`, and send their datagrams to the map's `udpPort`. Each datagram starts with a line of JSON.
  * In requests, `to` is the receiver's address, and `broadcast` says whether the datagram may be a broadcast. In
  * answers, `from` is the sender's address.
  */

@@ -12,7 +12,7 @@ const MAX_LOG_LINES = 40
  */
 const versionOf = ({ work, imageDate, listedFrom }: Piece) => `${work ?? ''}${imageDate}${listedFrom}`
 
-/** What the home's page shows about one TV. */
+/** What the page of the simulated home shows about one TV. */
 export function describeTvForPage(tv: SimulatedTv, place: ScreenPosition) {
   const { gallery, art, behaviour, pairing, eventLog } = tv
   const piece = gallery.find(gallery.current)

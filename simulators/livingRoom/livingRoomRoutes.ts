@@ -25,7 +25,7 @@ type Command =
 interface LivingRoom {
   clock: { now(): number; advanceClockTo(time: string): void }
   tvs: SimulatedTv[]
-  /** The addresses of the account server's page and of the simulated AI app. The home's page has links to both. */
+  /** The addresses of the account server's page and of the simulated AI app. The page with the TVs links to both. */
   accountPage?: string
   aiAppPage?: string | null
   /** How the user has arranged the TVs on a wall. Undefined if the user hasn't made a wall. */
@@ -45,8 +45,8 @@ const fonts: Record<string, string> = {
 }
 
 /**
- * Answers the requests of the home's page: for its files, for the state and pictures of the TVs, and for controlling a
- * TV or the clock.
+ * Answers the requests of the simulated home's page: for its files, for the state and pictures of the TVs, and for
+ * controlling a TV or the clock.
  */
 export async function answerLivingRoomRequest(
   room: LivingRoom,
@@ -108,7 +108,7 @@ function runCommand(tv: SimulatedTv, command: Command): unknown {
   }
 }
 
-/** Sends a picture that the TV doesn't have yet, as another person in the home could do with a phone. */
+/** Sends a random picture to the TV, as another person in the home could do with a phone. */
 async function sendFromPhone(tv: SimulatedTv) {
   const upright = tv.behaviour.hangs === 'portrait'
   const size = upright ? { width: 2160, height: 3840 } : { width: 3840, height: 2160 }

@@ -30,8 +30,8 @@ const inchesOf = ({ behaviour }: SimulatedTv) =>
   Number(/\d{2}/.exec(behaviour.device.modelName ?? '')?.[0] ?? 55)
 
 /**
- * The position of each TV on the home's page. TVs on the user's wall hang as in the arrangement, and all others in a
- * row beside them.
+ * The position of each TV on the page of the simulated home. TVs on the user's wall hang as in the arrangement, and all
+ * others in a row beside them.
  */
 export function positionTvs(tvs: readonly SimulatedTv[], wall?: ArrangedWall): ScreenPosition[] {
   const panels = Array.isArray(wall?.panels) ? (wall.panels as Record<string, unknown>[]) : []

@@ -28,7 +28,7 @@ export interface Slideshow {
   category_id: string
 }
 
-/** The state of the art app that requests read and change. */
+/** What requests can read and change in the art app. */
 export interface ArtApp {
   readonly behaviour: TvBehaviour
   readonly gallery: Gallery
@@ -42,7 +42,7 @@ export interface ArtApp {
 
 type Answer = Record<string, unknown>
 
-/** The two names that the answer to each request can have. Which of them a TV uses depends on its model. */
+/** The answers to these requests have one of two names, depending on the TV's model. */
 export const answerNames: Record<string, [string, string]> = {
   api_version: ['api_version', 'get_api_version'],
   get_content_list: ['get_content_list', 'content_list'],
@@ -77,7 +77,7 @@ const matteTypes = [
   'squares',
 ]
 
-/** The colours of the mats, as red, green and blue. */
+/** The colours of the mattes, as red, green and blue. */
 export const matteColours: Record<string, [number, number, number]> = {
   black: [34, 34, 33],
   neutral: [137, 136, 134],
@@ -100,8 +100,8 @@ export const matteColours: Record<string, [number, number, number]> = {
 const selectableCategories = ['MY-C0002', 'MY-C0003', 'MY-C0004']
 
 /**
- * Carries out a request and returns the answer, or null if the TV doesn't answer. Requests for uploads and thumbnails
- * need separate connections, so `PictureTransfers` answers them.
+ * Carries out a request and returns the answer, or null if the TV doesn't answer. `PictureTransfers` does this for
+ * requests for uploads and thumbnails.
  */
 export function answerArtRequest(app: ArtApp, request: ArtRequest, client: Client): Answer | null {
   const answer = Object.hasOwn(answers, request.request) ? answers[request.request] : undefined

@@ -118,7 +118,7 @@ export class ArtApplication implements ArtApp {
     if (key === 'KEY_POWER') this.setArtMode(!this.artMode)
   }
 
-  /** Sends the answers in the order of the requests. Only an answer with a planned delay can be sent out of order. */
+  /** Carries out requests in the order in which they arrived, except for those with a planned delay. */
   private answerInTurn(client: Client, request: ArtRequest) {
     const plan = this.tv.takeAnswerPlan(request.request)
     const [least, most] = this.behaviour.answerAfterMs

@@ -44,7 +44,7 @@ export interface TvBehaviour {
   device: Record<string, string>
   /** If true, the TV also answers unencrypted HTTP on the secure port. */
   plainOnSecurePort: boolean
-  /** The answer to "/api/v2/art/list": none (404), or a list in one of several formats. */
+  /** The answer to "/api/v2/art/list": a 404, the list in one of three formats, or an answer without a list. */
   httpArtList: 'missing' | 'list' | 'text' | 'data' | 'without list' | 'not json'
 
   /**
@@ -53,18 +53,15 @@ export interface TvBehaviour {
    */
   pairing: 'allow' | 'token'
   /**
-   * What the person in front of the TV answers. With "ask", the prompt waits for an answer from the test or the home's
-   * page, until it times out.
+   * What the person in front of the TV answers when the TV asks whether to allow a client. With "ask", the TV waits for
+   * an answer from the test or from the page of the simulated home.
    */
   person: 'ask' | 'allows' | 'denies'
   /** How long the TV's prompt waits for an answer before it times out. */
   promptMs: number
   /** The event that the TV sends when its prompt has timed out. Null for none. */
   timeOutEvent: 'ms.channel.timeOut' | 'ms.channel.timeout' | null
-  /**
-   * If true, the TV first sends connect events without a token, and the token only after the user has allowed the
-   * client.
-   */
+  /** If true, the TV already sends connect events before the user has allowed the client, without a usable token. */
   tokenComesLate: boolean
   finishesHandshakes: boolean
   answersPings: boolean
@@ -75,7 +72,7 @@ export interface TvBehaviour {
   answers: Record<string, AnswerPlan>
   /** The shortest and the longest time before an answer. */
   answerAfterMs: [number, number]
-  /** Whether the TV uses the first or the second name in the list `answerNames` for its answers. */
+  /** Which of the two names in `answerNames` the TV gives its answers. */
   answerNames: 'first' | 'second'
   /** Whether lists in answers are sent as JSON texts or as plain arrays. */
   lists: 'text' | 'plain'
@@ -85,7 +82,7 @@ export interface TvBehaviour {
 
   upload: 'in one frame' | 'side socket' | 'secure side socket'
   uploadFault: UploadFault | null
-  /** The address that the TV announces for its side sockets. With null, the TV announces its real address. */
+  /** The IP address to which the TV sends clients for transfers of pictures. With null, its real address. */
   announcedIp: string | null
   /** Whether the confirmation of a received picture contains the id of the upload. */
   confirmsWithId: boolean

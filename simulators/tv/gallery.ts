@@ -4,8 +4,8 @@ import { works } from '../art/works'
 export interface Piece {
   contentId: string
   /**
-   * The ids of the categories that contain the piece, such as the favourites. The TV's list of art has one entry for
-   * each category.
+   * The ids of the categories that contain the piece, such as the favourites. The TV's list of art contains the piece
+   * once for each of them.
    */
   categories: string[]
   title: string
@@ -43,7 +43,7 @@ export class Gallery {
 
   /**
    * Adds simulated artworks: some as art from Samsung's store, the others as photos of the user. A few are favourites,
-   * and a few are too small for a mat.
+   * and a few are too small for a matte.
    */
   addInitialPieces(count: number, firstWork: number, hangs: 'landscape' | 'portrait') {
     const upright = hangs === 'portrait'

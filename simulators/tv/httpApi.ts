@@ -13,7 +13,7 @@ interface Tv {
   takeAnswerPlan(requestName: string): AnswerPlan
 }
 
-/** Answers plain HTTP requests: for device information and, on some TVs, for the list of art. */
+/** Answers HTTP requests: for device information and, on some TVs, for the list of art. */
 export function answerHttpRequest(tv: Tv, request: IncomingMessage, response: ServerResponse) {
   if (!tv.answersRequests()) return
   const { pathname, searchParams } = new URL(request.url ?? '/', 'http://tv')

@@ -11,7 +11,7 @@ interface Prompt {
 
 /** The clients that the TV has allowed, and the prompts that ask the user about new clients. */
 export class Pairing {
-  /** The names of the allowed clients. Only older TVs, which don't issue tokens, use this set. */
+  /** The names of the clients that an older TV has allowed. Newer TVs use `tokens` instead. */
   readonly allowed = new Set<string>()
   /**
    * The tokens that a newer TV has issued. Tokens of forgotten clients stay in this map, because the TV answers them
@@ -19,10 +19,7 @@ export class Pairing {
    */
   readonly tokens = new Map<string, TokenState>()
   private readonly prompts: Prompt[] = []
-  /**
-   * The answer for the next prompt, if a test or the home's page has given one before the prompt appeared. Otherwise
-   * null.
-   */
+  /** An answer that was given while there was no prompt. The next prompt gets it. */
   private decided: Choice | null = null
 
   constructor(private readonly changed: () => void) {}

@@ -25,8 +25,8 @@ export class PictureTransfers {
   constructor(private readonly tv: Tv) {}
 
   /**
-   * Handles requests for uploads and thumbnails. Resolves to the answer, or to null if the TV sends no answer. Returns
-   * undefined for all other requests.
+   * Handles requests for uploads and thumbnails. Resolves to the answer that the caller must send, or to null if there
+   * is none. Returns undefined for all other requests.
    */
   answerTransferRequest(client: Client, request: ArtRequest): Promise<object | null> | undefined {
     if (request.request === 'send_image') return this.prepareUpload(client, request)
@@ -123,7 +123,7 @@ export class PictureTransfers {
     }
   }
 
-  /** Simulates `behaviour.uploadFault` in the middle of an upload. Returns true if the picture is lost. */
+  /** Simulates the faults that occur in the middle of an upload. Returns true if the picture is lost. */
   private applyUploadFault(client: Client, sideSocket?: Socket): boolean {
     switch (this.tv.behaviour.uploadFault) {
       case 'drops the channel':

@@ -94,7 +94,7 @@ export class SimulatedTv implements NetworkDevice {
     this.save()
   }
 
-  // Actions of a person in front of the TV.
+  // What people and the router do with the TV.
 
   /** Presses "Allow" on the current prompt or, if there is none, on the next one. */
   allow() {

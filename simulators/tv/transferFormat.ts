@@ -12,8 +12,8 @@ export interface Upload {
 }
 
 /**
- * Receives a picture from a side socket: four bytes with the header's length, the header, and the file. Reports a
- * problem unless the header is exactly the expected text.
+ * Receives a picture from a side socket, which is an extra connection for this picture. It carries four bytes with the
+ * header's length, the header, and the file. Reports a problem unless the header is exactly the expected text.
  */
 export function receiveUpload(
   socket: Socket,
@@ -58,9 +58,7 @@ export function newUploadKey() {
   return randomBytes(16).toString('hex')
 }
 
-/** Sends a thumbnail over a side socket. The client sends nothing back. */
 export async function sendThumbnail(socket: Socket, picture: Buffer, fault: ThumbnailFault | null) {
-  socket.on('data', () => undefined)
   const header = Buffer.from(JSON.stringify(fault === 'no length' ? {} : { fileLength: picture.length }))
   const bytes = Buffer.concat([lengthOf(header, 4), header, damaged(picture, fault)])
   if (fault === 'byte by byte') {

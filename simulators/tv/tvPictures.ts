@@ -39,7 +39,7 @@ export class TvPictures {
     return this.reduced(piece, { width: 480, height: 270, fit: 'cover' })
   }
 
-  /** The whole piece, large enough for the home's page. */
+  /** The whole piece, large enough for the TV's screen on the page of the simulated home. */
   largePreview(piece: Piece) {
     const upright = piece.height > piece.width
     return this.reduced(piece, {

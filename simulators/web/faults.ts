@@ -17,8 +17,7 @@ export interface Fault {
    */
   silent?: 'at once' | 'in the body'
   /**
-   * Cuts the connection. With `true`, the client first gets half of the body. With "at once", it gets nothing, as from
-   * a proxy that has timed out.
+   * Cuts the connection. With `true`, the client first gets half of the body. With "at once", it gets nothing.
    */
   breaks?: true | 'at once'
   status?: number

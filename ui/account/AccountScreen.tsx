@@ -46,7 +46,7 @@ function Account({ user }: { user: AccountUser }) {
   const close = () => setQuestion(null)
   const name = displayNameWithoutEmail(user)
 
-  // Loads the user's record again, because the user may have confirmed a new email address in the meantime.
+  // Loads the user's record again, because the user may have confirmed a new email address since the sign-in.
   useEffect(() => {
     authService.getProfile().then(
       ({ user }) => user && setUser(user),

@@ -25,8 +25,8 @@ interface ChangeCredentialFormProps {
 }
 
 /**
- * The form for changing the email address or the password. The submit button calls `send`. If that succeeds, the
- * account screen opens.
+ * The form for changing the email address or the password. The submit button calls `send`. If that succeeds and the
+ * form is still open, the account screen opens.
  */
 export function ChangeCredentialForm(props: ChangeCredentialFormProps) {
   const { title, subtitle, submitLabel, busyLabel, isReady, success, fallback, send, children } = props

@@ -4,7 +4,7 @@ import styles from './Requirement.module.css'
 
 interface RequirementProps {
   isMet: boolean
-  /** True while the user may still be typing. An unmet requirement is then shown neutrally, not as an error. */
+  /** If true, an unmet requirement isn't shown as an error, because the user may still be typing. */
   isPending?: boolean
   children: string
 }

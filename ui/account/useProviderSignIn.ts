@@ -11,7 +11,7 @@ const say = (error: unknown, fallback: string) => toast.error(signInErrorMessage
 
 /**
  * Returns a function that starts a sign-in with Google or Apple. The user continues outside this window, and the host
- * then sends the result. If the user has left this screen, `AppEffects` handles the result.
+ * then sends the result. If the user has left the sign-in screen, `AppEffects` handles the result.
  */
 export function useProviderSignIn(onSignedIn?: () => void): (provider: SignInProvider) => Promise<void> {
   const complete = useStoreActions((actions) => actions.auth.handleOAuthCallback)

@@ -10,8 +10,8 @@ const usualSeconds = 70
 export function AiPendingStage({ pending }: { pending: AiPendingPainting }) {
   const { startedAt, orientation, styleLabel, subject, previewUrl } = pending
   const place = useRef<HTMLDivElement>(null)
-  // When the recap dialog closes, the focus would return to "Generate". This button is disabled while a painting is
-  // made, so the picture gets the focus instead.
+  // When `AiRecapDialog` closes, the focus would return to the "Generate" button. This button is disabled while a
+  // painting is made, so the picture gets the focus instead.
   useEffect(() => {
     if (document.activeElement?.closest('[role="dialog"]')) place.current?.focus({ preventScroll: true })
   }, [])
