@@ -40,10 +40,9 @@ export function SupportSettings() {
 function DiagnosticReport() {
   const accountEmail = useStoreState((state) => state.auth.user?.email)
   const autoReconnect = useStoreState((state) => state.autoReconnectEnabled.value)
-  const [email, setEmail] = useState(accountEmail ?? '')
+  const [typedEmail, setTypedEmail] = useState<string | null>(null)
+  const email = typedEmail ?? accountEmail ?? ''
   const [isSending, setSending] = useState(false)
-  // Fills an empty field with the account's address, so that the support team can answer.
-  if (accountEmail && !email) setEmail(accountEmail)
 
   const send = async () => {
     setSending(true)
@@ -71,11 +70,17 @@ function DiagnosticReport() {
         placeholder="Your email (optional)"
         disabled={isSending}
         value={email}
-        onChange={setEmail}
+        onChange={setTypedEmail}
         trailing={
           email &&
           !isSending && (
-            <IconButton small tabIndex={-1} label="Clear email" icon={<X />} onClick={() => setEmail('')} />
+            <IconButton
+              small
+              tabIndex={-1}
+              label="Clear email"
+              icon={<X />}
+              onClick={() => setTypedEmail('')}
+            />
           )
         }
       />
