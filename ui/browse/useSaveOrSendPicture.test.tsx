@@ -100,7 +100,7 @@ afterEach(() => {
 })
 
 const into = (id: string, tv: WindowTv | null = null) => {
-  return { tv, addToCollection: true, collection: { id, name: id, type: 'local' as const } }
+  return { tv, collection: { id, name: id, type: 'local' as const } }
 }
 const filesIn = (id: string) => library.filesOf(id).map(({ sourceImageId }) => sourceImageId)
 

@@ -14,8 +14,8 @@ import { useChosenOrSuggestedTv } from './useChosenOrSuggestedTv'
 import styles from './SinglePictureDialog.module.css'
 
 /**
- * The dialog for one catalogue picture. The user chooses the collection that the picture is saved to, and whether it is
- * sent to a TV.
+ * The dialog that appears before one picture is saved or sent. The user chooses a collection, and can adjust the
+ * picture first. If the picture is only sent (`tempOnlyTvSend`), the dialog offers no collections.
  */
 export function SinglePictureDialog(props: ImageStagingProps) {
   const staging = useSaveAndSendChoice(props, useChosenOrSuggestedTv(props.tv), null)

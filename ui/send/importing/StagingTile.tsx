@@ -18,7 +18,7 @@ import styles from './StagingTile.module.css'
 interface StagingTileProps {
   file: StagedFile
   index: number
-  /** Whether the photo can be used. Undefined until the photo's size is known. */
+  /** Whether the photo can be used. Undefined while the photo's size is being read. */
   review?: PhotoReview
   skipped: boolean
   adjustment: ImageAdjustment | null
@@ -134,8 +134,8 @@ function Tile({
 }
 
 /**
- * Renders again only if this photo has changed. `adjustment` and `review` are compared by value, because they are often
- * new objects with the same content.
+ * Renders again only if a prop has changed. `adjustment` and `review` are compared by value, because they are often new
+ * objects with the same content.
  */
 export const StagingTile = memo(Tile, (before, after) =>
   (Object.keys(after) as (keyof StagingTileProps)[]).every(

@@ -92,7 +92,7 @@ beforeEach(() => {
 afterEach(() => void vi.restoreAllMocks())
 
 const run = (choice: Partial<StagingChoice>) =>
-  finishImport({ tv: null, addToCollection: true, collection: trips, files, ...choice }, vi.fn())
+  finishImport({ tv: null, collection: trips, files, ...choice }, vi.fn())
 const collected = () => library.filesOf('trips').map(({ localPath }) => localPath)
 const all = ['/library/a.jpg', '/library/b.jpg', '/library/c.jpg']
 

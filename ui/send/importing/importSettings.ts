@@ -1,8 +1,7 @@
 import { DEFAULT_FIT, isFitOption, type ImportFit } from '../framing/adjustment'
 
 /**
- * The `localStorage` keys of the user's choices in the last import. The next import starts with these choices, or with
- * the defaults if the choices can't be read.
+ * The `localStorage` keys of the user's choices in the last import. These choices are the defaults of the next import.
  */
 const keys = {
   fit: 'orvella.importFit',

@@ -50,7 +50,6 @@ export function adjustmentOfPhoto(
   })
 }
 
-/** A text that says how many photos already have the aspect ratio of the screen. Null if there are none. */
 export function alreadyFitsText(reviews: readonly (PhotoReview | undefined)[]): string | null {
   const ready = reviews.filter((review) => review?.status === 'ready').length
   if (ready === 0) return null

@@ -4,9 +4,7 @@ import { hostBridge } from '../../bridge'
 import type { ImportedFile } from '../../collections/store/userCollections'
 import type { ImageAdjustment } from '../framing/adjustment'
 
-/**
- * A photo that is being imported. `adjustment`, `width` and `height` are set when the user sends or saves the photos.
- */
+/** A photo that is being imported. The import screen adds `adjustment`, `width` and `height`. */
 export interface StagedFile extends ImportedFile, Partial<Size> {
   thumbnail: string
   /** The address of a small copy of the photo. Missing or null until the host has made the copy. */

@@ -110,7 +110,7 @@ test('broken and small photos are skipped, but a small one can be included', asy
   fireEvent.click(screen.getByText('Fill screen'))
   await screen.findAllByLabelText(/^Adjust/)
   await press('Send')
-  expect(chosen).toMatchObject([{ addToCollection: false, collection: null, tv: hall }])
+  expect(chosen).toMatchObject([{ collection: null, tv: hall }])
   expect(chosen[0]!.files!.map(({ name, adjustment }) => [name, adjustment?.shape])).toEqual([
     ['sea.jpg', 'fill'],
     ['scan.jpg', 'fill'],
@@ -168,7 +168,6 @@ test('saving without any collection asks for a new one first, and saves nothing 
   expect(save).toHaveBeenCalledOnce()
   expect(chosen[0]).toMatchObject({
     tv: null,
-    addToCollection: true,
     collection: { id: 'c1', name: 'Trips', type: 'remote' },
   })
 })

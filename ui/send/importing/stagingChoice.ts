@@ -9,17 +9,14 @@ export interface CollectionReference {
 }
 
 /**
- * Where the user wants to save and send the pictures. `ImageStaging` only returns this choice. The component that
- * contains `ImageStaging` then saves and sends the pictures.
+ * Where the user wants to save and send the pictures. `ImageStaging` only reports this choice. Its parent component
+ * saves and sends the pictures.
  */
 export interface StagingChoice {
   /** The TV that the pictures are rendered for and sent to. Null if they are only saved. */
   tv: WindowTv | null
-  /** Whether the finished pictures are added to `collection`. */
-  addToCollection: boolean
+  /** The collection that the finished pictures are added to. Null if they aren't added to any collection. */
   collection: CollectionReference | null
-  /** True if the pictures are sent without being saved on this computer. */
-  tempOnlyTvSend?: true
-  /** The photos of an import, with their adjustments. Missing for a catalogue picture. */
+  /** The photos of an import, with their adjustments. Missing if no photos are imported. */
   files?: StagedFile[]
 }

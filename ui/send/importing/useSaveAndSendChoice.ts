@@ -26,7 +26,7 @@ interface Wish {
 
 /**
  * The logic of the dialog for one picture (`SinglePictureDialog`) and of the import screen: the collections to choose
- * from, the TV, and what the buttons do. `photos` are the usable photos of an import, or null for one picture.
+ * from, the TV, and what the buttons do. `photos` are the usable photos of an import, or null in `SinglePictureDialog`.
  */
 export function useSaveAndSendChoice(
   {
@@ -124,23 +124,20 @@ export function useSaveAndSendChoice(
     }
     const { id, name, type } = chosen
     if (photos) importSettings.keepCollectionId(id)
-    const choice = { addToCollection: true, collection: { id, name, type: type || 'remote' } }
+    const choice = { collection: { id, name, type: type || 'remote' } }
     if (sendToTv) void send(choice, isManual)
     else latest.current?.submitChoice({ ...choice, tv: null }, isManual)
   }
 
   const choose = (wish: Wish) => {
     const { sendToTv, isManual } = wish
-    if (sendToTv && tempOnlyTvSend) {
-      const choice = { addToCollection: false, collection: null, tempOnlyTvSend } as const
-      return void send(choice, isManual)
-    }
+    if (sendToTv && tempOnlyTvSend) return void send({ collection: null }, isManual)
     if (!canCollect) return signIn()
     if (!hasCollections) {
       return void toast('Loading your collections...', { icon: createElement(Info) })
     }
     if (collection) return chooseWith(wish, collection)
-    if (sendToTv) void send({ addToCollection: false, collection: null }, isManual)
+    if (sendToTv) void send({ collection: null }, isManual)
     else setWaiting(wish)
   }
 
@@ -168,7 +165,7 @@ export function useSaveAndSendChoice(
     canSave: canCollect && !given,
     canSend: canCollect && !onlySaves && target.tv !== null,
     isLoading: isLoading && !hasCollections,
-    /** True once the collections are loaded. Pictures can't be saved earlier. */
+    /** True once the collections are loaded, or once loading them has failed. Pictures can't be saved earlier. */
     hasCollections,
     offered,
     collection,
@@ -183,6 +180,6 @@ export type Staging = ReturnType<typeof useSaveAndSendChoice>
 
 /**
  * Whether photos can be added to the collection. False for published collections, which contain only catalogue art, and
- * for collections that the account has deleted.
+ * for collections that are missing from the account.
  */
 const takesFiles = (collection: UserCollection) => !collection.isPublic && !isMissingFromAccount(collection)

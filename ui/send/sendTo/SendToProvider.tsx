@@ -11,12 +11,14 @@ import { canSendToWall, groupSendTargets } from './sendTargets'
 import { SendToContext, type OpenSendTo, type SendToRequest } from './sendToContext'
 import { SendToModal } from './SendToModal'
 
-/** A second click on the same artwork and TV within this time counts as a part of a double-click. */
+/**
+ * For this time after a send has begun, a second click doesn't repeat it. So a double-click sends an artwork only once.
+ */
 const doubleClickMs = 500
 
 /**
  * Provides the "Send to…" dialog. The dialog asks for a TV, and passes the chosen TV to the caller's `onSendToTv`. If
- * the user chooses a wall, the wall's screen opens instead. If there is only one TV and no wall, the dialog is skipped.
+ * the user chooses a wall, the wall's screen opens instead. If one TV is the only choice, the dialog is skipped.
  */
 export function SendToProvider({ children }: { children: ReactNode }) {
   const { getState, getActions } = useStore()
@@ -24,13 +26,13 @@ export function SendToProvider({ children }: { children: ReactNode }) {
   const [request, setRequest] = useState<SendToRequest | null>(null)
   const [already, setAlready] = useState<(AlreadyOnTv & { turn: number }) | null>(null)
   /**
-   * The number of the user's latest send. If it changes while an earlier send is being prepared, the earlier send shows
-   * no card.
+   * The number of the user's latest click on "Send to…". If it changes while the host looks up whether the TV has an
+   * earlier artwork, no card appears for the earlier artwork.
    */
   const turn = useRef(0)
   /**
-   * The sends of the last half second, to recognise double-clicks. The key consists of the artworks and the TV, the
-   * value is the number of the send (`turn`).
+   * The sends that a second click doesn't repeat (see `doubleClickMs`). The key consists of the artworks and the TV,
+   * the value is the number of the click (`turn`).
    */
   const chosen = useRef(new Map<string, number>())
 

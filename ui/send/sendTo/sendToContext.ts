@@ -4,7 +4,6 @@ import type { WindowTv } from '../../window/savedTvs'
 import type { Presences } from './tvsWithArtwork'
 
 export interface SendToOptions {
-  /** Called with the artworks and the TV that the user has chosen. */
   onSendToTv(images: Artwork[], tv: WindowTv): unknown
 }
 

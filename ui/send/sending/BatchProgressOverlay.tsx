@@ -3,7 +3,7 @@ import { useStoreState } from '../../appStore'
 import { StepProgress } from './StepProgress'
 import styles from './SendCards.module.css'
 
-/** The progress card of a batch: several pictures that are saved and sent together. */
+/** The progress card of a batch: several pictures that are saved or sent together. */
 export function BatchProgressOverlay() {
   const progress = useStoreState((state) => state.imageProgress)
   const isShown = progress.mode === 'batch'

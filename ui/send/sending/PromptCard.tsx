@@ -3,7 +3,7 @@ import { StepProgress, type StepProgressProps } from './StepProgress'
 import styles from './SendCards.module.css'
 
 interface PromptCardProps extends StepProgressProps {
-  /** While true, the card can't be closed. */
+  /** While true, Escape and clicks outside the card don't close it. */
   busy: boolean
   /** Closes the card. Called for the Escape key and for a click outside the card. */
   onClose(): void

@@ -8,7 +8,7 @@ import { reachTvAndShowPiece } from '../../tv/showPiece'
 import { PromptCard } from './PromptCard'
 import { sendFailureMessage } from '../../window/sendFailureMessage'
 
-/** Asks after an upload whether the TV should show the picture now. */
+/** Asks after a send whether the TV should show the picture now. */
 export function ShowOnTvPrompt() {
   const { visible, turn } = useStoreState((state) => state.showOnTvPrompt)
   return visible && <Prompt key={turn} />

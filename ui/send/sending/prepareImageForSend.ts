@@ -57,6 +57,6 @@ async function fetchFromCatalogue({ originalRemoteEntry: entry }: Artwork): Prom
   return urlLargeEnoughForTv({ urls }) ? fetchToTempFile({ urls }).catch(() => null) : null
 }
 
-/** Whether the file contains a mat. Such a file is never cropped, because that would cut off parts of the mat. */
+/** Whether the file contains a mat. A crop for another orientation would cut off parts of the mat. */
 const containsMat = ({ processingMode }: Artwork) =>
   processingMode === 'custom-mat' || processingMode === 'collage'

@@ -70,8 +70,8 @@ async function save(
 }
 
 /**
- * Stores the mat as the last one that the user has used. If the user has no default mat, the crop dialog opens later
- * pictures with these settings.
+ * Stores the mat as the last one that the user has used. If the user has no default mat, the crop dialog starts with
+ * these settings for later pictures, but with the mat switched off.
  */
 const rememberMat = (lastUsedSettings: MatSettings) =>
   void hostBridge.settings

@@ -23,7 +23,6 @@ export class SendCard {
     return ended ?? batches.at(-1) ?? SendCard.open.at(-1)
   }
 
-  /** Whether the window shows this card now. */
   get isShown(): boolean {
     return SendCard.shown === this
   }

@@ -37,8 +37,8 @@ export const batchReadingTimes = { done: 1200, failed: 5000 }
 const queues = new Map<TvKey | null, SerialQueue>()
 
 /**
- * Crops artworks to fill the screen, saves them, and sends them if a TV is given. Returns null if there are no artworks
- * or the TV can't be reached.
+ * Fits artworks to the screen without asking the user how to crop them, saves them, and sends them if a TV is given.
+ * Returns null if there are no artworks, or if the TV can't be reached at the start.
  */
 export const sendOrSaveArtworks = ({ images, ...batch }: Batch & { images: readonly Artwork[] }) =>
   runAfterEarlierBatches(batch, images.map(toBatchPicture), async (pictures, card) => {

@@ -13,7 +13,7 @@ import { sendFailureMessage } from '../../window/sendFailureMessage'
 export interface Outcome {
   /** The record of the saved file. Missing if the picture wasn't saved. */
   saved?: Artwork
-  /** The TV's answer. Missing if the picture isn't on the TV. */
+  /** Set if the picture was sent, or if the TV already had it. */
   upload?: UploadResult
   /** Why the picture couldn't be made or sent. For a picture that is only saved: why it couldn't be saved. */
   failure?: unknown
@@ -22,7 +22,7 @@ export interface Outcome {
 }
 
 export interface BatchResult {
-  /** How many pictures are saved in the library. */
+  /** How many pictures were saved in the library. */
   successCount: number
   /** How many pictures were uploaded to the TV. */
   uploadCount: number

@@ -15,7 +15,7 @@ export interface StepProgressState {
   hint?: string
   /** True if the TV already had the picture. */
   alreadyThere?: boolean
-  /** Replaces the usual heading, for example "No longer on" instead of "Sent to". */
+  /** Replaces the usual heading, for example "No longer on" instead of "Couldn't send to". */
   eyebrowText?: string | null
 }
 
@@ -33,7 +33,6 @@ export interface StepProgressTexts {
 
 const SENDING_TO = /^(sending|uploading) to /i
 
-/** The texts of a progress card. */
 export function stepProgressTexts(progress: StepProgressState): StepProgressTexts {
   const { label = 'Processing', step = '', completeText = '', kind = 'send', hint = '' } = progress
   const { tvName = null, error = null, alreadyThere = false, eyebrowText } = progress
