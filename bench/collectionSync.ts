@@ -57,7 +57,7 @@ export async function countRerenderedPartsDuringSync(): Promise<Comparison> {
   const { page, host, account, end } = await openOrvella({ tvs: [] })
   try {
     const { origin } = account
-    const collections = sampleCollections({ origin, artOrigin: origin })
+    const collections = sampleCollections(origin)
     account.person(guest.email).collections.push(...collections)
     const { id, name, images } = collections.find((one) => one.images.length === 500)!
     await page.setViewportSize({ width: 1400, height: 900 })

@@ -64,8 +64,7 @@ export async function measureMemoryAfterMonth(): Promise<NamedComparison[]> {
 }
 
 async function addCollectionOfPhotos({ account, host, folder }: OpenOrvella, name: string, size: number) {
-  const { origin } = account
-  const [sample] = sampleCollections({ origin, artOrigin: origin })
+  const [sample] = sampleCollections(account.origin)
   const collection = { ...sample!, id: crypto.randomUUID(), name, images: [] }
   account.person(guest.email).collections.push(collection)
   const photos = Array.from({ length: size }, (_, number) => join(folder, `${name}-${number}.jpg`))

@@ -297,8 +297,7 @@ it('after a restart, a chat keeps its TV and knows its art, and an AI app that w
   await orvella.restart(async () => {
     // Changes the date of this piece, as if a phone had deleted the piece and the TV had given its id to a new picture.
     home.tvs[2]!.gallery.find(replaced!.content_id)!.imageDate = '2026:01:02 03:04:05'
-    const { origin } = account
-    account.person(guest.email).collections.push(sampleCollections({ origin, artOrigin: origin })[0]!)
+    account.person(guest.email).collections.push(sampleCollections(account.origin)[0]!)
     await app.close()
     app = await connectApp('cursor')
     expect((await app.listTools()).tools).toHaveLength(22)

@@ -13,8 +13,7 @@ beforeAll(async () => {
       { name: 'Hallway', person: 'allows', pieces: 2 },
     ],
   })
-  const { origin } = orvella.account
-  const [walls] = sampleCollections({ origin, artOrigin: origin })
+  const [walls] = sampleCollections(orvella.account.origin)
   orvella.account.person(guest.email).collections.push(walls!)
   await addTvsAndSignIn(orvella)
 })

@@ -16,8 +16,7 @@ beforeAll(async () => {
       { name: 'Studio', person: 'allows', pieces: 2, kind: 'frame-2022', confirmAfterMs: 1000 },
     ],
   })
-  const { origin } = orvella.account
-  const [walls] = sampleCollections({ origin, artOrigin: origin })
+  const [walls] = sampleCollections(orvella.account.origin)
   orvella.account.person(guest.email).collections.push(walls!)
   await addTvsAndSignIn(orvella)
 })

@@ -109,7 +109,6 @@ export async function startAccountServer(options: AccountServerOptions = {}): Pr
         state,
         behaviour,
         origin: `http://${request.headers.host}`,
-        artOrigin: server.origin,
         callbackPorts,
         identity,
         pagePassword,
@@ -136,7 +135,7 @@ export async function startAccountServer(options: AccountServerOptions = {}): Pr
   const sourceFaults = new SourceFaults(server, options.art ?? server)
   const state = saved
     ? (JSON.parse(replacePort(saved, lastPort, server.port)) as { state: AccountState }).state
-    : createInitialState(options.people ?? [], { origin: server.origin, artOrigin: server.origin })
+    : createInitialState(options.people ?? [], server.origin)
 
   function save(): void {
     if (!file) return

@@ -6,23 +6,14 @@ import { museumLabel } from './museumLabel'
 import type { JsonObject, ImageRow } from './accountState'
 
 /**
- * Where the application reaches the simulated servers: `artOrigin` delivers the art sources' pictures, and `origin` is
- * the account server.
- */
-export interface ServerOrigins {
-  origin: string
-  artOrigin: string
-}
-
-/**
  * The real servers of these sources refuse requests from the application's page. Pictures of these sources therefore
  * get addresses on the account server, which passes the pictures on.
  */
 const proxiedSources: readonly SourceName[] = ['wikimedia', 'artic']
 
-function urlsForApplication(work: Work, { origin, artOrigin }: ServerOrigins): PictureUrls {
+function urlsForApplication(work: Work, origin: string): PictureUrls {
   const source = sourceOf(work)
-  const direct = pictureUrls(source, work, artOrigin)
+  const direct = pictureUrls(source, work, origin)
   if (!proxiedSources.includes(source)) return direct
   const wrap = (url: string) => `${origin}/api/image-proxy?url=${encodeURIComponent(url)}`
   return {
@@ -58,7 +49,7 @@ function titleAndSize(work: Work) {
 const isMuseum = (source: SourceName) => source !== 'unsplash' && source !== 'wikimedia'
 
 /** A picture in the form that searches return. */
-export function toSearchResult(work: Work, origins: ServerOrigins): JsonObject {
+export function toSearchResult(work: Work, origin: string): JsonObject {
   const { id, artist, year, medium, tags } = work
   const { title, size } = titleAndSize(work)
   const source = sourceOf(work)
@@ -69,16 +60,16 @@ export function toSearchResult(work: Work, origins: ServerOrigins): JsonObject {
     description: title && `${title}, ${medium.toLowerCase()}`,
     ...size,
     quality: qualityOf(work),
-    urls: urlsForApplication(work, origins),
+    urls: urlsForApplication(work, origin),
     username: artist.name,
     user: {
       name: artist.name,
       username: artist.slug,
       profile_image: {
-        small: artistPortraitUrl(artist, origins, 32),
-        medium: artistPortraitUrl(artist, origins, 64),
+        small: artistPortraitUrl(artist, origin, 32),
+        medium: artistPortraitUrl(artist, origin, 64),
       },
-      links: { html: `${origins.artOrigin}/@${artist.slug}` },
+      links: { html: `${origin}/@${artist.slug}` },
     },
     metadata: {
       title,
@@ -87,20 +78,20 @@ export function toSearchResult(work: Work, origins: ServerOrigins): JsonObject {
       tags,
       ...(isMuseum(source) ? museumLabel(work) : { style: medium }),
     },
-    links: { download_location: `${origins.artOrigin}/photos/${id}/download` },
+    links: { download_location: `${origin}/photos/${id}/download` },
   }
 }
 
 /** A picture in the form that charts and artists' pages return: with a separate field for the address of each size. */
-export function toChartItem(work: Work, origins: ServerOrigins): JsonObject {
-  const { urls, id, ...item } = toSearchResult(work, origins)
+export function toChartItem(work: Work, origin: string): JsonObject {
+  const { urls, id, ...item } = toSearchResult(work, origin)
   const { thumb, regular, full } = urls as PictureUrls
   return { ...item, image_id: id, thumb_url: thumb, regular_url: regular, full_url: full }
 }
 
 /** A picture as a row of a collection. */
-export function toCollectionRow(work: Work, rowId: string, origins: ServerOrigins): ImageRow {
-  const urls = urlsForApplication(work, origins)
+export function toCollectionRow(work: Work, rowId: string, origin: string): ImageRow {
+  const urls = urlsForApplication(work, origin)
   return {
     id: rowId,
     image_id: work.id,
@@ -111,7 +102,7 @@ export function toCollectionRow(work: Work, rowId: string, origins: ServerOrigin
     image_metadata: {
       urls,
       username: work.artist.name,
-      profile_image: artistPortraitUrl(work.artist, origins, 64),
+      profile_image: artistPortraitUrl(work.artist, origin, 64),
       quality: qualityOf(work),
       recipe: null,
     },
@@ -122,7 +113,7 @@ export function toCollectionRow(work: Work, rowId: string, origins: ServerOrigin
  * The address of an artist's portrait, which is a part of one of their works. Null for artists without works or without
  * a known birth year.
  */
-export function artistPortraitUrl(artist: Artist, { artOrigin }: ServerOrigins, size: number): string | null {
+export function artistPortraitUrl(artist: Artist, origin: string, size: number): string | null {
   const own = artist.birthYear && works.find((work) => work.artist === artist)
-  return own ? `${artOrigin}/photo-${own.id}?w=${size}&h=${size}&fit=crop` : null
+  return own ? `${origin}/photo-${own.id}?w=${size}&h=${size}&fit=crop` : null
 }

@@ -1,7 +1,7 @@
 import { randomBytes, randomUUID } from 'node:crypto'
 import { Random } from '../art/random'
 import { artists, works, type Work } from '../art/works'
-import { toCollectionRow, type ServerOrigins } from './catalogueEntries'
+import { toCollectionRow } from './catalogueEntries'
 import { sampleCollections } from './sampleCollections'
 import {
   hashPassword,
@@ -23,10 +23,10 @@ export interface InitialAccount {
   earlierPaintings?: number
 }
 
-export function createInitialState(accounts: InitialAccount[], origins: ServerOrigins): AccountState {
+export function createInitialState(accounts: InitialAccount[], origin: string): AccountState {
   return {
     secret: randomBytes(24).toString('hex'),
-    people: [...accounts.map((account) => toPerson(account, origins)), ...communityMembers(origins)],
+    people: [...accounts.map((account) => toPerson(account, origin)), ...communityMembers(origin)],
     signIns: [],
     mails: [],
     pictures: {},
@@ -38,15 +38,15 @@ export function createInitialState(accounts: InitialAccount[], origins: ServerOr
 
 function toPerson(
   { email, password, displayName, hasCollections, earlierPaintings }: InitialAccount,
-  origins: ServerOrigins,
+  origin: string,
 ): Person {
   return newPerson(email, {
     displayName: displayName ?? null,
     password: password ? hashPassword(password) : null,
     providers: [password ? 'email' : 'google'],
-    collections: hasCollections ? sampleCollections(origins) : [],
+    collections: hasCollections ? sampleCollections(origin) : [],
     ...(earlierPaintings && {
-      aiArt: { paintings: createPaintings(earlierPaintings, origins), painted: { month: '', count: 0 } },
+      aiArt: { paintings: createPaintings(earlierPaintings, origin), painted: { month: '', count: 0 } },
     }),
   })
 }
@@ -55,7 +55,7 @@ function toPerson(
  * Creates the AI paintings that a person has ordered in earlier months. The paintings show works of the simulated
  * catalogue, cropped to the shape of a TV.
  */
-const createPaintings = (count: number, { origin }: ServerOrigins): Painting[] =>
+const createPaintings = (count: number, origin: string): Painting[] =>
   works.slice(0, count).map(({ id, title, medium, width, height }, index) => {
     const isUpright = height > width
     const picture = `${origin}/photo-${id}?fit=crop`
@@ -88,7 +88,7 @@ const themes: [name: string, emoji: string, color: string, fits: (work: Work) =>
 ]
 
 /** The people who have published the collections of the community. */
-function communityMembers(origins: ServerOrigins): Person[] {
+function communityMembers(origin: string): Person[] {
   const random = new Random('community')
   const names = ['Juno', 'Matthis K.', 'Oda', 'The Harbour House', 'Renzo']
   return names.map((displayName, index) => {
@@ -106,7 +106,7 @@ function communityMembers(origins: ServerOrigins): Person[] {
           images: random
             .shuffled(works.filter(fits))
             .slice(0, random.integer(6, 24))
-            .map((work) => toCollectionRow(work, randomUUID(), origins)),
+            .map((work) => toCollectionRow(work, randomUUID(), origin)),
         }),
       )
     return newPerson(`${artists[index]?.slug}@members.example`, { displayName, collections })

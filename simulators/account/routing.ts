@@ -35,8 +35,6 @@ export interface RouteCall {
   behaviour: Behaviour
   /** The server's address as the caller used it, without a slash at the end. */
   origin: string
-  /** The address of the server from which the application loads the art sources' pictures. */
-  artOrigin: string
   /** The ports on which the application can wait for the result of a sign-in. */
   callbackPorts: readonly number[]
   /** The text that must be in the `Authorization` header of the application's reports. */

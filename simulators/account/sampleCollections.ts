@@ -2,27 +2,27 @@ import { randomUUID } from 'node:crypto'
 import { sourceNames, variationsForSource, worksOfSource, type SourceName } from '../art/sources'
 import { variedWorks } from '../art/workVariations'
 import { works, type Work } from '../art/works'
-import { toCollectionRow, type ServerOrigins } from './catalogueEntries'
+import { toCollectionRow } from './catalogueEntries'
 import { newCollection, type Collection, type ImageRow } from './accountState'
 
 /**
  * The collections of somebody who has used Orvella for a while: one with all kinds of pictures, and a very large one.
  */
-export const sampleCollections = (origins: ServerOrigins): Collection[] => [
-  newCollection({ name: 'On Our Walls', emoji: '🖼️', color: '#4ECDC4', images: picturesOfAllKinds(origins) }),
+export const sampleCollections = (origin: string): Collection[] => [
+  newCollection({ name: 'On Our Walls', emoji: '🖼️', color: '#4ECDC4', images: picturesOfAllKinds(origin) }),
   newCollection({
     name: 'Five Hundred Favourites',
     emoji: '💛',
     color: '#FFD93D',
-    images: fiveHundredPictures(origins),
+    images: fiveHundredPictures(origin),
   }),
 ]
 
 const isUpright = ({ width, height }: Work) => height > width
 
 /** A dozen pictures: two in mats, a collage, and the rest unchanged. Four of them are in portrait. */
-function picturesOfAllKinds(origins: ServerOrigins): ImageRow[] {
-  const rowOf = (work: Work) => toCollectionRow(work, randomUUID(), origins)
+function picturesOfAllKinds(origin: string): ImageRow[] {
+  const rowOf = (work: Work) => toCollectionRow(work, randomUUID(), origin)
   // The collection contains pictures from every source, because the application loads some sources' pictures directly
   // and others through the account server.
   const pick = (source: SourceName, upright: boolean) =>
@@ -31,18 +31,18 @@ function picturesOfAllKinds(origins: ServerOrigins): ImageRow[] {
   const [first, second, third, ...others] = sourceNames.map((source) => pick(source, true))
   return [
     rowOf(wide[0]!),
-    inMat(rowOf(wide[1]!), wide[1]!, origins),
+    inMat(rowOf(wide[1]!), wide[1]!, origin),
     rowOf(first!),
-    collageOf([second!, third!], origins),
+    collageOf([second!, third!], origin),
     ...wide.slice(2).map(rowOf),
     ...others.map(rowOf),
-    inMat(rowOf(second!), second!, origins),
+    inMat(rowOf(second!), second!, origin),
   ]
 }
 
-function fiveHundredPictures(origins: ServerOrigins): ImageRow[] {
+function fiveHundredPictures(origin: string): ImageRow[] {
   const variations = sourceNames.flatMap((source) => variationsForSource(source, variedWorks, 1))
-  return [...works, ...variations].slice(0, 500).map((work) => toCollectionRow(work, randomUUID(), origins))
+  return [...works, ...variations].slice(0, 500).map((work) => toCollectionRow(work, randomUUID(), origin))
 }
 
 /**
@@ -60,11 +60,11 @@ const mat = {
   linked: true,
 }
 
-const mattedThumbnailUrl = (pictures: Work[], { origin }: ServerOrigins) =>
+const mattedThumbnailUrl = (pictures: Work[], origin: string) =>
   `${origin}/framed/${pictures.map(({ id }) => id).join('+')}.jpg`
 
-function inMat(row: ImageRow, work: Work, origins: ServerOrigins): ImageRow {
-  const thumb = mattedThumbnailUrl([work], origins)
+function inMat(row: ImageRow, work: Work, origin: string): ImageRow {
+  const thumb = mattedThumbnailUrl([work], origin)
   const { urls } = row.image_metadata as { urls: object }
   return {
     ...row,
@@ -82,11 +82,11 @@ function inMat(row: ImageRow, work: Work, origins: ServerOrigins): ImageRow {
  * Creates a collage as an account stores it: with a thumbnail and a recipe, but without a full-size picture. To show
  * the collage on a TV, the application renders it from the recipe.
  */
-function collageOf(pictures: Work[], origins: ServerOrigins): ImageRow {
-  const url = mattedThumbnailUrl(pictures, origins)
+function collageOf(pictures: Work[], origin: string): ImageRow {
+  const url = mattedThumbnailUrl(pictures, origin)
   const key = `collage:${pictures.map(({ id }) => id).join('+')}`
   const cells = pictures.map((work) => {
-    const { image_id: id, image_source: source, image_metadata: known } = toCollectionRow(work, '', origins)
+    const { image_id: id, image_source: source, image_metadata: known } = toCollectionRow(work, '', origin)
     return { source, id, image: { id, image_id: id, source, title: work.title, urls: known.urls } }
   })
   return {

@@ -1,4 +1,3 @@
-import type { ServerOrigins } from '../catalogueEntries'
 import type { JsonObject } from '../accountState'
 
 interface Style {
@@ -50,17 +49,14 @@ const examples: Example[] = [
 ]
 
 /** The styles and example paintings that the application offers. */
-export function aiArtOptions(origins: ServerOrigins): JsonObject {
+export function aiArtOptions(origin: string): JsonObject {
   return {
     styles: styles.map((style) => ({
       ...style,
-      imageUrl:
-        style.group === 'artist'
-          ? `${origins.artOrigin}/photo-portrait-${style.id}?w=64&h=64&fit=crop`
-          : null,
+      imageUrl: style.group === 'artist' ? `${origin}/photo-portrait-${style.id}?w=64&h=64&fit=crop` : null,
     })),
     examples: examples.map(({ kind, motif, style, orientation }, index) => {
-      const picture = `${origins.origin}/ai-art/examples/${[motif, style, orientation].join('.')}`
+      const picture = `${origin}/ai-art/examples/${[motif, style, orientation].join('.')}`
       return {
         key: `${index}-${motif}-${style}`,
         kind,

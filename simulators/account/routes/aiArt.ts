@@ -112,9 +112,9 @@ async function paintExample(motif: string, style: string, orientation: string, l
 }
 
 export const aiArtRoutes: Routes = {
-  'GET /api/ai-art/options': ({ behaviour, person, origin, artOrigin }) => {
+  'GET /api/ai-art/options': ({ behaviour, person, origin }) => {
     if (behaviour.painting.outcome === 'not offered') throw new HttpError(404, 'Not found')
-    return { ...aiArtOptions({ origin, artOrigin }), ...(person && { usage: usageOf(person) }) }
+    return { ...aiArtOptions(origin), ...(person && { usage: usageOf(person) }) }
   },
 
   ...requireSignIn({

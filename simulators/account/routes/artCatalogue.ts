@@ -23,7 +23,7 @@ function unsplashPage(call: RouteCall, found: Work[]) {
   const page = number(call, 'page', 1)
   const all = found.filter((work) => hasOrientation(work, call.request.query.get('orientation')))
   return {
-    images: all.slice((page - 1) * perPage, page * perPage).map((work) => toSearchResult(work, call)),
+    images: all.slice((page - 1) * perPage, page * perPage).map((work) => toSearchResult(work, call.origin)),
     total: all.length,
     total_pages: Math.ceil(all.length / perPage),
   }
@@ -41,7 +41,9 @@ const withSearchDelay =
 const museumSearch = (source: SourceName) => (call: RouteCall) => {
   const from = number(call, 'start_row', 0)
   const found = searchWorks(source, call.request.query.get('q') ?? '')
-  const images = found.slice(from, from + number(call, 'limit', 20)).map((work) => toSearchResult(work, call))
+  const images = found
+    .slice(from, from + number(call, 'limit', 20))
+    .map((work) => toSearchResult(work, call.origin))
   return { images, total: found.length }
 }
 
@@ -53,7 +55,7 @@ function chart(call: RouteCall): JsonObject[] {
     .filter(({ work }) => hasOrientation(work, query.get('orientation')))
     .slice(0, 60)
     .map(({ work, downloads, isNew }) => ({
-      ...toChartItem(work, call),
+      ...toChartItem(work, call.origin),
       download_count: downloads,
       is_new: isNew,
     }))
@@ -166,7 +168,7 @@ const toFeatured = (one: Featured, position: number, call: RouteCall): JsonObjec
   const images = worksOfFeatured(one)
   const cover = images[hashText(one.id) % images.length]
   const { id, name, type, emoji, color } = one
-  const thumb = cover && toChartItem(cover, call).thumb_url
+  const thumb = cover && toChartItem(cover, call.origin).thumb_url
   return {
     id,
     collection_id: id,
@@ -184,7 +186,7 @@ const toFeatured = (one: Featured, position: number, call: RouteCall): JsonObjec
 const toArtist = (artist: Artist, call: RouteCall): JsonObject => ({
   slug: artist.slug,
   name: artist.name,
-  image_url: artistPortraitUrl(artist, call, 600),
+  image_url: artistPortraitUrl(artist, call.origin, 600),
   metadata: { birth_year: artist.birthYear, death_year: artist.deathYear },
 })
 
@@ -206,7 +208,7 @@ export const catalogueRoutes: Routes = {
     const found = searchWorks('wikimedia', call.request.query.get('query') ?? '')
     const next = from + WIKIMEDIA_PAGE
     return {
-      images: found.slice(from, next).map((work) => toSearchResult(work, call)),
+      images: found.slice(from, next).map((work) => toSearchResult(work, call.origin)),
       ...(next < found.length && { continueWikimedia: { gsroffset: next, continue: 'gsroffset||' } }),
     }
   }),
@@ -228,14 +230,14 @@ export const catalogueRoutes: Routes = {
   },
   'GET /api/collection/:id': (call) => toFeatured(findFeatured(call.params.id), 0, call),
   'GET /api/collections/:id/images': (call) => ({
-    images: worksOfFeatured(findFeatured(call.params.id)).map((work) => toSearchResult(work, call)),
+    images: worksOfFeatured(findFeatured(call.params.id)).map((work) => toSearchResult(work, call.origin)),
   }),
 
   'GET /api/artists': (call) => ({ artists: listedArtists.map((artist) => toArtist(artist, call)) }),
   'GET /api/artists/:slug': (call) => toArtist(findArtist(call.params.slug), call),
   'GET /api/artists/:slug/images': (call) => {
     const artist = findArtist(call.params.slug)
-    return works.filter((work) => work.artist === artist).map((work) => toChartItem(work, call))
+    return works.filter((work) => work.artist === artist).map((work) => toChartItem(work, call.origin))
   },
 }
 
