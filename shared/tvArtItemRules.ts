@@ -11,8 +11,8 @@ export function isMyPhotosArtItem(item: Partial<TvArtItem> | null | undefined): 
 }
 
 /**
- * Whether a piece can have a matte. TVs draw mattes only around pictures that have exactly the size of their panel, in
- * landscape or portrait format.
+ * Whether a piece can have a matte. TVs draw mattes only around pictures of 3840 × 2160 pixels, in landscape or
+ * portrait format.
  */
 export function supportsMattesForArtItem(item: Partial<TvArtItem>): boolean {
   const [short, long] = [item.width, item.height]

@@ -1,8 +1,8 @@
 declare const kind: unique symbol
 
 /**
- * A TV's key. It is the TV's device id, or `manual:<address>` if the TV reported no id when it was added. All records
- * of a TV are stored under its key, here and on the account. The TV's address may change.
+ * A TV's key. It is the TV's device id, or `manual:<address>` if the TV reported no id when it was added. Orvella and
+ * the account store a TV's data under this key, because the TV's address may change.
  */
 export type TvKey = string & { readonly [kind]?: 'tv' }
 
@@ -22,8 +22,9 @@ export function tvKeyOf(tv: TvIdentity | null | undefined): TvKey | null {
 export const isManualKey = (tvKey: TvKey): boolean => tvKey.startsWith('manual:')
 
 /**
- * True if both records are of the same TV. A record without a device id matches any TV at its address. Two different
- * device ids are always two TVs, even at the same address, because one of the addresses is outdated.
+ * True if both records are of the same TV. A record without a device id matches any TV at the address in its key,
+ * unless the record has a new address now. Two different device ids are always two TVs, even at the same address,
+ * because one of the addresses is outdated.
  */
 export function isSameTv(left: TvIdentity | null | undefined, right: TvIdentity | null | undefined): boolean {
   const [leftKey, rightKey] = [tvKeyOf(left), tvKeyOf(right)]

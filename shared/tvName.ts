@@ -1,4 +1,4 @@
-/** The fields of a TV's record that contain its names. */
+/** The fields of a TV's record that can be shown as its name. */
 export type NamedTv = { readonly [Field in 'customName' | 'name' | 'deviceName' | 'ip']?: string | null }
 
 /** The name that the user has given to the TV, or the TV's own name. Null if it has neither. */

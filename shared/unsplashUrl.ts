@@ -1,8 +1,8 @@
 import { isOnDomain, pictureHosts } from './pictureHosts'
 
 /**
- * In the catalogue, the addresses of Unsplash photos lead to pictures that are cropped to one orientation. Returns the
- * address of the whole picture, large enough for a TV, so that the user can crop it freely.
+ * The address of an Unsplash photo says how the photo is cropped and reduced. Returns the address of the whole photo,
+ * large enough for a TV, so that the user can crop it freely. Other addresses stay as they are.
  */
 export function uncroppedUnsplashUrl(rawUrl: string): string {
   if (typeof rawUrl !== 'string' || !URL.canParse(rawUrl)) return rawUrl

@@ -192,8 +192,8 @@ describe('the simulated account server', () => {
     await ask('PUT', '/api/user-tvs', { tvs: [{ ip: '192.168.77.21' }], primaryDeviceKey: null }, token)
     const { port } = server
     await server.close()
-    // Waits until the connections to the closed server have ended. Otherwise, `fetch` could use one of them for the
-    // next request.
+    // Gives `fetch` time to notice that the server has closed its connections. Otherwise, the next request could use
+    // one of them.
     await new Promise((resolve) => setTimeout(resolve, 20))
     await start({ file })
     expect(server.port).toBe(port)

@@ -30,21 +30,21 @@ export interface AccountServerOptions {
   port?: number
   /** The file that stores the state between runs. Without it, the state is only in memory. */
   file?: string
-  /** The people who have an account from the start. */
+  /** The people who have an account from the start. Ignored if `file` has the state of an earlier run. */
   people?: InitialAccount[]
   /**
-   * The server to which picture requests are redirected. Browsers open only few connections to each server, so slow
-   * pictures from the account server would delay all other requests. Without this option, the account server delivers
-   * the pictures itself.
+   * The server to which requests for the art sources' pictures are redirected. Browsers open only few connections to
+   * each server, so slow pictures from the account server would delay its other answers. Without this option, the
+   * account server delivers these pictures itself.
    */
   art?: WebServer
   /** The ports on which the application can wait for the result of a Google or Apple sign-in. */
   callbackPorts?: number[]
-  /** The text that must be in the `Authorization` header of the application's reports. */
+  /** The text with which the `Authorization` header of a heartbeat must begin. */
   identity?: string
   /**
-   * The password that the server's web pages ask for, or false for none. On these pages, anybody can sign in to any
-   * account, so the pages need a password while Orvella controls real TVs.
+   * The password for the control page and for the pages that simulate Google's and Apple's sign-in, or false for none.
+   * These pages give access to all accounts, so they need a password while Orvella controls real TVs.
    */
   pagePassword?: string | false
   behaviour?: Partial<Behaviour>
@@ -126,7 +126,7 @@ export async function startAccountServer(options: AccountServerOptions = {}): Pr
     }
   }
 
-  // Uses the port of the last run if it is free, because the application has stored addresses that contain this port.
+  // Uses the port of the last run again if possible, because the application has stored addresses that contain it.
   const lastPort = saved ? (JSON.parse(saved) as { port: number }).port : 0
   const server = await startWebServer(answer, options.port ?? lastPort).catch((error: unknown) => {
     if (options.port || !lastPort) throw error

@@ -14,8 +14,8 @@ export interface TvList {
 export interface ImageRow {
   id: string
   /**
-   * The application can send any values for `image_id`, `image_source` and `variant_key`, and gets exactly the same
-   * values back.
+   * `image_id`, `image_source` and `variant_key` keep the type that the application has sent. For example, a number
+   * doesn't become a string.
    */
   image_id: unknown
   image_source: unknown
@@ -41,7 +41,7 @@ export interface Collection {
   staffPick: boolean
   views: number
   savedBy: string[]
-  /** Sorted from the newest to the oldest. */
+  /** The picture that was added last comes first. */
   images: ImageRow[]
 }
 
@@ -96,8 +96,8 @@ export interface Person {
   /** The record of the pictures that were sent to each TV. The keys are the device keys of the TVs. */
   tvArt: Record<string, TvArt[]>
   /**
-   * The person's AI paintings, and the number of paintings ordered in the current month. Undefined until the person
-   * first uses AI art.
+   * The person's AI paintings, and the number of paintings ordered in the month `painted.month`. Undefined until
+   * `aiArtOf` is called for this person.
    */
   aiArt?: AiArt
 }
@@ -126,12 +126,13 @@ export interface AccountState {
   mails: Mail[]
   /** Uploaded pictures as Base64. The keys are the ids in the pictures' addresses. */
   pictures: Record<string, string>
-  /** `heartbeats` are the regular reports of installations, and `reports` are diagnostic reports of users. */
+  /** The reports that each installation sends by itself, for example once a day. */
   heartbeats: JsonObject[]
+  /** The diagnostic reports that users have sent. */
   reports: JsonObject[]
   /**
-   * One entry for each picture that a user has downloaded, as the application has reported it. The chart of popular
-   * pictures counts these entries.
+   * One entry for each time that a user has saved or sent a picture, as the application has reported it. The chart of
+   * popular pictures counts these entries.
    */
   downloads: JsonObject[]
 }

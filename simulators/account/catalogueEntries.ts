@@ -6,8 +6,8 @@ import { museumLabel } from './museumLabel'
 import type { JsonObject, ImageRow } from './accountState'
 
 /**
- * The real servers of these sources refuse requests from the application's page. Pictures of these sources therefore
- * get addresses on the account server, which passes the pictures on.
+ * The real servers of these sources refuse requests from the application's page. Their pictures therefore get addresses
+ * of the account server's image proxy.
  */
 const proxiedSources: readonly SourceName[] = ['wikimedia', 'artic']
 
@@ -48,7 +48,6 @@ function titleAndSize(work: Work) {
 
 const isMuseum = (source: SourceName) => source !== 'unsplash' && source !== 'wikimedia'
 
-/** A picture in the form that searches return. */
 export function toSearchResult(work: Work, origin: string): JsonObject {
   const { id, artist, year, medium, tags } = work
   const { title, size } = titleAndSize(work)
@@ -82,14 +81,12 @@ export function toSearchResult(work: Work, origin: string): JsonObject {
   }
 }
 
-/** A picture in the form that charts and artists' pages return: with a separate field for the address of each size. */
 export function toChartItem(work: Work, origin: string): JsonObject {
   const { urls, id, ...item } = toSearchResult(work, origin)
   const { thumb, regular, full } = urls as PictureUrls
   return { ...item, image_id: id, thumb_url: thumb, regular_url: regular, full_url: full }
 }
 
-/** A picture as a row of a collection. */
 export function toCollectionRow(work: Work, rowId: string, origin: string): ImageRow {
   const urls = urlsForApplication(work, origin)
   return {

@@ -17,7 +17,6 @@ export interface InitialAccount {
   /** Without a password, the person can sign in only with Google or Apple. */
   password?: string
   displayName?: string
-  /** True if the person has collections from the start. */
   hasCollections?: boolean
   /** The number of paintings that the person ordered in earlier months. */
   earlierPaintings?: number

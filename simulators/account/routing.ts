@@ -3,9 +3,8 @@ import type { PaintingFiles } from './aiArt/paintingFiles'
 import type { AccountState, JsonObject, Person, SignIn } from './accountState'
 import type { SourceFaults } from './sourceFaults'
 
-/** Settings that a test can change while the server is running. */
+/** Settings that tests and the control page change while the server is running. */
 export interface Behaviour {
-  /** The lifetime of an access token. */
   tokenLifeSeconds: number
   /** True if a new account gets a session only after its owner has opened the confirmation link. */
   signUpNeedsLink: boolean
@@ -37,9 +36,9 @@ export interface RouteCall {
   origin: string
   /** The ports on which the application can wait for the result of a sign-in. */
   callbackPorts: readonly number[]
-  /** The text that must be in the `Authorization` header of the application's reports. */
+  /** The text with which the `Authorization` header of a heartbeat must begin. */
   identity: string
-  /** The password that the server's own pages ask for, if any. */
+  /** The password for the pages in `protectWebPages`, or false for none. */
   pagePassword: string | false
   sourceFaults: SourceFaults
   paintings: PaintingFiles
@@ -68,7 +67,7 @@ export class HttpError extends Error {
   }
 }
 
-/** An answer with another status, or with a body that isn't JSON. */
+/** An answer with a status other than 200, with its own headers, or with a body that isn't JSON. */
 export class CustomResponse {
   constructor(readonly answer: Answer) {}
 }
@@ -87,8 +86,8 @@ export function requireSignIn(routes: Record<string, (person: Person, call: Rout
 }
 
 /**
- * Protects pages that people open in a browser. Requests from other websites get a 403, and the browser asks for the
- * password if the server has one.
+ * Protects pages that people open in a browser. Other websites can't read these pages or send forms to them, and the
+ * browser asks for the password if the server has one.
  */
 export const protectWebPages = (routes: Routes): Routes =>
   Object.fromEntries(

@@ -24,7 +24,7 @@ const isUpright = ({ width, height }: Work) => height > width
 function picturesOfAllKinds(origin: string): ImageRow[] {
   const rowOf = (work: Work) => toCollectionRow(work, randomUUID(), origin)
   // The collection contains pictures from every source, because the application loads some sources' pictures directly
-  // and others through the account server.
+  // and others through the image proxy.
   const pick = (source: SourceName, upright: boolean) =>
     worksOfSource(source).find((work) => isUpright(work) === upright)!
   const wide = sourceNames.map((source) => pick(source, false))

@@ -13,7 +13,6 @@ import { woodMotif } from './motifs/woods'
 import { layeredNoise, makeNoise, Random } from './random'
 import { encodePainting, MAX_PAINTED_SIDE } from './paintWork'
 
-/** What the simulated AI is asked to paint. */
 export interface AiPaintingOrder {
   /** Describes what to paint. Has no influence on the subject if the painting shows a photo. */
   text: string
@@ -27,7 +26,7 @@ export interface AiPaintingOrder {
   height: number
 }
 
-/** The subjects that the simulated AI can paint. It paints the first one whose words are in the order's text. */
+/** The subjects that the simulated AI recognises in a text. It paints the first one that matches, otherwise a sky. */
 const subjects: [words: RegExp, (random: Random, aspect: number, text: string) => Motif][] = [
   [/abstract|colou?r field|minimal/, colourFieldMotif],
   [/pattern|geometr|tiles|bauhaus/, patternMotif],
@@ -90,7 +89,7 @@ async function motifOf(
   return applyColoursOfPhoto(motif, { data: colours })
 }
 
-/** Paints a photo in its own colours, with brush strokes along its edges. */
+/** Paints a photo in its own colours, with brush strokes that follow the outlines in the photo. */
 async function photoMotif(
   bytes: Uint8Array,
   { width, height }: { width: number; height: number },

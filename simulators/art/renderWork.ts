@@ -43,7 +43,6 @@ function createPicture(work: Work, width: number, height: number): Promise<Buffe
   return workers ? workers.paint({ id: work.id, width, height }) : paintWork(work, width, height)
 }
 
-/** Paints a new picture for the simulated AI art. The picture isn't cached. */
 export const createAiPainting = (order: AiPaintingOrder): Promise<Buffer> =>
   workers ? workers.paint(order) : paintFromPrompt(order)
 

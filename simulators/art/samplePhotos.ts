@@ -40,8 +40,8 @@ const fromWork = async (id: string, width: number, height: number) =>
   sharp(await renderWork(findWork(id)!, { width, height }))
 
 /**
- * Adds the sample photos that a user can choose in Orvella: a dog, a portrait picture and a scan. Existing files stay
- * as they are.
+ * Adds the sample photos that a user can choose in Orvella: a dog, flowers in portrait format, and a scan. Existing
+ * files stay as they are.
  */
 export async function addSamplePhotos(folder: string): Promise<void> {
   const photos: Record<string, () => Promise<Buffer>> = {

@@ -121,8 +121,8 @@ const forms: [RegExp, Reader][] = [
 export function parsePictureUrl({ pathname, searchParams }: URL): RequestedPicture | null {
   const photo = /^\/photo-([\w-]+)$/.exec(pathname)?.[1]
   if (photo) {
-    // The simulation doesn't know the ids of the real service's photos. It chooses a work for each unknown id, and
-    // always the same work for the same id.
+    // The simulation doesn't know the ids of real Unsplash photos. It chooses a work for each unknown id, and always
+    // the same work for the same id.
     return parseSizeAndCrop(
       findWorkOrVariation(photo) ?? works[hashText(photo) % works.length]!,
       searchParams,

@@ -98,7 +98,7 @@ export function applyStyle(motif: Motif, style: string): Motif {
   }
 }
 
-/** Gives a motif the colours of a photo. Each tone gets the photo's average colour of the same lightness. */
+/** Gives a motif the colours of a photo. Each tone gets the photo's average colour of a similar lightness. */
 export function applyColoursOfPhoto(motif: Motif, photo: { data: Uint8Array }): Motif {
   const tones = Array.from({ length: 12 }, () => [0, 0, 0, 0])
   for (let at = 0; at + 2 < photo.data.length; at += 3) {

@@ -54,7 +54,6 @@ export function makeVariation(original: Work, number: number): WorkVariation {
 
 export const isVariation = (work: Work): work is WorkVariation => 'original' in work
 
-/** Finds a work or a variation by its id. */
 export function findWorkOrVariation(id: string): Work | undefined {
   const [, painted = id, number] = /^(.+)-study-(\d+)$/.exec(id) ?? []
   const work = findWork(painted)

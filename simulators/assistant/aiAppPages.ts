@@ -10,7 +10,10 @@ const files: Record<string, [type: string, content: string]> = {
   '/page.css': ['text/css; charset=utf-8', style],
 }
 
-/** The security policy of preview pages. As in real AI apps, these pages can load nothing from other servers. */
+/**
+ * The security policy of preview pages, which show the pictures of a tool's answer in the AI app. As in real AI apps,
+ * these pages can load nothing from other servers.
+ */
 const previewPolicy = [
   'sandbox allow-scripts',
   "default-src 'none'",

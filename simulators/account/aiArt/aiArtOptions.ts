@@ -19,7 +19,7 @@ export const styles: readonly Style[] = [
   { id: 'hokusai', label: 'Katsushika Hokusai', group: 'artist' },
 ]
 
-/** The texts from which the example paintings are made. The keys are the values of `motif` in the examples. */
+/** The texts from which the examples of the kind "text" are painted. The keys are the values of their `motif`. */
 export const exampleDescriptions: Record<string, string> = {
   garden: 'A garden in bloom',
   harbor: 'A quiet harbor at dusk with boats',
@@ -34,7 +34,7 @@ interface Example {
 }
 
 /**
- * The first three examples differ in subject and style. The application needs three such examples to show them as
+ * The first three examples have different motifs and styles, because the application shows three such examples as
  * ideas.
  */
 const examples: Example[] = [

@@ -1,6 +1,6 @@
 import { setTimeout } from 'node:timers/promises'
 import { listedArtists, works, type Artist, type Work } from '../../art/works'
-import { sourceNames, worksOfSource, type SourceName } from '../../art/sources'
+import { worksOfSource, type SourceName } from '../../art/sources'
 import { hashText, Random } from '../../art/random'
 import { mostDownloadedWorks } from '../mostDownloadedWorks'
 import { artistPortraitUrl, toChartItem, toSearchResult } from '../catalogueEntries'
@@ -29,7 +29,6 @@ function unsplashPage(call: RouteCall, found: Work[]) {
   }
 }
 
-/** Makes a search as slow as `behaviour.searchTakesMs` says. */
 const withSearchDelay =
   (route: Route): Route =>
   async (call) => {
@@ -242,11 +241,11 @@ export const catalogueRoutes: Routes = {
 }
 
 /**
- * The pictures of a user or a collection of the photo service. Its users and collections aren't simulated, so every
- * name gets all of the service's works, only in another order.
+ * The pictures of an Unsplash user or collection. Users and collections of Unsplash aren't simulated, so every name
+ * gets all works of Unsplash, only in another order.
  */
 function worksOfUserOrCollection(name = ''): Work[] {
-  return new Random(name).shuffled(worksOfSource(sourceNames[0]))
+  return new Random(name).shuffled(worksOfSource('unsplash'))
 }
 
 function findArtist(slug = ''): Artist {

@@ -18,7 +18,6 @@ import {
 } from '../accountState'
 import { saveUploadedPicture } from './pictures'
 
-/** A collection in the form that its owner gets. */
 export function toOwnersCollection(owner: Person, collection: Collection, origin: string): JsonObject {
   const [first] = collection.images
   return {

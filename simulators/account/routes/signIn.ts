@@ -107,8 +107,7 @@ export const signInRoutes: Routes = {
     return signedInAnswer(call, findOrCreatePerson(call, 'apple', address))
   },
 
-  // On these pages, anybody can sign in to any account without its password, so other websites must not send requests
-  // to them.
+  // On these pages, anybody can sign in to any account without its password, so they are protected from other websites.
   ...protectWebPages({
     'GET /api/auth/google': (call) => signInWithProvider(call, 'google'),
     'GET /api/auth/apple': (call) => signInWithProvider(call, 'apple'),
