@@ -85,7 +85,7 @@ export async function startHome({
   }
 }
 
-/** True for requests from pages of other origins, which must not control the home. */
+/** True for requests with which a page of another origin could control the home. */
 function comesFromElsewhere({ headers }: IncomingMessage) {
   const { host, origin } = headers
   return (

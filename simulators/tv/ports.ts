@@ -22,7 +22,7 @@ interface Tv {
 }
 
 /**
- * The TV's two permanent ports, and its side sockets. A side socket is a port that the TV opens to transfer a single
+ * The TV's two permanent ports, and its side sockets. A side socket is an extra connection that transfers a single
  * picture.
  */
 export class TvPorts {

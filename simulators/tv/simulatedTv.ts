@@ -14,10 +14,7 @@ import { PictureTransfers } from './pictureTransfers'
 import { CLOSED_PORT, TvPorts } from './ports'
 import type { ArtRequest } from './artAppAnswers'
 
-/**
- * "off" means that the TV has no power. It can't even close its connections, so clients notice only later that the TV
- * is gone.
- */
+/** "off" means that the TV has no power. It can't tell its clients, so they notice only later that it is gone. */
 export type Power = 'on' | 'standby' | 'off'
 
 export interface TvOptions extends Partial<TvBehaviour> {

@@ -79,8 +79,8 @@ function damaged(picture: Buffer, fault: ThumbnailFault | null) {
 
 /**
  * A thumbnail in a single frame of the art channel: the length of the header, the header and the picture. The header is
- * an event that contains `inner`. Its format depends on the TV's model. With "short", the length takes two bytes and
- * `inner` is a JSON text. With "long", the length takes four bytes and `inner` is an object.
+ * an event that contains `inner`. In the form "short", the length takes two bytes and `inner` is a JSON text. In the
+ * form "long", the length takes four bytes and `inner` is an object.
  */
 export function thumbnailFrame(
   inner: { event: string; request_id: string | undefined },
