@@ -10,7 +10,7 @@ import { createTvManagementState, type TvManagement } from './store/tvManagement
 import { createUserCollectionsState, type UserCollections } from './collections/store/userCollections'
 import { createWallsState, type Walls } from './store/walls'
 
-/** The state of the whole window. Each slice has its own file. */
+/** The state that all parts of the window share. */
 export interface StoreModel extends Preferences {
   tvManagement: TvManagement
   walls: Walls
@@ -24,7 +24,6 @@ export interface StoreModel extends Preferences {
   showOnTvPrompt: ShowOnTvPromptState
 }
 
-/** The initial values come from the page's local storage and from the host. */
 export const createStoreModel = (): StoreModel => ({
   ...createPreferencesState(),
   tvManagement: createTvManagementState(),

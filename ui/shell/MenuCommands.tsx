@@ -6,7 +6,7 @@ import { useGo } from '../window/navigation'
 import { useStoreActions, useStoreState } from '../appStore'
 import { checkForUpdates } from '../updates/checkForUpdates'
 
-/** Carries out the commands of the application menu that concern the window. */
+/** Carries out "Settings...", "Check for Updates..." and "Log Out" from the application menu. */
 export function MenuCommands() {
   const go = useGo()
   const isAuthenticated = useStoreState((state) => state.auth.isAuthenticated)

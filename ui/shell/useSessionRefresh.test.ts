@@ -47,7 +47,7 @@ test('a token without an expiry time isn’t renewed', async () => {
   unmount()
 })
 
-test('returning to the window renews an old token at once, but not after a sign-out', async () => {
+test('returning to the window renews a token that expires soon, but not after a sign-out', async () => {
   const { refreshToken, rerender, unmount } = session(4)
   window.dispatchEvent(new Event('focus'))
   expect(refreshToken).toHaveBeenCalledOnce()

@@ -14,8 +14,9 @@ interface SessionTokens {
 }
 
 /**
- * Renews the user's access token some minutes before it expires. Compares the clock once a minute, because a single
- * long timer would stop while the computer sleeps. Also checks the token when the user returns to the window.
+ * Renews the user's access token five minutes before it expires, but after six hours at the latest. Checks the time
+ * once a minute, because a single long timer would stop while the computer sleeps. Also checks the token when the user
+ * returns to the window.
  */
 export function useSessionRefresh(userId: string | undefined, tokens: SessionTokens): void {
   useEffect(() => {

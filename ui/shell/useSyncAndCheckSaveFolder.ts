@@ -6,7 +6,7 @@ import { useStore, useStoreActions, useStoreState } from '../appStore'
 
 /**
  * Makes the window and the host use the same save folder. If they have different ones, the host's folder is used.
- * Returns "missing" if there is no folder, and "out of reach" if it is in the store build's own data folder, where
+ * Returns "missing" if no folder is chosen, and "out of reach" if it is in the store build's own data folder, where
  * users wouldn't find their pictures. Returns "fine" until the host has answered.
  */
 export function useSyncAndCheckSaveFolder(): 'fine' | 'missing' | 'out of reach' {

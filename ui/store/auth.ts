@@ -18,7 +18,8 @@ export interface Auth {
   /** The error of the last sign-in or sign-up. */
   error: string | null
   /**
-   * True once it is known whether somebody is signed in. False at the start of the application and during a sign-in.
+   * True once it is known whether somebody is signed in. False at the start of the application, and during a sign-in or
+   * sign-out.
    */
   hasResolvedSession: boolean
   setUser: Action<Auth, AccountUser | null>
@@ -33,7 +34,10 @@ export interface Auth {
   /** Completes a sign-in with Google or Apple. */
   handleOAuthCallback: Operation<SignInResult, SessionResponse>
   logout: Operation<void, void>
-  /** Removes everything that belongs to the user, in the window and on the host, for example after a sign-out. */
+  /**
+   * Removes the user and the user's collections from the window, and tells the host that nobody is signed in. Called
+   * after a sign-out, for example.
+   */
   forgetUser: Operation<void, void>
   /**
    * Call when the account has ended the session, although the user hasn't signed out. The host continues to run the
@@ -55,7 +59,7 @@ export interface Auth {
 async function showSignedInUser(
   user: AccountUser,
   previousId: unknown,
-  { auth: auth, userCollections, tvManagement }: Actions<StoreModel>,
+  { auth, userCollections, tvManagement }: Actions<StoreModel>,
 ): Promise<void> {
   if (hasAnotherUserSignedIn(previousId, user.id)) userCollections.resetState()
   if (await tellHost(user, tvManagement.loadSelectedTVs)) auth.setUser(user)
@@ -224,7 +228,7 @@ export const createAuthState = (): Auth => ({
     if (!user?.id) return
     const { loadSelectedTVs } = getStoreActions().tvManagement
     await syncSessionToHost(user, loadSelectedTVs)
-    // Loads the TVs again: the host has now read the account, which may contain TVs from the user's other computers.
+    // Loads the TVs again: the host may have found TVs in the account that were added on the user's other computers.
     await loadSelectedTVs()
   }),
 })

@@ -1,7 +1,7 @@
 import { action, type Action } from 'easy-peasy'
 import type { Orientation } from '../../shared/bridge/pictures'
 
-/** What the overlay shows while one picture or a batch is prepared and sent. */
+/** What the progress card shows while Orvella saves or sends one picture or a batch. */
 export interface ImageProgressFields {
   mode: 'single-send' | 'batch' | null
   isProcessing: boolean
@@ -14,7 +14,7 @@ export interface ImageProgressFields {
   orientation: Orientation
   /** True if the TV already had the picture. */
   alreadyThere: boolean
-  /** The reason why nothing could be sent. Null if there is no error. */
+  /** The reason why none of the pictures could be sent or saved. Otherwise null. */
   error: string | null
   /** Stops the work after the current picture. Null if the user can't stop it. */
   onCancel: (() => void) | null

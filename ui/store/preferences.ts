@@ -20,7 +20,10 @@ function preference<T>(key: string, otherwise: T): Preference<T> {
 }
 
 export interface Preferences {
-  /** The orientation from the settings. Art is prepared for this orientation if no TV is chosen. */
+  /**
+   * The orientation from the settings. Art is prepared for it if no TV is chosen, or if the TV's own orientation isn't
+   * known.
+   */
   orientationMode: Preference<Orientation>
   saveFolderPath: Preference<string | null>
   primaryTvKey: Preference<TvKey | null>
@@ -28,7 +31,7 @@ export interface Preferences {
   sendTargetTvKey: Preference<TvKey | null>
   autoReconnectEnabled: Preference<boolean>
   imageProcessing: {
-    /** Whether a copy of each sent picture is saved on disk. */
+    /** Whether copies of sent pictures are kept on this computer. */
     saveLocallyEnabled: boolean
     setSaveLocallyEnabled: Action<Preferences['imageProcessing'], boolean>
   }

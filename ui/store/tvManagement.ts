@@ -28,7 +28,7 @@ export interface TvManagement {
 
 const storedTvs = () => normalizeSavedTvList(jsonStorage.get<WindowTv[]>('selectedTVs', []))
 
-/** The TV settings in the page's local storage. They are used until the host has answered. */
+/** The TV settings in the page's local storage. */
 const stored = () => ({
   selectedTVs: storedTvs(),
   primaryTvKey: jsonStorage.get<TvKey | null>('primaryTvKey', null),
@@ -41,7 +41,8 @@ const withTv = (tvs: WindowTv[], tv: WindowTv) => {
 }
 
 export function createTvManagementState(): TvManagement {
-  // Until the host's list has been read, nothing may be written: an incomplete list would delete TVs on the host.
+  // Nothing is saved until the host's settings have been read. Otherwise, outdated settings from the page's local
+  // storage could replace them.
   let hasReadHost = false
 
   const persist = async (patch: TvPreferencesPatch, seen: WindowTv[]) => {
@@ -105,8 +106,7 @@ export function createTvManagementState(): TvManagement {
     }),
 
     saveSelectedTV: thunk(async (actions, record) => {
-      // Reads the host's list first. The host may have got new TVs from the account, and saving an older list would
-      // delete them.
+      // Reads the host's settings first, because they may have changed since the window last read them.
       await actions.loadSelectedTVs()
       const tv = normalizeSavedTv(record)
       const seen = storedTvs()
@@ -121,8 +121,7 @@ export function createTvManagementState(): TvManagement {
     }),
 
     removeSelectedTVFromStorage: thunk(async (actions, tv, { getStoreState, getStoreActions }) => {
-      // Reads the host's list first. The host may have got new TVs from the account, and saving an older list would
-      // delete them.
+      // Reads the host's settings first, because they may have changed since the window last read them.
       await actions.loadSelectedTVs()
       const seen = storedTvs()
       const tvs = seen.filter((other) => !isSameTv(other, normalizeSavedTv(tv)))

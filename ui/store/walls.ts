@@ -24,7 +24,7 @@ export interface Walls {
 export function createWallsState(): Walls {
   let latest = 0
   // The list before the first change that couldn't be saved. From this list, the next save can tell the host about all
-  // changes since then. Null if everything is saved.
+  // changes since then. Null if there is no such change.
   let unsavedSince: Wall[] | null = null
 
   return {

@@ -10,7 +10,10 @@ interface ConnectButtonProps extends Pick<
   availability: TvAvailability
 }
 
-/** A "Connect" button. While the TV is connecting, the button says so instead and can't be clicked. */
+/**
+ * A "Connect" button. While Orvella connects to the TV or waits until the user allows this on the TV, the button says
+ * so instead and ignores clicks.
+ */
 export function ConnectButton({ availability, small, ...connect }: ConnectButtonProps) {
   if (availability === 'connecting') {
     return (

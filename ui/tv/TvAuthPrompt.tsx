@@ -12,8 +12,8 @@ import styles from './TvAuthPrompt.module.css'
 type ShownPrompt = Exclude<TvAuthorizationPrompt, { phase: 'authorization_complete' }>
 
 /**
- * The delay before the user is asked to allow Orvella on the TV. A TV that has allowed Orvella before connects within
- * this time, so the prompt would only flicker. Errors are shown at once.
+ * The delay before the user is asked to allow Orvella on the TV. A TV that has allowed Orvella before usually connects
+ * within this time, so the prompt would only flicker. Errors are shown at once.
  */
 const patienceMs = 700
 

@@ -11,7 +11,7 @@ interface SidebarRowProps extends Omit<ComponentProps<'button'>, 'name' | 'child
   /** Marks and counts at the end of the row. */
   marks?: ReactNode
   hint?: string
-  /** True for a row that offers to add or turn on something, such as "Add a TV...". */
+  /** True for a row that isn't an entry of the list, but only offers an action, such as "Add a TV...". */
   isPlaceholder?: boolean
   isConnected?: boolean
   isNested?: boolean

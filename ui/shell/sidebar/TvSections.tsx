@@ -120,8 +120,8 @@ const TvRow = memo(function TvRow({ tv, isConnected, isNested, onMenu }: TvRowPr
 })
 
 /**
- * The star that makes a TV the primary one. It is always visible on the primary TV, and on other TVs only under the
- * pointer or with the focus.
+ * The star that makes a TV the primary one. It is always visible on the primary TV. On other TVs, it is only visible
+ * while the pointer is over the TV's row or the star has the focus.
  */
 function PrimaryStar({ tvKey, name }: { tvKey: TvKey | null; name: string }) {
   const { primaryKey, savePrimary } = usePrimaryTvChoice()
@@ -134,8 +134,8 @@ function PrimaryStar({ tvKey, name }: { tvKey: TvKey | null; name: string }) {
       pressed={isPrimary}
       icon={<Star />}
       className={styles.star}
-      // Ignores the second click of a double-click. The first click has moved the row, so the second one would hit
-      // another TV.
+      // Ignores the second click of a double-click. The first click may have moved the row, so the second one could hit
+      // the star of another TV.
       onClick={({ detail }) => detail < 2 && savePrimary(isPrimary ? null : tvKey)}
     />
   )

@@ -42,8 +42,8 @@ export function useAddTv({ isFirst = false }: AddTvOptions = {}) {
   }
 
   /**
-   * Returns whether a TV has Art Mode, and tells the user if it hasn't. Every Frame has Art Mode, so only TVs that
-   * aren't Frames are asked.
+   * Asks a TV whether it has Art Mode. If the TV doesn't confirm this, tells the user and returns false. Every Frame
+   * has Art Mode, so Frames aren't asked. During onboarding, no TV is asked.
    */
   const hasArtMode = async (tv: DiscoveredTv) => {
     if (isFirst || tv.deviceInfo?.isFrame !== false) return true

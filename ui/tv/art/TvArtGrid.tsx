@@ -35,8 +35,8 @@ interface TvArtGridProps {
   items: readonly TvPiece[]
   thumbnails: TvArtThumbnails
   /**
-   * The mattes and photo filters of the pieces in the open section, "My Photos" or the store. A piece's matte is taken
-   * from here if the TV's list doesn't contain it.
+   * The mattes and photo filters of the pieces in the open section, "My Photos" or the store. If the TV's list has no
+   * matte for a piece, the grid takes the matte from here, or else from `settingsOfSelected`.
    */
   settingsInScope: SettingsByContentId
   settingsOfSelected: SettingsByContentId
@@ -213,8 +213,8 @@ function nextPlace(
 }
 
 /**
- * The rows to render. Re-renders only when scrolling requires other rows. When the number of columns or the size of the
- * tiles changes, the view stays at the same pictures.
+ * The rows to render. Scrolling causes a re-render only if it changes these rows. When the number of columns or the
+ * size of the tiles changes, the view stays at the same pictures.
  */
 function useRowsInSight(scroller: RefObject<HTMLElement | null>, layout: ReturnType<typeof layOutGrid>) {
   const [, redraw] = useReducer((count: number) => count + 1, 0)

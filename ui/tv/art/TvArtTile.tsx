@@ -34,7 +34,7 @@ interface TvArtTileProps {
   /** True for the one tile that the Tab key stops at. */
   isTabStop: boolean
   isMenuOpen: boolean
-  /** True while the TV is being told to show this piece. */
+  /** True while Orvella is asking the TV to show this piece. */
   isBusy: boolean
 }
 

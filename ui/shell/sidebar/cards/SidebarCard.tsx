@@ -10,7 +10,7 @@ interface SidebarCardProps {
   icon?: ReactNode
   /** The button in the corner, if there is one. */
   corner?: { label: string; icon?: ReactNode; onClick(): void }
-  /** True if the card shrinks to one line with its button in a low window, to leave space for the list of TVs. */
+  /** True if the card shows only its icon and buttons when the window is low. This leaves more space for the TVs. */
   folds?: boolean
   children?: ReactNode
 }

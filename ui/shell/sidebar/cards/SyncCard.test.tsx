@@ -28,8 +28,8 @@ afterEach(() => {
 })
 
 /**
- * Opens the card with a fake host and one collection. `hear` passes on an event about a sync. `refuse` makes the card's
- * request to start a sync fail.
+ * Opens the card with a fake host and one collection. `hear` gives the window an event about a sync. `refuse` makes the
+ * last request to start a sync fail.
  */
 function open() {
   let refuse = (_error: Error) => {}

@@ -60,8 +60,8 @@ export function SyncCard() {
 }
 
 /**
- * When the window opens or a user signs in, shows a sync that has begun earlier: the running sync, or else an
- * interrupted one.
+ * When the window opens or a user signs in, shows a sync that has begun earlier: the running sync, or else one that was
+ * interrupted or has failed.
  */
 function useUnfinishedSync() {
   const isAllowed = useStoreState((state) => canUseCollections(state) && state.userCollections.hasLoaded)

@@ -63,7 +63,7 @@ export function UpdateCard() {
   }
 }
 
-/** The card disappears when a download or installation fails, so the reason is shown as a message. */
+/** Shows a message when a download or an installation has failed, because the card isn't visible then. */
 function useFailures() {
   useEffect(() => {
     if (!hostBridge || hostBridge.isStoreBuild) return

@@ -13,8 +13,8 @@ const userEvents = ['pointermove', 'pointerdown', 'keydown']
 export function WhatsNewCard() {
   const [isShown, setShown] = useState(shouldShowWhatsNew)
   const [isOpen, setOpen] = useState(false)
-  // Marks the release notes as seen only after a pointer or key event. Until then, the window may be hidden, so the
-  // user can't have seen this card.
+  // Marks the release notes as seen only after a pointer or key event. Until then, the window may be hidden, and the
+  // user may not have seen this card.
   useEffect(() => {
     if (!isShown) return
     for (const event of userEvents) window.addEventListener(event, markWhatsNewSeen, { once: true })

@@ -20,8 +20,8 @@ export function useSyncMessagesAndResume(sync: ActiveSync | null) {
     const before = last.current
     last.current = sync
     if (!sync || sync.state === 'syncing') return
-    // If "Resume Sync" fails, the card shows the stopped sync again. The user has already seen the message about this
-    // sync, so it isn't shown again.
+    // If "Resume Sync" fails, the card shows the stopped sync again. No message is shown then, because this sync ended
+    // earlier.
     if (before?.state === 'syncing' && before.resumed !== sync) announce(sync)
     if (sync.state === 'cancelled' || sync.state === 'aborted') setActive(sync.resumed ?? null)
   }, [sync, setActive])
