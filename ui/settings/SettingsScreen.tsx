@@ -19,7 +19,7 @@ interface Answers {
   cacheSize: number
 }
 
-/** Waits for the host's answers before it shows the settings, so that nothing moves afterwards. */
+/** Shows the settings only after the host's answers have arrived. Otherwise, each answer would move the settings. */
 export function SettingsScreen() {
   const [answers, setAnswers] = useState<Answers | null>(null)
 

@@ -1,4 +1,3 @@
-/** The extensions of the picture files that Orvella can open. */
 const importableImageExtensions = ['jpg', 'jpeg', 'png', 'webp', 'heic', 'heif', 'tiff', 'tif']
 
 export function isImportableImage(fileName: string): boolean {
