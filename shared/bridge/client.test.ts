@@ -107,6 +107,16 @@ describe('the page’s client', () => {
     await Promise.resolve()
     expect(heard.mock.calls).toEqual([['back']])
   })
+
+  it('gives a waiting sign-in result only to the newest of two listeners that were added together', async () => {
+    const { bridge, hostSends } = open()
+    const [window, screen] = [vi.fn(), vi.fn()]
+    bridge.auth.onOAuthCallback(window)
+    bridge.auth.onOAuthCallback(screen)
+    for (const id of [1, 2]) hostSends(['answer', id, 'early'])
+    await Promise.resolve()
+    expect([window.mock.calls, screen.mock.calls]).toEqual([[], [['early']]])
+  })
 })
 
 describe('error messages for the user', () => {

@@ -1,29 +1,32 @@
 import type { HostConnection, Listener } from './pageConnection'
 
 /**
- * Passes each result of signing in with a provider to one listener only: the open sign-in screen or, if the user has
- * left that screen, the window itself. The host keeps a result until a listener has got it, so every new listener asks
- * for a waiting result.
+ * Passes each sign-in result only to the newest listener: the open sign-in screen or, if the user has left that screen,
+ * the window itself. The host keeps a result until a listener has got it, so the page asks for a waiting result each
+ * time a listener is added.
  */
 export function createSignInEvents(connection: HostConnection) {
-  const listeners = new Set<{ callback: Listener; served: boolean }>()
+  const listeners = new Set<{ callback: Listener }>()
+  let deliveries = 0
 
-  const deliver = (to: typeof listeners, payload: unknown) => {
-    if (to.size > 0) connection.tell('auth.callbackTaken', [])
-    for (const listener of to) {
-      listener.served = true
-      listener.callback(payload)
-    }
+  const deliver = (payload: unknown) => {
+    const newest = [...listeners].at(-1)
+    if (!newest) return
+    deliveries += 1
+    connection.tell('auth.callbackTaken', [])
+    newest.callback(payload)
   }
-  connection.listen('auth.onOAuthCallback', (payload) => deliver(new Set([...listeners].slice(-1)), payload))
+  connection.listen('auth.onOAuthCallback', deliver)
 
   return {
     onOAuthCallback(callback: Listener): () => void {
-      const listener = { callback, served: false }
+      const listener = { callback }
       listeners.add(listener)
+      const deliveriesBefore = deliveries
       connection.ask('auth.pendingCallback', []).then(
         (pending) => {
-          if (pending && listeners.has(listener) && !listener.served) deliver(new Set([listener]), pending)
+          // If a result was delivered while the page waited for this answer, it was the same result.
+          if (pending && deliveries === deliveriesBefore) deliver(pending)
         },
         (error: unknown) => console.warn('[Bridge] No pending sign-in could be read:', error),
       )
