@@ -3,6 +3,7 @@ import type { Artwork } from './artwork'
 import { artworkKeysOf, fieldsForArtworkKeys, normalizedUrlOf } from './artworkKeys'
 
 const found = { id: 123, image_id: '123', source: ' UNSPLASH ', urls: { full: 'https://art.example/a.jpg' } }
+const half = { xPct: 0, yPct: 0, widthPct: 0.5, heightPct: 0.5 }
 
 test.each<[string, Artwork, string | null, string[]]>([
   ['a search result', found, 'remote', ['remote-id:123', 'remote:unsplash:123', 'remote-url:ff1225de']],
@@ -23,6 +24,12 @@ test.each<[string, Artwork, string | null, string[]]>([
     { ...found, variantKey: 'orvella:1', trackAsDistinctVariant: true, defaultFraming: true },
     'remote',
     ['variant:orvella:1:123', 'remote-id:123', 'remote:unsplash:123', 'remote-url:ff1225de'],
+  ],
+  [
+    'a framed picture whose record has only the recipe',
+    { ...found, recipe: { recipeVersion: 1, orientationMode: 'landscape', cropPct: half } },
+    null,
+    ['variant:orvella:e534da31:123'],
   ],
   [
     'a picked file',

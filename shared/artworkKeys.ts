@@ -94,10 +94,11 @@ function withVariantKey(artwork: Artwork): Artwork {
  */
 export function fieldsForArtworkKeys(artwork: Artwork): Artwork {
   const { originalRemoteEntry: entry } = artwork
+  const { variantKey, trackAsDistinctVariant } = withVariantKey(artwork)
   const fields: Artwork = {
     assetId: artwork.assetId,
-    variantKey: artwork.variantKey,
-    trackAsDistinctVariant: artwork.trackAsDistinctVariant,
+    variantKey,
+    trackAsDistinctVariant,
     defaultFraming: artwork.defaultFraming,
     localPath: artwork.localPath,
     isLocal: artwork.isLocal,
