@@ -42,7 +42,7 @@ export async function dropFiles(page: Page, files: string[]): Promise<void> {
   await browser.detach()
 }
 
-/** Waits until all pictures are loaded and nothing moves or fades any more. */
+/** Waits until all pictures are loaded and all CSS transitions have ended. */
 export async function waitUntilStill(page: Page): Promise<void> {
   await page.waitForFunction(
     () =>

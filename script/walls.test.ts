@@ -74,13 +74,14 @@ it('TVs can be added to a wall and moved there, and a drag snaps into line and i
 
   const stores = vi.spyOn(host.storage, 'atomicWrite')
   const { x, y, width } = (await button('Right').boundingBox())!
-  // The drag must continue when another element gets the focus, and when a key is pressed.
+  // Pressing the mouse moves the focus from the left TV to the right one. Later, a key is released during the drag.
+  // Neither may end the drag.
   await button('Left').focus()
   await page.mouse.move(x + 50, y + 50)
   await page.mouse.down()
   await page.mouse.move(x + 60, y + 60)
   await page.keyboard.press('Alt')
-  // Drops the right TV near the place below the left one. The TV should snap to that place.
+  // Drags the right TV near the place below the left one. The TV should snap to that place.
   const left = (await button('Left').boundingBox())!
   await page.mouse.move(left.x + 58, left.y + left.height + 56, { steps: 12 })
   const dropped = (await button('Right').boundingBox())!

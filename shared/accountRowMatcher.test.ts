@@ -18,7 +18,7 @@ test.each<[string, LibraryFile, Artwork[]]>([
   ['no row of the same variant of another picture', { image_id: '9', variantKey: 'orvella:1' }, []],
   [
     'no picture of another museum with the same number',
-    { ...{ sourceKind: 'remote', sourceItemId: '42' }, ...{ remoteImageSource: 'cleveland' } },
+    { sourceKind: 'remote', sourceItemId: '42', remoteImageSource: 'cleveland' },
     [],
   ],
   ["no catalogue picture, as the user's own photo", { sourceKind: 'local', sourceImageId: '42' }, []],

@@ -12,6 +12,9 @@ export type LibraryFile = Pick<
   | 'serverSync'
   | 'fileHash'
   | 'variantKey'
+  | 'source'
+  | 'remoteImageSource'
+  | 'originalRemoteEntry'
 >
 
 type Value = string | number | null | undefined
@@ -27,7 +30,10 @@ const textOrEmpty = (value: Value) => (value == null ? '' : String(value))
 export class AccountRowMatcher<Row extends Artwork> {
   private readonly byId = new IndexesByKey()
   private readonly uploads = new IndexesByKey()
-  /** The rows by variant key, and then by the id of their catalogue picture. A variant key stands for a crop or mat. */
+  /**
+   * The rows by variant key, and then by the id of their catalogue picture. A variant key stands for a crop, a mat or a
+   * collage.
+   */
   private readonly variants = new Map<string, IndexesByKey>()
 
   constructor(private readonly rows: readonly Row[]) {

@@ -1,8 +1,8 @@
 import { IMAGE_PROXY_PATH, imageProxyUrl, isOnDomain, pictureHosts } from './pictureHosts'
 
 /**
- * The museum may need minutes to create a large picture. This timeout is longer than that of the account server's
- * proxy, so that the proxy's error message arrives before the download is aborted.
+ * The Art Institute of Chicago (artic.edu) may need minutes to create a large picture. This timeout is longer than that
+ * of the account server's image proxy, so that the proxy's error message arrives before the download is aborted.
  */
 export const ARTIC_DOWNLOAD_TIMEOUT_MS = 300_000
 
@@ -12,7 +12,7 @@ function isMuseumUrl(url: string | null): boolean {
   return isOnDomain(hostname, pictureHosts.museumDomain) && pathname.startsWith('/iiif/')
 }
 
-/** True for a picture from the museum's image service, even if it is loaded through an image proxy. */
+/** True for a picture from the Art Institute of Chicago, even if it is loaded through an image proxy. */
 export function isArticImageUrl(rawUrl: unknown): boolean {
   if (typeof rawUrl !== 'string' || !URL.canParse(rawUrl)) return false
   const { pathname, searchParams } = new URL(rawUrl)
@@ -23,8 +23,8 @@ export function isArticImageUrl(rawUrl: unknown): boolean {
 }
 
 /**
- * Changes the address of a museum picture, so that it is loaded through the account server's proxy. Returns all other
- * addresses unchanged, and also those that already use a proxy.
+ * Changes the address of a picture from the Art Institute of Chicago, so that the picture is loaded through the account
+ * server's image proxy. Returns all other addresses unchanged, and also those that already use a proxy.
  */
 export const proxyArticImageUrl = (rawUrl: string, apiBaseUrl: string): string =>
   apiBaseUrl && isMuseumUrl(rawUrl) ? imageProxyUrl(rawUrl, apiBaseUrl) : rawUrl

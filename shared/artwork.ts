@@ -32,7 +32,7 @@ export interface ArtworkMetadata {
 /** How the host made an artwork's local file. */
 export type ProcessingMode = 'crop' | 'custom-mat' | 'collage' | 'resize'
 
-/** The account's record of a library file. Missing until the account has confirmed the file. */
+/** What the account has stored for a library file. */
 export interface ServerSync {
   state: 'synced'
   rowId: string | null
@@ -48,14 +48,17 @@ export interface ServerSync {
  */
 export interface Artwork extends ArtworkOtherSpellings {
   id?: string | number | null
-  /** The catalogue's id of the picture. */
+  /** The id that the picture has in its source, such as a museum's catalogue. */
   image_id?: string | number | null
   source?: string | null
   source_name?: string | null
   title?: string | null
   description?: string | null
   urls?: ArtworkUrls | null
-  /** True if the picture can only be loaded through the account server's image proxy. Set by searches. */
+  /**
+   * True if the page can load the picture only through the account server's image proxy. The server's search results
+   * contain this field.
+   */
   needsProxy?: boolean
   username?: string | null
   profile_image?: string | null
@@ -69,13 +72,13 @@ export interface Artwork extends ArtworkOtherSpellings {
   localPath?: string | null
   /**
    * True for a picture that was just framed and saved on this computer. Collections then get the saved file, not the
-   * original catalogue picture. Other own photos don't have this field: `isOwnPhotoOrRender` recognises them.
+   * original catalogue picture. To recognise all of the user's own pictures, call `isOwnPhotoOrRender`.
    */
   preserveLocalAsset?: boolean
   isManagedLocalAsset?: boolean
   /**
-   * True for a photo of the user that is only on this computer, and not on the account. Only set in the list of a
-   * collection's pictures.
+   * True for a photo of the user that is only on this computer, and not on the account. Many records don't have this
+   * field, so call `isDesktopOnlyImage` instead of reading it.
    */
   isDesktopOnly?: boolean | null
   assetId?: string | null
@@ -98,10 +101,10 @@ export interface Artwork extends ArtworkOtherSpellings {
   variantKey?: string | null
   /**
    * If true, the record of sent art treats the picture as a separate artwork, not as the catalogue picture from which
-   * it was made.
+   * it was made. Ignored if `defaultFraming` is true.
    */
   trackAsDistinctVariant?: boolean
-  /** True if Orvella chose the framing to fit the screen, false if the user did. */
+  /** True if Orvella has chosen the crop, and not the user. */
   defaultFraming?: boolean | null
   processingMode?: ProcessingMode | null
   /** The part of the file that shows the picture, if the file also contains a mat or a background. */
@@ -137,7 +140,7 @@ export interface ArtworkAuthor {
   links?: { html?: string | null } | null
 }
 
-/** Other names under which servers and earlier versions store fields of `Artwork`. Read them, but don't write them. */
+/** Other names under which servers and earlier versions store fields of `Artwork`. */
 export interface ArtworkOtherSpellings {
   kind?: string | null
   name?: string | null

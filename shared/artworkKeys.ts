@@ -79,8 +79,8 @@ const localPathOf = ({ localPath }: Artwork): string | null =>
   typeof localPath === 'string' && localPath ? localPath : null
 
 /**
- * If the artwork has a recipe but no variant key, adds the key that belongs to the recipe. This is needed for pieces
- * that a scene sends again.
+ * Adds the variant key to a picture that has only the recipe of its crop or mat, such as a piece that a scene sends
+ * again.
  */
 function withVariantKey(artwork: Artwork): Artwork {
   const { variantKey, recipe } = artwork

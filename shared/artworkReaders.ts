@@ -4,8 +4,8 @@ import { localFileUrl } from './localFileUrl'
 
 /**
  * Records of artworks come from many servers and versions, so the same fact may be stored in one of several fields.
- * These functions know all of these fields. Each function tries them in the order that suits its purpose: a preview
- * needs a picture that loads quickly, a TV the best one.
+ * Each of these functions tries the fields in the order that suits its purpose: a preview needs a picture that loads
+ * quickly, a TV the best one.
  */
 
 const first = <T>(...values: (T | null | undefined)[]): T | null => values.find(Boolean) ?? null
@@ -73,13 +73,13 @@ export function catalogueOf(artwork: Artwork): string | null {
 export const shownSourceOf = (artwork: Artwork): string | null =>
   first(artwork.source, artwork.source_name, artwork.remoteImageSource, artwork.image_source)
 
-/** The address of the picture in the largest size that the record lists. Null if the record lists only thumbnails. */
+/** The largest size in `urls`, otherwise `full_url` or `url`. Null if the record has only thumbnails. */
 export const largestUrlOf = ({ urls, full_url, url }: Artwork): string | null =>
   first(urls?.raw, urls?.full, urls?.regular, full_url, url)
 
 /**
- * The address of the picture in the largest size that the record lists. If the record has only thumbnails or no
- * address, returns the address of the catalogue picture from which the artwork was made.
+ * Like `largestUrlOf`. If the record has only thumbnails or no address, returns the address of the catalogue picture
+ * from which the artwork was made.
  */
 export const ownOrCatalogueUrlOf = (artwork: Artwork): string | null =>
   largestUrlOf(artwork) ?? largestUrlOf({ urls: artwork.originalRemoteEntry?.urls })

@@ -10,7 +10,7 @@ export const SCENE_ACTION = 'show-scene'
 type StoredTarget =
   AutomationTarget | { kind: 'tv'; tvKey: string; name: string | null } | { kind: 'primary' }
 
-/** The steps of an action. Most actions have a single step. */
+/** An action is either a single step or a sequence of steps. */
 export function stepsOf(action: Automation['action'] | null | undefined): AutomationStep[] {
   if (action?.type !== SEQUENCE_ACTION) return action?.type ? [action] : []
   const steps: unknown = action.params?.steps

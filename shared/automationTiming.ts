@@ -16,8 +16,8 @@ export const weekdayOptions = [
 const CLOCK_TOLERANCE_MS = 5 * 60_000
 
 /**
- * Whether an automation has run since the planned time `due`. Ignores a last run that lies in the future: the
- * computer's clock was wrong when that time was stored.
+ * Whether an automation has run since the planned time `due`. Ignores a last run that lies more than a few minutes in
+ * the future: the computer's clock was wrong when that time was stored.
  */
 export function hasRunSince({ lastRunAt }: Pick<Automation, 'lastRunAt'>, due: number, now: number): boolean {
   const begun = Date.parse(lastRunAt ?? '')
@@ -37,8 +37,8 @@ export const hasOneTimeRunStarted = (
 const monday = { weekday: '1', weekdays: ['1'] }
 
 /**
- * Converts a cron expression from the window back to the timing that the user chose. Most other expressions are treated
- * as daily.
+ * Returns the timing that a cron expression describes. Only understands the expressions that the window creates. Most
+ * others are treated as daily.
  */
 export function parseCronExpression(text: string | null | undefined): RecurringConfig {
   const fields = (text ?? '').trim().split(/\s+/)

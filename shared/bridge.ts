@@ -1,5 +1,5 @@
 /**
- * All requests that a window can send to the host, and all events that the host sends to a window. The window's client,
+ * The requests that a window can send to the host, and the events that the host sends to a window. The window's client,
  * the host's handler table and the fake for tests are derived from these tables. To add a member, add a line here and a
  * handler; the compiler reports what is missing.
  */
@@ -169,8 +169,8 @@ export const bridgeGroups = {
     updateLibraryPreferences: request<(patch: LibraryPreferencesPatch) => AppSettings>(),
     updateMatPreferences: request<(patch?: Partial<MatPreferences>) => AppSettings>(),
     /**
-     * `seen` is the list of walls as the user saw it before editing. With it, the host saves only the user's changes, and
-     * keeps changes that were made elsewhere meanwhile.
+     * `seen` is the list of walls as the user saw it before editing. With it, the host saves only the user's changes,
+     * and keeps changes that were made elsewhere meanwhile.
      */
     replaceWalls: request<(walls?: Wall[], seen?: Wall[]) => AppSettings>(),
     /**
@@ -242,7 +242,10 @@ export const bridgeGroups = {
     createThumbnail: request<(imagePath: string, maxEdge?: number) => string>(),
     exportForUpload: request<(imagePath: string) => string>(),
     exportPartForUpload: request<(imagePath: string, cropData: CropData, dimensions: Size) => string>(),
-    /** Sends a picture to a TV. `attempts` is the maximum number of attempts if sending fails. The default is 1. */
+    /**
+     * Sends a picture to a TV. `attempts` is the maximum number of attempts, and 1 by default. If the connection
+     * breaks, the host always tries a second time.
+     */
     upload:
       request<
         (

@@ -1,6 +1,6 @@
 /**
- * The colours that collections can have. Assistants use these names. New collections have the first colour of this
- * table.
+ * The colours that users can choose for a collection. AI apps choose them by these names. The first colour is used if
+ * nobody chooses one.
  */
 export const COLLECTION_COLORS = {
   red: '#FF6B6B',

@@ -5,9 +5,9 @@ import { isObject } from './jsonObject'
  * people. "ENOENT" comes from Node.js, and means that a file is missing.
  */
 export type ErrorCode =
-  /** The request wasn't sent, because the connection to the TV is closed or the TV hasn't given Orvella permission. */
+  /** The connection to the TV is closed, or the TV hasn't given Orvella permission. */
   | 'NOT_CONNECTED'
-  /** The request wasn't sent, because the TV is off or has another address. */
+  /** The TV is off or has another address. */
   | 'TV_UNREACHABLE'
   /** The connection closed while a picture was being sent. */
   | 'CONNECTION_LOST'
@@ -22,7 +22,7 @@ export type ErrorCode =
   | 'SYNC_CANCELLED'
   | 'IMAGE_TOO_LARGE'
   | 'LIBRARY_ACCESS_DENIED'
-  /** The user hasn't granted access to a folder outside the library. */
+  /** The user hasn't given Orvella access to a folder. Only builds for the Mac App Store need such access. */
   | 'FOLDER_NOT_GRANTED'
   | 'LIBRARY_AWAY'
   | 'FOLDER_UNUSABLE'
@@ -40,7 +40,6 @@ export const codedError = (code: ErrorCode, message: string, options?: ErrorOpti
 export const hasCode = (error: unknown, ...codes: ErrorCode[]): boolean =>
   isObject(error) && (codes as unknown[]).includes(error.code)
 
-/** True if a request wasn't sent, because the TV couldn't be reached. */
 export const isTvOutOfReach = (error: unknown): boolean => hasCode(error, 'NOT_CONNECTED', 'TV_UNREACHABLE')
 
 export const NOT_CONNECTED_MESSAGE = 'Not connected to TV'

@@ -2,8 +2,8 @@ const NAMED: Record<string, string> = { amp: '&', apos: "'", gt: '>', lt: '<', q
 const LAST_CODE_POINT = 0x10ffff
 
 /**
- * Decodes HTML entities, which some TVs have in their names. Text that was escaped twice is decoded only once. Invalid
- * entities stay as they are.
+ * Decodes the HTML entities that some TVs have in their names. Text that was escaped twice is decoded only once.
+ * Unknown entities stay as they are.
  */
 export function decodeHtmlEntities(text: string): string {
   return text.replace(

@@ -13,8 +13,8 @@ export function parseJsonObjectOrThrow(text: unknown): JsonObject {
 export const stringOrNull = (value: unknown): string | null => (typeof value === 'string' ? value : null)
 
 /**
- * Returns the record with strings in the named fields. Numbers are converted to strings, and values of any other type
- * are removed.
+ * Returns the record with a string, null or undefined in each of the named fields. Numbers are converted to strings,
+ * and values of any other type are removed.
  */
 export function withStringFields<T extends object>(record: T, names: readonly (keyof T)[]): T {
   const odd = names.filter((name) => record[name] != null && typeof record[name] !== 'string')

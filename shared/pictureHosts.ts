@@ -5,7 +5,7 @@ export const pictureHosts = {
   unsplashImageHost: 'images.unsplash.com',
   /** Pictures from these hosts are loaded through the image proxy, which identifies itself to them as they require. */
   proxiedDomains: ['wikimedia.org', 'wikipedia.org'],
-  /** Hosts from which the page can load pictures directly: the photo service and the server with users' uploads. */
+  /** Hosts from which the page can load pictures directly: Unsplash and the server with users' uploads. */
   openDomains: ['unsplash.com', 'uploads.orvella.example'],
 }
 

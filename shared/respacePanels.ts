@@ -216,7 +216,7 @@ function isNextTo(axis: Axis, screens: readonly Screen[], one: Screen, other: Sc
 }
 
 /**
- * Returns where a line of TVs starts now. `groups` are TVs that have been placed already. The line stays aligned with
+ * Returns the new start of a line of TVs. `groups` are TVs that have been placed already. The line stays aligned with
  * the first group with which it was aligned before. If it was aligned with that group in several ways, such as at the
  * start and in the middle, the other groups decide which of these alignments is kept.
  */
@@ -231,7 +231,7 @@ function alignedStart(line: Span, length: number, groups: readonly { was: Span; 
     : group.now.start + alignment * (lengthOf(group.now) - length)
 }
 
-/** How two spans are aligned. The list contains 0.5 for the same middle, 0 for the same start, and 1 for the same end. */
+/** How two spans are aligned. Contains 0.5 for the same middle, 0 for the same start, and 1 for the same end. */
 const alignmentsOf = (one: Span, other: Span): number[] =>
   [0.5, 0, 1].filter((part) => {
     const spare = lengthOf(other) - lengthOf(one)

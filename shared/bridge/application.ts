@@ -90,7 +90,8 @@ export type SignInProvider = 'google' | 'apple'
 export type SignInStart = { provider: SignInProvider; mode: 'web-auth-session' } | { port: number }
 
 /**
- * The result of signing in with a provider, such as Google. Which fields it contains depends on the kind of sign-in.
+ * The result of a sign-in with Google or Apple, or with the link in a confirmation mail. Which fields it contains
+ * depends on the kind of sign-in.
  */
 export interface AuthCallbackPayload {
   callbackUrl?: string
@@ -105,7 +106,7 @@ export interface AuthCallbackPayload {
   [field: string]: unknown
 }
 
-/** The account server's record of the user, stored unchanged. */
+/** The account server's record of the user, with all its fields. */
 export interface AccountUser {
   id: string
   email?: string | null

@@ -25,7 +25,10 @@ export type AssistantActivity =
   | { phase: 'status'; enabled: boolean }
   | { phase: 'connections'; connections: (string | null)[]; outdated: (string | null)[] }
 
-/** A request from an AI app's tool that needs the window's data. The window answers it once with `respond`. */
+/**
+ * A request that a tool for AI apps sends to the window, because it needs the window's data. The window answers it once
+ * with `respond`.
+ */
 export interface AssistantRendererRequest {
   id: number
   op: string

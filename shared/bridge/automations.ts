@@ -34,8 +34,8 @@ export type ArtworkSpread = 'split' | 'same' | 'different'
 export type AutomationTarget = { kind: 'wall'; wallId: string; wallName: string | null } | { kind: 'all' }
 
 /**
- * Where an automation runs, if this is a wall or all TVs. Stored in the parameters of the automation's outermost action,
- * because the account has a field for a single TV only.
+ * Where an automation runs, if this is a wall or all TVs. Stored in the parameters of the automation's outermost
+ * action, because the account has a field for a single TV only.
  */
 interface Targeted {
   /** Null deletes the stored target. */
@@ -119,7 +119,7 @@ export interface StepSequence {
 export type AutomationAction = AutomationStep | StepSequence
 
 /**
- * The timing as the user chose it, stored unchanged for the window. The host uses `cronExpression` or `oneTimeAt`
+ * The timing as the user chose it, for texts and for the form. Runs are planned with `cronExpression` or `oneTimeAt`
  * instead. Weekdays are "0" (Sunday) to "6".
  */
 export type ScheduleConfig =
@@ -134,15 +134,15 @@ export type ScheduleConfig =
 
 export type RunType = 'manual' | 'recurring' | 'one-time'
 
-/** An automation. Times are ISO 8601 strings in UTC. */
+/** Times are ISO 8601 strings in UTC. */
 export interface Automation {
   id: string
   ownerUserId: string | null
   ownerEmail: string | null
   name: string
   /**
-   * False if the user has paused the automation, if its TV was removed, or after its one-time run. To see whether it has
-   * had that run, use `hasOneTimeRunStarted`.
+   * False if the user has paused the automation, if its TV was removed, or after its one-time run. To see whether it
+   * has had that run, use `hasOneTimeRunStarted`.
    */
   enabled: boolean
   /** True if the automation runs at set times, false if only the user starts it. */
@@ -174,8 +174,9 @@ export type AutomationRunResult =
       ok: false
       skipped: true
       /**
-       * "already-running": this or another of the user's computers is running it. "no-longer-due": it was deleted, paused
-       * or given another time while it waited for its turn.
+       * "already-running": this or another of the user's computers is running the automation, or has already done the
+       * planned run. "no-longer-due": the automation was deleted, paused or given another time while it waited for its
+       * turn.
        */
       reason: 'already-running' | 'no-longer-due'
     }

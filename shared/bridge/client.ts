@@ -12,7 +12,7 @@ export type ServedPageValues = PageValues & {
   /** An id that changes with each start of the host. */
   run: string
   accountServer: string
-  /** The address of the photo service's pictures, without a slash at the end. */
+  /** The address from which Unsplash's pictures are loaded, without a slash at the end. */
   photoService: string
   /** How the application identifies itself to the account server while no user is signed in. */
   applicationIdentity: string

@@ -2,8 +2,8 @@ import { NOT_CONNECTED_MESSAGE } from '../errorCodes'
 import { messageOf } from '../messageOf'
 
 /**
- * Replaces the errors of some requests by messages for the user. All other errors stay as they are. The errors are
- * recognised by their text and not by codes, because automations store only the text of a failure.
+ * Replaces the errors of some requests by messages for the user. The errors are recognised by their text and not by
+ * codes, because automations store only the text of a failure.
  */
 
 interface Rewording {
@@ -20,7 +20,7 @@ const serverAway = "Orvella's server can't be reached. Check your internet conne
 const scheduler: Rewording = {
   phrases: [
     ['TV is not reachable', unreachable],
-    // This error occurs when the TV was unplugged a moment ago and its connection still looks open.
+    // This error occurs if the connection to the TV is lost during the run, for example because the TV was unplugged.
     [NOT_CONNECTED_MESSAGE, unreachable],
     [
       'Could not authorize the TV connection',
@@ -51,8 +51,8 @@ const signIn: Rewording = {
 }
 
 /**
- * Returns an error with a message for the user. Returns the same error if there is no message for this request and
- * error.
+ * Returns an error with a message for the user if the request belongs to an automation or starts a sign-in. For all
+ * other requests, returns the same error.
  */
 export function withUserMessage(requestName: string, error: unknown): unknown {
   const rewording = requestName.startsWith('scheduler.')

@@ -12,9 +12,9 @@ export type FakeAnswers = {
 
 export interface FakeBridge {
   bridge: HostBridge
-  /** All calls of `hostBridge`, in order. */
+  /** The requests and messages that the page has sent, in order. */
   calls: { name: string; args: unknown[] }[]
-  /** The arguments of all calls of one member, such as "tvArt.getArtList", in order. */
+  /** The arguments with which the page has called one member, such as "tvArt.getArtList". One entry for each call. */
   callsTo(name: string): unknown[][]
   fire<N extends EventName>(name: N, ...payload: EventPayload<N>): void
 }
@@ -33,8 +33,8 @@ async function postOnce(...[path, body, Authorization]: PostOnce) {
 }
 
 /**
- * A fake host for component tests. Requests for which the test sets no answer fail, with an error that names them.
- * Errors have the same prefix as those of a real host.
+ * A fake host for component tests. If the test sets no answer for a request, the request fails with an error that names
+ * it. Only `auth.postOnce` works without an answer.
  */
 export function createFakeBridge(answers: FakeAnswers = {}): FakeBridge {
   const calls: FakeBridge['calls'] = []

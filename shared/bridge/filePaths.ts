@@ -7,8 +7,8 @@ declare global {
 let lastHeld = 0
 
 /**
- * Web pages can't read the path of a file that was dropped on them. So the page stores the file in the global `heldFiles`
- * under a number, and the host reads the path through the browser.
+ * Web pages can't read the path of a file that was dropped on them. So the page stores the file in the global
+ * `heldFiles` under a number, and the host reads the path through the browser.
  */
 export const createGetPathForFile = (connection: HostConnection) => async (file: File) => {
   const held = (lastHeld += 1)
@@ -17,7 +17,7 @@ export const createGetPathForFile = (connection: HostConnection) => async (file:
   try {
     return (await connection.ask('page.pathOfFile', [held])) as string
   } catch (error) {
-    console.warn(`Nobody knows where ${file.name} lies:`, error)
+    console.warn(`Could not read the path of ${file.name}:`, error)
     return ''
   } finally {
     delete files[held]

@@ -2,7 +2,7 @@ import type { Artwork, ProcessingMode, RemoteEntry, ServerSync } from '../artwor
 import type { TvKey } from '../tvKeys'
 import type { ArtworkRecipe, CollageRecipe, CropPct, Orientation } from './pictures'
 
-/** A file of a collection in the library. Times are ISO 8601 strings in UTC. */
+/** A file of a collection in the library. Times are ISO 8601 strings in UTC, except `mtimeMs`. */
 export interface LocalArtifact {
   assetId: string
   collectionId: string
@@ -13,7 +13,8 @@ export interface LocalArtifact {
   trackAsDistinctVariant: boolean
   processingMode: ProcessingMode | null
   /**
-   * The part of the file that shows the picture, without mat and background. Missing in records of earlier versions.
+   * The part of the file that shows the picture, without mat and background. Missing if the picture fills the file, and
+   * in records of earlier versions.
    */
   pictureArea?: CropPct | null
   sourceImageId: string | null
@@ -73,14 +74,14 @@ export interface CollectionSummary {
   emoji: string
   description: string
   color: string
-  /** Always empty, because the window loads the account's list of pictures itself. */
+  /** `images` and `remoteImages` are always empty, because the window loads the account's list of pictures itself. */
   images: Artwork[]
   remoteImages: Artwork[]
   localArtifacts: LocalArtifact[]
   type: CollectionType
   conversionStatus: ConversionState
   shareDisabled: boolean
-  /** When the collection was created. Like `updatedAt`, this is in milliseconds since 1970. */
+  /** In milliseconds since 1970, like `updatedAt`. */
   createdAt: number
   updatedAt: number
   isSystemCollection: boolean
@@ -173,8 +174,8 @@ export interface SyncStatusItem {
   version?: string
   error: string | null
   /**
-   * True if a sync has sent the picture to the TV. False if the picture was already on the TV, for example because the
-   * user had sent it on its own.
+   * True if a sync has sent the picture to the TV. False if the user had already sent it on its own, or if it couldn't
+   * be sent.
    */
   ownedUpload: boolean
 }
@@ -186,8 +187,8 @@ export interface PiecesToClear {
   /** The pieces' dates by their content ids. Null on TVs that list no dates. */
   pieces: Record<string, string | null>
   /**
-   * The ids of pieces without a date that the TV may already have deleted, because it hasn't confirmed the deletion.
-   * Photos from a phone may have these ids now.
+   * The ids of pieces without a date whose deletion the TV hasn't confirmed. If the TV has deleted them, photos from a
+   * phone may have these ids now.
    */
   uncertain?: readonly string[]
 }
@@ -224,7 +225,7 @@ export interface CollectionSyncRequest {
   /** The TV that gets the collection. It needn't be the connected TV. */
   tvKey: TvKey
   resume?: boolean
-  /** Earlier versions used this instead of `clearScope`. True means "all". */
+  /** If `clearScope` is missing, true means "all". Earlier versions had no `clearScope`. */
   clearExisting?: boolean
   clearScope?: ClearScope | null
   remoteImages?: Artwork[]
@@ -246,7 +247,10 @@ export interface SyncTarget {
   tvKey: TvKey
 }
 
-/** The result of a sync that the user stopped before anything was stored or deleted. */
+/**
+ * The result of a sync that was stopped before anything was stored or deleted, or whose collection was deleted in the
+ * meantime.
+ */
 export interface CancelledSync extends SyncTarget {
   state: 'cancelled'
   tvName: string

@@ -3,7 +3,10 @@ import type { Frame } from './wire'
 
 export type Listener = (...payload: unknown[]) => void
 
-/** Carries messages between a page and its host, in the order in which they were sent. */
+/**
+ * Carries messages between a page and its host. They arrive in the order in which they were sent, except for blocking
+ * requests.
+ */
 export interface HostChannel {
   send(frame: Frame): void
   onFrame(listener: (frame: Frame) => void): void
@@ -52,7 +55,6 @@ export class Listeners {
   }
 }
 
-/** Sends requests, matches their answers, and passes events to listeners, all over one channel. */
 export class PageConnection implements HostConnection {
   private readonly waiting = new Map<
     number,

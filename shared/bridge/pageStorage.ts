@@ -1,6 +1,6 @@
 import type { HostConnection } from './pageConnection'
 
-/** Answers the host's requests for entries of the page's local storage. */
+/** Lets the host read the page's local storage, which contains the saved TVs of earlier versions. */
 export function answerLocalStorageReads(connection: HostConnection): void {
   connection.listen('page.onStorageWanted', (id, keys) => {
     const values = (keys as string[]).map((key) => localStorage.getItem(key))

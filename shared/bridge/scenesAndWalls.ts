@@ -45,8 +45,8 @@ export interface Scene {
 }
 
 /**
- * A new item of a scene. It is a piece that is on the TV, or a picture (`source`) that is uploaded when the scene is
- * shown for the first time.
+ * An item of a scene that is to be saved. It is a piece that is on the TV, or a picture (`source`) that is uploaded
+ * when the scene is shown for the first time.
  */
 export interface SceneSaveItem {
   tvKey: TvKey
@@ -74,8 +74,8 @@ export interface SceneShowResult {
   tvKey: TvKey
   success: boolean
   /**
-   * True if the scene wasn't shown on this TV. With the `reason` "not-in-art-mode", somebody is watching TV on it.
-   * Without a reason, other art was chosen for the TV meanwhile.
+   * True if the host has decided not to show the scene on this TV. With the `reason` "not-in-art-mode", somebody is
+   * watching TV on it. Without a reason, other art was chosen for the TV meanwhile.
    */
   skipped?: true
   reason?: 'not-in-art-mode'
@@ -109,7 +109,10 @@ export interface SceneTvArt {
   items: SceneTvPiece[]
 }
 
-/** Which part of a picture a wall shows: the zoom (1 or more), and the centre as fractions of the picture's size. */
+/**
+ * Which part of a picture a wall or a TV shows: the zoom (1 or more), and the centre as fractions of the picture's
+ * size.
+ */
 export interface WallFraming {
   zoom?: number
   cx?: number

@@ -6,9 +6,9 @@ export interface TransferResult {
   success: true
   content_id?: string
   category_id?: string
-  /** The date that Orvella sent with the picture. Null on TVs that accept no date. */
+  /** The date that Orvella has sent with the picture. Null if the TV ignores such dates, so that none was sent. */
   image_date: string | null
-  /** The piece's date in the TV's list. Null if the TV doesn't list the piece with the date that was sent. */
+  /** The piece's date in the TV's list. Null if it isn't known. */
   version: string | null
   width: number | null
   height: number | null

@@ -12,13 +12,9 @@ export interface SavedTv {
   customName: string | null
   modelName: string | null
   deviceName: string | null
-  /** `frameTVSupport` and `artModeSupport` are stored exactly as the TV sent them. */
+  /** The next five fields describe the TV's model. They are stored unchecked, so they can have any type. */
   frameTVSupport: unknown
   artModeSupport: unknown
-  /**
-   * `_detectedModelYear`, `_detectedModel` and `_is2024OrNewer` describe the TV's model. Orvella determines them while
-   * connecting, and stores them unchanged.
-   */
   _detectedModelYear: unknown
   _detectedModel: unknown
   _is2024OrNewer: unknown

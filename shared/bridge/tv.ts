@@ -9,7 +9,7 @@ export interface TvDeviceInfo {
   id: string
   manufacturer: string
   type: string | null
-  /** A string or a boolean, as the TV sent it. */
+  /** A string or `true`, as the TV sent it. Null if the TV sent `false` or nothing. */
   frameTVSupport: unknown
   isFrame: boolean
   firmwareVersion: string | null
@@ -28,7 +28,7 @@ export interface DiscoveredTv {
   port: number
 }
 
-/** A saved or discovered TV, in the form that every request about a TV accepts. */
+/** A saved or discovered TV, in the form that requests such as `tvArt.getArtList` accept. */
 export interface TvRecord {
   ip: string
   id?: string | null
@@ -139,7 +139,7 @@ export interface TvMessage {
   [field: string]: unknown
 }
 
-/** The answer of the TV's art app, with the TV's own field names. */
+/** An answer or an event of the TV's art app, with the TV's own field names. */
 export interface TvAnswer {
   event?: string
   id?: string
@@ -175,12 +175,12 @@ export interface DisplayLabels {
 
 export type LabelledTvArtItem = TvArtItem & DisplayLabels
 
-/** Reported when a TV shows another piece, or when its pieces have changed. */
+/** Reported when a TV may show another piece, or when its pieces have changed. */
 export interface TvArtChange {
   tvKey: TvKey
   /**
-   * The ids of pieces that were added or deleted. Empty if the TV hasn't reported the ids. Missing if the TV has only
-   * changed what it shows.
+   * The ids of pieces that were added or deleted. Empty if the ids aren't known. Missing if only the piece on the
+   * screen may have changed.
    */
   pieces?: readonly string[]
 }
@@ -267,7 +267,7 @@ export interface ArtmodeSetting {
 
 export interface ArtmodeStatus {
   value?: string
-  /** True if the value comes from the TV's last event, not from an answer. */
+  /** True if the TV hasn't answered. `value` is then the last status that it has reported. */
   cached?: true
   updatedAt?: number
   [field: string]: unknown

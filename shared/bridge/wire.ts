@@ -100,7 +100,7 @@ function put(root: unknown, path: Path, value: unknown): void {
   }
 }
 
-/** The answer to a failed request: a message for the user and, if the error has one, its code for the page's logic. */
+/** The answer to a failed request: the error's message, and the error's code if it has one. */
 export function createFailureAnswer(requestId: number, requestName: string, error: unknown): Failure {
   const code = isObject(error) && stringOrNull(error.code)
   const text = errorTextForPage(requestName, error)

@@ -4,7 +4,7 @@ const MAX_WRAPPERS = 3
 
 /**
  * Removes the address of the account server's image proxy from a picture's address. Recipes store the original address,
- * because the address of the proxy differs between devices.
+ * because the proxy may have another address on another device.
  */
 export function unwrapImageProxyUrl<T>(url: T): T | string {
   let address: T | string = url
