@@ -16,6 +16,7 @@ export interface WallRect {
  * TVs.
  */
 export interface WallRegion extends Rect {
+  /** The rectangle around all screens of the wall. */
   bounds: WallRect
   /** Pixels of the picture for each centimetre of the wall. */
   scale: number

@@ -45,7 +45,7 @@ const newcomer = artist('Wenna Hartigal', 1996, null)
 
 /**
  * The artists that the account server lists. Some have only few works and the last has none, so that tests can open
- * artists' pages of any length.
+ * artists' pages of different lengths.
  */
 export const listedArtists: readonly Artist[] = [
   ...artists,

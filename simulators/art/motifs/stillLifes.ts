@@ -26,7 +26,7 @@ const rooms = [
 ]
 const fruit = parseColours('#d9792b', '#e3b23c', '#a8352c', '#8fa044', '#c65a3a')
 
-/** Half the width of a vessel at a height between 0 (foot) and 1 (rim). */
+/** Half the width of a thing at a height between 0 (foot) and 1 (top), as a fraction of `Thing.width`. */
 type Outline = (height: number) => number
 
 const outlines: Outline[] = [
