@@ -200,7 +200,7 @@ export const bridgeGroups = {
     update: request<(id: string, updates: Partial<Automation>) => Automation>(),
     delete: request<(id: string) => { ok: true }>(),
     runNow: request<(id: string) => AutomationRunResult>(),
-    /** Sent after any change to the automations: by a run, the account or a user. */
+    /** Sent after a user, the account or the end of a run has changed an automation. */
     onChanged: event<[]>(),
   },
 
@@ -555,7 +555,6 @@ type CollectionNames = (typeof earlierMemberNames)['collections']
 
 export type GroupName = keyof Groups
 
-/** The type of the page's `hostBridge`. */
 export type HostBridge = {
   readonly [G in GroupName]: { readonly [M in keyof Groups[G]]: PageSide<Groups[G][M]> }
 } & PageValues & {

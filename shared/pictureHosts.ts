@@ -1,4 +1,4 @@
-/** Hosts whose pictures need special treatment. Tests replace them by the hosts of the simulated home. */
+/** Hosts whose pictures need special treatment. */
 export const pictureHosts = {
   /** The Art Institute of Chicago. Its image service only answers requests from the account server's image proxy. */
   museumDomain: 'artic.edu',

@@ -145,7 +145,7 @@ export interface Automation {
    * has had that run, use `hasOneTimeRunStarted`.
    */
   enabled: boolean
-  /** True if the automation runs at set times, false if only the user starts it. */
+  /** True if the automation runs at set times, false if it runs only when somebody starts it. */
   scheduled: boolean
   runType: RunType
   cronExpression: string

@@ -13,7 +13,6 @@ import type { CollageSettings } from './settings'
 import { normalizeCollageSettings } from './settings'
 import { getCollageTemplate } from './templates'
 
-/** How the host renders a collage. */
 export interface CollageRenderOptions {
   orientationMode?: OrientationMode
   collage?: Partial<CollageSettings> | null
