@@ -22,3 +22,8 @@ test('a wall with two rows of TVs is listed row by row', () => {
   const hung = wall(['a', 150, 90], ['b', 0, 95], ['c', 150, -3], ['d', 0])
   expect(keys(groupTvsByWall(tvs, [hung], null).walls[0]!.tvs)).toBe('dcba')
 })
+
+test('a TV without a wall is listed even if a TV of a wall had its address before', () => {
+  const moved = { ip: 'ip a', deviceKey: 'b' }
+  expect(keys(groupTvsByWall([tvs[0]!, moved], [wall(['a', 0])], null).loose)).toBe('b')
+})

@@ -25,6 +25,6 @@ export function groupTvsByWall(
     wall,
     tvs: panelsInReadingOrder(wall.panels).flatMap(({ tvKey }) => byKey.get(tvKey) ?? []),
   }))
-  const hung = new Set(groups.flatMap((group) => group.tvs.map(({ ip }) => ip)))
-  return { loose: tvs.filter(({ ip }) => !hung.has(ip)), walls: groups }
+  const hung = new Set(groups.flatMap((group) => group.tvs.map(tvKeyOf)))
+  return { loose: tvs.filter((tv) => !hung.has(tvKeyOf(tv))), walls: groups }
 }
