@@ -393,3 +393,14 @@ test('the settings of each piece are requested once, and only while nothing is s
   expect(callsTo('tvArt.getPhotoFilters')).toHaveLength(1)
   expect(tvArt.itemSettings.state.get().photoFilters).toHaveLength(9)
 })
+
+test('a piece whose matte was changed before its photo filter was known is still asked for its filter', async () => {
+  const { tvArt, listed, callsTo } = await open({
+    tvArt: { applyMatteBulk: (_tv, ids) => ({ updatedContentIds: [...ids], failed: [] }) },
+  })
+  tvArt.setSelected(listed('MY_F1'))
+  await tvArt.applyMatteToSelected('modern', 'navy')
+  tvArt.setSelected([])
+  await settle(250)
+  expect(callsTo('tvArt.getArtItemSettings').at(-1)![1]).toEqual(['MY_F1', 'MY_F4'])
+})

@@ -51,8 +51,8 @@ export class TvArtItemSettings {
   })
   private cache = new Map<string, TvPieceSettings>()
   /**
-   * The content ids of the pieces whose settings are known from an answer or from the TV's list. `requestForScope`
-   * skips these pieces.
+   * The content ids of the pieces whose photo filter was requested before, is in the TV's list, or was chosen here.
+   * `requestForScope` skips these pieces.
    */
   private asked = new Set<string>()
   private inScopeRead = 0
@@ -142,7 +142,8 @@ export class TvArtItemSettings {
   /** Records a matte that the TV has accepted, so that the TV isn't asked again. */
   recordMatte(contentIds: readonly string[], matteId: string): void {
     const { inScope, selected } = this.state.get()
-    for (const contentId of contentIds) this.note({ contentId, matteId })
+    for (const contentId of contentIds)
+      this.cache.set(contentId, { ...this.cache.get(contentId), contentId, matteId })
     this.update({
       inScope: withMatteForIds(inScope, contentIds, matteId),
       selected: withMatteForIds(selected, contentIds, matteId),
