@@ -4,14 +4,14 @@ import type { TvKey } from '../../shared/tvKeys'
 import { hostBridge } from '../bridge'
 
 /**
- * The TV that was last open in the window, with the state of its connection. It only decides what the window shows
- * first. Code that sends a picture or changes a TV gets that TV as an argument instead.
+ * The TV whose screen was last open in the window, with the state of its connection. The window suggests this TV, for
+ * example for the sync of a collection. Requests need the TV that they are for as an argument.
  */
 export interface ConnectedTv {
   state: TvConnectionState
   ip: string | null
   tvKey: TvKey | null
-  /** False until the host's first answer says which TV is connected. */
+  /** False until the host's first answer or event. */
   isKnown: boolean
 }
 

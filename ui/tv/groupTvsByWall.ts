@@ -10,7 +10,7 @@ interface TvGroups {
 }
 
 /**
- * Groups TVs by wall. The TVs of a wall are listed in the order in which they hang. Of the TVs without a wall, the
+ * Groups TVs by wall. The TVs of a wall are listed row by row, from left to right. Of the TVs without a wall, the
  * primary one comes first.
  */
 export function groupTvsByWall(

@@ -35,7 +35,7 @@ export function TvScreenRoute({ shown = null }: { shown?: TvKey | null }) {
   return <TvScreen key={tvKey} {...{ tvKey, saved }} />
 }
 
-/** The screen with all art on one TV. */
+/** The screen with the art on one TV. */
 function TvScreen({ tvKey, saved }: { tvKey: TvKey; saved: WindowTv | undefined }) {
   const tv = useStableTv(saved ?? { ip: '', deviceKey: tvKey })
   const isSaved = saved !== undefined
@@ -99,7 +99,10 @@ function TvScreen({ tvKey, saved }: { tvKey: TvKey; saved: WindowTv | undefined 
   )
 }
 
-/** The area with the art. It gets the focus if a focused element disappears, such as the "Connect" button. */
+/**
+ * The area with the art. When it appears, it gets the focus if the focused element disappears at the same time, such as
+ * the "Connect" button.
+ */
 function Content({ place, children }: { place: RefObject<HTMLDivElement | null>; children: ReactNode }) {
   useInheritedFocus(place)
   return (

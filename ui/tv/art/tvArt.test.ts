@@ -199,11 +199,11 @@ test('requests contain the dates of the pieces; a piece that was replaced stays 
   expect(said().error).toEqual([gone, gone, gone])
   expect(reads()).toBe(4)
 
-  // A new piece gets the id of a selected one. The user hasn't selected the new piece, so it must be deselected.
   await settle()
   deselect.mockClear()
   await tvArt.reloadAll()
   expect(deselect).not.toHaveBeenCalled()
+  // A new piece gets the id of a selected one. The user hasn't selected the new piece, so it must be deselected.
   dated[0] = piece('MY_F1', { image_date: '2026:01:02 03:04:06' })
   await tvArt.reloadAll()
   expect(deselect).toHaveBeenCalledOnce()
@@ -373,7 +373,7 @@ test('the TV isn’t asked what it shows while nobody sees the window, but once 
   expect(asked()).toBe(1)
 })
 
-test('the settings of each piece are requested once, and only while nothing is selected', async () => {
+test('the filters request the settings of each photo once, and only while nothing is selected', async () => {
   const { tvArt, listed, callsTo } = await open()
   const asked = () => callsTo('tvArt.getArtItemSettings').map(([, ids]) => ids)
   await settle(249)

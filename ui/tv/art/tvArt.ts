@@ -70,23 +70,17 @@ export class TvArt {
   private selection: readonly TvPiece[] = []
   private settleTimer: number | undefined
   private lateListTimer: number | undefined
-  /**
-   * Increases when `reloadAll` starts and when the connection to the TV is lost. Answers to earlier requests are then
-   * ignored.
-   */
+  /** The answer to a request for the list is ignored if this number has increased since the request. */
   private listRead = 0
   private currentArtRead = 0
   /** True if the art may have changed since the list was last requested. */
   private isOutdated = false
   /**
-   * The value that `listRead` had when the running `refreshList` started. Null if `refreshList` isn't running. Prevents
-   * two runs at the same time.
+   * The value that `listRead` had when `refreshList` last started. Null once that run is complete. Prevents two runs at
+   * the same time for the same `listRead`.
    */
   private refreshing: number | null = null
-  /**
-   * The content ids of all pieces that were removed since the screen opened, oldest first. An id can occur twice,
-   * because TVs reuse the ids of deleted pieces.
-   */
+  /** The content ids of the pieces that `remove` has removed, oldest first. An id can occur more than once. */
   private readonly removed: string[] = []
 
   constructor(
@@ -118,8 +112,8 @@ export class TvArt {
   }
 
   /**
-   * Call this when the connection to the TV is ready, and when it is lost. Loads all art each time it is ready, because
-   * others may have changed the art in the meantime.
+   * Call this when the connection to the TV becomes ready, and when it is lost. Loads all art again for each new
+   * connection, because a phone may have changed the art in the meantime.
    */
   loadWhileUsable(isUsable: boolean): void {
     this.isUsable = isUsable
@@ -155,7 +149,10 @@ export class TvArt {
     this.refreshing = null
   }
 
-  /** Reads the whole list, the thumbnails and the settings from the TV. Meanwhile, `isLoading` is true. */
+  /**
+   * Reads the TV's list and its current piece. Meanwhile, `isLoading` is true. Unlike `refreshList`, first forgets all
+   * thumbnails.
+   */
   async reloadAll(): Promise<void> {
     const read = ++this.listRead
     this.isOutdated = false
@@ -288,7 +285,7 @@ export class TvArt {
   private async changeSelected(
     what: 'mat' | 'filter',
     steps: {
-      /** Returns false for pieces that don't support mattes or filters. These pieces are skipped. */
+      /** Whether a piece supports the change. Other pieces are skipped. If missing, all pieces are changed. */
       accepts?(item: TvPiece): boolean
       change(contentIds: string[], dates: ReturnType<typeof datesOf>): Promise<BulkArtChangeResult>
       changed(contentIds: string[]): void
@@ -328,7 +325,6 @@ export class TvArt {
     })
   }
 
-  /** Called when a request has failed because the piece is no longer on the TV. */
   private tellPieceIsGone(): void {
     toast.error(PIECE_GONE_MESSAGE)
     void this.refreshList()
@@ -358,7 +354,7 @@ export class TvArt {
     if (this.selection.length > 0) void this.itemSettings.requestForSelected(this.selected)
   }
 
-  /** Removes pieces that are no longer on the TV from the list and the selection. */
+  /** Removes pieces from the screen, not from the TV. */
   private remove(pieces: readonly Pick<TvPiece, 'id'>[]): void {
     if (pieces.length === 0) return
     const contentIds = pieces.map(({ id }) => id)
@@ -373,7 +369,7 @@ export class TvArt {
     this.requestSettingsSoon()
   }
 
-  /** Returns a function that returns the ids of all pieces that were removed after this call. */
+  /** Returns a function that says which pieces `remove` has removed since `followRemovals` was called. */
   private followRemovals(): () => ReadonlySet<string> {
     const { length } = this.removed
     return () => new Set(this.removed.slice(length))
@@ -431,8 +427,8 @@ export class TvArt {
   }
 
   /**
-   * Called when the TV shows a piece that isn't in the list yet. The event has only the piece's id, so the TV is asked
-   * for the details.
+   * Called when the TV shows a piece that isn't in the list yet. Requests the piece's details, because the TV's event
+   * contains only a few.
    */
   private async showNewPiece(told: CurrentArt): Promise<void> {
     const read = ++this.currentArtRead
@@ -452,18 +448,15 @@ export class TvArt {
     this.requestSettingsSoon()
   }
 
-  /**
-   * Sets the current piece. Running requests for the current piece are ignored, because they may return the previous
-   * one.
-   */
+  /** Ignores the answers to earlier requests for the current piece, because they may contain the previous one. */
   private setCurrentArt(currentArt: CurrentArt | null): void {
     this.currentArtRead++
     this.update({ currentArt })
   }
 
   /**
-   * Requests the settings of the listed pieces after a short pause. While pieces are selected, nothing is requested:
-   * the filters, which need these settings, are hidden then.
+   * Requests the settings of the pieces in the current scope after a short pause. While pieces are selected, nothing is
+   * requested: the filters, which need these settings, are hidden then.
    */
   private requestSettingsSoon(): void {
     window.clearTimeout(this.settleTimer)

@@ -58,8 +58,8 @@ export function changeTvArtFilter<Field extends keyof TvArtFilters>(
 }
 
 /**
- * Resets filters whose option is no longer offered. Otherwise, the list could be empty, and the user wouldn't see which
- * filter causes that.
+ * Resets the matte type and colour if no piece has them any more, and the photo filter if the TV doesn't offer it.
+ * Otherwise, the list could be empty.
  */
 export function resetMissingFilters(
   filters: TvArtFilters,

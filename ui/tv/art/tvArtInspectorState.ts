@@ -2,8 +2,8 @@ import type { SettingsByContentId, TvPiece } from './tvPieces'
 import { parseMatteId, type ParsedMatteId } from '../mattes/mattes'
 
 /**
- * Compares a value of several pieces, for example their matte. "uniform": all pieces have the same `value`. "mixed":
- * the values differ, and `value` is null. "empty": there are no pieces.
+ * The result of comparing one property of several pieces, for example their matte. "uniform": all pieces have the same
+ * `value`. "mixed": the values differ, and `value` is null. "empty": there are no pieces.
  */
 export interface UniformValue {
   kind: 'empty' | 'uniform' | 'mixed'

@@ -13,7 +13,7 @@ import {
 import { FALLBACK_PHOTO_FILTERS } from './photoFilters'
 
 interface ItemSettingsState {
-  /** The settings of all pieces in the current scope ("My Photos" or store). The filters and their counts use them. */
+  /** The settings of the pieces in the current scope ("My Photos" or store). The filters and their counts use them. */
   inScope: SettingsByContentId
   inScopeStatus: 'idle' | 'loading' | 'success' | 'error'
   /** The settings of the selected pieces. */
@@ -37,10 +37,7 @@ const listedSettings = (item: TvPiece): ArtItemSettings => ({
   filterError: null,
 })
 
-/**
- * The mattes and photo filters of the pieces on one TV. They are requested once for each piece, and again when the user
- * selects the piece.
- */
+/** The mattes and photo filters of the pieces on one TV. Known ones are requested again only for selected pieces. */
 export class TvArtItemSettings {
   readonly state = new Observable<ItemSettingsState>({
     inScope: none,
@@ -61,7 +58,7 @@ export class TvArtItemSettings {
 
   constructor(private readonly tv: WindowTv) {}
 
-  /** Forgets all settings, except those that this list contains. */
+  /** Replaces the cached settings of all pieces by those that this list contains. */
   resetToList(items: readonly TvPiece[]): void {
     this.inScopeRead++
     this.cache = new Map()
@@ -114,7 +111,7 @@ export class TvArtItemSettings {
     this.inScopeRead++
   }
 
-  /** Requests the settings of the selected pieces, even if they are known: others may have changed them. */
+  /** Requests the settings of the selected pieces, even if they are known: a phone may have changed them. */
   async requestForSelected(items: readonly TvPiece[]): Promise<void> {
     const read = ++this.selectedRead
     const { selected: known } = this.state.get()

@@ -28,7 +28,6 @@ export function getTvArtDisplayTitle(item: Described = {}): string {
   )
 }
 
-/** The second line below a piece's title: its source and its id on the TV. */
 export function getTvArtSourceAndId(item: Described = {}): string {
   return [contentIdOf(item) && trimmedOrNull(item.display_source), contentIdOf(item)]
     .filter(Boolean)

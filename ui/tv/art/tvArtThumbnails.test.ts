@@ -11,8 +11,8 @@ const listed = (count: number) =>
   ids(count).map((id) => ({ id, content_id: id, image_date: `date of ${id}` }) as unknown as TvPiece)
 
 /**
- * Creates the thumbnails of a TV on which no pieces are listed yet. Requests to the TV wait until the test calls
- * `answer`. `cached` are the pictures in the host's cache, by content id.
+ * Creates the thumbnails of a TV whose art list is empty. Requests to the TV wait until the test calls `answer`.
+ * `cached` are the pictures in the host's cache, by content id.
  */
 function open(cached: Record<string, string> = {}) {
   const waiting: { id: string; answer(picture: string | null): void }[] = []
@@ -166,7 +166,7 @@ test('cached thumbnails appear all at once, and the TV is not asked for them', a
 
 test('thumbnails that were read from the cache for an older list are ignored', async () => {
   const items = listed(3)
-  const { thumbnails } = open({ MY_F0: 'of the other TV' })
+  const { thumbnails } = open({ MY_F0: 'old picture' })
   const reading = thumbnails.showCached(items)
   thumbnails.forgetAll()
   await reading

@@ -18,7 +18,7 @@ class Round {
   /** The running request for each piece. Answers to earlier requests for the same id are ignored. */
   readonly inFlight = new Map<string, object>()
   readonly attempts = new Map<string, number>()
-  readonly retries = new Map<string, number>()
+  readonly retryTimers = new Map<string, number>()
   readonly givenUp = new Set<string>()
   /**
    * True once the art list has been read. No thumbnail is requested before that: TVs reuse ids, so a request without
@@ -61,7 +61,7 @@ export class TvArtThumbnails {
 
   /** Drops all waiting requests, and ignores answers that still arrive. */
   cancelRequests(): void {
-    for (const timer of this.round.retries.values()) window.clearTimeout(timer)
+    for (const timer of this.round.retryTimers.values()) window.clearTimeout(timer)
     this.round = new Round()
   }
 
@@ -112,7 +112,7 @@ export class TvArtThumbnails {
     if (
       this.pictures.has(contentId) ||
       round.inFlight.has(contentId) ||
-      round.retries.has(contentId) ||
+      round.retryTimers.has(contentId) ||
       round.givenUp.has(contentId)
     )
       return
@@ -184,13 +184,13 @@ export class TvArtThumbnails {
       return
     }
     const retry = () => {
-      round.retries.delete(contentId)
+      round.retryTimers.delete(contentId)
       if (this.pictures.has(contentId) || round.givenUp.has(contentId)) return
       round.queue.add(contentId)
       round.isRunning = true
       this.pump(round)
     }
-    round.retries.set(contentId, window.setTimeout(retry, retryAfterMs * attempts))
+    round.retryTimers.set(contentId, window.setTimeout(retry, retryAfterMs * attempts))
   }
 
   private tell(contentIds: Iterable<string>): void {

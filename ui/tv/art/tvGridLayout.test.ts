@@ -14,7 +14,7 @@ test('finds the rows that overlap the visible area', () => {
   expect(rowsWithin(layout, 5000, 6000)).toEqual({ first: 7, end: 7 })
 })
 
-test('a drag selects tiles, but not from the gaps between them or the empty space after the last', () => {
+test('a drag selects the tiles that it touches, and none if it touches only a gap', () => {
   const touch = (left: number, top: number, right: number, bottom: number) =>
     tilesTouching(layout, { left, top, right, bottom })
   expect(touch(210, 10, 230, 130)).toEqual([1, 4])

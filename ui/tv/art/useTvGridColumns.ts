@@ -15,10 +15,13 @@ import {
   TV_GRID_NARROW_WIDTH,
 } from './tvGridColumns'
 
-/** The attribute with a tile's content id. The animation finds tiles by it after the number of columns has changed. */
+/**
+ * The attribute with a tile's content id. When the number of columns changes, the animation that moves the tiles finds
+ * them by this attribute.
+ */
 export const tileKeyAttribute = 'data-content-id'
 
-/** The number of columns in the grid, and the controls with which the user changes it. */
+/** The grid's width and number of columns, and the props for `GridZoom`, with which the user changes that number. */
 export function useTvGridColumns(
   area: RefObject<HTMLElement | null>,
   orientation: Orientation,

@@ -205,7 +205,7 @@ function NowShowing({ tv, isReady, portrait }: NowShowingProps) {
   )
 }
 
-/** A TV's record with fields that only some versions of Orvella have saved. */
+/** A TV's record, with fields that Orvella no longer saves. Only old records have them. */
 type Described = WindowTv & { discovered?: string | number; deviceInfo?: { version?: string } | null }
 
 function About({ tv, name, tvIcon }: { tv: Described; name: string; tvIcon: ReactNode }) {

@@ -38,7 +38,6 @@ export function useCurrentPiece(tv: WindowTv, isReady: boolean) {
   return { piece, preview, isLoading }
 }
 
-/** The title and subtitle for the piece that the TV shows. */
 export function titleAndSubtitleOf(piece: CurrentPiece | null): { title: string; subtitle: string } {
   const name = piece?.title || piece?.file_name
   return {

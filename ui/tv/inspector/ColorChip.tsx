@@ -7,7 +7,7 @@ interface ColorChipProps {
   color: (typeof FALLBACK_MATTE_COLORS)[number]
   isActive: boolean
   isDisabled?: boolean
-  /** True if no listed piece has a matte in this colour. */
+  /** True if no piece in the open section ("My Photos" or the store) has a matte in this colour. */
   isDimmed?: boolean
   onChoose(): void
 }

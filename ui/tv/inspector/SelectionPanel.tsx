@@ -33,7 +33,7 @@ interface Choices {
   filterId: string | null
 }
 
-/** The initial choices: the matte and photo filter that all selected pieces have. Null where the pieces differ. */
+/** The initial choices: the matte and photo filter that all selected pieces have in common, if any. */
 function choicesOf({ matte, filter }: OpenTvArt['inspectorState']): Choices {
   return {
     matteType: matte.parsed?.typeId ?? null,

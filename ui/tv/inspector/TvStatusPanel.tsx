@@ -63,8 +63,8 @@ export function TvStatusPanel({ art, status, portrait }: TvStatusPanelProps) {
 }
 
 /**
- * Automations run on the primary TV unless they name another one. So they are listed only if this TV is the primary
- * one.
+ * Lists all automations, but only on the screen of the primary TV, because automations run there unless they name other
+ * TVs.
  */
 export function AutomationsPanel({
   automations,

@@ -3,7 +3,7 @@ type Answer = Readonly<Record<string, unknown>>
 const asAnswer = (value: unknown) => (typeof value === 'object' ? (value as Answer | null) : null)
 const names = ['value', 'status', 'mode', 'artmode', 'artmode_status', 'art_mode_status']
 
-/** The Art Mode status as one word. TVs answer in many different forms. */
+/** The Art Mode status as a text such as "On". TVs answer in many different forms. */
 export function getArtModeStatusLabel(answer: unknown): string {
   const status = asAnswer(answer)
   const data = asAnswer(status?.data)

@@ -28,7 +28,7 @@ export interface Slot extends Rect {
 /** How a TV draws one of its own mattes. */
 export interface MatteGeometry {
   matVisible: boolean
-  /** The area that the picture covers, including parts that the matte hides. */
+  /** The area that the picture has to cover, including parts that the matte hides. */
   artworkRect: Rect
   slots: Slot[]
   openingStroke: string
@@ -112,7 +112,7 @@ export function getMatteGeometry(type: unknown, isPortrait = false): MatteGeomet
 }
 
 /**
- * The area that the picture covers if all slots show parts of the same picture. It is `artworkRect`, enlarged in one
+ * The area that the picture covers if all slots together show one large picture. It is `artworkRect`, enlarged in one
  * direction if the picture has other proportions.
  */
 export function sharedPictureArea(
@@ -137,7 +137,7 @@ export function slotSizeInPercent({ width, height, aspectRatio }: Slot, aspect: 
 
 /**
  * The position and size of the picture relative to a slot, in percent of the slot's width and height. Null if they
- * depend on the size of the picture, which isn't known yet.
+ * depend on the size of the picture, which isn't known.
  */
 export function pictureInSlot(
   slot: Slot,

@@ -9,7 +9,7 @@ import type { PictureSize } from './matteGeometry'
 const remembered = 300
 const sizes = new Map<string, PictureSize | Promise<PictureSize>>()
 
-/** Measures each picture only once, even if several components show it. */
+/** Components that show the same picture share one measurement. */
 function sizeOf(src: string): PictureSize | Promise<PictureSize> {
   const known = sizes.get(src)
   if (known) return known
@@ -25,7 +25,10 @@ function remember(src: string, size: Promise<PictureSize>) {
   if (sizes.size > remembered && oldest !== undefined) sizes.delete(oldest)
 }
 
-/** The natural size of a picture. Until it is known, returns the size of the previous picture, or null. */
+/**
+ * The natural size of a picture, or 0 × 0 if the picture can't be loaded. Until the size is known, returns the size of
+ * the previous picture, or null.
+ */
 export function usePictureSize(src: string | null | undefined): PictureSize | null {
   const [latest, setLatest] = useState<PictureSize | null>(null)
 

@@ -129,7 +129,7 @@ interface ChoiceProps {
   onChange(value: string): void
 }
 
-/** Shows the options in a row of their own below the label, because there are too many to fit beside it. */
+/** Shows the options in a row of their own below the label, because up to seven options don't fit beside it. */
 function Choice({ label, ...segments }: ChoiceProps) {
   return (
     <div className={styles.choice}>

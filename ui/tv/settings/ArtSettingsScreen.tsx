@@ -7,7 +7,6 @@ import { useStableTv } from '../useStableTv'
 import { useTvAvailability } from '../useTvLiveStates'
 import { ArtSettingsPanel } from './ArtSettingsPanel'
 
-/** The screen with the art settings of one TV. */
 export function ArtSettingsScreen() {
   const { tvKey } = useParams()
   const saved = useStoreState((state) => findTvByKey(state.tvManagement.selectedTVs, tvKey))

@@ -17,7 +17,7 @@ const TV_ORIENTATION_OPTIONS: { label: string; value: OrientationSetting }[] = [
   { label: 'Portrait', value: 'portrait' },
 ]
 
-/** Chooses the orientation of art for a TV: the one that the TV reports, or a fixed one. */
+/** Lets the user choose the orientation of the art for a TV: the one that the TV reports, or a fixed one. */
 export function TvOrientationSetting({ tv }: { tv: WindowTv }) {
   const saved = useStoreState((state) => state.tvManagement.selectedTVs.find((one) => isSameTv(one, tv)))
   const appOrientation = useStoreState((state) => state.orientationMode.value)

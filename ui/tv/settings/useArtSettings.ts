@@ -6,8 +6,8 @@ import type { WindowTv } from '../../window/savedTvs'
 import { isShuffled, settingsByName, slideshowMinutes } from './artSettingsAnswers'
 
 /**
- * The art settings of a TV. `motionTimer` and `slideshowInterval` are in minutes. They are stored as text, like the
- * values in `settingOptions.ts`.
+ * The art settings of a TV. `motionTimer` and `slideshowInterval` are in minutes. They are strings, like the values in
+ * `settingOptions.ts`.
  */
 interface ArtSettingsValues {
   brightness: number
@@ -35,7 +35,6 @@ const untold: ArtSettingsValues = {
 
 const sliderPauseMs = 500
 
-/** The settings that a TV's answer contains. */
 export function artSettingsIn(answer: unknown): Partial<ArtSettingsValues> {
   const settings = settingsByName(answer) ?? {}
   const has = (name: string) => settings[name] != null
@@ -86,7 +85,7 @@ export function useArtSettings(tv: WindowTv, logTag = '[ArtSettings]') {
       setLoading(true)
       const { tvArtSettings } = hostBridge
       const kept = await tvArtSettings.getCachedArtSettings(tv).catch(() => null)
-      // The cache has null for settings that the TV hasn't sent in time.
+      // The cache has null for settings that the TV didn't send.
       const [settings, slideshow] = await Promise.allSettled([
         kept?.artmodeSettings ?? tvArtSettings.getArtmodeSettings(tv),
         kept?.slideshowStatus ?? tvArtSettings.getSlideshowStatus(tv),
