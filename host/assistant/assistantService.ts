@@ -106,7 +106,7 @@ function makeLaunch(host: Pick<Host, 'configuration' | 'desktop'>): AssistantLau
     ...(!folder && process.env.XDG_CONFIG_HOME && { XDG_CONFIG_HOME: process.env.XDG_CONFIG_HOME }),
   }
   const direct = { command: executable, args: [adapterPath], env }
-  // Other programs can't start a launcher inside the sandbox of the Mac App Store build.
+  // The Mac App Store build has its data folder in a sandbox, and other programs can't start a launcher there.
   if (desktop.buildKind === 'mac-app-store') return direct
   try {
     const { platform } = desktop

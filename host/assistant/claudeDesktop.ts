@@ -62,8 +62,8 @@ interface Seen {
 }
 
 /**
- * The state of Orvella's extension in Claude Desktop. While the extension is connected, it counts as installed, even if
- * it isn't found in Claude Desktop's folder.
+ * The state of Orvella's extension in Claude Desktop. If the extension isn't found in Claude Desktop's folder, it
+ * counts as installed while it is connected.
  */
 export function claudeDesktopExtensionState({
   disk,

@@ -284,8 +284,8 @@ export class AssistantControlServer {
 }
 
 /**
- * Throws if an assistant has sent an object where a tool needs a text or a number, which happens sometimes. A number
- * may be sent as text.
+ * Throws if an assistant has sent an object where a tool needs a plain value, which happens sometimes. A number may be
+ * sent as text.
  */
 function assertPlainValues({ inputSchema }: AssistantTool, args: JsonObject): void {
   for (const [name, value] of Object.entries(args)) {
@@ -297,10 +297,7 @@ function assertPlainValues({ inputSchema }: AssistantTool, args: JsonObject): vo
   }
 }
 
-/**
- * The reason for a failure, for the assistant. When a TV has refused a request, the error's own message is only a
- * number.
- */
+/** The error's message, or advice if a TV has refused a request. Such an error's message contains only a number. */
 const reasonOf = (error: unknown): string =>
   hasCode(error, 'TV_REFUSED')
     ? 'the TV refused it. Make sure that its Art Mode works, then try again.'
@@ -327,6 +324,7 @@ function rmQuietly(path: string): void {
   try {
     rmSync(path, { force: true })
   } catch {
-    // No error here: if the old file still exists, creating the new file fails with an error of its own.
+    // The old file does no harm: the server chooses another path for its socket, and writes a new discovery file at
+    // the next start.
   }
 }

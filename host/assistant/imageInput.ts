@@ -17,7 +17,7 @@ import { pathOfLocalFileUrl } from '../../shared/localFileUrl'
 
 /**
  * The largest pictures that an assistant may send, as data and as a file. If you change these limits, also change the
- * error messages that name them.
+ * error messages and the descriptions of tools that name them.
  */
 export const MAX_DATA_BYTES = 30 * 1024 * 1024
 const MAX_FILE_BYTES = 150 * 1024 * 1024
@@ -29,8 +29,8 @@ export interface ImageFile {
   kind: 'file'
   path: string
   /**
-   * Call this when the picture is no longer needed. Deletes the temp file of a picture that was sent as data, unless
-   * another tool call still uses it. A file that the assistant has named is never deleted.
+   * Call this when the picture is no longer needed. Deletes the temp file of a picture that was sent as data or
+   * downloaded, unless another tool call still uses it. A file that the assistant has named is never deleted.
    */
   cleanup(): void
 }
@@ -118,7 +118,8 @@ function fromData(given: string, tempDir: string): ImageFile {
 }
 
 /**
- * How many tool calls use each temp file now. Calls with the same picture share a file, because it is named after its content.
+ * How many tool calls use each temp file now. Calls with the same picture share a file, because it is named after its
+ * content.
  */
 const uses = new Map<string, number>()
 

@@ -6,7 +6,6 @@ import type { AssistantLaunch } from '../../shared/bridge/assistant'
 const LAUNCHER_NAME = 'orvella-mcp'
 const ABOUT = "Starts Orvella's connector for AI apps. Orvella rewrites this file each time it starts."
 
-/** The path of the launcher script in a data folder. */
 export const launcherPath = (dataDir: string, platform: NodeJS.Platform = process.platform): string =>
   join(dataDir, platform === 'win32' ? `${LAUNCHER_NAME}.cmd` : LAUNCHER_NAME)
 
@@ -45,7 +44,7 @@ function readOrNull(file: string): string | null {
   }
 }
 
-/** Quotes a value for the shell. A single quote inside must end the quoted text, be escaped, and start a new one. */
+/** Quotes a value for the shell. Single quotes can't be quoted, so each one stands between two quoted parts. */
 const shQuote = (value: string) => `'${value.replaceAll("'", "'\\''")}'`
 
 export function launcherScript({

@@ -13,8 +13,8 @@ const PREVIEW_PIXELS = 16_383 ** 2
 const LINK_TIMEOUT_MS = 15_000
 
 /**
- * The most characters that all previews of an answer may have. Claude Desktop refuses answers of more than 1 MB, and an
- * answer contains each preview and the text twice.
+ * The most characters that all previews of an answer may have together. Claude Desktop refuses answers of more than
+ * 1 MB, and an answer contains each preview and the text twice.
  */
 const LONGEST_PREVIEWS = 400_000
 
@@ -52,8 +52,8 @@ export const createThumbnailMaker =
 async function read(source: string, contact?: string): Promise<Buffer> {
   const path = pathOfLocalFileUrl(source)
   if (path !== null) return readFile(path)
-  // Web addresses are opened, but plain paths aren't. A collection of another user could contain the path of one of
-  // this user's files, or on Windows a path that connects to another computer.
+  // Web addresses are opened, but plain paths aren't. A server's answer could contain the path of one of the user's
+  // files, or on Windows a path that connects to another computer.
   if (!isWebAddress(source)) throw new Error('Not the address of a picture')
   const response = await fetch(source, {
     signal: AbortSignal.timeout(LINK_TIMEOUT_MS),
@@ -75,11 +75,14 @@ export function previewsThatFitIntoAnswer(previews: (Thumbnail | null)[]): (Thum
   return end < 0 ? previews : previews.slice(0, end)
 }
 
-/** Returns the fields of a tool's result that show the artworks it lists. `previews` has one entry for each artwork. */
+/**
+ * Returns the images for a tool's result that lists artworks, and a note if some images are missing. `previews` has one
+ * entry for each artwork.
+ */
 export function viewImagesFor(previews: (Thumbnail | null)[]) {
   const fitting = previewsThatFitIntoAnswer(previews)
   const shown = fitting.flatMap((preview, index) => (preview ? [index + 1] : []))
-  // The assistant gets only the images that exist. If one is missing, it would take the next image for that artwork.
+  // The assistant gets only the images that exist. Without this note, it would match them with the wrong artworks.
   const note =
     shown.length > 0
       ? `Not all artworks have an image. Counted from 1, the images show these artworks of the list: ${shown.join(', ')}.`

@@ -3,7 +3,7 @@ import { posix } from 'node:path'
 
 interface Place {
   platform: NodeJS.Platform
-  /** The system's temp folder, not the data folder: a socket's path may have only about 100 bytes. */
+  /** The folder for the socket file. Not the data folder, because a socket's path may have only about 100 bytes. */
   tempDir: string
   login: string
   developmentMode: boolean

@@ -11,8 +11,8 @@ import { loggableMessageOf } from '../storage/loggable'
 import { signedInUserId, assertStillSignedIn } from '../account/signedInUser'
 
 /**
- * The two kinds of changes to send: an `edit` is what the user changed about an automation, an `outcome` is the result
- * of its last run.
+ * The two kinds of changes to send: an `outcome` is the result of an automation's last run, an `edit` is any other
+ * change.
  */
 type OwedPart = 'edit' | 'outcome'
 
@@ -29,8 +29,8 @@ interface Services {
 
 /**
  * Keeps the signed-in user's automations the same on this computer and on their account. Changes that are made without
- * an access token, and results of runs that couldn't be sent, are recorded as owed and sent later. All requests to the
- * account run one after another, so that an older list from the account can't undo a newer change.
+ * an access token, and results of runs that couldn't be sent, are recorded as owed and sent later. While a sync runs,
+ * changes to the account wait in a queue, so that the sync's older list can't undo them.
  */
 export class AccountAutomations {
   private readonly queue = new SerialQueue()
@@ -68,8 +68,8 @@ export class AccountAutomations {
         owed.noteSent(userId, automation.id, [])
         return stored
       } catch (error) {
-        // The automation couldn't be stored on this computer, so it is deleted on the account too. Otherwise, the
-        // account would have it twice after the user's next attempt.
+        // The automation couldn't be stored on this computer, so it is deleted on the account. Otherwise, the account
+        // would have it twice after the user's next attempt.
         await this.deleteOnAccount(automation.id).catch(() => {})
         throw error
       }
@@ -335,8 +335,8 @@ export class AccountAutomations {
 const fieldsOf = (patch: Partial<Automation>) => Object.keys(patch) as AutomationField[]
 
 /**
- * The fields with the result of the last run, if the account doesn't have them yet. After the run of a one-time
- * automation, they include `enabled` and `completedAt`.
+ * The fields with the result of the last run, if the account doesn't have them yet. The run of a one-time automation
+ * can also change `enabled` and `completedAt`.
  */
 function outcomeFields(
   { runType, enabled, completedAt }: Automation,

@@ -23,7 +23,7 @@ export async function findArtworkOnTv(
   orientation: string | null | undefined,
   artwork: ArtworkSnapshot,
 ): Promise<ArtworkOnTv | null> {
-  // A file on this computer may have changed since it was sent, so it is always sent again.
+  // A file on this computer may have changed since it was sent. `PictureUploads` finds out, and skips unchanged files.
   if (artwork?.localPath && (await pathExists(await library.currentPathOf(artwork.localPath)))) return null
   const tvKey = tvKeyOf(connection.currentTv)
   const [known] = await sentArt.findTvsWithSameFraming([artwork as Artwork])

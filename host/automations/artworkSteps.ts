@@ -32,7 +32,10 @@ type RandomArtwork = RandomArtworkStep['params']
 
 const noTvArt = 'There is no artwork available on the primary TV for this automation.'
 
-/** Sends a picture to one TV. Shows it only if the TV is in Art Mode, so that no programme is interrupted. */
+/**
+ * Sends a picture to one TV, unless the TV has it already. Shows it only if the TV is in Art Mode, so that no programme
+ * is interrupted.
+ */
 export async function sendAndShowArtwork(run: OneTvRun, artwork: ArtworkSnapshot) {
   const { host, tv, source, log } = run
   const claim = host.artChoices.begin()
@@ -173,7 +176,7 @@ async function selectPiece(
   return isShown
 }
 
-/** Whether the TV is in Art Mode. False if the TV doesn't answer, so that no programme is interrupted. */
+/** Whether the TV is in Art Mode. False if this isn't known, so that no programme is interrupted. */
 async function isArtShown({ connection, source, tv, log }: OneTvRun): Promise<boolean> {
   try {
     const artModeValue = normalizeArtModeStatusValue(await connection().getArtmodeStatus())

@@ -8,7 +8,7 @@ const timing = ['scheduled', 'runType', 'oneTimeAt', 'cronExpression'] as const
 /**
  * Completes a user's changes to a one-time automation that has run, and was therefore switched off. If the user has
  * chosen a new time, the automation is switched on again. If the user has clicked "Enable", it also runs at once. After
- * other changes, it stays off. Changes to other automations are returned as they are.
+ * other changes, it stays off.
  */
 export function addReactivationIfRescheduled(
   current: Automation,
@@ -50,7 +50,6 @@ export function withChanges(current: Automation, changes: Partial<Automation>): 
   })
 }
 
-/** The kinds of things whose ids automations store. */
 export type ReferencedKind = 'collection' | 'scene' | 'wall'
 
 /** Replaces the id of a collection, scene or wall everywhere in an action, also in its stored pictures. */

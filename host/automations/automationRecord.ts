@@ -111,7 +111,7 @@ const isScope = (value: unknown): value is Automation['storageScope'] =>
   value === 'account' || value === 'local'
 
 /**
- * For dates and results of runs. Missing and empty values become null. Other values aren't checked, because only the
- * scheduler writes these fields.
+ * For dates and results of runs. Missing and empty values become null. Other values aren't checked, because no user
+ * enters them.
  */
 const valueOrNull = <T>(value: unknown): T | null => (value ? (value as T) : null)

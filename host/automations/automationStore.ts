@@ -77,7 +77,6 @@ export class AutomationStore {
     return isWritten
   }
 
-  /** Writes the state without calling `onChanged`. */
   writeWithoutOnChanged(state: SchedulerState): Promise<boolean> {
     return this.services.storage.atomicWriteWithoutCopy(STORAGE_KEY, state, isSchedulerState)
   }
@@ -87,14 +86,12 @@ export class AutomationStore {
     if (!(await this.write(state))) throw new Error("Orvella couldn't save your automations. Try again.")
   }
 
-  /** If an earlier version has written the stored state, converts it and stores it in the current form. */
   async convertStateOfEarlierVersion(): Promise<void> {
     const stored = this.services.storage.view(STORAGE_KEY)
     const state = this.read()
     if (stored && !isDeepStrictEqual(stored, state)) await this.write(state)
   }
 
-  /** The current time in the form in which automations store it. */
   currentIsoTime(): string {
     return new Date(this.services.clock.now()).toISOString()
   }

@@ -44,11 +44,7 @@ interface Armed extends Timing {
   cancel(): void
 }
 
-/**
- * The timers of all automations that run by themselves. A timer may fire a little before the planned time of its run.
- * So the next run must be later than that planned time, not only later than now. Otherwise, the same run would start
- * twice.
- */
+/** The timers of all automations that run by themselves. */
 export class AutomationTimers {
   private readonly armed = new Map<string, Armed>()
 
@@ -114,8 +110,8 @@ export class AutomationTimers {
     const { due } = entry
     const remaining = Math.max(0, due - this.clock.now())
     entry.cancel = this.clock.wait(Math.min(remaining, MAX_TIMEOUT_MS), () => {
-      // Timers may fire a little early. Waits for the rest of the time, because a run that began before its planned
-      // time wouldn't count as the planned run.
+      // The planned time may be further away than one timer can wait, and timers may fire a little early. So this waits
+      // for the rest of the time. A run that began before its planned time wouldn't count as the planned run.
       if (this.clock.now() < due) this.wait(entry)
       else this.onDue(entry, due)
     })
@@ -124,7 +120,7 @@ export class AutomationTimers {
   private onDue(entry: Armed, due: number): void {
     const now = this.clock.now()
     if (entry.kind === 'one-time') this.armed.delete(entry.automation.id)
-    else this.wait({ ...entry, due: nextCronTime(entry.cron, entry.timezone, Math.max(due, now)) })
+    else this.wait({ ...entry, due: nextCronTime(entry.cron, entry.timezone, now) })
     if (entry.kind === 'one-time' || now - due <= GRACE_MS) this.fire(entry.automation, entry.kind, due)
   }
 }
@@ -132,8 +128,8 @@ export class AutomationTimers {
 export const isMissed = (due: number, now: number) => now - due > GRACE_MS
 
 /**
- * Calls `callback` each minute, with the number of milliseconds by which the clock was changed since the last call.
- * Returns a function that stops the calls.
+ * Calls `callback` each minute, with the number of milliseconds by which the clock was changed since the last call. The
+ * time that the computer slept counts as such a change. Returns a function that stops the calls.
  */
 export function everyMinute(clock: Clock, callback: (clockSetBy: number) => void): () => void {
   let cancel = () => {}

@@ -95,8 +95,8 @@ test.each([
 })
 
 /**
- * Runs an automation once for each string in `pools`. The letters of a string are the pictures that exist during that
- * run.
+ * Picks a picture for each string in `pools`, one after another. The letters of a string are the pictures that exist at
+ * that moment.
  */
 function rotate(pools: string[], state?: PictureCycle): { shown: string; state: PictureCycle } {
   let shown = ''

@@ -6,18 +6,18 @@ import type { RunContext } from './schedulerService'
 import { stepTypeOf } from './stepTypes'
 
 /**
- * The longest time to wait for the window's answer. The window may have to wait for the account first, which takes 30
- * seconds without internet.
+ * The longest time to wait for the window's answer. The window may have to wait for the account first, which can take
+ * 30 seconds without internet.
  */
 const ANSWER_MS = 45_000
 
 /**
- * Returns a step with the current pictures of its collections, which only the window knows. They aren't stored in the
- * automation, because two computers would overwrite each other's pictures. Throws if the collection of a sync was
- * deleted or can't be read.
+ * Returns a step with the current pictures of its collections, which only the window knows. These pictures are used for
+ * this run and not stored, because two computers would overwrite each other's pictures. Throws if the collection of a
+ * sync was deleted or can't be read.
  *
- * If the window doesn't answer, the step keeps its stored pictures, which may be outdated. A sync then deletes nothing
- * on the TV. It only deletes pictures if the user has started the run and all stored pictures can be fetched.
+ * If the window doesn't answer, the step keeps the pictures that are stored in the automation. They may be outdated, so
+ * a sync then deletes nothing on the TV, unless the user has started the run and all stored pictures can be fetched.
  */
 export async function withCurrentPictures(
   { mainWindowRequests, account }: Pick<Host, 'mainWindowRequests' | 'account'>,
@@ -45,8 +45,8 @@ export async function withCurrentPictures(
 }
 
 /**
- * Whether all stored pictures of a step can be fetched now. False if a sync needs pictures from the account, and the
- * account can't be reached.
+ * Whether all stored pictures of a step can be fetched now. False if a sync needs pictures from the web, but the
+ * account can't be reached: there is probably no internet.
  */
 async function canBeComplete(account: Host['account'], step: AutomationStep): Promise<boolean> {
   if (step.type !== 'sync-collection' || !step.params.remoteImages?.length) return true

@@ -27,7 +27,10 @@ export async function downloadStepArtwork(
   })
 }
 
-/** Makes a file that fills the TV's panel. A mat or crop that the user has chosen for the picture isn't used. */
+/**
+ * Makes a file in which the picture fills the TV's panel. The user's crop and mat are only visible if the picture's own
+ * file contains them.
+ */
 export async function renderStepArtworkForPanel(
   tools: Tools,
   artwork: ArtworkSnapshot | null | undefined,
@@ -37,7 +40,7 @@ export async function renderStepArtworkForPanel(
 }
 
 /**
- * The name of a picture in logs and messages. It may be a picture that an automation has stored, or a piece on a TV.
+ * The name of a picture in logs and messages. The picture is one that an automation has stored, or a piece on a TV.
  */
 export function stepArtworkLabel(
   artwork:

@@ -11,7 +11,6 @@ import { stepTypeOf } from './stepTypes'
 import { tvKeyOf } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
 
-/** Returns the function that runs an automation. */
 export function createAutomationExecutor(host: Host): ActionExecutor {
   const { settings, tvConnections } = host
 

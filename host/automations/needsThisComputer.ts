@@ -11,7 +11,7 @@ interface Context {
 
 /**
  * Whether an automation needs files or scenes that only this computer has. Such automations aren't stored on the
- * account. On other computers they would fail, or a sync would show only some of the pictures.
+ * account. On other computers they would fail, or a sync would send only some of the pictures.
  */
 export async function needsThisComputer(
   { library, scenes }: Context,

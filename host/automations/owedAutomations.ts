@@ -58,7 +58,10 @@ export class OwedAutomations {
     this.write(userId, { ...owed, changed })
   }
 
-  /** Call this when the account has received an automation. The given fields then no longer have to be sent. */
+  /**
+   * Call this when the account has received an automation or changes to it. The given fields then no longer have to be
+   * sent.
+   */
   noteSent(userId: string, id: string, fields: readonly AutomationField[]): void {
     const owed = this.syncStateOf(userId)
     const { [id]: before = [], ...others } = owed.changed

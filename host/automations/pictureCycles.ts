@@ -4,7 +4,7 @@ import type { AtomicStorageService, DeepReadonly } from '../storage/atomicStorag
 
 const KEY = 'rotationState'
 
-/** How far an automation has come in showing each of its pictures once. */
+/** How far a step of an automation has come in showing each of its pictures once. */
 export interface PictureCycle {
   /** The ids of all pictures, in the order in which this cycle shows them. */
   order: string[]
@@ -25,8 +25,8 @@ export const cycleIdOf = ({ id }: Pick<Automation, 'id'>, stepIndex: number): st
   stepIndex > 0 ? `${id}#${stepIndex}` : id
 
 /**
- * Stores how far each automation has come in showing its pictures. This isn't stored in the automation's own record,
- * because the account shares that record with the user's other computers.
+ * Stores the cycles of all automations. They aren't stored in the automations' own records, because the account shares
+ * these records with the user's other computers.
  */
 export class PictureCycles {
   constructor(private readonly storage: AtomicStorageService) {}

@@ -36,8 +36,8 @@ const usualTimes: WaitTimes = {
 const HOUR_MS = 3_600_000
 
 /**
- * Makes sure that only one of a user's computers does each planned run of the account's automations: the first computer
- * that reaches the TVs and tells the account that the run has begun.
+ * Makes sure that only one of a user's computers does each planned run of the account's automations. Usually, it is the
+ * first one that reaches a TV of the automation. A computer that can't reach the account does the run anyway.
  */
 export class RunCoordinator {
   constructor(
@@ -49,8 +49,8 @@ export class RunCoordinator {
   ) {}
 
   /**
-   * Before a planned run, waits for a random time, so that the user's computers don't begin together. Then syncs with
-   * the account, because another computer may have changed the automation or run it already.
+   * Syncs with the account, because another computer may have changed the automation or run it already. Before a
+   * planned run, first waits for a random time, so that the user's computers don't begin together.
    */
   async waitForTurnAndSyncAccount(automation: Automation, isPlanned: boolean): Promise<void> {
     if (isPlanned) {
@@ -62,8 +62,8 @@ export class RunCoordinator {
   }
 
   /**
-   * Tells the account that a run has begun here. Returns false if another computer has begun the same run. `due` is the
-   * planned time, or null for a run that was started by hand.
+   * Tells the account that a run has begun here. Returns false if another computer does the same run instead. `due` is
+   * the planned time, or null for a run that was started by hand.
    */
   async claimRun(automation: Automation, due: number | null): Promise<boolean> {
     const { account, automations } = this.host
@@ -72,14 +72,14 @@ export class RunCoordinator {
     await pause(this.times.checkDelay)
     const list = await inTime(this.times.accountTimeout, account.getAutomations({ requireList: true }))
     const told = Date.parse(list?.find(({ id }) => id === automation.id)?.lastRunAt ?? '')
-    // If the account couldn't store the time of this run, it still has that of an earlier one. The times are compared as
-    // numbers, because the account may write them in another form.
+    // If the account couldn't store the time of this run, it still has the time of an earlier one. The times are
+    // compared as numbers, because the account may write them in another form.
     return !(told >= due) || told === Date.parse(automation.lastRunAt!)
   }
 
   /**
    * Reads the account until it has the result of another computer's run, so that the user sees the result here too.
-   * Gives up after one or two hours.
+   * Gives up after less than two hours.
    */
   waitForResultOfOtherComputer(id: string): void {
     void this.followRun(id)

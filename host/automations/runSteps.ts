@@ -19,8 +19,8 @@ interface StepRunResult {
 }
 
 /**
- * Whether an automation has only one step and runs on one TV. False for a scene, because a scene is shown on its own
- * TVs.
+ * Whether an automation is a single step for one TV, not a sequence. False for a scene, because a scene is shown on its
+ * own TVs.
  */
 export const isSingleStepOnOneTv = (automation: Automation): boolean =>
   automation.action?.type !== SEQUENCE_ACTION &&

@@ -131,7 +131,7 @@ test('each picture is shown with its artwork, and the frame is as high as the pa
     ...previews(null, picture),
   })
   const tiles = preview.locator('.tile')
-  // The simulated AI app blocks all requests of the page, so the page draws the pictures from the tool's result.
+  // The simulated AI app blocks all images of the page, so the page draws the pictures on a canvas.
   await eventually(async () =>
     expect(await tiles.nth(1).locator('canvas').getAttribute('aria-label')).toBe('No. 1'),
   )

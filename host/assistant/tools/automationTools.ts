@@ -10,7 +10,7 @@ export const automationTools = ({ invoke, askWindow }: ToolContext): ToolHandler
         note: "No automations yet. They're created in Orvella's Automations screen.",
       }
     }
-    // The window describes automations as on its Automations screen. Without a window, the plain records are returned.
+    // The window describes automations as on its Automations screen. If it can't, the assistant gets fewer details.
     const automations = await askWindow<unknown>('describeAutomations', { schedules }).catch(() =>
       schedules.map(({ id, name, enabled, lastRunAt }) => ({
         automation_id: id,

@@ -32,7 +32,6 @@ export interface ToolContext {
   makeForTv(artwork: Artwork, tv: TvRecord): Promise<string>
   /** The developers' website and mail address, which museums ask for with each request for a picture. */
   contact?: string
-  /** The folder for pictures that an assistant sends as data. */
   imageTempDir?: string
 }
 

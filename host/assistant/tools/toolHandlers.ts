@@ -6,7 +6,6 @@ import { searchTools } from './searchTools'
 import { sendTools } from './sendTools'
 import { tvTools } from './tvTools'
 
-/** The functions that carry out the tools of the catalogue. */
 export const createToolHandlers = (context: ToolContext): ToolHandlers => ({
   ...tvTools(context),
   ...searchTools(context),

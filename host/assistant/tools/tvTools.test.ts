@@ -16,7 +16,7 @@ afterEach(() => void vi.useRealTimers())
 
 const usual: TvOptions = { kind: 'frame-2022', person: 'allows', pieces: 3 }
 
-/** Starts several TVs, a window that is connected to the first one, and the tools of AI apps. */
+/** Starts simulated TVs, a window that is connected to the first one, and the tools of AI apps. */
 async function start(others: TvOptions[], options?: TestWindowOptions) {
   const home = await startHome({ tvs: [usual, ...others] })
   const { host, ask, askAsAssistant, close } = createTestHostWithWindow(home.lan, options)
