@@ -4,11 +4,16 @@ import { OAUTH_CALLBACK_PORT } from './signIn/signInLinks'
  * The developers' settings. Environment variables can change them for a single run. They are read once, at the start.
  */
 export interface Configuration {
-  /** ORVELLA_DEV=1: uses a separate data folder and a local account server, skips onboarding, opens developer tools. */
+  /**
+   * ORVELLA_DEV=1: skips onboarding and opens the developer tools. By default, Orvella then uses a separate data folder
+   * and a local account server.
+   */
   developmentMode: boolean
   /** ORVELLA_SMOKE_TEST=1: prints that the application starts, and exits. */
   smokeTest: boolean
-  /** ORVELLA_LAN=real: uses the home network and the public account server. Otherwise nothing leaves this computer. */
+  /**
+   * ORVELLA_LAN=real: allows connections to the home network and the internet. Otherwise, nothing leaves this computer.
+   */
   opensRealNetwork: boolean
   /** API_BASE_URL: the account server, for host and page alike. */
   accountServer: string

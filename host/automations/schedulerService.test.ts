@@ -219,7 +219,7 @@ test('A change that can’t be stored fails, and the automation runs as before',
   expect(runs).toEqual(['08:00 08:00'])
 })
 
-/** Waits until all callbacks have run, except those that wait for a timer. */
+/** Waits until all pending promise callbacks have run. */
 const ended = () => new Promise((resolve) => setImmediate(resolve))
 
 const nine = '2026-05-04T09:00:00.000Z'

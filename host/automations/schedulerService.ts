@@ -85,7 +85,7 @@ interface Services {
   errorLog: Pick<ErrorLogService, 'captureError'>
   pictureCycles: Pick<PictureCycles, 'clearForAutomation'>
   log: LogSchedulerEvent
-  /** Called after each change to the automations, also when the result of a run is stored. */
+  /** Called after each change to the automations, except when a run begins. */
   onChanged?: () => void
   clock?: Clock
 }
@@ -103,8 +103,8 @@ export class SchedulerService {
   private options: InitializeOptions = {}
   private stopChecks = () => {}
   /**
-   * For each automation's id, the time at which the account or the user last confirmed that the automation still has to
-   * run.
+   * The time at which the account or the user last confirmed that a one-time automation still has to run. The key is the
+   * automation's id.
    */
   private readonly confirmedAt = new Map<string, number>()
 
@@ -174,7 +174,7 @@ export class SchedulerService {
     }
   }
 
-  /** Call this after the computer slept or its clock was set, because timers may have stopped meanwhile. */
+  /** Call this after the computer slept, because timers may stop during sleep. */
   resumeAfterSleep(): void {
     this.timers.restartAll()
   }

@@ -33,7 +33,7 @@ interface Wish {
   hasRun?: boolean
 }
 
-/** Always returns the same sequence of numbers for a seed. */
+/** Returns a random number generator that gives the same numbers for the same seed. */
 function randomFrom(seed: number) {
   let state = seed
   return (count: number) => {
@@ -54,7 +54,7 @@ async function live(seed: number, days: number, isLaptopAway: boolean) {
   const open = async (aheadMs: number, isAway = false) => {
     const here = computer({ clock: { now: () => clock.now() + aheadMs, wait: clock.wait.bind(clock) } })
     const getAutomations = here.account.getAutomations.bind(here.account)
-    // The account server may write a time in another form than it got it.
+    // The account server may return a time in another format than it received.
     here.account.getAutomations = async (...options) =>
       JSON.parse(
         JSON.stringify(await getAutomations(...options)).replaceAll(/(\d)Z"/g, '$1+00:00"'),
@@ -142,7 +142,7 @@ async function live(seed: number, days: number, isLaptopAway: boolean) {
   while (clock.now() < end) {
     for (let i = any(3); i > 0; i--) await change()
     // While the laptop is away, only the computer at home can run automations. It reads the account here, to get the
-    // changes that were made on the laptop. Outside this test, each computer does this every hour.
+    // changes that were made on the laptop. Outside this test, it does so whenever it renews the user's access token.
     if (isLaptopAway) await read(computers[0]!)
     const dues = [...wishes].flatMap(([id, { daily, once, enabled }]) => {
       const due = once ?? nextCronTime(daily!, 'UTC', clock.now())!

@@ -28,7 +28,7 @@ interface StepType<Params> {
   run: TargetRunner<Params> | OwnTvsRunner<Params>
   /**
    * Returns the name of the parameter in which the step stores the pictures of collections, or null if it stores none.
-   * When the step runs, the collections' current pictures replace the stored ones.
+   * When the step runs, the collections' current pictures replace the stored ones, if they can be loaded.
    */
   picturesIn?(params: Params): 'artwork' | 'imagePool' | 'remoteImages' | null
 }

@@ -34,7 +34,7 @@ export async function runSyncCollectionStep({ host, tv }: OneTvRun, params: Sync
   await waitUntilNoSyncRuns(host)
   const status = await syncCollectionToTv(host, request, () => host.tvConnections.reach(tv))
   if (status.state === 'completed') return status
-  // Throws if the sync was stopped or lost its TV. Otherwise, a one-time automation would count as completed.
+  // Throws after an incomplete sync. Otherwise, a one-time automation would count as completed.
   const reason = status.state === 'failed' ? 'Some images failed to sync to the TV.' : 'The sync was stopped.'
   throw new Error(('lastError' in status && status.lastError) || reason)
 }

@@ -8,10 +8,6 @@ import { isMacAppStore, isStoreBuild, isWindowsStore } from '../desktop/storeBui
 import type { Host } from '../host'
 import { createPageRequestHandlers } from '../window/pageChannel'
 
-/**
- * Creates the functions with which the host answers a page: they handle its requests, send pictures from the disk, and
- * return the values that the page needs at its start.
- */
 export function createPageHandlers({
   handlers,
   files,

@@ -5,8 +5,8 @@ import { messageOf } from '../../shared/messageOf'
 
 export interface RequestContext {
   /**
-   * The page that sent the request. If an AI assistant sent it, this is the main window's page, or null without a main
-   * window. Also null for synchronous requests.
+   * The page that sent the request. If an AI assistant sent it, this is the main window's page, or null if that page
+   * isn't loaded. Also null for synchronous requests.
    */
   readonly page: DesktopPage | null
   /**

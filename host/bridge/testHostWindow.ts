@@ -14,9 +14,9 @@ import type { HandlerRegistry } from './registry'
 export interface TestWindowOptions {
   limits?: Partial<TvTimeLimits>
   poolLimits?: Partial<PoolTimeLimits>
-  /** The data folder of an earlier host, so that a test can restart that host. */
+  /** The `root` of an earlier host's scripted desktop. The new host then has the same data, as after a restart. */
   root?: string
-  /** How the system has started Orvella. Without it, the user has. */
+  /** Says whether the system has opened Orvella at login. By default, the user has opened it. */
   loginItem?: LoginItemSettings
   /** The address of a simulated account server. Without it, the host can't reach any account server. */
   accountServer?: string

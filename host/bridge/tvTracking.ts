@@ -5,7 +5,7 @@ import type { Handlers } from './registry'
 import { isSameTv, tvKeyOf } from '../../shared/tvKeys'
 
 /**
- * Handlers that say which TVs have which artworks. Most of them first read the art list of the connected TV. If the TV
+ * Handlers that say which TVs have which artworks. They usually read the art list of the connected TV first. If the TV
  * no longer has a piece, they remove the piece from the record of sent art.
  */
 export const tvTrackingHandlers = ({ sentArt, sentArtReconciler, settings, pool }: Host): Handlers => {

@@ -64,7 +64,7 @@ test('a closed window’s page is loaded when a TV was turned, because the page 
   expect(window.page).not.toBeNull()
 })
 
-test('a TV that somebody has switched off stays off when the window is opened again, and not when its user opens the TV', async () => {
+test('a TV that somebody has switched off stays off when the window is opened again, but wakes when the user opens the TV', async () => {
   const { host, tv, ask } = await openWindow({})
   await ask('tvConnection.reach', known)
   await eventually(() => expect(host.tvServices.waker.getMac({ deviceKey: tvKey })).not.toBeNull())

@@ -1,7 +1,7 @@
 import type { Host } from '../host'
 import type { Handlers } from './registry'
 
-/** Requests about the connections to the saved TVs. */
+/** These requests are for all saved TVs, also those that belong to no wall. */
 export const wallTvsHandlers = ({ pool }: Host): Handlers => {
   return {
     'walls.getStatus': () => pool.status(),

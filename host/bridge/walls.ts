@@ -8,7 +8,10 @@ import { deleteThumbnails, hasPieceId } from '../walls/wallSends'
 import { reportWallSceneChange } from '../scenes/reportWallSceneChange'
 import type { Handlers } from './registry'
 
-/** Handlers for requests that send pictures to walls, or that list and show the pictures of earlier sends. */
+/**
+ * Handlers for sending pictures to a wall, and for the wall's scenes and recent sends. The names of requests call both
+ * "setups".
+ */
 export const wallsHandlers = (host: Host): Handlers => {
   const { wallSends, recentSends, scenes, oldSavedSends, pushes, settings, account } = host
 

@@ -9,8 +9,7 @@ const everyWindow = {
   backgroundColor: '#1a1f28',
 } satisfies Partial<WindowOptions>
 
-/** Creates the window for onboarding. */
-function createGateWindow(host: Pick<Host, 'configuration' | 'desktop' | 'windows'>): DesktopWindow {
+function createOnboardingWindow(host: Pick<Host, 'configuration' | 'desktop' | 'windows'>): DesktopWindow {
   const window = host.desktop.createWindow({
     ...everyWindow,
     width: 520,
@@ -65,7 +64,7 @@ export function createMainWindow(host: Host, { startHidden = false } = {}): Desk
 /** Opens the main window, or the onboarding window if onboarding isn't finished. Development mode skips onboarding. */
 export function openMainOrOnboardingWindow(host: Host, options?: { startHidden: boolean }): DesktopWindow {
   const onboarded = host.configuration.developmentMode || isOnboardingDone(host.desktop.paths)
-  return onboarded ? createMainWindow(host, options) : createGateWindow(host)
+  return onboarded ? createMainWindow(host, options) : createOnboardingWindow(host)
 }
 
 export async function openFirstWindow(host: Host): Promise<void> {

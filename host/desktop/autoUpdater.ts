@@ -221,11 +221,10 @@ export class AutoUpdater {
 
   private noteError(error: Error): void {
     console.error('Auto-updater error:', error)
-    // An update is downloaded already, so this error comes from a later check, for example without internet. It is
+    // If an update is downloaded already, the error comes from a later check, for example without internet. It is
     // ignored, because the downloaded update can still be installed.
     if (this.isReady) return
-    // The installation has failed before Orvella could quit. Orvella keeps running, so closing and quitting must work
-    // as before.
+    // If an installation fails, Orvella keeps running, so closing and quitting must work as before.
     if (this.isInstalling) this.context.quitting.isQuitting = false
     this.isInstalling = false
     const isReadOnly = /read-only volume/i.test(error.message)

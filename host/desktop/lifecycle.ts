@@ -31,8 +31,8 @@ export async function openStorageUnlessAlreadyRunning({
 }
 
 /**
- * Handles links that open Orvella, and attempts to start Orvella while it is already running. If the first window isn't
- * open yet, such an attempt waits for it instead of opening another window.
+ * Shows the window when the user starts Orvella again while it is running, and handles sign-in links. If the first
+ * window isn't open yet, waits for it instead of opening another one.
  */
 export function listenToLaunches(host: Host): void {
   const { desktop, signInCallbacks, windows, tray } = host
@@ -53,8 +53,8 @@ export function listenToLaunches(host: Host): void {
 }
 
 /**
- * Keeps Orvella running when its windows are closed. Before Orvella quits, the user has to agree if automations would
- * stop, or if pictures are still being saved or sent.
+ * Keeps Orvella running when its windows are closed. Before Orvella quits, the user has to agree if this would stop
+ * automations, or interrupt work such as sending pictures.
  */
 export function listenToQuitting(
   host: Pick<Host, 'collectionSyncRuns' | 'desktop' | 'quitting' | 'scheduler'>,

@@ -6,8 +6,8 @@ import type { LocalCollectionService } from '../library/localCollectionService'
 import type { FileSystemService } from '../storage/fileSystemService'
 
 /**
- * Makes the handler that gives pictures from disk to the page. If the page names a width, it gets a small copy, because a grid of full-size
- * pictures would take seconds to draw.
+ * Makes the handler that gives pictures from disk to the page. If the page names a width, it gets a small copy, because
+ * a grid of full-size pictures would take seconds to draw.
  */
 export function createLocalPictureHandler(
   files: Pick<FileSystemService, 'withScopedAccess'>,

@@ -3,12 +3,11 @@ import type { Automation } from '../../shared/bridge/automations'
 import type { Host } from '../host'
 import { getDialogIcon } from './dialogIcon'
 
-/** Whether Orvella is quitting, and which pages have work that quitting would interrupt. */
 export interface Quitting {
   /** True while the application is quitting. Orvella then doesn't ask the user again whether to quit. */
   isQuitting: boolean
   isQuitPromptInProgress: boolean
-  /** Pages that are saving or sending pictures. */
+  /** Pages with work that quitting would interrupt, such as sending pictures. */
   busyPages: WeakSet<DesktopPage>
 }
 
@@ -29,8 +28,8 @@ export async function requestAppQuit(
 }
 
 /**
- * Returns whether Orvella may quit. The user is only asked if automations would stop, or if pictures are still being
- * saved or sent.
+ * Returns whether Orvella may quit. The user is only asked if this would stop automations, or interrupt work such as
+ * sending pictures.
  */
 async function confirmQuit(
   host: Pick<Host, 'collectionSyncRuns' | 'desktop' | 'quitting' | 'scheduler'>,
@@ -40,7 +39,7 @@ async function confirmQuit(
     return []
   })
   const { length } = automationsStoppedByQuitting(automations)
-  const isBusy = isSavingOrSending(host)
+  const isBusy = hasUnfinishedWork(host)
   if (length === 0 && !isBusy) return true
   const details = [isBusy && workLost, length > 0 && quitPromptDetail(length)].filter(
     (detail) => detail !== false,
@@ -54,19 +53,19 @@ async function confirmQuit(
 }
 
 /**
- * Returns whether Orvella may restart to install an update. The user is only asked if pictures are still being saved or
- * sent. Automations don't matter here, because they continue after the restart.
+ * Returns whether Orvella may restart to install an update. The user is only asked if this would interrupt work such as
+ * sending pictures. Automations don't matter here, because they continue after the restart.
  */
 export const confirmRestart = async (
   host: Pick<Host, 'collectionSyncRuns' | 'desktop' | 'quitting'>,
 ): Promise<boolean> =>
-  !isSavingOrSending(host) ||
+  !hasUnfinishedWork(host) ||
   ask(host, { title: 'Restart Orvella?', message: workUnderWay, detail: workLost, button: 'Restart' })
 
 const workUnderWay = 'Orvella is still saving or sending pictures.'
 const workLost = "The pictures that aren't finished yet will be missing."
 
-const isSavingOrSending = ({
+const hasUnfinishedWork = ({
   desktop,
   quitting,
   collectionSyncRuns,
@@ -89,7 +88,6 @@ async function ask(
   return response === 1
 }
 
-/** The automations that still have to run at a set time. They won't run if Orvella quits. */
 function automationsStoppedByQuitting(automations: Automation[]): Automation[] {
   return automations.filter(
     ({ enabled, runType, completedAt }) =>

@@ -4,8 +4,8 @@ import type { TvConnectionPool } from '../tv/connection/tvConnectionPool'
 const AFTER_LOAD_MS = 1500
 
 /**
- * Decides which TV the window shows first. After the page of the main window has loaded, the primary TV becomes "the
- * connected TV", unless the user has switched this off.
+ * After the main window's page has loaded, makes the primary TV "the connected TV" if auto-reconnect is switched on in
+ * the settings.
  */
 export class StartupTvChoice {
   constructor(
@@ -17,7 +17,7 @@ export class StartupTvChoice {
     setTimeout(() => void this.setPrimaryTvAsConnectedTv(), AFTER_LOAD_MS)
   }
 
-  /** Makes the primary TV the connected TV, unless the user has opened another TV meanwhile. Errors are only logged. */
+  /** Does nothing if the user has opened a TV meanwhile. Errors are only logged. */
   async setPrimaryTvAsConnectedTv(): Promise<void> {
     try {
       const { primaryTvKey, autoReconnectEnabled } = await this.startupTvs.getStartupTvPreferences()

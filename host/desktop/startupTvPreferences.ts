@@ -5,8 +5,8 @@ import type { AppSettingsService } from '../storage/appSettingsService'
 import { safeJsonErrorMessage } from '../storage/loggable'
 
 /**
- * The TVs to which Orvella reconnects at start. Earlier versions stored them only in the page's local storage, so they
- * are read from there if the settings contain none.
+ * Reads the TV preferences from the settings. Earlier versions stored them only in the page's local storage, so they
+ * are copied from there if the settings contain none.
  */
 export class StartupTvPreferences {
   constructor(

@@ -24,7 +24,7 @@ const getAppBundlePath = ({ platform, paths }: Pick<Desktop, 'platform' | 'paths
 
 /**
  * macOS can't update a copy of Orvella that runs outside /Applications. Returns an explanation for the user, or null if
- * this copy can be updated.
+ * this copy's place is no problem.
  */
 export function getMacUpdaterLocationIssue(desktop: Place): UpdaterLocationIssue | null {
   const bundlePath = getAppBundlePath(desktop)

@@ -12,7 +12,6 @@ import { readAppErrors, readTvErrors } from './recentErrors'
 import { summarizeCollectionSyncs, summarizeAutomationRuns } from './recentSyncsAndRuns'
 import type { MultiTvSnapshot } from './multiTvDiagnostics'
 
-/** The services that a report gets its facts from. */
 export type ReportSources = Pick<
   Host,
   | 'desktop'

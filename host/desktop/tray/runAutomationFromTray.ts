@@ -8,7 +8,7 @@ import { timingForTray } from './timingForTray'
 
 /**
  * Asks the user whether to run an automation, and then runs it. `automation` is the record that the menu showed. The
- * stored automation may have changed since then, so this record is used only for the question.
+ * run uses the stored record, which may have changed since then.
  */
 export async function runAutomationFromTray(
   host: Pick<Host, 'desktop' | 'scheduler' | 'tray'>,

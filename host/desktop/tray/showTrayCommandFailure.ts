@@ -1,7 +1,6 @@
 import type { Desktop } from '../../../platform/desktop'
 import { getDialogIcon } from '../dialogIcon'
 
-/** Tells the user that a command of the tray's menu has failed. */
 export async function showTrayCommandFailure(
   desktop: Desktop,
   title: string,

@@ -10,7 +10,6 @@ import {
 } from './trayTexts'
 import { timingForTray } from './timingForTray'
 
-/** The data that the menu shows, read when the menu opens. */
 export interface TraySnapshot {
   automations: Automation[]
   isSignedIn: boolean

@@ -38,7 +38,7 @@ async function runTrayTvAction(
 
 /**
  * Switches a TV to Art Mode by showing its current piece. If the TV doesn't say which piece that is, this function
- * sends the power key, which switches between programme and art.
+ * sends the power key, which toggles Art Mode.
  */
 async function showArtOnTvFromTray(
   { pieceActions, tvConnections }: Pick<Host, 'pieceActions' | 'tvConnections'>,
