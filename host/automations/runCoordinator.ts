@@ -72,8 +72,8 @@ export class RunCoordinator {
     await pause(this.times.checkDelay)
     const list = await inTime(this.times.accountTimeout, account.getAutomations({ requireList: true }))
     const told = Date.parse(list?.find(({ id }) => id === automation.id)?.lastRunAt ?? '')
-    // If the account couldn't store the time of this run, it still has the time of an earlier one. The times are
-    // compared as numbers, because the account may write them in another form.
+    // If the account couldn't store the time of this run, it still has the time of an earlier one, and this run goes
+    // on. The times are compared as numbers, because the account may write them in another form.
     return !(told >= due) || told === Date.parse(automation.lastRunAt!)
   }
 

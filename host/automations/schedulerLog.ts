@@ -30,7 +30,6 @@ export const summarizeAutomationForLog = (automation: Partial<Automation>) => ({
   actionType: automation.action?.type || null,
 })
 
-/** The result of a run for the log, without the pictures. */
 export function summarizeRunResult(result: unknown): unknown {
   if (!isObject(result)) return result ?? null
   const { success, skipped, skippedDuplicate, reason } = result
