@@ -142,6 +142,7 @@ function ArtworkChoice({ collection, chosen, onChoose }: ArtworkChoiceProps) {
       ) : (
         <ArtGrid
           pickOnly
+          hasSmallTiles
           showCollectionStatus={false}
           images={images}
           getImageUrl={thumbnailUrlOf}

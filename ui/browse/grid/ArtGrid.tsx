@@ -61,8 +61,10 @@ export interface ArtGridProps {
   onResetSelection?(): void
   /** Whether tiles show that the user already has the picture in a collection or has downloaded it. */
   showCollectionStatus?: boolean
-  /** For choosing pictures in a dialog: small tiles, no menu, and no selection by dragging. */
+  /** For choosing pictures in a dialog: no menu, no selection by dragging, and no badges for TVs. */
   pickOnly?: boolean
+  /** Shows as many columns as fit, whatever number the user has chosen for other grids. */
+  hasSmallTiles?: boolean
   /** Returns a short text that the tile shows on the picture. */
   getNote?(image: Artwork): string | null | undefined
 }
@@ -94,7 +96,7 @@ export function ArtGrid(props: ArtGridProps) {
   const grid = useRef<HTMLDivElement>(null)
   const frame = useRef<HTMLDivElement>(null)
 
-  const { width, columns, maxColumns } = useGridColumns(container, pickOnly)
+  const { width, columns, maxColumns } = useGridColumns(container, props.hasSmallTiles)
   const selectionKeys = useMemo(() => images.map(selectionKeyOf), [images])
   const keys = useMemo(() => uniqueKeys(selectionKeys), [selectionKeys])
   const { shapes, onLoad } = usePictureShapes(images, getImageUrl)

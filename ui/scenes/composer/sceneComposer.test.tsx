@@ -3,10 +3,12 @@ import { act, cleanup, fireEvent, screen } from '@testing-library/react'
 import toast from 'react-hot-toast'
 import { Route, Routes } from 'react-router'
 import { afterEach, expect, test } from 'vitest'
-import type { Scene, SceneItem } from '../../../shared/bridge/scenesAndWalls'
+import type { Scene, SceneItem, SceneTvArt } from '../../../shared/bridge/scenesAndWalls'
 import { Toaster } from '../../parts/Toaster'
 import { openTestWindow } from '../../testWindow'
+import { SceneArtPicker } from './SceneArtPicker'
 import { SceneComposer } from './SceneComposer'
+import type { ComposerTv } from './sceneForm'
 
 afterEach(() => {
   cleanup()
@@ -87,4 +89,18 @@ test('if the scenes can not be read, the editor says so and keeps the changes', 
   fireEvent.click(screen.getByRole('button', { name: /^Save/ }))
   await screen.findByText('Elsewhere')
   expect(callsTo('scenes.save')).toMatchObject([[{ id: 'one', name: 'Late evening' }]])
+})
+
+test('the zoom buttons of the art picker change the size of its pictures', async () => {
+  const [tv] = tvKeys.map((tvKey) => ({ tvKey, name: tvKey }) as ComposerTv)
+  const art = { current: null, items: [{ contentId: 'MY_F1', title: 'Sea' }] } as unknown as SceneTvArt
+  openTestWindow(
+    <SceneArtPicker connected tv={tv!} onChoosePiece={() => {}} onChooseArt={() => {}} onClose={() => {}} />,
+    { bridge: { scenes: { tvLibrary: () => art, tvThumbnail: () => null } } },
+  )
+  await screen.findByRole('button', { name: 'Sea' })
+  const columns = () => document.querySelector<HTMLElement>('[data-zoom-grid]')!.style.gridTemplateColumns
+  expect(columns()).toContain('repeat(3,')
+  fireEvent.click(screen.getByRole('button', { name: 'Larger thumbnails' }))
+  expect(columns()).toContain('repeat(2,')
 })
