@@ -4,43 +4,26 @@ import type { ArtworkPresence, TvPresence } from '../../../shared/bridge/sending
 import { fieldsForArtworkKeys } from '../../../shared/artworkKeys'
 import { hostBridge } from '../../bridge'
 
-const signatures = new WeakMap<Artwork, string>()
-
-/** A text that identifies a picture. It consists of all fields by which the host finds the picture on the TVs. */
-function trackingSignature(image: Artwork): string {
-  const known = signatures.get(image)
-  if (known !== undefined) return known
-  const { originalRemoteEntry: entry, urls } = image
-  const signature = [
-    image.assetId,
-    image.variantKey,
-    image.trackAsDistinctVariant && 'distinct',
-    image.remoteImageId,
-    image.image_id,
-    image.id,
-    image.source || image.source_name || image.remoteImageSource,
-    image.localPath,
-    entry?.image_id,
-    entry?.source || entry?.source_name,
-    urls?.full || urls?.regular || image.url || image.full_url,
-  ]
-    .map((value) => value || '')
-    .join('|')
-  signatures.set(image, signature)
-  return signature
+interface Tracked {
+  /** The fields by which the host finds the picture on the TVs. */
+  fields: Artwork
+  /** The same fields as a text. It identifies the picture. */
+  signature: string
 }
 
-const knownFacts = new WeakMap<Artwork, Artwork>()
+/** Caches the fields, because the host is asked about all pictures again when a page is added to the list. */
+const known = new WeakMap<Artwork, Tracked>()
 
-/**
- * Returns the fields by which the host finds a picture on the TVs. They are cached, because each new page of the list
- * asks the host about all pictures again.
- */
-function factsOf(image: Artwork): Artwork {
-  const facts = knownFacts.get(image) ?? fieldsForArtworkKeys(image)
-  knownFacts.set(image, facts)
-  return facts
+function trackedOf(image: Artwork): Tracked {
+  const cached = known.get(image)
+  if (cached) return cached
+  const fields = fieldsForArtworkKeys(image)
+  const tracked = { fields, signature: JSON.stringify(fields) }
+  known.set(image, tracked)
+  return tracked
 }
+
+const trackingSignature = (image: Artwork): string => trackedOf(image).signature
 
 /** Whether both lists have the same pictures, even if the records are new objects. */
 const areSamePictures = (before: readonly Artwork[], after: readonly Artwork[]): boolean =>
@@ -68,8 +51,8 @@ export function useTvsWithPicture(images: readonly Artwork[]): (image: Artwork) 
     if (!hostBridge?.tvTracking || asked.length === 0) return setAnswer(nothing)
     let statuses: ArtworkPresence[] = []
     try {
-      const facts = asked.map(factsOf)
-      const answered = await hostBridge.tvTracking.getStatuses(facts, { validateConnectedTv: true })
+      const fields = asked.map((image) => trackedOf(image).fields)
+      const answered = await hostBridge.tvTracking.getStatuses(fields, { validateConnectedTv: true })
       if (Array.isArray(answered)) statuses = answered
     } catch (error) {
       if (request === requests.newest) console.error('Failed to load TV artwork tracking:', error)
