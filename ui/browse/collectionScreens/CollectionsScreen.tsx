@@ -12,10 +12,7 @@ import { CuratedList } from '../curated/CuratedList'
 import { MuseumScreen } from '../curated/MuseumScreen'
 import { UserCollectionScreen } from './UserCollectionScreen'
 
-/**
- * The state that a link to "/collections" can contain. Without a state, the screen shows the list of curated
- * collections.
- */
+/** The state of a link to "/collections". It says what the screen shows instead of its list. */
 interface CollectionsPlace {
   selectedCollection?: CuratedCollection
   /** A museum's user name on Unsplash. */

@@ -48,8 +48,7 @@ export function UserCollectionScreen({ collection }: { collection: UserCollectio
   })
   const { selection } = art
 
-  // While this collection is open, photos that the user imports anywhere in the window are added to this collection,
-  // unless the collection is published.
+  // While this collection is open, the import screen preselects it for new photos, unless it is published.
   useEffect(() => {
     setActiveCollectionId(isPublic ? null : id)
     return () => void setActiveCollectionId(null)

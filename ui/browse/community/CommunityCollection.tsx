@@ -64,7 +64,7 @@ export function CommunityCollection({ id }: { id: string }) {
 function useCommunityDetail(id: string): CommunityDetail | null {
   const [detail, setDetail] = useState<CommunityDetail | null>(null)
   const removeCard = useStoreActions((actions) => actions.community.removeItem)
-  // The answer says whether this user has saved the collection, so it is requested again after a sign-in.
+  // The collection is loaded again after a sign-in, because the server also says whether this user has saved it.
   const userId = useStoreState((state) => state.auth.user?.id)
   const go = useGo()
   useEffect(() => void communityApi.recordCommunityView(id), [id])

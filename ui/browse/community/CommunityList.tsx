@@ -139,8 +139,8 @@ function useLoading({ tab, term }: CommunityView, list: List) {
     // eslint-disable-next-line react-hooks/exhaustive-deps -- a change of the list must not repeat the search
   }, [term, tab])
 
-  // True if the list hasn't been loaded yet, or if a collection has been published or withdrawn since the list was
-  // loaded. False after a failure, because the list would otherwise be requested again and again.
+  // True before the first request, and after the user has published a collection, or changed or withdrawn a published
+  // one. False after a failure, because the list would otherwise be requested again and again.
   const isOutOfDate = list.loadedAt === null && !list.isLoading && !list.error
   useEffect(() => {
     const isWanted = isListOutdated(list.loadedAt) || list.items.length === 0

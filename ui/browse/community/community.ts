@@ -16,13 +16,13 @@ export interface CommunityList {
   offset: number
   total: number | null
   hasMore: boolean
-  /** The time of the last answer, in milliseconds. Null before the first answer, and when the list is outdated. */
+  /** The time of the last answer, in milliseconds. Null before the first answer, and after `invalidateLists`. */
   loadedAt: number | null
 }
 
 interface ListRequest {
   sort?: string
-  /** Loads the list from the start. An outdated list is always loaded from the start. */
+  /** Loads the list from the start. A list whose `loadedAt` is null is always loaded from the start. */
   reset?: boolean
   search?: string
 }
@@ -54,10 +54,7 @@ const emptyList = (): CommunityList => ({
 })
 
 export function createCommunityState(): Community {
-  /**
-   * Counts how often each list was loaded from the start or became outdated. The answer to a request is ignored if the
-   * count has changed since the request.
-   */
+  /** If a list's number has changed since a request was sent, the answer to the request is ignored. */
   const turns = { staff: 0, trending: 0, search: 0 }
   let searched: string | undefined
   const isListName = (name: string | undefined): name is CommunityListName =>
@@ -85,7 +82,8 @@ export function createCommunityState(): Community {
     invalidateLists: action(({ lists }) => {
       for (const list of Object.values(lists))
         Object.assign(list, { loadedAt: null, hasMore: true, offset: 0 })
-      // Ignores the answer to a running request, because it may be outdated already.
+      // Ignores the answers to running requests for these two lists, because they may be outdated already. A running
+      // search still needs its answer, because it isn't repeated.
       for (const name of ['staff', 'trending'] as const) {
         turns[name]++
         lists[name].isLoading = false
@@ -99,8 +97,8 @@ export function createCommunityState(): Community {
       const { offset: next, isLoading, hasMore, loadedAt } = list()
       if (!reset && (isLoading || !hasMore)) return list().items
 
-      // An outdated list is loaded from the start, because cards could be missing between its old pages and the next
-      // page.
+      // After `invalidateLists`, the list is loaded from the start, because cards could be missing between its old
+      // pages and the next page.
       const isAnew = reset || loadedAt === null
       const turn = isAnew ? ++turns[name] : turns[name]
       const offset = isAnew ? 0 : next

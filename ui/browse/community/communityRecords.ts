@@ -3,7 +3,7 @@ import type { CommunityAnswer, CommunityImageRow, CommunityRow } from '../../win
 import { toCount } from '../../window/counts'
 import { defaultCollection } from '../../collections/libraryRecords'
 
-/** The website with the pages of shared collections. */
+/** The website with the pages of published collections. */
 const webOrigin = import.meta.env.VITE_WEB_ORIGIN || 'https://orvella.example'
 
 export interface CommunityCard {
@@ -17,7 +17,7 @@ export interface CommunityCard {
   saveCount: number
   viewCount: number
   imageCount: number
-  /** The addresses of at most four thumbnails, for the card. */
+  /** The addresses of at most four thumbnails. */
   coverThumbs: string[]
   communityUrl: string | null
 }

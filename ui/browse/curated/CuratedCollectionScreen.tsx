@@ -12,7 +12,6 @@ import { useCuratedCollections } from './useCuratedCollections'
 import { curatedEmojiOf } from './curatedSections'
 import { NewCollageButton } from '../NewCollageButton'
 
-/** The pictures of a curated collection. */
 export function CuratedCollectionScreen({ collection: given }: { collection: CuratedCollection }) {
   const {
     collections,

@@ -34,7 +34,7 @@ export interface Modifiers {
 /** The tiles and the menu only offer the actions whose callbacks are given. "Show in Folder" needs no callback. */
 export interface ArtGridProps {
   images: readonly Artwork[]
-  /** The address of the picture that a tile shows, usually of a thumbnail. */
+  /** Returns the address of the picture for a tile, usually of a thumbnail. Wide tiles may show a larger size. */
   getImageUrl(image: Artwork): string | null | undefined
   isSelected?(image: Artwork): boolean
   /** Called after a click on a tile, and after a right click on a tile that isn't selected. */
@@ -47,15 +47,15 @@ export interface ArtGridProps {
   onBatchSendToTV?(images: Artwork[], tv: WindowTv): void
   onAddToCollection?: ForOne
   onBatchAddToCollection?: ForMany
-  /** Makes a collage of several pictures, or a polyptych of a single one. */
+  /** Makes a collage of several pictures, or a polyptych (one picture across several panels). */
   onBatchCreateCollage?: ForMany
   onEditCollage?: ForOne
   onRemove?: ForOne
   onBatchRemove?: ForMany
   removeLabel?: string
   /**
-   * Called while the user drags a selection frame, with the selection keys of the pictures that the frame has newly
-   * reached or left.
+   * Called while the user drags a selection frame, with the selection keys of the pictures to select (`added`) and to
+   * deselect (`removed`).
    */
   onDragSelect?(added: string[], removed: string[], images: readonly Artwork[]): void
   onResetSelection?(): void
@@ -69,7 +69,7 @@ export interface ArtGridProps {
   getNote?(image: Artwork): string | null | undefined
 }
 
-/** Tiles wider than this (in pixels) show the picture in its regular size, if it has one, instead of the thumbnail. */
+/** Tiles wider than this (in pixels) show the picture in a larger size than the thumbnail, if possible. */
 const widestThumbnail = 400
 
 /** Makes the keys unique, because a list may have the same picture twice. */
@@ -88,7 +88,7 @@ function uniqueKeys(keys: readonly string[]): string[] {
  */
 const columnLines = (column: number) => `${column + 1} / ${column + 2}`
 
-/** Shows artworks as pictures in columns. Only pictures in or near the visible area are rendered. */
+/** Shows artworks as pictures in columns. Renders those in or near the visible area, and the one with the focus. */
 export function ArtGrid(props: ArtGridProps) {
   const { images, getImageUrl, isSelected, getNote, onResetSelection, pickOnly = false } = props
   const container = useRef<HTMLDivElement>(null)

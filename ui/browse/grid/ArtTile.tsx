@@ -85,7 +85,7 @@ export const ArtTile = memo(function ArtTile({
   )
 }, haveSameInputs)
 
-/** Compares badges and TVs by their content, because their lists are new objects at each rendering. */
+/** Compares badges and TVs by their content, because their lists are often new objects with the same content. */
 function haveSameInputs(before: ArtTileProps, after: ArtTileProps): boolean {
   const { badges, tvs, ...rest } = after
   return (

@@ -10,7 +10,7 @@ interface TvTrackingModalProps {
   onClose(): void
 }
 
-/** A dialog that lists the TVs that have an artwork. */
+/** A dialog that lists the TVs that have a certain artwork. */
 export function TvTrackingModal({ isOpen, tvTargets, title = 'On Your TVs', onClose }: TvTrackingModalProps) {
   const { length } = tvTargets
   return (

@@ -5,10 +5,7 @@ const leastTileWidth = 200
 const most = 8
 
 export interface ReportedLayout {
-  /**
-   * The number of columns that suits the width of the last rendered grid. It is used until the user chooses another
-   * number.
-   */
+  /** The number of columns that suits the grid's width. It is used until the user chooses another number. */
   autoColumns: number | null
   gridWidth: number | null
 }

@@ -2,7 +2,7 @@ import { normalizeColumns, type ReportedLayout } from './columnCount'
 
 const storageKey = 'artGrid.columns'
 
-/** The number of columns that all art grids of the window share. It is kept after a restart. */
+/** The number of columns that all art grids share, except those with small tiles. It is kept after a restart. */
 class GridColumnStore {
   private columns = readStored()
   private layout: ReportedLayout = { autoColumns: null, gridWidth: null }
@@ -41,7 +41,7 @@ class GridColumnStore {
     try {
       localStorage.setItem(storageKey, String(columns))
     } catch {
-      // If the user's choice can't be stored, it is kept only until the window closes.
+      // If the user's choice can't be stored, it is lost when the page is loaded again.
     }
     this.tell()
   }

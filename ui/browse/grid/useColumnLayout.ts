@@ -1,7 +1,7 @@
 import { useLayoutEffect, useMemo, useRef } from 'react'
 import { assignColumns, layOutColumns, type ColumnLayout } from './columnLayout'
 
-interface Dealt {
+interface Assignment {
   ids: readonly string[]
   columns: number
   columnOf: readonly number[]
@@ -17,7 +17,7 @@ export function useColumnLayout(
   ids: readonly string[],
   shapes: readonly number[],
 ): ColumnLayout {
-  const last = useRef<Dealt | null>(null)
+  const last = useRef<Assignment | null>(null)
   const columnOf = useMemo(() => {
     const previous = last.current?.columns === columns ? last.current : null
     return assignColumns(columns, shapes, previous?.columnOf.slice(0, countSame(previous.ids, ids)))

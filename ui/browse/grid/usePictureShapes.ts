@@ -11,8 +11,8 @@ const placeholder = 16 / 9
 const gatherMs = 100
 
 /**
- * If a picture's real shape differs by more than this from the shape in its record, the real shape is used. Otherwise,
- * too much of the picture would be cut off.
+ * If a picture's real shape differs by more than this fraction from the shape in its record, the tile gets the real
+ * shape. With the wrong shape, the tile would cut off too much of the picture.
  */
 const mostOff = 0.1
 

@@ -14,7 +14,7 @@ import { useTvsWithPicture } from './useTvsWithPicture'
 const noBadges: readonly CollectionBadge[] = []
 const noImages: readonly Artwork[] = []
 
-/** What a tile shows about its picture: the collections and TVs that have it, and whether it is saved. */
+/** What a tile shows about its picture: the collections and TVs that have it, and whether it is downloaded. */
 export interface TileMarks {
   badges: readonly CollectionBadge[]
   isDownloaded: boolean

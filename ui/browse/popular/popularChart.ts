@@ -27,6 +27,6 @@ export async function loadPopularChart(range: PopularRange, orientation: Orienta
   return findListOrEmpty<Artwork>(answer, ['images', 'results']).map(withUserFromUsername)
 }
 
-/** The address of the picture for a tile of the chart. The regular size is preferred, because these tiles are large. */
+/** The address of the picture for a tile of the chart. Prefers the regular size to a thumbnail. */
 export const popularImageUrl = (item: Artwork): string | null =>
   toDisplayImageUrl(item.regular_url || item.urls?.regular || tileUrlOf(item), item)

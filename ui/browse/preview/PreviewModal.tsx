@@ -98,11 +98,11 @@ function Actions({
 
 function Facts({ image }: { image: Artwork }) {
   const artist = artistOf(image)
-  // If the picture has no title, the dialog's heading is already the author's name, so it isn't repeated here.
+  // If the picture has no title, the dialog's heading is already the artist's name, so it isn't repeated here.
   const isTitle = artist === shownTitleOf(image)
   const created = creationDateOf(image)
   const source = sourceNameOf(image)
-  const details = detailsOf(image, useFileSize(image))
+  const details = detailsOf(image, useOwnPhotoSize(image))
   return (
     <div className={styles.facts}>
       {artist && !isTitle && <p className={styles.artist}>{artist}</p>}
@@ -126,8 +126,8 @@ function Facts({ image }: { image: Artwork }) {
   )
 }
 
-/** The size of the user's own photo in pixels. Null until it is known, and for all other pictures. */
-function useFileSize(image: Artwork): Size | null {
+/** The size in pixels. Null until it is known, and for pictures that aren't the user's own photos. */
+function useOwnPhotoSize(image: Artwork): Size | null {
   const path = isOwnPhoto(image) ? image.localPath : null
   const [size, setSize] = useState<Size | null>(null)
   useEffect(() => {

@@ -11,7 +11,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('each history entry is searched only once, although React mounts the screen twice', async () => {
+test('a search is started only once, although React mounts the screen twice', async () => {
   const asked = searchedTogether.map((source) =>
     vi.spyOn(artSources[source], 'ask').mockImplementation(async (_query, _from, until) => {
       await new Promise((resolve) => setTimeout(resolve, 20))

@@ -27,8 +27,8 @@ export function SearchResultsScreen() {
   useMainScrollReset(key, source)
   useLoadMoreOnScroll(art.endReached, !searched || loading)
 
-  // The key of the history entry whose search was started last. Each entry is searched only once, even if the effect
-  // runs again.
+  // The key of the history entry whose search was started last. If the effect runs again for the same entry, it doesn't
+  // repeat the search.
   const handled = useRef<string | null>(null)
   useEffect(() => {
     if (handled.current === key) return

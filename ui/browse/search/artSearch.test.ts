@@ -113,7 +113,7 @@ test('when the network is back, a search that has failed continues at once', asy
   window.dispatchEvent(new Event('online'))
   expect(requests()).toBe(6)
 
-  // The first request may still be too early. It is repeated after a short pause, and only once.
+  // The request after `online` may come too early and fail, too. Then, one more follows after ten seconds.
   await latest('wikimedia')(offline)
   await vi.advanceTimersByTimeAsync(10_000)
   expect(requests()).toBe(7)
