@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest'
 import { isTvArtChangeUnderWay, withTvArtChangeUnderWay } from './tvArtChangeUnderWay'
 
-test('connections count as in use until the last of several tasks has ended, even if one fails', async () => {
+test('a change of TV art is under way until the last of several tasks has ended, even if one fails', async () => {
   let finish = () => {}
   const long = withTvArtChangeUnderWay(() => new Promise<void>((resolve) => (finish = resolve)))
   await expect(withTvArtChangeUnderWay(() => Promise.reject(new Error('No')))).rejects.toThrow('No')

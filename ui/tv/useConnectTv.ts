@@ -5,8 +5,8 @@ import type { WindowTv } from '../window/savedTvs'
 import type { TvAvailability } from './connectedTv'
 
 /**
- * Returns the TV's availability, and a function that connects the TV. The host may need several attempts to connect.
- * Until the last attempt has ended, the availability is "connecting".
+ * Returns a function that connects the TV, and the TV's availability. While the function runs, the availability is
+ * "connecting" instead of "none", also between two attempts of the host.
  */
 export function useConnectTv(tv: WindowTv, availability: TvAvailability, logTag: string) {
   const [isConnecting, setConnecting] = useState(false)

@@ -16,8 +16,8 @@ export interface TvLiveState extends Partial<PooledTvArt> {
 export type TvLiveStates = Readonly<Record<TvKey, TvLiveState>>
 
 /**
- * The value until the host's first answer. The answer can be an empty object, too, if there are no TVs. So use `===` to
- * check whether the host has answered.
+ * The value until the host's first answer or event. If there are no TVs, the value is an empty object after the answer,
+ * too. So use `===` to check whether the host has reported anything.
  */
 const notHeardYet: TvLiveStates = {}
 
@@ -25,13 +25,14 @@ const moreAttempts = 3
 const retryAfterMs = 2500
 
 /**
- * Shares one subscription to the connection pool between all components. After a change, each TV is asked for its
- * current piece only once, and only while a component shows the pieces of TVs.
+ * Shares one subscription to the host's connection pool between all components, and one request for each TV's current
+ * piece. TVs are only asked for their pieces while a component shows them.
  */
 class PoolWatch {
   all = notHeardYet
   /**
-   * Like `all`, but without the pieces that the TVs show. The object is replaced only when a connection state changes.
+   * Like `all`, but without the pieces that the TVs show. So components that show only connection
+   * states aren't rendered again for each new piece.
    */
   statesOnly = notHeardYet
   private readonly watchers = new Map<() => void, { withArt: boolean }>()
@@ -65,8 +66,8 @@ class PoolWatch {
       walls.onArtChanged(({ tvKey }) => this.readArt(tvKey)),
       () => document.removeEventListener('visibilitychange', this.readArtOfConnected),
     ]
-    // While the window is hidden, the TVs aren't asked for their pieces. They are asked when the window becomes visible
-    // again.
+    // While the window is hidden, the TVs aren't asked for their pieces. The missed requests are made when the window
+    // becomes visible again.
     document.addEventListener('visibilitychange', this.readArtOfConnected)
     const stops = this.stops
     void walls
@@ -150,7 +151,7 @@ export function useTvLiveStates({ withArt = true } = {}): TvLiveStates {
   return useSyncExternalStore(watch, withArt ? readAll : readStates)
 }
 
-/** The state of the connection to one TV. Null until the host has reported the connection states. */
+/** The state of the connection to one TV. Null until the host's first answer or event. */
 export function useTvAvailability(tv: WindowTv): TvAvailability | null {
   const states = useTvLiveStates({ withArt: false })
   return states === notHeardYet ? null : availabilityOf(states[tvKeyOf(tv) ?? '']?.state)

@@ -8,7 +8,7 @@ import { promptUpdateDownload } from './promptUpdateDownload'
 
 const failed = 'Failed to check for updates'
 
-/** Checks for updates at the user's request, and always tells the result, even if there is no update. */
+/** Checks for updates at the user's request, and tells the user the result, even if there is no update. */
 export async function checkForUpdates(): Promise<void> {
   try {
     await showUpdateOutcome(await hostBridge.updater.check())
@@ -18,7 +18,7 @@ export async function checkForUpdates(): Promise<void> {
   }
 }
 
-/** Tells the user the result of a check. If the updater was busy and didn't check, tells the user what it is doing. */
+/** Tells the user the result of a check, or that an update is already being downloaded or ready to install. */
 export async function showUpdateOutcome({ status, info, error, progress }: UpdaterState): Promise<void> {
   if (status === 'idle') await showUpToDateMessage()
   else if (status === 'available') await promptUpdateDownload(info)

@@ -42,7 +42,7 @@ export function markWhatsNewSeen(): void {
   }
 }
 
-/** True if there are notes about the current version, and `markWhatsNewSeen` hasn't been called for it yet. */
+/** True if there are notes about the current version, and the user hasn't seen those of this or a later version. */
 export function shouldShowWhatsNew(): boolean {
   const seen = readLastSeenVersion()
   if (seen && compareVersions(seen, appVersion) >= 0) return false

@@ -182,7 +182,7 @@ const middleOf = ({ x, y, width, height }: WallRect, down: 0 | 1) => ({
   y: y + height * down,
 })
 
-/** The whole picture, drawn faintly behind the TVs, so that the user sees which parts no TV will show. */
+/** The whole picture, drawn faintly behind the TVs that will get it, so that the user sees which parts are cut off. */
 function WholePicture({ framed, isOverOthers }: { framed: FramedArt; isOverOthers: boolean }) {
   const { x, y, width, height } = wholePictureRect(framed)
   const style = { '--x': x, '--y': y, '--w': width, '--h': height } as CSSProperties

@@ -93,7 +93,7 @@ function give(picture: string, tv: string) {
   fireEvent.keyDown(screen.getByRole('button', { name: tv }), { key: 'Enter' })
 }
 
-test('a TV that is taken off the wall takes its waiting art along', async () => {
+test('the art that was chosen for a TV is removed when the TV is taken off the wall', async () => {
   const { go, store } = await openTray()
   give('One', 'Right')
   fireEvent.click(screen.getByRole('button', { name: 'Right' }))
@@ -139,7 +139,7 @@ test("the mark of an automation's failed send disappears", async () => {
   await waitFor(() => expect(screen.queryByText("Couldn't send")).toBeNull(), { timeout: 10_000 })
 })
 
-test('a wall asks only for its own TVs, and says what is deleted with it and what was renamed', async () => {
+test('a wall connects only its own TVs, and tells the user what is deleted with it and what was renamed', async () => {
   const { callsTo, go } = await openTray()
   expect(callsTo('walls.retryOffline')).toEqual([[tvKeys, { wakes: false }]])
   fireEvent.click(screen.getByRole('button', { name: 'Save' }))

@@ -9,7 +9,7 @@ import { ArrangementIcon } from './ArrangementIcon'
 import { Tray } from './Tray'
 import type { ChangeArt, Preparing } from './useWallArt'
 import type { WallDrag } from './useWallDrag'
-import { clearArt, isArtChosenPerTv, type Arrangement, type WallArt } from './wallArt'
+import { isArtChosenPerTv, noArt, type Arrangement, type WallArt } from './wallArt'
 import styles from './ArtPanel.module.css'
 
 interface ArtPanelProps extends Pick<WallArt, 'staged' | 'arrangement' | 'picked' | 'queues'> {
@@ -39,7 +39,7 @@ export const ArtPanel = memo(function ArtPanel(props: ArtPanelProps) {
             label="Clear all"
             aria-label="Clear all art"
             icon={<Trash2 />}
-            onClick={() => change(clearArt)}
+            onClick={() => change(() => noArt)}
           />
         )}
       </header>

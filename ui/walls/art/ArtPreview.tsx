@@ -8,8 +8,8 @@ export const TRAY_WIDTH_PX = 480
 const SCREEN_WIDTH_PX = 1920
 
 /**
- * Art for the next send, drawn on a screen. `box` is the part of the picture to show. Without `box`, the picture is cut
- * so that it fills the screen.
+ * Art for the next send, drawn on a TV. `box` is the part of the picture to show. Without `box`, the picture is cut so
+ * that it fills the TV's screen.
  */
 export function ArtPreview({ piece, box }: { piece: StagedArt; box?: Rect | null }) {
   const style: CSSProperties = box

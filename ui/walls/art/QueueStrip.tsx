@@ -23,7 +23,6 @@ interface QueueStripProps extends QueueLayout {
   pieces: readonly StagedArt[]
   /** The id of the picture that is being framed. */
   activeId: string | null
-  /** Where the dragged picture would be inserted. Null if a drop would insert nothing here. */
   mark: QueueHighlight | null
   change: ChangeArt
   drag: WallDrag

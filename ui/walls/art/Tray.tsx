@@ -31,7 +31,7 @@ export function Tray({ staged, picked, queues, isArtChosenPerTv, change, drag, n
     latest.current = { staged, picked }
   })
 
-  // These functions never change, so that selecting a picture renders only the tile of that picture again.
+  // These functions never change, so that only tiles whose selection changes are rendered again.
   const handlers = useMemo(
     (): TileHandlers => ({
       pick: ({ id }, { shiftKey, metaKey, ctrlKey }) =>

@@ -36,10 +36,7 @@ interface TvWithArtProps {
   queue: readonly string[] | undefined
   /** The art to draw instead of what the TV shows now. */
   piece: StagedArt | null
-  /**
-   * How the user has moved and zoomed the art on this TV. Null if the TV gets no art, or if all TVs get the same
-   * picture.
-   */
+  /** How the user has moved and zoomed `piece` on this TV. Null without a piece, or if one picture is for all TVs. */
   framing: Framing | null
   /** The part of the picture that this TV gets if one picture spans the wall. */
   box: Rect | undefined

@@ -23,7 +23,7 @@ export interface FramedArt {
 
 export const ART_ZOOM_MAX = 4
 export const ART_ZOOM_STEP = 0.25
-/** An arrow key moves the art by this fraction of the visible part. */
+/** An arrow key moves the visible part of the art by this fraction of its size. */
 const KEY_STEP = 0.05
 
 export function artBeingFramed(art: WallArt, panels: readonly WallPanel[]): FramedArt | null {

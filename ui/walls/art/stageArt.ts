@@ -41,7 +41,7 @@ export function deleteStagedFiles(pieces: readonly Pick<StagedArt, 'path'>[]): v
 async function copyOf(artwork: Artwork): Promise<string | null> {
   const { localPath, recipe, urls, regular_url } = artwork
   if (localPath) return hostBridge.file.copyToTemp(localPath)
-  // The addresses of a collage lead only to one of its pictures, so the collage is rendered from its recipe.
+  // A collage from another computer has only the address of a thumbnail, so it is rendered from its recipe.
   if (isCollageRecipe(recipe)) return hostBridge.image.renderCollageRecipe(recipe)
   const address = urlLargeEnoughForTv(artwork) || urls?.regular || regular_url
   return address ? hostBridge.image.downloadOriginal(address, null) : null

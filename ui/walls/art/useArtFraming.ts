@@ -74,7 +74,7 @@ export function useArtFraming(art: WallArt, panels: readonly WallPanel[], change
         event.preventDefault()
         change((art) => framed.withFraming(art, framingAfterArrowKey(framed, step)))
       },
-      /** Zooms the art on a TV. Returns false if that TV has no art to zoom. */
+      /** Zooms the art on a TV. Returns false if the art on that TV isn't being framed. */
       pinch(tvKey: string | undefined, factor: number): boolean {
         const framed = latest.current
         if (!framed?.panels.some((panel) => panel.tvKey === tvKey)) return false

@@ -4,7 +4,7 @@ import type { Artwork } from '../../../shared/artwork'
 import type { WallPanel } from '../../../shared/bridge/settings'
 import { thumbnailUrlOf } from '../../window/imageUrls'
 import { deleteStagedFiles, stageArt } from './stageArt'
-import { noArt, removeSent, keepArtOnlyFor, type StagedArt, type WallArt } from './wallArt'
+import { noArt, clearAfterSend, keepArtOnlyFor, type StagedArt, type WallArt } from './wallArt'
 
 /** A picture that is being loaded for the tray. */
 export interface Preparing {
@@ -71,8 +71,7 @@ export function useWallArt(panels: readonly WallPanel[]) {
     change: setArt satisfies ChangeArt as ChangeArt,
     preparing,
     stage,
-    /** Removes the art that was sent. */
-    clearSent: useCallback((sent: WallArt) => setArt((art) => removeSent(art, sent)), []),
+    clearAfterSend: useCallback((sent: WallArt) => setArt((art) => clearAfterSend(art, sent)), []),
     /** Runs a send, and keeps the temporary files until the send has ended. */
     whileSending: files.whileSending,
   }

@@ -22,8 +22,11 @@ export type SendStatuses = Readonly<Record<TvKey, SendStatus>>
 const statusStaysMs = 1500
 const none: SendStatuses = {}
 
-/** Sends the art in the tray. `statuses` has the progress on each TV, also for sends that an automation has started. */
-export function useWallSend(wall: Wall, { art, clearSent, whileSending }: OpenWallArt, nameOf: NameOf) {
+/**
+ * Returns a function that sends the art to the wall's TVs. `statuses` has the progress on each TV, also for sends that
+ * an automation has started.
+ */
+export function useWallSend(wall: Wall, { art, clearAfterSend, whileSending }: OpenWallArt, nameOf: NameOf) {
   const [statuses, setStatuses] = useState(none)
   /** The request of this screen that was started last, as JSON. Null once that request has ended. */
   const sending = useRef<string | null>(null)
@@ -59,7 +62,7 @@ export function useWallSend(wall: Wall, { art, clearSent, whileSending }: OpenWa
     setStatuses(Object.fromEntries(recipientsOf(request).map((tvKey) => [tvKey, { status: 'waiting' }])))
     try {
       const results = await whileSending(() => withPageKeptOpen(() => hostBridge.walls.send(request)))
-      if (announceWallResults(results, nameOf)) clearSent(art)
+      if (announceWallResults(results, nameOf)) clearAfterSend(art)
     } catch (error) {
       toast.error(sendFailureMessage(error, null, 'send to wall'))
     }

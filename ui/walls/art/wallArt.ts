@@ -13,19 +13,22 @@ export interface StagedArt {
   source: Artwork
 }
 
-/** "one": different art for each TV. "split": one picture across the wall. "same": the same picture on each TV. */
+/**
+ * "one": the user chooses the TVs for each picture. "split": one picture across the wall. "same": the same picture on
+ * each TV.
+ */
 export type Arrangement = 'one' | 'split' | 'same'
 
 export type Framing = Required<WallFraming>
 
-/** The art for the next send to a wall. The functions below never change this record; they return a new one. */
+/** The art for the next send to a wall. Immutable: each change creates a new record. */
 export interface WallArt {
   /** The pictures in the tray, in their order. */
   staged: readonly StagedArt[]
   arrangement: Arrangement
   /** The ids of the selected pictures, in the order of the tray. */
   picked: readonly string[]
-  /** The id of the picture that was last clicked without Shift. A click with Shift selects all pictures from there. */
+  /** A click with Shift selects all pictures from the one with this id to the clicked one. */
   anchor: string | null
   /**
    * The ids of the pictures that each TV will get. A TV will show the first of them. The TVs are in the order in which
@@ -34,7 +37,10 @@ export interface WallArt {
   queues: ReadonlyMap<TvKey, readonly string[]>
   /** The TV that the user has selected, to move and zoom the art on it. */
   selected: TvKey | null
-  /** For each TV, the id of the picture that is being framed. */
+  /**
+   * For each TV, the id of the picture in its queue that the user clicked last. While the TV is selected, the user moves
+   * and zooms this picture.
+   */
   active: ReadonlyMap<TvKey, string>
   /** The framings by `framingKey`. A picture without an entry is centred. */
   framings: ReadonlyMap<string, Framing>
@@ -123,7 +129,7 @@ export function withSelection(art: WallArt, ids: readonly string[]): WallArt {
 }
 
 export function removeStaged(art: WallArt, id: string): WallArt {
-  if (pictureForAllTvs(art)) return clearArt(art)
+  if (pictureForAllTvs(art)) return noArt
   const without = [...art.queues.keys()].reduce((art, tvKey) => removeFromQueue(art, tvKey, id), art)
   return {
     ...without,
@@ -132,16 +138,12 @@ export function removeStaged(art: WallArt, id: string): WallArt {
   }
 }
 
-/** Removes all art, but keeps the chosen arrangement. */
-export const clearArt = ({ arrangement, wallFraming }: WallArt): WallArt => ({
-  ...noArt,
-  arrangement,
-  wallFraming,
-})
-
-/** Removes art that has been sent. Art that the user has given to a TV during the send stays. */
-export function removeSent(art: WallArt, sent: WallArt): WallArt {
-  if (art.staged === sent.staged && art.queues === sent.queues) return clearArt(art)
+/**
+ * Removes all art after a send, including pictures that no TV got. If the user has changed the TVs' art during the send,
+ * removes only what was sent.
+ */
+export function clearAfterSend(art: WallArt, sent: WallArt): WallArt {
+  if (art.staged === sent.staged && art.queues === sent.queues) return noArt
   const sentTo = isArtChosenPerTv(sent) ? sent.queues : new Map<TvKey, readonly string[]>()
   const without = [...sentTo].reduce(
     (art, [tvKey, ids]) => ids.reduce((art, id) => removeFromQueue(art, tvKey, id), art),

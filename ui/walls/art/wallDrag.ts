@@ -46,8 +46,8 @@ export function dropArt(art: WallArt, tvKey: TvKey, payload: WallDragPayload, pl
 }
 
 /**
- * What to highlight in a queue. A picture from the same queue is inserted at the pointer. Art from elsewhere is added
- * at the end, so the whole queue is highlighted.
+ * What to highlight in a queue. A picture from the same queue is inserted at the pointer. For art from elsewhere, the
+ * place within the queue makes no difference, so the whole queue is highlighted.
  */
 export function queueHighlight(
   payload: WallDragPayload | null,

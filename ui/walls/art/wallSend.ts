@@ -25,7 +25,7 @@ export function sendButtonLabel(art: WallArt): string {
   return pieces === count ? `Send to ${tvs(count)}` : `Send ${pieces} pieces to ${tvs(count)}`
 }
 
-/** The request that makes the host send the art. Null if no TV would get anything. */
+/** The request that makes the host send the art. Null if the user has given no art to any TV. */
 export function sendRequestOf(wall: Wall, art: WallArt): WallSendRequest | null {
   const request = { wallId: wall.id, panels: wall.panels, setupName: sendNameOf(art) }
   const picture = pictureForAllTvs(art)
@@ -71,8 +71,8 @@ function withCrop({ source, width, height }: StagedArt, panel: WallPanel, framin
 }
 
 /**
- * A name for the list of recent sends: the picture's name if all TVs will show the same picture, otherwise the number
- * of pictures.
+ * A name for the list of recent sends: the picture's name if all TVs will show the same picture, otherwise how many
+ * different pictures they will show.
  */
 function sendNameOf(art: WallArt): string {
   const picture = pictureForAllTvs(art)

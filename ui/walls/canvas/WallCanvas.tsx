@@ -20,10 +20,8 @@ interface WallCanvasProps {
   /** The TVs that must fit into the view. */
   panels: readonly WallPanel[]
   bezel: BezelColor
-  /**
-   * True while the user moves all TVs with the slider for the gap. The TVs then follow the slider without an animation.
-   */
-  isDirect?: boolean
+  /** While this is true, the TVs move without an animation, so that they follow the slider for the gap. */
+  isChangingGap?: boolean
   /** Called when the user clicks the wall beside the TVs. */
   onPressWall?(): void
   /**
@@ -40,7 +38,14 @@ const settledAfterMs = 120
  * Draws a wall to scale. Everything on the wall is positioned with three CSS properties of the canvas, so moving the
  * view renders no TV again.
  */
-export function WallCanvas({ panels, bezel, isDirect, onPressWall, onPinch, children }: WallCanvasProps) {
+export function WallCanvas({
+  panels,
+  bezel,
+  isChangingGap,
+  onPressWall,
+  onPinch,
+  children,
+}: WallCanvasProps) {
   const canvas = useRef<HTMLDivElement>(null)
   const size = useBoxSize(canvas)
   const [point, setPoint] = useState(defaultViewpoint)
@@ -87,7 +92,7 @@ export function WallCanvas({ panels, bezel, isDirect, onPressWall, onPinch, chil
       <div
         ref={canvas}
         className={styles.canvas}
-        data-direct={isDirect || undefined}
+        data-direct={isChangingGap || undefined}
         style={
           {
             '--wall-scale': view?.scale,

@@ -26,7 +26,7 @@ interface WallTvProps extends ComponentProps<'button'> {
   withSize?: boolean
   /** The tooltip that tells what the user can do with the TV. */
   hint?: string
-  /** Further elements that belong to the TV, drawn outside its frame. */
+  /** Elements with buttons of their own. They are placed outside the TV's button, which can't contain other buttons. */
   children?: ReactNode
 }
 

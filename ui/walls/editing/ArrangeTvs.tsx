@@ -11,7 +11,6 @@ import { WallTv } from '../canvas/WallTv'
 
 interface ArrangeTvsProps {
   wall: Wall
-  /** True while the user drags the slider for the gap. The TVs then follow the slider without an animation. */
   isChangingGap: boolean
   selected: TvKey | null
   onSelect(tvKey: TvKey | null): void
@@ -22,8 +21,8 @@ interface ArrangeTvsProps {
 interface Held {
   panel: WallPanel
   /**
-   * The TVs as they were when the drag began. The view is fitted to these positions, so it doesn't move during the
-   * drag.
+   * The TVs as they were before this move, by pointer or by arrow keys. The view is fitted to these positions, so it
+   * stays still until the move ends.
    */
   among: readonly WallPanel[]
 }
@@ -123,7 +122,7 @@ export function ArrangeTvs({ wall, isChangingGap, selected, onSelect, onMove }: 
       <WallCanvas
         panels={held?.among ?? panels}
         bezel={bezel}
-        isDirect={isChangingGap}
+        isChangingGap={isChangingGap}
         onPressWall={() => onSelect(null)}
       >
         {() =>

@@ -23,8 +23,8 @@ export function useEditableWall(wallId: string) {
     [store, saveAll, wallId],
   )
 
-  // Moves TVs apart if they are too close. That happens when users rotate TVs or place them freely, and on walls from
-  // older versions, which ignored the bezels.
+  // Moves TVs apart if they are too close. That happens when users place TVs freely, and on walls from older versions,
+  // which ignored the bezels.
   useEffect(() => {
     if (!stored || !arePanelsTooClose(stored.panels)) return
     const panels = respacePanels(stored)
@@ -50,7 +50,6 @@ export function useEditableWall(wallId: string) {
       change((wall) => ({ ...wall, name: name.trim() || 'Wall' }))
       setName(null)
     },
-    /** True while the user is changing the gap. The TVs then move without an animation. */
     isChangingGap: gapCm !== null,
     changeGap: setGap,
     saveGap() {

@@ -32,7 +32,7 @@ import { withPageKeptOpen } from '../../window/withPageKeptOpen'
 import cards from '../../scenes/SceneCard.module.css'
 import styles from './WallSaved.module.css'
 
-/** Lists a wall's scenes and recent sends. A click shows one of them again. */
+/** Lists a wall's scenes and recent sends. A click shows one of them on the TVs again. */
 export function WallSavedScreen() {
   const { wallId } = useParams()
   const wall = useStoreState((state) => state.walls.items.find(({ id }) => id === wallId))
