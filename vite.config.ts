@@ -1,7 +1,6 @@
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
 
-/** Builds the window's page. */
 export default defineConfig({
   root: 'ui',
   plugins: [react()],

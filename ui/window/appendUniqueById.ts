@@ -1,7 +1,7 @@
 type Id = string | number
 
 /**
- * Adds a page to a list. Leaves out entries without an id and those that the list already has. With `reset`, the page
+ * Adds new entries to a list. Leaves out those without an id, and those whose id is already in the list. With `reset`,
  * starts a new list.
  */
 export function appendUniqueById<T extends { id?: Id | null }>(

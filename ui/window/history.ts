@@ -5,8 +5,8 @@ import type { VisitedPlaces } from './visitedPlaces'
 
 /**
  * The list of visited places. It is in the page's local storage, because the page may be unloaded while the window is
- * closed. Each place and its unfinished work have storage entries of their own, so that a navigation writes only the
- * new place.
+ * closed. Each place and its unfinished work have storage entries of their own, so that a navigation doesn't write all
+ * places again.
  */
 interface StoredHistory extends VisitedPlaces {
   run: string

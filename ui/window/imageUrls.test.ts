@@ -60,13 +60,13 @@ test.each<[string, Artwork, string | null]>([
     'local-file://%2F1',
   ],
   ['a picture marked by the server', { needsProxy: true, url: met }, wrapped(met)],
-  ['the photo service, marked or not', { needsProxy: true, urls: { regular: unsplash } }, unsplash],
+  ['Unsplash, even if the server has marked it', { needsProxy: true, urls: { regular: unsplash } }, unsplash],
   ['a record without any address', {}, null],
 ])('the large picture of %s', (_, image, address) => {
   expect(largePictureUrlOf(image)).toBe(address)
 })
 
-test('a thumbnail takes the direct way only where the pictures say whether they need the proxy', () => {
+test('only `directThumbnailUrlOf` loads a thumbnail from an unknown website without the proxy', () => {
   const image = { urls: { thumb: met } }
   expect([thumbnailUrlOf(image), directThumbnailUrlOf(image)]).toEqual([wrapped(met), met])
 })

@@ -22,8 +22,8 @@ export function toProxiedUrl(url: string | null | undefined): string | null {
 }
 
 /**
- * The address from which the page loads a picture. Uses the image proxy, except for websites that let any page load
- * their pictures.
+ * The address from which the page loads a picture. Pictures on the web are loaded through the image proxy, unless their
+ * website lets any page load them.
  */
 export function toDisplayImageUrl(url: string | null | undefined, { source }: Artwork = {}): string | null {
   if (!url) return null
@@ -39,14 +39,12 @@ const toDirectImageUrl = (url: string | null, image: Artwork): string | null =>
     ? toDisplayImageUrl(url, image)
     : url
 
-/** The address from which the page loads an artwork's small picture. */
 export const thumbnailUrlOf = (image: Artwork): string | null => toDisplayImageUrl(tileUrlOf(image), image)
 
 /** Like `thumbnailUrlOf`, but uses the proxy only if the picture is known to need it. */
 export const directThumbnailUrlOf = (image: Artwork): string | null =>
   toDirectImageUrl(tileUrlOf(image), image)
 
-/** The address from which the page loads an artwork's large picture. */
 export const largePictureUrlOf = (image: Artwork): string | null =>
   toDirectImageUrl(largePreviewUrlOf(image), image)
 

@@ -3,7 +3,8 @@ import { hostBridge } from '../bridge'
 
 /**
  * Lets the user choose another save folder. If the user agrees, the library moves there, or Orvella uses the library
- * that the new folder already has. Returns the new folder, or null if the user cancels.
+ * that the new folder already has. If the old library can't be found, the user can begin a new one. Returns the new
+ * folder, or null if the user cancels.
  */
 export async function letUserChangeSaveFolder(currentFolder: string | null): Promise<string | null> {
   const folder = await hostBridge.file.selectFolder()

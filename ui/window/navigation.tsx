@@ -86,7 +86,7 @@ function isSamePlace({ pathname, search, state }: Location, path: string, next?:
 
 function usePlaceContext(): Place {
   const place = useContext(PlaceContext)
-  if (!place) throw new Error('Only the frame around the screens knows its place')
+  if (!place) throw new Error('This hook needs a PlaceProvider above its component')
   return place
 }
 

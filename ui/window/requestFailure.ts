@@ -1,6 +1,6 @@
 /**
- * The error of a request that the account server has refused or not answered. The whole error is logged, so it contains
- * neither the headers nor the body of the request, which can contain passwords and tokens.
+ * The error of a failed request to the account server. Its `body` is that of the answer. The whole error is logged, so
+ * it doesn't contain the request's own body and headers, which can contain passwords and tokens.
  */
 export class RequestFailure extends Error {
   constructor(

@@ -1,6 +1,6 @@
 /**
- * The data folder of a store build, which runs in a sandbox. The folder's path is the start of `downloadsPath`. Returns
- * an empty text for other builds.
+ * The data folder of a build for the Mac App Store, which runs in a sandbox. Its path is the part of `downloadsPath` up
+ * to "/Data". Returns an empty text if there is no such part.
  */
 export function sandboxDataFolder(downloadsPath: string): string {
   const end = downloadsPath.indexOf('/Data/')

@@ -8,6 +8,7 @@ import { fixableReasonOr, toUserMessage } from './toUserMessage'
  * the user.
  */
 const attempts = {
+  // Empty, because `sendFailureMessage` has other messages for 'connect' and 'show earlier picture'.
   connect: '',
   'send picture': "Couldn't send the image to your TV. Make sure it's on and connected, then try again.",
   'frame picture': 'Failed to process image',
@@ -26,9 +27,8 @@ const attempts = {
 export const isMissingOnTv = (failure: unknown): boolean => hasCode(failure, 'PIECE_GONE', 'TV_REFUSED')
 
 /**
- * The message for a picture that couldn't be sent to a TV or shown there. `failure` is an error, or the stored text of
- * one. `tv` is null for several TVs, and for a picture that is only saved. For the number of pictures that have
- * arrived, see `sendResults.ts`.
+ * The message for the user after a failed attempt. `failure` is an error, or the stored text of one. Pass `tv` if the
+ * message may name this TV. Messages that count pictures are in `sendResults.ts`.
  */
 export function sendFailureMessage(
   failure: unknown,

@@ -3,8 +3,8 @@ import { serverErrorText } from './requestFailure'
 
 /**
  * The first pattern that matches an error's text decides which sentence the user sees. Error codes can't replace the
- * patterns, because syncs and scenes store only the texts of failures. Code that decides what to do after an error must
- * compare codes (`shared/errorCodes.ts`), not texts.
+ * patterns, because syncs store only the texts of failures. Code that decides what to do after an error must compare
+ * codes (`shared/errorCodes.ts`), not texts.
  */
 const sentences: Array<[pattern: RegExp, sentence: string]> = [
   [

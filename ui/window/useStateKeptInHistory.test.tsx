@@ -33,9 +33,9 @@ function Buttons() {
 
 test.each([
   ['stays when the user returns', ['Leave', 'Go back'], 'half'],
-  ['can be as it was at the beginning', ['Clear', 'Leave', 'Go back'], ''],
+  ['can be empty again', ['Clear', 'Leave', 'Go back'], ''],
   ['belongs to its own place', ['Leave', 'New'], ''],
-  ['ends with it', ['Go back', 'Leave', 'New'], ''],
+  ['is deleted with its place', ['Go back', 'Leave', 'New'], ''],
   ['is gone after it is finished', ['Finish', 'Leave', 'Go back'], ''],
   ['is replaced by its result', ['Save', 'Leave', 'Go back'], 'saved'],
 ])('unfinished work %s', (_, steps, expected) => {

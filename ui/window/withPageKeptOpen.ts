@@ -18,8 +18,7 @@ export async function withPageKeptOpen<T>(work: () => Promise<T>): Promise<T> {
 function setBusy(isBusy: boolean): void {
   if (isBusy) window.addEventListener('beforeunload', preventClosing)
   else window.removeEventListener('beforeunload', preventClosing)
-  // This request fails only if the host has already ended. There is nothing left to protect then, so the error is
-  // ignored.
+  // The request fails if the host has ended. There is nothing left to protect then, so the error is ignored.
   hostBridge?.window.setBusy(isBusy).catch(() => {})
 }
 

@@ -23,16 +23,13 @@ export interface AccountUser extends AccountRecord {
   app_metadata?: ProviderFields | null
   raw_app_meta_data?: ProviderFields | null
   providers?: string[] | null
-  /**
-   * All ways to sign in that the server has ever named for this user. The window adds this field to the server's
-   * record.
-   */
+  /** The window adds this field. It collects all ways to sign in from the different fields of the server's answer. */
   linkedProviders?: string[]
 }
 
 /**
- * Makes sure that the user's names and addresses are strings, because the account server or a sign-in provider may send
- * other types.
+ * Makes sure that the user's names and addresses are strings or missing, because the account server or a sign-in
+ * provider may send other types.
  */
 export function withNamesAsStrings(user: AccountUser): AccountUser {
   const { user_metadata: profile, ...others } = withStringFields(user, ['email', 'display_name'])
@@ -46,7 +43,7 @@ export interface Identity {
   provider?: string | null
 }
 
-/** The account server's answer to a sign-in or to the renewal of a session. */
+/** The account server's answer to requests about the user, such as a sign-in or the renewal of the session. */
 export interface SessionResponse {
   session?: { access_token?: string | null; refresh_token?: string | null } | null
   user?: AccountUser | null

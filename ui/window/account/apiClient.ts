@@ -35,7 +35,7 @@ interface ApiClientOptions {
 }
 
 /**
- * Sends all of the window's requests to the account server. If the server refuses an expired access token, the token is
+ * Sends the window's requests to the account server. If the server refuses an expired access token, the token is
  * renewed and the request is repeated.
  */
 export class ApiClient {
@@ -83,7 +83,7 @@ export class ApiClient {
 
   /**
    * Like `post`, but the host sends the request. If the connection breaks before the answer, a browser would repeat the
-   * request, and could order an AI painting twice.
+   * request, and could create a collection twice.
    */
   postOnce<Body>(path: string, body: unknown): Promise<ApiAnswer<Body>> {
     const deliver = (authorization: string) => hostBridge.auth.postOnce(path, body, authorization)

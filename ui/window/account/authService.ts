@@ -97,8 +97,8 @@ export class AuthService {
   }
 
   /**
-   * Returns false if the token is missing, expired or refused. Returns true if the server can't be reached, so that a
-   * user stays signed in without a network.
+   * Returns false if the token is missing or refused, or expires within a minute. Returns true if the server can't be
+   * reached, so that a user stays signed in without a network.
    */
   async verifyToken(): Promise<boolean> {
     if (!this.getToken() || this.isTokenExpired()) return false
@@ -135,7 +135,7 @@ export class AuthService {
     return this.saveAuthResponse(body)
   }
 
-  /** Stores the session and the user after a completed sign-in. */
+  /** Stores the session and the user after a sign-in with Google or Apple. */
   saveAuthResponse(response: SessionResponse): SessionResponse {
     requireSignIn(response)
     this.sessions.beginSignIn()
@@ -143,7 +143,10 @@ export class AuthService {
     return this.saveLinkedUser(response)
   }
 
-  /** Completes a sign-in with Google or Apple: gets the session and the user, and stores both. */
+  /**
+   * Completes a sign-in with Google, with Apple or with the link in a confirmation mail: gets the session and the user,
+   * and stores both.
+   */
   handleOAuthCallback(payload: SignInResult | string, refreshToken?: string): Promise<SessionResponse> {
     return withErrorLogged('OAuth callback error:', async () => {
       const given: SignInResult =
@@ -220,7 +223,10 @@ export class AuthService {
     }
   }
 
-  /** Stores a new sign-in. An answer without a session means that the email address must be confirmed first. */
+  /**
+   * Stores the session and the user after a sign-in or sign-up by email. An answer without a session means that the
+   * email address must be confirmed first.
+   */
   private storeSignIn(response: SessionResponse): SessionResponse {
     requireSignIn(response)
     const { session, user } = response

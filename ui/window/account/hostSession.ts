@@ -2,13 +2,13 @@ import { hostBridge } from '../../bridge'
 import type { AccountUser } from './accountUser'
 import { sessionStore } from './sessionStore'
 
-/** The time in milliseconds for which a sign-in waits for the host. Tests set a shorter one. */
+/** How long `syncSessionToHost` waits for the host, in milliseconds. Tests set a shorter time. */
 export const hostAnswerLimit = { ms: 3000 }
 
 /**
- * Tells the host who is signed in, and gives it the access token. The host answers when it has read the user's TVs from
- * the account. If that takes too long, this function returns earlier, and `onLateAnswer` is called when the host
- * answers.
+ * Tells the host who is signed in, and gives it the access token. The host answers when it has synced the user's TVs,
+ * automations and walls with the account. If that takes too long, this function returns earlier, and `onLateAnswer` is
+ * called when the host answers.
  */
 export async function syncSessionToHost(
   user: AccountUser | null,

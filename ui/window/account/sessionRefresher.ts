@@ -4,15 +4,16 @@ import { isWebPage, RequestFailure } from '../requestFailure'
 interface RefreshSteps {
   readRefreshToken(): string | null
   /**
-   * Reads the refresh token again after the server has refused it. Another copy of Orvella may have stored a newer one.
+   * Reads the refresh token again after the server has refused it. If Orvella is open in several browser tabs, another
+   * tab may have stored a newer token.
    */
   readLatestRefreshToken?(): string | null
   requestRefresh(refreshToken: string): Promise<SessionResponse>
   persistSession(response: SessionResponse): void
   onRefreshed(response: SessionResponse): void
   /**
-   * Called when the session has ended: the server has refused the refresh token. If another copy of Orvella had stored
-   * a newer token, the server has refused that token, too.
+   * Called when the session has ended: the server has refused the refresh token. If another tab had stored a newer
+   * token, the server has refused that token, too.
    */
   onExpired(error: unknown): void
   isRejection?(error: unknown): boolean

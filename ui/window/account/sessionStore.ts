@@ -8,8 +8,8 @@ export interface Session {
   refreshToken: string | null
   user: AccountUser | null
   /**
-   * The time of the last change, in milliseconds. Each save and sign-out gets a later time than the one before, even if
-   * the clock was set back.
+   * The time of the last change to this session, in milliseconds. Each change, and the sign-out, gets a later time than
+   * the change before, even if the clock was set back.
    */
   savedAt: number
 }
@@ -77,7 +77,7 @@ export class SessionStore {
     }
   }
 
-  /** The newest refresh token. If another copy of Orvella has renewed the session, this is the token on disk. */
+  /** The newest refresh token. If Orvella has renewed the session in another browser tab, this is the token on disk. */
   getLatestRefreshToken(): string | null {
     const saved = this.readDurable()
     return saved && 'refreshToken' in saved && saved.refreshToken && (saved.savedAt ?? 0) >= this.savedAt

@@ -1,7 +1,10 @@
 import type { AuthCallbackPayload, SignInProvider } from '../../../shared/bridge/application'
 import type { SessionResponse } from './accountUser'
 
-/** The result of a sign-in with Google or Apple: a callback address, tokens, a session, or Apple's own data. */
+/**
+ * The result of a sign-in with Google, with Apple or with the link in a confirmation mail: a callback address, tokens,
+ * a session, or Apple's own data.
+ */
 export type SignInResult = AuthCallbackPayload &
   Omit<SessionResponse, 'user'> & {
     authorizationCode?: string | null
@@ -13,7 +16,7 @@ export type SignInResult = AuthCallbackPayload &
     familyName?: string | null
   }
 
-/** Parses the address to which a provider has redirected the user. The values can follow "?" or "#". */
+/** Parses the address that the browser opens at the end of a sign-in. Its values can follow "?" or "#". */
 export function parseOAuthCallbackUrl(address: string): AuthCallbackPayload {
   // For an invalid address, `new URL` throws an error that contains the whole address with its tokens. So the address
   // is checked first.

@@ -1,6 +1,6 @@
 import type { Artwork } from '../../../shared/artwork'
 
-/** A page of search results. */
+/** One page of the pictures that an art source has found. */
 export interface ArtPage {
   images?: Artwork[]
   total?: number

@@ -1,8 +1,6 @@
 import { apiClient } from '../account/apiClient'
 
-/**
- * A catalogue picture that was saved or sent. The account server uses these records to find out which art is popular.
- */
+/** A picture that was saved or sent. The account server uses these records to find out which art is popular. */
 interface DownloadRecord {
   image_id?: string | number | null
   isLocal?: boolean

@@ -3,8 +3,8 @@ import { apiPath } from '../account/apiPath'
 import { withErrorLogged } from '../account/withErrorLogged'
 
 /**
- * Requests for featured collections. Each answer is a list, or an object that contains the list as `collections`,
- * `images` or `results`.
+ * Requests for featured collections. `getCollection` resolves to one collection. The other functions resolve to a list,
+ * or to an object that contains the list as `collections`, `images` or `results`.
  */
 class FeaturedCollectionsApi {
   getFeaturedCollections(): Promise<unknown> {

@@ -2,7 +2,6 @@ import { apiClient } from '../account/apiClient'
 import { withErrorLogged } from '../account/withErrorLogged'
 import type { ArtPage } from './artPage'
 
-/** Searches the catalogue of a museum. The request is the same for all museums. */
 export class MuseumSearchApi {
   constructor(
     private readonly museum: 'met' | 'artic' | 'cleveland' | 'smithsonian',

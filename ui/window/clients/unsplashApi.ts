@@ -38,10 +38,7 @@ class UnsplashApi {
     })
   }
 
-  /**
-   * Tells the photo service that a photo was downloaded, because the service counts downloads. A failure is only
-   * logged.
-   */
+  /** Tells Unsplash that a photo was downloaded, because Unsplash counts downloads. A failure is only logged. */
   async reportDownload(downloadLocation: string): Promise<unknown> {
     try {
       return (await apiClient.get('/api/unsplash/download', { url: downloadLocation })).body
