@@ -1,5 +1,3 @@
-// Must be the first import: it connects the page to its host, which other modules use while they load.
-import './bridge'
 import { createRoot } from 'react-dom/client'
 import './parts/base.css'
 import { sessionStore } from './window/account/sessionStore'
