@@ -15,10 +15,11 @@ export function useUserCollections(isShown = true) {
   const isWanted = isShown && hasResolvedSession && !isLoading && !hasLoaded
   useEffect(() => {
     if (isWanted) load().catch((error: unknown) => console.warn('Could not load the collections:', error))
-    // After a failed load, `isWanted` stays true. When another user signs in, only `hasFailed` changes, so it must be
-    // in this list for the new user's collections to be loaded.
+    // If the last load has failed and another user signs in, only `hasFailed` changes. So it must be in this list for
+    // the new user's collections to be loaded.
   }, [isWanted, hasFailed, load])
-  // Stays true during later loads, for example after a send, because the known collections can still be used.
+  // After a successful load, `isReady` stays true while the collections are loaded again, because the known ones can
+  // still be used.
   const isReady = hasLoaded || (hasFailed && !isLoading)
   return { collections, isLoading, hasLoaded, hasFailed, isReady }
 }

@@ -3,7 +3,7 @@ import type { CollectionType, ConversionState } from '../../shared/bridge/librar
 
 type MissingFromAccount = 'deleted' | 'unknown'
 
-/** One of the user's collections: the account's rows and this computer's files in one record. */
+/** One of the user's collections, with its pictures on the account and its files on this computer. */
 export interface UserCollection extends Partial<Publication> {
   id: string
   name: string
@@ -13,7 +13,7 @@ export interface UserCollection extends Partial<Publication> {
   /** The collection's rows: its pictures on the account. `remoteImages` has the same objects. */
   images: Artwork[]
   remoteImages: Artwork[]
-  /** The library's files, in display order. */
+  /** The collection's files in the library, in display order. */
   localArtifacts: Artwork[]
   type: CollectionType
   conversionStatus: ConversionState
@@ -21,7 +21,7 @@ export interface UserCollection extends Partial<Publication> {
   lastConvertedAt?: string | null
   shareDisabled: boolean
   userId: string | null
-  /** When the collection was created, in milliseconds since 1970. */
+  /** In milliseconds since 1970, like `updatedAt`. */
   createdAt: number
   updatedAt: number
   isSystemCollection: boolean

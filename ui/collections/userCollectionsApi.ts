@@ -49,7 +49,6 @@ interface CollectionRows {
  */
 const mostPages = 1000
 
-/** Requests about the user's collections on the account. */
 class UserCollectionsApi {
   getUserCollections(): Promise<AccountCollection[]> {
     return withErrorLogged('Error getting user collections:', async () => {
@@ -163,8 +162,8 @@ class UserCollectionsApi {
   }
 
   /**
-   * Returns the thumbnail's address. Returns null after a failure instead of throwing, so that other pictures are still
-   * added to the account.
+   * Returns the thumbnail's address, or null if the upload has failed. The picture is then added to the account without
+   * this thumbnail.
    */
   async uploadVariantThumbnail(request: VariantThumbnail): Promise<string | null> {
     try {

@@ -25,7 +25,7 @@ export function AddTvStep({ onNext, onBack }: StepProps) {
   const scan = useTvScan({ addsFinalResult: false })
   const hasTvs = useStoreState((state) => state.tvManagement.selectedTVs.length > 0)
   const [isManual, setManual] = useState(false)
-  // The number of found TVs when the user went back from their list. The list opens again when the scan finds more.
+  // How many TVs were in the list of found TVs when the user left it. The list opens again when the scan finds more.
   const [leftAt, setLeftAt] = useState(0)
 
   if (adding.candidate) return <NamingView adding={adding} />
@@ -47,7 +47,7 @@ export function AddTvStep({ onNext, onBack }: StepProps) {
       <Step
         title="We found some!"
         text="Listed below are the Frame TV's we found on your network."
-        picture={
+        aboveTitle={
           <span className={styles.back}>
             <BackButton onClick={() => setLeftAt(scan.tvs.length)} />
           </span>

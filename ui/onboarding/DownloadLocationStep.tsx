@@ -54,8 +54,8 @@ export function DownloadLocationStep({ onNext, onBack }: StepProps) {
       actions={
         <>
           <Button onClick={onBack}>Back</Button>
-          {/* `autoFocus` works only when a button is created. The key changes when the user has chosen a folder, so
-              that React creates a new button, which is enabled and gets the focus. */}
+          {/* `autoFocus` works only when a button is created. The key changes when there is a folder, so that
+              React creates a new button, which is enabled and gets the focus. */}
           <Button key={String(!folder)} variant="primary" autoFocus disabled={!folder} onClick={onNext}>
             Continue
           </Button>

@@ -58,7 +58,7 @@ export function Onboarding() {
   )
 }
 
-/** Slides to another step. The browser animates a snapshot of the old step, so the user can only click the new one. */
+/** Slides to another step. The browser animates a snapshot of the old step, so the user can't click the old buttons. */
 function slide(direction: 'forward' | 'back', change: () => void) {
   const isStill = window.matchMedia?.('(prefers-reduced-motion: reduce)').matches
   if (!document.startViewTransition || isStill) return change()

@@ -20,7 +20,7 @@ export function SignInStep({ onNext, onBack }: StepProps) {
     return (
       <Step
         title={`Welcome, ${displayNameOrEmailPrefix(user)}!`}
-        picture={<CircleCheck className={styles.success} aria-hidden />}
+        aboveTitle={<CircleCheck className={styles.success} aria-hidden />}
         text={user.email}
         actions={
           <Button variant="primary" autoFocus onClick={onNext}>

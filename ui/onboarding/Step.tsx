@@ -7,21 +7,20 @@ export interface StepProps {
 }
 
 interface StepLayoutProps {
-  /** A drawing above the title. */
-  picture?: ReactNode
+  aboveTitle?: ReactNode
   title: string
   text?: ReactNode
-  /** The buttons at the bottom. The last one leads to the next step. */
+  /** The buttons at the bottom. The one that continues comes last. */
   actions: ReactNode
   children?: ReactNode
 }
 
 /** The layout of all steps, with title, text and buttons in the same places. */
-export function Step({ picture, title, text, actions, children }: StepLayoutProps) {
+export function Step({ aboveTitle, title, text, actions, children }: StepLayoutProps) {
   return (
     <section className={styles.step}>
       <header className={styles.header}>
-        {picture}
+        {aboveTitle}
         <h1>{title}</h1>
         {text && <p>{text}</p>}
       </header>

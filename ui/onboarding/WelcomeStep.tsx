@@ -6,7 +6,7 @@ export function WelcomeStep({ onNext }: StepProps) {
   return (
     <Step
       title="Welcome!"
-      picture={<img src="/icon.svg" alt="Orvella" className={styles.icon} />}
+      aboveTitle={<img src="/icon.svg" alt="Orvella" className={styles.icon} />}
       text={"Let's get everything set up so you can start displaying art on\u00a0your\u00a0TV."}
       actions={
         <Button variant="primary" autoFocus onClick={onNext}>

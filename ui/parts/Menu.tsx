@@ -128,8 +128,8 @@ function MenuPanel({
   }
 
   const choose = (item: MenuItem) => {
-    // The focus returns to the menu's button before the item's action runs. If the action opens a dialog, the button
-    // gets the focus again when the dialog closes.
+    // Gives the focus back before the item's action runs. If the action opens a dialog, the same element gets the focus
+    // again when the dialog closes.
     giveFocusBack()
     onClose()
     onChoose(item)

@@ -23,7 +23,7 @@ interface ScreenProps {
   children?: ReactNode
 }
 
-/** Gives every screen the same header, margins and spacing. */
+/** The common layout of screens: a header, margins and spacing. */
 export function Screen({
   title,
   subtitle,

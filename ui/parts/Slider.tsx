@@ -10,7 +10,7 @@ interface SliderProps {
   step?: number
   /** Called for every movement of the thumb. */
   onChange(value: number): void
-  /** Called once, when the user releases the thumb or has moved it with a key. */
+  /** Called when the user releases the thumb or a key. */
   onCommit?(value: number): void
   /** Returns the value as text, such as "40 %". The text is shown beside the slider. */
   format?(value: number): string

@@ -1,7 +1,7 @@
 import type { MouseEvent } from 'react'
 
 /**
- * Whether a click hit the element itself and none of its controls. Clicks in the menus of these controls don't count
+ * Whether a click hit an element, but none of the controls in it. Clicks in the menus of these controls don't count
  * either: React reports them to the element, although the menus are elsewhere in the page.
  */
 export const isOnBackground = ({ target, currentTarget }: MouseEvent): boolean =>

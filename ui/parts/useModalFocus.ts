@@ -67,7 +67,7 @@ function controlOrItsOpener(control: Element | null): Element | null {
   return control
 }
 
-/** The visible controls that the Tab key reaches, in that order. */
+/** The visible controls in an area, in the order in which the Tab key reaches them. */
 export const focusableControlsIn = (area: HTMLElement): HTMLElement[] =>
   [...area.querySelectorAll<HTMLElement>(reachable)].filter(
     (control) => control.tabIndex >= 0 && (control.checkVisibility?.() ?? true),

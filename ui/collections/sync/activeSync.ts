@@ -1,7 +1,7 @@
 import { action, type Action } from 'easy-peasy'
 import type { CollectionSyncProgress, SyncState, SyncTarget } from '../../../shared/bridge/library'
 
-/** The sync that the sidebar shows. It sends one collection to one TV. The data comes from the host. */
+/** A sync of one collection to one TV, as the sidebar shows it. */
 export interface ActiveSync extends SyncTarget, Partial<Counts> {
   tvName?: string | null
   phase?: CollectionSyncProgress['phase'] | null
@@ -10,17 +10,14 @@ export interface ActiveSync extends SyncTarget, Partial<Counts> {
   lastError?: string | null
   /** When the sync ended, as an ISO 8601 date. */
   finishedAt?: string | null
-  /** When the host last reported the sync, in milliseconds since 1970. */
+  /** When this record last changed, in milliseconds since 1970. */
   updatedAt: number
   /** The stopped sync that this sync continues. If this sync can't start, the window shows the stopped sync again. */
   resumed?: ActiveSync | null
 }
 
 export interface CollectionSync {
-  /**
-   * The current or last sync. It is kept after its end, until the user closes its card in the sidebar or another sync
-   * starts.
-   */
+  /** The running sync, or the last one for as long as the sidebar shows its card. */
   active: ActiveSync | null
   setActive: Action<CollectionSync, ActiveSync | null>
   clear: Action<CollectionSync>
@@ -53,7 +50,7 @@ const countNames = [
 
 type Counts = Record<(typeof countNames)[number], number>
 
-/** An event contains only what has changed. The rest is known from earlier events. */
+/** A count that is missing in an event hasn't changed. */
 type SyncNews = SyncTarget & Partial<CollectionSyncProgress>
 
 export function activeSyncAfterProgress(

@@ -1,5 +1,5 @@
 import toast from 'react-hot-toast'
-import type { CancelledSync, ClearScope, SyncTarget, TvSyncStatus } from '../../../shared/bridge/library'
+import type { ClearScope, SyncTarget, TvSyncStatus } from '../../../shared/bridge/library'
 import { sendFailureMessage } from '../../window/sendFailureMessage'
 import { appStore } from '../../appStore'
 import type { ActiveSync } from './activeSync'
@@ -23,12 +23,12 @@ function isConfirmationOld(status: TvSyncStatus | null): boolean {
 
 /**
  * Sends a collection to a TV, and resolves when the sync has ended. The sidebar shows the progress and the result. If
- * the sync can't start or stops with an error, tells the user why and returns null.
+ * the sync can't start or stops with an error, tells the user why.
  */
 export async function runCollectionSync(
   request: SyncStart,
   { getState, getActions }: Pick<typeof appStore, 'getState' | 'getActions'> = appStore,
-): Promise<TvSyncStatus | CancelledSync | null> {
+): Promise<void> {
   const { collectionId, tvKey, tvName = null, resumed = null, clearScope = 'none', totalItems } = request
   const { collectionSync, userCollections } = getActions()
   const status = resumed && (await userCollections.getCollectionTvSyncStatus({ collectionId, tvKey }))
@@ -36,7 +36,7 @@ export async function runCollectionSync(
   if (isAskingAgain) {
     const collection = getState().userCollections.collections.find(({ id }) => id === collectionId)
     const names = { tvName: status!.tvName, collectionName: collection?.name }
-    if (!(await confirmRemovalFromTv(status!.clearScope ?? 'none', names))) return null
+    if (!(await confirmRemovalFromTv(status!.clearScope ?? 'none', names))) return
   }
   const before = getState().collectionSync.active
   const counts = {
@@ -58,7 +58,7 @@ export async function runCollectionSync(
     resumed,
   })
   try {
-    return await userCollections.applyCollectionToTv({
+    await userCollections.applyCollectionToTv({
       collectionId,
       tvKey,
       resume: resumed !== null,
@@ -74,6 +74,5 @@ export async function runCollectionSync(
       // Shows the sync again that the sidebar showed before. It may belong to another collection and still be running.
       collectionSync.setActive(resumed ?? before)
     }
-    return null
   }
 }

@@ -1,10 +1,7 @@
 import { imageCountText } from '../../window/counts'
 import { toUserMessage } from '../../window/toUserMessage'
 
-/**
- * The fields of a sync that the texts below need. The host's stored status, its events and the window's own record all
- * have some of them.
- */
+/** The data from which the texts below are made. `TvSyncStatus` and `ActiveSync` fit this type. */
 export interface SyncRun {
   tvKey?: string | null
   tvName?: string | null
@@ -52,7 +49,10 @@ export function syncCountSummary(run: SyncRun): string {
     .join(' · ')
 }
 
-/** The reasons why pictures failed, without repetitions. The host stores them as one text, separated by semicolons. */
+/**
+ * The reasons why a sync has failed or was interrupted, without repetitions. The host stores them as one text, separated
+ * by semicolons.
+ */
 export const syncFailureReasons = (lastError: string | null | undefined): string[] => [
   ...new Set((lastError ?? '').split('; ').flatMap((text) => (text ? toUserMessage(text) : []))),
 ]

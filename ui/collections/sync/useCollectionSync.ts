@@ -17,7 +17,10 @@ export interface SyncedTv {
   tvName: string | null
 }
 
-/** The state of a collection's sync to the connected TV, and functions that start or continue it. */
+/**
+ * Returns the state of a collection's last sync to the connected TV, and functions that resume this sync or start a new
+ * one to any TV.
+ */
 export function useCollectionSync({ id, name }: UserCollection, totalItems: number) {
   const store = useStore()
   const { state, tvKey } = useConnectedTv()

@@ -66,8 +66,9 @@ export function useImageSelection<T extends Selectable>() {
     setSelected((selection) => withoutKeys(selection, keys))
   }, [])
 
-  // Doesn't use a React transition. While a transition is pending, each render would create a new selection object, and
-  // an effect that depends on the selection and causes a render would run endlessly.
+  // Don't use a React transition here. While a transition is pending, React repeats later changes of the selection in
+  // each render, so each render has a new selection object. An effect that depends on the selection and causes a render
+  // would then run endlessly.
   const resetSelection = useCallback(() => {
     setSelected((selection) => (Object.keys(selection).length ? emptySelection : selection))
   }, [])
