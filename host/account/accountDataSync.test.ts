@@ -173,6 +173,23 @@ describe('TVs', () => {
     expect(anna.tvList.tvs).toMatchObject([{ customName: 'Salon' }])
   })
 
+  it('renamed many times keep the last name, even if another device stores an old list at the same time', async () => {
+    const { anna, computer, report } = await start()
+    const here = computer({ checkAfterMs: 100 })
+    await report(here)
+    const rename = async (customName: string) => {
+      const before = here.settings.current().tv
+      await here.settings.updateTvPreferences({ selectedTVs: [{ ...a, customName }] })
+      await here.accountDataSync.syncChangedTvs(before)
+    }
+    for (const name of ['1', '2', '3', '4', '5']) await rename(name)
+    const oldList = anna.tvList.tvs
+    await rename('Salon')
+    anna.tvList.tvs = oldList
+    await here.accountDataSync.settled()
+    expect(anna.tvList.tvs).toMatchObject([{ customName: 'Salon' }])
+  })
+
   it('renamed or removed offline stay renamed or removed, also after a restart', async () => {
     const { server, anna, computer, report, accountTvs } = await start()
     const folder = testFolder()

@@ -67,9 +67,13 @@ export class AccountList<T, E> {
     private readonly checkAfterMs = 1000,
   ) {}
 
-  /** Call when the user has changed the list, so that earlier failures don't reduce the retries for this change. */
+  /**
+   * Call when the user has changed the list, so that earlier failures and repeats don't reduce the retries for this
+   * change.
+   */
   resetRetries(): void {
     this.failures = 0
+    for (const entry of this.sent.values()) entry.repeats = -1
   }
 
   /** Call if the next edit of these entries must win over all earlier edits on other devices. */
