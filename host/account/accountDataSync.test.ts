@@ -515,7 +515,7 @@ describe('Automations', () => {
     expect(await seen(here)).toEqual([])
     expect(ben.automations).toEqual([])
     const reads = ['GET /api/user-automations', 'GET /api/user-tvs']
-    expect(asked().sort()).toEqual(['GET /api/user-automations', ...reads])
+    expect(asked().sort()).toEqual([...reads, ...reads].sort())
   })
 })
 

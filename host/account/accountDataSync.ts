@@ -141,20 +141,22 @@ export class AccountDataSync {
 
   private async syncTvsAndAutomations(userId: string): Promise<SyncedState> {
     this.assertStillSignedIn(userId)
-    const [joined] = await Promise.allSettled([this.services.automations.syncWithAccount(userId)])
-    const tvState = await this.syncTvs(userId)
-    if (joined.status === 'rejected') throw joined.reason
-    return { automations: joined.value, tvState }
+    const syncedAutomations = Promise.allSettled([this.services.automations.syncWithAccount(userId)])
+    const tvState = await this.syncTvs(userId, syncedAutomations)
+    const [automations] = await syncedAutomations
+    if (automations.status === 'rejected') throw automations.reason
+    return { automations: automations.value, tvState }
   }
 
   /**
    * Adds this computer's new TVs and the user's other changes to the account's list, and stores the result on both
-   * sides.
+   * sides. Pass `syncedAutomations` if automations are synced at the same time: storing the TVs also disables the
+   * automations of removed TVs, so it must wait for them.
    */
-  private async syncTvs(userId: string): Promise<RemoteTvState> {
+  private async syncTvs(userId: string, syncedAutomations?: Promise<unknown>): Promise<RemoteTvState> {
     const { account, owed } = this.services
     let localAtRequest = this.localTvs()
-    const list = await this.accountTvs.editOnAccount(userId, {
+    const edited = this.accountTvs.editOnAccount(userId, {
       read: async () => {
         this.assertStillSignedIn(userId)
         return account.getTvs({ requireList: true })
@@ -181,6 +183,7 @@ export class AccountDataSync {
       },
       write: (next) => account.replaceTvs(next),
     })
+    const list = await edited.finally(() => syncedAutomations)
     await this.storeAccountTvs(userId, list, localAtRequest)
     return list
   }
