@@ -11,9 +11,9 @@ import { compareWithBaseline, type Comparison } from './compareWithBaseline'
 const person = { email: 'bench@home.example', password: 'stopwatch' }
 
 /**
- * Reporting the user's new access token to the host, as the window does after each refresh. The host then reads 10 TVs
- * and 100 automations from an account server that needs 50 ms for each request. Baseline: only requesting the lists of
- * TVs, automations and walls.
+ * Reporting the user's new access token to the host, as the window does whenever it gets one. The host then reads 10
+ * TVs and 100 automations from an account server that needs 50 ms for each request. Baseline: only requesting the lists
+ * of TVs, automations and walls.
  */
 export async function measureSessionReport(): Promise<Comparison> {
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))

@@ -35,8 +35,8 @@ async function openStudio() {
 }
 
 /**
- * The time from choosing a file until the photo is visible in its slot. Baseline: only loading a reduced copy of an
- * equally large photo into the page.
+ * The time from choosing a file until the photo is visible. Baseline: only loading a reduced copy of an equally large
+ * photo into the page.
  */
 export async function measureShowingChosenPhoto(): Promise<Comparison> {
   const { page, nextPhoto, end } = await openStudio()
@@ -86,7 +86,8 @@ async function measureLoadingCopy(path: string): Promise<number> {
 }
 
 /**
- * The time from a click on "Generate" to the recap dialog. Baseline: only cropping and scaling the photo on the host.
+ * The time from a click on "Generate" until the recap dialog asks for confirmation. Baseline: only cropping and scaling
+ * the photo on the host.
  */
 export async function measureGenerateToRecapDialog(): Promise<Comparison> {
   const { page, nextPhoto, end } = await openStudio()
@@ -96,8 +97,7 @@ export async function measureGenerateToRecapDialog(): Promise<Comparison> {
     const sums = { ours: 0, baseline: 0 }
     for (let round = -2; round < ROUNDS; round++) {
       const ours = await page.evaluate(measureOpeningRecap)
-      // The dialog ignores clicks and keys in its first moment, because they could belong to a double click on
-      // "Generate".
+      // The dialog can't be closed in its first moment, because the user may have double-clicked "Generate".
       await page.waitForTimeout(500)
       await page.keyboard.press('Escape')
       await page.waitForTimeout(400)

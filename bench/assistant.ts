@@ -17,8 +17,8 @@ import { compareWithBaseline, medianRound, type Comparison } from './compareWith
 const adapter = fileURLToPath(new URL('adapter.cjs', import.meta.url))
 const MiB = 1024 * 1024
 
-/** Starts the adapter as an AI app would. */
-function startAdapter(args: string[], data: string) {
+/** Starts a program with Node.js and talks to it, as AI apps do with the adapter. */
+function startAsAiApp(args: string[], data: string) {
   const child = spawn(process.execPath, args, {
     env: { ORVELLA_DATA: data },
     stdio: ['pipe', 'pipe', 'ignore'],
@@ -75,7 +75,7 @@ export const measureStartOfChat = (): Promise<Comparison> =>
       "process.stdin.once('data', () => console.log('{}')); process.stdin.on('end', () => process.exit())"
     const begin = async (args: string[]) => {
       const start = performance.now()
-      const app = startAdapter(args, data)
+      const app = startAsAiApp(args, data)
       await app.ask('initialize', { clientInfo: { name: 'bench' } })
       const ms = performance.now() - start
       await app.end()
@@ -88,10 +88,10 @@ export const measureStartOfChat = (): Promise<Comparison> =>
     return medianRound(rounds)
   })
 
-/** An AI app sends a picture of 30 MB through the adapter and its socket. Baseline: a picture of 3 MB. */
+/** An AI app sends a picture of 30 MB through the adapter to the host. Baseline: a picture of 3 MB. */
 export const measurePictureThroughAdapter = (): Promise<Comparison> =>
   withSocket(async (data) => {
-    const app = startAdapter([adapter], data)
+    const app = startAsAiApp([adapter], data)
     await app.ask('initialize', {})
     const send = (length: number) => {
       const image_data = 'A'.repeat(length)

@@ -11,7 +11,7 @@ const ROUNDS = 9
 const PANEL = { width: 3840, height: 2160 }
 
 /**
- * The time from "Run Now" until a catalogue picture of 24 megapixels is on the TV. Baseline: only downloading,
+ * The time from "Run Now" until the TV shows a picture of 24 megapixels from the web. Baseline: only downloading,
  * resizing, sending and showing such a picture.
  */
 export async function measureRunNowWithLargePicture(): Promise<Comparison> {

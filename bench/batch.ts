@@ -79,8 +79,8 @@ export async function startPhotoServer(count: number) {
 }
 
 /**
- * Loads the window's function for sending several pictures into this process, without a browser. The function calls the
- * host directly instead of through a web socket.
+ * Returns the window's function that sends several pictures. It runs in this process instead of a browser, and calls
+ * the host directly instead of through a web socket.
  */
 async function loadSendOrSaveArtworks({ handlers }: Host, tv: SavedTv) {
   const stored = new Map<string, string>()
@@ -95,7 +95,7 @@ async function loadSendOrSaveArtworks({ handlers }: Host, tv: SavedTv) {
     addEventListener() {},
     removeEventListener() {},
   })
-  const [{ installBridge }, { appStore }, { batchReadingTimes, sendOrSaveArtworks }] = await Promise.all([
+  const [{ installBridge }, { appStore }, { sendOrSaveArtworks }] = await Promise.all([
     import('../ui/bridge'),
     import('../ui/appStore'),
     import('../ui/send/sending/sendOrSaveBatch'),
@@ -115,8 +115,5 @@ async function loadSendOrSaveArtworks({ handlers }: Host, tv: SavedTv) {
     ),
   )
   appStore.getActions().tvManagement.setSelectedTVs([tv])
-  // A finished batch stays on screen for a while, so that the user can read its result. The measurement doesn't include
-  // this time.
-  batchReadingTimes.done = 0
   return sendOrSaveArtworks
 }

@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { setTimeout as pause } from 'node:timers/promises'
 import { openOrvella } from '../script/openOrvella'
-import { NoDisplayError, type Comparison } from './compareWithBaseline'
+import { NotMeasurableError, type Comparison } from './compareWithBaseline'
 
 const MEASURED_MS = 20_000
 
@@ -18,7 +18,7 @@ interface Usage {
 export async function measureUsageWithClosedWindow(): Promise<
   (Comparison & { name: string; unit: string })[]
 > {
-  if (process.platform !== 'linux') throw new NoDisplayError('Only Linux tells what each process uses')
+  if (process.platform !== 'linux') throw new NotMeasurableError('Only Linux tells what each process uses')
   const orvella = await openOrvella({
     tvs: [{ person: 'allows' }, { person: 'allows' }, { person: 'allows' }],
   })

@@ -12,7 +12,7 @@ const open = async (page: Page, photos: number) => {
 }
 const close = (page: Page) => page.getByRole('button', { name: 'Cancel' }).click()
 
-/** Opening the collage editor with 2,000 photos in its tray. Baseline: opening the editor with 50 photos. */
+/** Opening and closing the collage editor with 2,000 photos in its tray. Baseline: the same with 50 photos. */
 export async function measureCollageEditorWithManyPhotos(): Promise<Comparison> {
   const samples = await openSamplesPage()
   const { page } = samples

@@ -12,7 +12,7 @@ const PICTURES = 12
 
 /**
  * Syncing a collection of 12 pictures of 24 megapixels to a TV that needs a second to confirm each picture. Baseline:
- * only sending 12 pictures that are already downloaded and resized to the same TV.
+ * only sending 12 pictures to the same TV, after they were downloaded and resized.
  */
 export async function measureSyncToSlowTv(): Promise<Comparison> {
   const orvella = await openOrvella({
@@ -50,8 +50,9 @@ export async function measureSyncToSlowTv(): Promise<Comparison> {
 }
 
 /**
- * Counts the elements that React renders again while the sync of the open collection reports its progress ten times.
- * The collection has 500 pictures. Baseline: for each report, only the sidebar and the collection's header.
+ * Counts how often React renders a tile, the sidebar or the collection's header again while the sync of the open
+ * collection reports its progress ten times. The collection has 500 pictures. Baseline: for each report, only the
+ * sidebar and the header.
  */
 export async function countRerenderedPartsDuringSync(): Promise<Comparison> {
   const { page, host, account, end } = await openOrvella({ tvs: [] })

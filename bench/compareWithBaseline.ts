@@ -1,5 +1,5 @@
 /**
- * The measured values for Orvella (`ours`) and for the baseline. They are milliseconds, unless `bench/run.ts` names
+ * The measured values for Orvella (`ours`) and for the baseline. They are milliseconds, unless the measurement names
  * another unit.
  */
 export interface Comparison {
@@ -37,11 +37,11 @@ export async function compareWithBaseline(
   return medianRound(measured)
 }
 
-export class NoDisplayError extends Error {}
+export class NotMeasurableError extends Error {}
 
 /** Throws if there is no display, because Orvella would then wait for a browser window that never opens. */
 export function assertDisplay(): void {
   const { DISPLAY, WAYLAND_DISPLAY } = process.env
   if (process.platform === 'linux' && !DISPLAY && !WAYLAND_DISPLAY)
-    throw new NoDisplayError('this needs a display')
+    throw new NotMeasurableError('this needs a display')
 }

@@ -22,7 +22,7 @@ const PICTURES_EACH = 50
 const PHOTOS = 50
 const PHOTO_SIZE = 2 * 1024 * 1024
 
-/** Listing the collections, as the window does at every start. Baseline: reading and parsing the same manifests. */
+/** Listing the collections, as the window does at every start. Baseline: only reading and parsing their manifests. */
 export const measureListingCollections = () => withLargeLibrary((library) => library.getCollectionSummaries())
 
 export const measureCollectionStates = () =>

@@ -12,10 +12,8 @@ const SENDS = 100
 const PHOTOS = 160
 const VISITS = 12
 const SLIDES = 1200
-/**
- * How many pieces a slideshow shows before the first measurement. Orvella needs some memory only when a feature is used
- * for the first time, and this memory must not count as growth.
- */
+// The slides and sends before the first measurement. Orvella needs some memory only when a feature is used for the
+// first time, and this memory must not count as growth.
 const FIRST_SLIDES = 600
 const FIRST_SENDS = 12
 /** How many megabytes the page and the host may each grow between the two measurements. */

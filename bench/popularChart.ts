@@ -30,8 +30,8 @@ const chart = Array.from({ length: pictures }, (_, place) => {
 })
 
 /**
- * Filtering a chart of 1,000 pictures by "not in my collections", with 100 collections of 100 pictures. Baseline:
- * filtering the chart by 4K. This has the same result and needs hardly any time, apart from drawing the grid.
+ * Filtering 1,000 popular pictures by "not in my collections", with 100 collections of 100 pictures. Baseline:
+ * filtering them by 4K. This has the same result and needs hardly any time, apart from drawing the grid.
  */
 export async function measureFilteringLargeChart(): Promise<Comparison> {
   const orvella = await openOrvella({ tvs: [{ name: 'Salon', person: 'allows' }] })

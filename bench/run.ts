@@ -11,7 +11,7 @@ import { measureAssistantSearch, measureStartOfChat, measurePictureThroughAdapte
 import { measureMergingFilesAndRows } from './collections'
 import { countRenderingsWhileDividerMoves, measureCollageEditorWithManyPhotos } from './collage'
 import { measureSyncToSlowTv, countRerenderedPartsDuringSync } from './collectionSync'
-import { NoDisplayError, type Comparison } from './compareWithBaseline'
+import { NotMeasurableError, type Comparison } from './compareWithBaseline'
 import {
   measureTypingInSearchBox,
   countRerenderedSidebarRows,
@@ -171,7 +171,7 @@ for (const { subject, measure } of subjects) {
   try {
     for (const row of await measure()) print(row)
   } catch (error) {
-    isFine &&= error instanceof NoDisplayError
+    isFine &&= error instanceof NotMeasurableError
     say(`${subject.padEnd(width)}  not measured: ${(error as Error).message.split('\n')[0]}`)
   }
 }

@@ -12,7 +12,7 @@ import { createTestTvServices } from '../host/tv/testTvServices'
 import type { Artwork } from '../shared/artwork'
 import { startHome } from '../simulators/home'
 import { tvKeyOf } from '../shared/tvKeys'
-import { compareWithBaseline, NoDisplayError, type Comparison } from './compareWithBaseline'
+import { compareWithBaseline, NotMeasurableError, type Comparison } from './compareWithBaseline'
 
 const tv = { ip: '192.168.77.21', name: 'Living Room' }
 
@@ -38,7 +38,7 @@ function openStore(folder: string): AtomicStorageService {
   return storage
 }
 
-/** Sending new pictures of 4 MB, and storing their records. Baseline: only sending the file to the TV. */
+/** Sending a new picture of 4 MB, and storing its records. Baseline: only sending such a picture. */
 export const measureSendingNewPicture = (): Promise<Comparison> =>
   inNewFolder(async (folder) => {
     const home = await startHome({ tvs: [{ kind: 'frame-2022', person: 'allows', pieces: 0 }] })
@@ -105,7 +105,7 @@ async function recordOf(folder: string, pieces: number): Promise<SentArtRecord> 
 const tiles = Array.from({ length: 200 }, (_, i) => artworkOf(i * 4))
 
 /**
- * Finding out which of 200 tiles are on a TV, when 10,000 sent pieces are on record. Baseline: the same when 1,000
+ * Finding out which of 200 pictures are on a TV, when 10,000 sent pieces are on record. Baseline: the same when 1,000
  * pieces are on record.
  */
 export const measureMarksWithManySentPieces = (): Promise<Comparison> =>
@@ -118,7 +118,7 @@ export const measureMarksWithManySentPieces = (): Promise<Comparison> =>
     )
   })
 
-/** Recording a send and then updating the marks on the window's tiles. Baseline: only recording the send. */
+/** Recording a send, and then finding out which of 200 pictures are on a TV. Baseline: only recording the send. */
 export const measureMarksAfterSend = (): Promise<Comparison> =>
   inNewFolder(async (folder) => {
     const sentArt = await recordOf(folder, 1000)
@@ -142,7 +142,8 @@ const SENT_BEFORE = 10_000
  */
 export const measureMegabytesWrittenForSend = (): Promise<Comparison> =>
   inNewFolder(async (folder) => {
-    if (process.platform !== 'linux') throw new NoDisplayError('Only Linux tells how much a process writes')
+    if (process.platform !== 'linux')
+      throw new NotMeasurableError('Only Linux tells how much a process writes')
     const storage = openStore(folder)
     const uploadLedger = new UploadLedger(storage)
     const sentArt = new SentArtRecord(storage)

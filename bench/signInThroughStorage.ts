@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { guest } from '../script/openOrvella'
 
-/** Signs the guest in without the sign-in screen. The page must be reloaded afterwards. */
+/** Signs in the test user `guest` without the sign-in screen. The page must be reloaded afterwards. */
 export async function signInThroughStorage(page: Page, server: string): Promise<void> {
   const answer = await fetch(`${server}/api/auth/login`, {
     method: 'POST',

@@ -8,8 +8,8 @@ const PIECES = 5000
 const WRITES = 600
 
 /**
- * Small changes to a store that contains the records of thousands of pieces, as a collection sync makes them. Baseline:
- * replacing an equally large file just as often.
+ * Small changes, like those of a collection sync, to a store that contains the records of thousands of pieces.
+ * Baseline: replacing an equally large file just as often.
  */
 export async function measureSmallWritesToLargeStore(): Promise<Comparison> {
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))

@@ -16,7 +16,7 @@ declare global {
   interface Window {
     /** When the page last received a list of art from the host, in milliseconds since the page was opened. */
     listedAt: number
-    sendThumbnail(): void
+    answerThumbnailRequest(): void
   }
 }
 
@@ -114,7 +114,7 @@ export async function countRerenderedTvArtTiles(): Promise<Comparison> {
       const getThumbnail = () => new Promise((resolve) => waiting.push(resolve))
       Object.assign(hostBridge.tvArt, { getThumbnail, getCachedThumbnail: async () => null })
       const picture = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7'
-      window.sendThumbnail = () => waiting.shift()!(picture)
+      window.answerThumbnailRequest = () => waiting.shift()!(picture)
     })
     await page.getByRole('link', { name: 'Automations' }).click()
     await page.getByRole('link', { name: 'Home' }).click()
@@ -122,7 +122,8 @@ export async function countRerenderedTvArtTiles(): Promise<Comparison> {
     await page.waitForTimeout(1000)
 
     let rerendered = 0
-    for (let i = 0; i < 10; i++) rerendered += await drawn(() => page.evaluate(() => window.sendThumbnail()))
+    for (let i = 0; i < 10; i++)
+      rerendered += await drawn(() => page.evaluate(() => window.answerThumbnailRequest()))
     const tile = (place: number) => page.locator('[data-content-id]').nth(place)
     await tile(0).click()
     for (const place of [1, 2, 3, 4]) rerendered += await drawn(() => tile(place).click())

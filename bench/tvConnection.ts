@@ -63,7 +63,10 @@ export async function measureArtListWhileOthersWait(): Promise<Comparison> {
   return result
 }
 
-/** Sending 8 MB to a side socket of a TV. Baseline: writing 8 MB to a plain socket. */
+/**
+ * Sending a picture of 8 MB over a side socket, which is an extra connection to the TV for this picture. Baseline:
+ * writing 8 MB to a plain socket.
+ */
 export async function measurePictureUpload(): Promise<Comparison> {
   const picture = randomBytes(8_000_000)
   const header = sideSocketHeader('JPEG', picture.length, 'key')

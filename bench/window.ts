@@ -69,7 +69,7 @@ export function measureLoadingPicture(): Promise<Comparison> {
 
 /**
  * The time from `script/run` to the first painted frame of the window, when the packages are installed and everything
- * is built. Baseline: the time of an empty window of the same browser, plus half a second. Needs a display.
+ * is built. Baseline: the time until the same browser has painted an empty window, plus half a second. Needs a display.
  */
 export async function measureCommandToFirstPaint(): Promise<Comparison> {
   assertDisplay()

@@ -21,7 +21,7 @@ export interface RequestOptions {
 }
 
 export interface ListOptions {
-  /** If true, an answer without a list throws an error. Otherwise, it counts as an empty list. */
+  /** If true, an answer without a valid list throws an error. Otherwise, it counts as an empty list. */
   requireList?: boolean
 }
 
@@ -38,10 +38,7 @@ export class AccountRefusal extends Error {
   }
 }
 
-/**
- * Sends the host's requests to the signed-in user's account. The window does the sign-in, and gives the access token to
- * the host.
- */
+/** Sends the host's requests to the signed-in user's account. The host gets the access token from the window. */
 export class AccountClient {
   readonly baseUrl: string
   private readonly timeoutMs: number
@@ -211,7 +208,7 @@ export class AccountClient {
 }
 
 const automationPath = (id: string) => `/api/user-automations/${encodeURIComponent(id)}`
-/** In the account's addresses and lists of walls, a wall's scene is called a "setup". */
+/** The account calls a wall's scene a "setup". */
 const scenePath = (id: string) => `/api/user-walls/setups/${encodeURIComponent(id)}`
 
 function toTvState(answer: unknown, options?: ListOptions): RemoteTvState {

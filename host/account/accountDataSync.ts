@@ -52,9 +52,8 @@ const entriesOf = ({ selectedTVs, primaryTvKey, autoReconnectEnabled }: TvPrefer
   ])
 
 /**
- * Syncs TVs, automations and walls between this computer and the signed-in user's account, in both directions. Except
- * for the sync of walls, all work runs in one queue. Each request and each write first checks that the same user is
- * still signed in.
+ * Syncs TVs, automations and walls between this computer and the signed-in user's account, in both directions. Syncs of
+ * TVs and automations run in one queue. A sync stops if its user signs out.
  */
 export class AccountDataSync {
   private readonly queue = new SerialQueue()
@@ -256,7 +255,7 @@ export class AccountDataSync {
 
   /**
    * Syncs the walls. Call this after the TVs were synced, because walls refer to TVs. The sync runs outside the queue,
-   * so that changes to TVs needn't wait until the pictures of walls are uploaded.
+   * so that changes to TVs needn't wait until the thumbnails of scenes are uploaded.
    */
   private async syncWalls(userId: string): Promise<void> {
     const { walls, oldSavedSends } = this.services
@@ -278,8 +277,8 @@ export class AccountDataSync {
   }
 
   /**
-   * Whether another device has changed a field of a TV after the user has changed it in `own`. If `own` has a value that
-   * this computer hasn't sent yet, that value is the user's latest choice.
+   * Whether another device has changed a field of a TV since this computer sent the value in `own`. False if this
+   * computer hasn't sent that value yet, because it is the user's latest choice.
    */
   private isNewerOnAccount(tv: Partial<SavedTv>, field: keyof SavedTv, own: TvPreferences): boolean {
     const key = tvKeyOf(tv) ?? ''

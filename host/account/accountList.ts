@@ -12,8 +12,8 @@ const MOST_READS = 3
 const MOST_REPEATS = 4
 const MOST_RETRIES = 4
 /**
- * A change counts as confirmed after this many times `checkAfterMs`, at the earliest. If requests fail, each retry
- * waits this many times as long as the previous one.
+ * A change counts as confirmed after this many times `checkAfterMs`, or later if the account is slow. If requests fail,
+ * each retry waits this many times as long as the previous one.
  */
 const WAIT_FACTOR = 5
 
@@ -21,8 +21,8 @@ const WAIT_FACTOR = 5
 interface Change<T> {
   read(): Promise<T>
   /**
-   * Whether storing the account's list would delete everything on this computer. The list is then read a second time,
-   * in case the first answer was wrong.
+   * Whether storing the account's list would delete all TVs, walls or scenes on this computer. The list is then read a
+   * second time, in case the first answer was wrong.
    */
   deletesAll(onAccount: T): boolean
   /** Returns the whole new list, or null if the account has all changes. */
@@ -32,8 +32,8 @@ interface Change<T> {
 
 interface SentEntry<E> {
   /**
-   * All versions of the entry that this computer has replaced or sent, the latest last. Undefined means that the list
-   * didn't have the entry. Any other version on the account comes from another device.
+   * All versions of the entry that this computer has replaced, sent or stored, the latest last. Undefined means that
+   * the list didn't have the entry. Any other version on the account comes from another device.
    */
   versions: (E | undefined)[]
   /** The number of the edit that sent the entry. */
@@ -51,7 +51,10 @@ interface SentEntry<E> {
 export class AccountList<T, E> {
   private userId: string | null = null
   private readonly sent = new Map<string, SentEntry<E>>()
-  /** The numbers of the edits whose entries were still unchanged on the account when the list was last read. */
+  /**
+   * The numbers of the edits that have certainly reached the account: when the list was last read, at least one of
+   * their entries was unchanged.
+   */
   private seenEdits = new Set<number>()
   private editCount = 0
   private failures = 0
@@ -60,8 +63,8 @@ export class AccountList<T, E> {
   constructor(
     private readonly entriesOf: (list: T) => Map<string, E>,
     /**
-     * Called some time after each edit. It must call `editOnAccount` again, which finds changes that another device has
-     * undone.
+     * Called some time after this computer has replaced the account's list, or has failed to. It must call
+     * `editOnAccount` again, which finds changes that another device has undone.
      */
     private readonly check: () => Promise<unknown>,
     private readonly checkAfterMs = 1000,
@@ -82,7 +85,7 @@ export class AccountList<T, E> {
   }
 
   /**
-   * Call when this computer has stored the account's list, with the changes of other devices. `isChangedByOthers` then
+   * Call when this computer stores the account's list, with the changes of other devices. `isChangedByOthers` then
    * returns false for these changes.
    */
   noteStoredHere(list: T): void {
@@ -94,7 +97,7 @@ export class AccountList<T, E> {
 
   /**
    * Reads the account's list, and replaces it if `edit` returns a new one. Returns the account's list after the edit.
-   * Throws if a request fails. In this case, `check` is called after a pause, to try again.
+   * Throws if a request fails. In this case, `check` is called after a pause, up to `MOST_RETRIES` times in a row.
    */
   async editOnAccount(userId: string, { read, deletesAll, edit, write }: Change<T>): Promise<T> {
     const editNumber = ++this.editCount
@@ -147,7 +150,10 @@ export class AccountList<T, E> {
     }
   }
 
-  /** Whether the account has this computer's version of the entry, and no other device will undo it by accident. */
+  /**
+   * Whether other devices most likely know the version of the entry that this computer has sent last, so that they
+   * won't undo it by accident. Also true if this computer has never sent the entry, or has sent it again too often.
+   */
   isConfirmed(key: string): boolean {
     const { confirmedAt, repeats } = this.sent.get(key) ?? { confirmedAt: 0, repeats: 0 }
     return performance.now() >= confirmedAt || repeats >= MOST_REPEATS

@@ -7,11 +7,11 @@ import { isSameTv } from '../../shared/tvKeys'
 const KEY = 'accountOwed'
 
 interface Owed {
-  /** Keys of the TVs that were added on this computer and aren't on the account yet. */
+  /** Keys of this computer's TVs that may still be missing on the account. */
   tvs: string[]
   /**
    * The user's list before and after the changes that the account doesn't have yet. `before` is null if there are no
-   * such changes. `after` is missing in records of earlier versions.
+   * such changes. Earlier versions of Orvella didn't store `after`.
    */
   before: TvPreferences | null
   after?: TvPreferences
@@ -54,7 +54,7 @@ export class OwedTvs {
     return before && { before: whole(before), after: whole(after) }
   }
 
-  /** Returns the preferences with only those TVs that the account doesn't have yet. */
+  /** Returns the preferences with only those TVs that may still be missing on the account. */
   unsentTvsAmong(userId: string, localTvs: TvPreferences): TvPreferences {
     const { tvs } = this.read(userId)
     // Doesn't compare the keys themselves, because a TV that was added by its IP address may have got a new key since.
@@ -71,7 +71,8 @@ export class OwedTvs {
   }
 
   /**
-   * Replaces the record of the user's changes that the account doesn't have yet. Null means that it has all changes.
+   * Replaces the record of the user's changes that the account doesn't have yet. Pass null if the account has all of
+   * them.
    */
   replaceChanges(userId: string, changes: TvChanges | null): void {
     this.write(userId, { tvs: this.read(userId).tvs, before: null, ...changes })

@@ -9,8 +9,8 @@ const SERVER_INFO = { name: 'orvella', title: 'Orvella', version: '1.0.0' }
 const DEFAULT_PROTOCOL_VERSION = '2025-06-18'
 
 /**
- * The longest time to wait for the running application's list of tools. It is short, so that an AI app never waits long
- * for the adapter. Usually, the answer comes within milliseconds.
+ * The longest time that the start of a chat waits for the running application's list of tools. Usually, the answer
+ * comes within milliseconds.
  */
 const DESCRIBE_TIMEOUT_MS = 1000
 

@@ -12,9 +12,8 @@ const CALL_TIMEOUT_MS = 5 * 60_000
 const PRESENCE_RETRY_MS = 5000
 
 /**
- * The fields that are sent with each request. `chat` is the id of this adapter's chat. The other fields of
- * `ChatMemory`, such as the chat's TV, are copied from Orvella's last answer, because Orvella forgets them when it
- * quits.
+ * The fields that are sent with each request. `chat` is the id of this adapter's chat. The fields of `ChatMemory`, such
+ * as the chat's TV, are copied from Orvella's last answer, because Orvella forgets them when it quits.
  */
 const sender: { chat: string; connectorVersion: number } & ChatMemory = {
   chat: randomUUID(),
