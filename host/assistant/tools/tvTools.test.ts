@@ -121,6 +121,27 @@ test('a piece in several categories is listed only once', async () => {
   expect(await list!({}, new Chat())).toMatchObject({ total: 1, artworks: [{ content_id: 'MY_F0001' }] })
 })
 
+test('list_tv_art lists the newest piece first, also if it has got the id of a deleted one', async () => {
+  const art = [
+    { content_id: 'MY_F0002', image_date: '2026:03:01 10:00:00' },
+    { content_id: 'MY_F0003', image_date: '2026:03:02 10:00:00' },
+    { content_id: 'MY_F0001', image_date: '2026:03:09 10:00:00' },
+    { content_id: 'MY_F0009' },
+    { content_id: 'MY_F0010' },
+  ]
+  const context = { invoke: async () => art, tv: { connectTvOfChat: async () => ({ ip: '' }) } }
+  const { artworks } = (await tvTools(context as unknown as ToolContext).list_tv_art!({}, new Chat())) as {
+    artworks: { content_id: string }[]
+  }
+  expect(artworks.map(({ content_id }) => content_id)).toEqual([
+    'MY_F0001',
+    'MY_F0003',
+    'MY_F0002',
+    'MY_F0010',
+    'MY_F0009',
+  ])
+})
+
 test('tools don’t wait for permission on a TV that has forgotten Orvella', async () => {
   const { home, openChat } = await start([{ kind: 'frame-2022' }], { limits: { answer: 300 } })
   const call = openChat()

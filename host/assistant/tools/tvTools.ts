@@ -1,5 +1,5 @@
 import type { SavedTv } from '../../../shared/bridge/settings'
-import type { SlideshowMode } from '../../../shared/bridge/tv'
+import type { SlideshowMode, TvArtItem } from '../../../shared/bridge/tv'
 
 import { hasCode } from '../../../shared/errorCodes'
 import { uniqueTvArt } from '../../tv/art/artCategories'
@@ -19,6 +19,11 @@ interface ListedTv {
   tvKey: TvKey
   primary: boolean
 }
+
+/** Compares dates first, because TVs give the id of a deleted piece to the next one. Not all TVs list dates. */
+const newestFirst = (left: TvArtItem, right: TvArtItem) =>
+  (right.image_date ?? '').localeCompare(left.image_date ?? '') ||
+  right.content_id.localeCompare(left.content_id)
 
 /** Tools that show the state of TVs and control them. */
 export function tvTools(context: ToolContext): ToolHandlers {
@@ -89,7 +94,7 @@ export function tvTools(context: ToolContext): ToolHandlers {
       const art = await invoke('tvArt.getArtList', on)
       const own = uniqueTvArt(art)
         .filter(({ content_id }) => String(content_id).startsWith('MY'))
-        .sort((left, right) => right.content_id.localeCompare(left.content_id))
+        .sort(newestFirst)
       const listed = own.slice(0, clampCount(limit, 100, 20))
       for (const { content_id, image_date } of listed) chat.rememberPieceVersion(on, content_id, image_date)
       return {
