@@ -23,7 +23,6 @@ export interface MenuItem {
   disabled?: boolean
   hidden?: boolean
   danger?: boolean
-  /** Draws a thin line above the item. */
   separatorBefore?: boolean
   /** Whether the item is ticked. If undefined, the item isn't a checkbox. */
   checked?: boolean
