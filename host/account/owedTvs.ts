@@ -22,7 +22,9 @@ interface TvChanges {
   after: TvPreferences
 }
 
-/** For each user, the changes to TVs that the account doesn't have yet. They are stored on disk until they are sent. */
+/**
+ * For each user, the changes to TVs that the account may not have yet. They are stored on disk, to survive a restart.
+ */
 export class OwedTvs {
   constructor(private readonly storage: AtomicStorageService) {}
 
