@@ -16,7 +16,7 @@ interface PictureWithActionsProps extends Omit<StatusBadges, 'badges'> {
   /** The address of a smaller copy of the picture, shown until `src` has loaded. */
   preview?: string | null
   alt?: string
-  /** Screen readers read the title after `alt`, because `alt` is the same for all pictures of an artist. */
+  /** Screen readers read the title after `alt`, which is often only the artist's name. */
   title?: string | null
   /** The id by which zooming and the keyboard control find the tile. */
   imageId?: string
