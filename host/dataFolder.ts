@@ -8,7 +8,7 @@ export interface Computer {
 }
 
 /** The system's folder for the application data of the current user. */
-export function applicationDataFolder({
+export function systemFolderForApplicationData({
   platform = process.platform,
   env = process.env,
   home = homedir(),
@@ -26,4 +26,4 @@ export const defaultDataFolder = ({
   developmentMode,
   ...computer
 }: Computer & { developmentMode: boolean }): string =>
-  join(applicationDataFolder(computer), developmentMode ? 'Orvella Dev' : 'Orvella')
+  join(systemFolderForApplicationData(computer), developmentMode ? 'Orvella Dev' : 'Orvella')

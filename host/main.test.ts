@@ -114,17 +114,17 @@ describe('One copy', () => {
     expect(desktop.exitCode).toBeNull()
   })
 
-  test.each([
-    ['without a tray there is no other way back', true, 1],
-    ['the tray opens one', false, 0],
-  ])('a second launch that finds no window: %s', async (_why, refusesTray, windows) => {
-    vi.spyOn(console, 'error').mockImplementation(() => {})
-    const { window, desktop } = await start(scriptedHostOptions({ refusesTray }))
-    window.close()
-    desktop.fire('second-instance', [])
-    await new Promise(setImmediate)
-    expect(desktop.windows()).toHaveLength(windows)
-  })
+  test.each([false, true])(
+    'a second launch opens a closed onboarding window again; without a tray: %s',
+    async (refusesTray) => {
+      vi.spyOn(console, 'error').mockImplementation(() => {})
+      const { window, desktop } = await start(scriptedHostOptions({ refusesTray }))
+      window.close()
+      expect(desktop.windows()).toEqual([])
+      desktop.fire('second-instance', [])
+      await eventually(() => expect(desktop.windows()).toHaveLength(1))
+    },
+  )
 
   test('a launch beside a running copy ends and leaves a damaged store to it', async () => {
     const options = scriptedHostOptions({ otherCopyRuns: true })

@@ -238,8 +238,6 @@ export interface LoginItemSettings {
 }
 
 export interface DesktopTray {
-  /** True only if the tray icon is certainly visible. Some systems don't report this. */
-  readonly isSeen: boolean
   /**
    * `build` returns the menu. It is called each time a window of Orvella shows this menu, but for the icon in the
    * system's tray only after `refreshMenu`.

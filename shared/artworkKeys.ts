@@ -59,7 +59,7 @@ export function artworkKeysOf(artwork: Artwork): ArtworkKeys {
   }
 }
 
-/** True if the key belongs to a picture with one particular crop or mat. */
+/** True if the key stands for a picture together with its crop and mat, or for a collage. */
 export const isFramingKey = (key: string): boolean => key.startsWith('variant:')
 
 /**
@@ -79,8 +79,8 @@ const localPathOf = ({ localPath }: Artwork): string | null =>
   typeof localPath === 'string' && localPath ? localPath : null
 
 /**
- * Adds the variant key to a picture that has only the recipe of its crop or mat, such as a piece that a scene sends
- * again.
+ * Adds the key that stands for the picture's crop and mat if the picture has only their recipe, such as a piece that a
+ * scene sends again.
  */
 function withVariantKey(artwork: Artwork): Artwork {
   const { variantKey, recipe } = artwork

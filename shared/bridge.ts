@@ -243,8 +243,8 @@ export const bridgeGroups = {
     exportForUpload: request<(imagePath: string) => string>(),
     exportPartForUpload: request<(imagePath: string, cropData: CropData, dimensions: Size) => string>(),
     /**
-     * Sends a picture to a TV. `attempts` is the maximum number of attempts, and 1 by default. If the connection
-     * breaks, the host always tries a second time.
+     * Sends a picture to a TV. The host tries as often as `attempts` says, or once if it is missing. If the connection to
+     * the TV's art application was lost, it tries at least twice.
      */
     upload:
       request<

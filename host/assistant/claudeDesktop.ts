@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ClaudeDesktopState } from '../../shared/bridge/assistant'
 import { isObject } from '../../shared/jsonObject'
-import { applicationDataFolder, type Computer } from '../dataFolder'
+import { systemFolderForApplicationData, type Computer } from '../dataFolder'
 import { MIN_CONNECTOR_VERSION } from './connectorVersion'
 
 /** The id that Claude Desktop makes from the author and the name in the extension's manifest. */
@@ -20,7 +20,7 @@ export interface InstalledExtension {
  */
 export function readInstalledExtension(computer: Required<Computer>): InstalledExtension | null {
   if (!['darwin', 'win32'].includes(computer.platform)) return null
-  const folder = join(applicationDataFolder(computer), 'Claude')
+  const folder = join(systemFolderForApplicationData(computer), 'Claude')
   try {
     readdirSync(folder)
   } catch {

@@ -73,7 +73,7 @@ export class OwedAutomations {
     })
   }
 
-  /** Stores which automations the account has. Drops unsent changes to all other automations. */
+  /** Stores which automations the account has. Drops unsent changes to those that it doesn't have. */
   storeAccountIds(userId: string, known: readonly string[]): void {
     const { deleted, changed } = this.syncStateOf(userId)
     const isThere = (id: string) => known.includes(id)

@@ -9,7 +9,7 @@ const LONGEST_ID = 64
 const LONGEST_LABEL = 80
 
 export const dialogHandlers = ({ desktop, windows }: Host): Handlers => {
-  const ownerOf = ({ page }: RequestContext) => page?.window ?? windows.getActiveWindow()
+  const ownerOf = ({ page }: RequestContext) => page?.window ?? windows.mainOrOnboardingWindow()
 
   const withDefaults = (options: ConfirmOptions, defaults: ConfirmOptions & { buttons: string[] }) => {
     const { title, message, detail, buttons, defaultId, cancelId, type, noLink } = options

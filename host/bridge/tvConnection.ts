@@ -73,6 +73,6 @@ async function showUnreachable(
       noLink: true,
       icon: getDialogIcon(desktop),
     },
-    page?.window ?? windows.getActiveWindow(),
+    page?.window ?? windows.mainOrOnboardingWindow(),
   )
 }

@@ -3,13 +3,13 @@ import type { Host } from '../host'
 import type { Handlers } from './registry'
 
 export const windowHandlers = (host: Host): Handlers => ({
-  'window.minimize': () => host.windows.getActiveWindow()?.minimize(),
+  'window.minimize': () => host.windows.mainOrOnboardingWindow()?.minimize(),
   'window.maximize': () => {
-    const window = host.windows.getActiveWindow()
+    const window = host.windows.mainOrOnboardingWindow()
     if (window?.maximized) window.unmaximize()
     else window?.maximize()
   },
-  'window.close': () => host.windows.getActiveWindow()?.close(),
+  'window.close': () => host.windows.mainOrOnboardingWindow()?.close(),
   'window.finishOnboarding': () => finishOnboarding(host),
   'window.onboardingReset': () => resetOnboarding(host),
   'window.setBusy': ({ page }, isBusy) => {

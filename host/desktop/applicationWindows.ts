@@ -75,7 +75,7 @@ export async function openFirstWindow(host: Host): Promise<void> {
 }
 
 export function showMainWindow(host: Host): void {
-  const window = host.windows.getActiveWindow()
+  const window = host.windows.mainOrOnboardingWindow()
   if (window) bringForward(window)
   else openMainOrOnboardingWindow(host)
 }

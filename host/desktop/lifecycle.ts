@@ -35,14 +35,11 @@ export async function openStorageUnlessAlreadyRunning({
  * window isn't open yet, waits for it instead of opening another one.
  */
 export function listenToLaunches(host: Host): void {
-  const { desktop, signInCallbacks, windows, tray } = host
+  const { desktop, signInCallbacks, windows } = host
   desktop.on('open-url', (url) => void signInCallbacks.handleIncomingAuthCallbackUrl(url))
   desktop.on('second-instance', (argv) => {
     signInCallbacks.handleSignInLinkIn(argv)
-    void windows.opened.then(() => {
-      // Without a tray icon, another launch is the only way to open a window again.
-      if (windows.getActiveWindow() || !tray.exists) showMainWindow(host)
-    })
+    void windows.opened.then(() => showMainWindow(host))
   })
   desktop.on('activate', () => {
     void windows.opened.then(() => {

@@ -46,7 +46,10 @@ export const DEFAULT_DOWNLOADS_COLLECTION_ID = 'system-downloads'
 
 const METADATA_FIELDS = ['name', 'emoji', 'description', 'color', 'userId'] as const
 
-/** The state of each collection, combined from its manifest and this computer's store. */
+/**
+ * The state of each collection. It is combined from the file `manifest.json` in the collection's folder and from what
+ * Orvella's data folder says about the collection.
+ */
 export class Collections {
   defaultDownloadsCollectionId = DEFAULT_DOWNLOADS_COLLECTION_ID
 

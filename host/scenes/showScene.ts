@@ -64,7 +64,7 @@ export function showSceneItems(
 
 /** Shows a scene, but skips TVs that aren't in Art Mode, because somebody may be watching a programme there. */
 export const showSceneForAutomation = (host: Host, sceneId: string): Promise<SceneShowResult[]> =>
-  showScene(host, host.windows.getActiveWindow()?.page ?? null, sceneId, {
+  showScene(host, host.windows.mainOrOnboardingWindow()?.page ?? null, sceneId, {
     reach: (tvKey) => host.pool.giveTvsTimeToConnect([tvKey]),
     isBusy: async (connection) => !(await isInArtMode(connection)),
   })

@@ -43,8 +43,8 @@ export interface SendOptions {
    */
   formerPurposes?: Purposes | null
   /**
-   * The largest number of attempts to send the picture. The default is 1, so that the user sees an error soon. If the
-   * connection breaks, a second attempt is always allowed.
+   * How often a failed send may be tried. The default is 1, so that the user sees an error soon. If the connection to
+   * the TV's art application was lost, there are at least two attempts.
    */
   attempts?: number
   /** Called before each attempt. If it returns true, the picture isn't sent. */

@@ -29,7 +29,7 @@ export class SignInCallbacks {
   /** Keeps the result even after it was sent to the page, because the sign-in screen may not be open. */
   deliverResult(payload: AuthCallbackPayload): void {
     this.pendingAuthCallbackPayload = payload
-    const window = this.windows.getActiveWindow()
+    const window = this.windows.mainOrOnboardingWindow()
     if (!window || window.destroyed) return
     // A closed window doesn't need the event: it gets a new page when it opens, and that page asks for the result.
     if (window.visible && window.loaded) this.pushes.toActiveWindow('auth.onOAuthCallback', payload)
@@ -74,7 +74,7 @@ export class SignInCallbacks {
           cancelId: 0,
           icon: getDialogIcon(this.desktop),
         },
-        this.windows.getActiveWindow(),
+        this.windows.mainOrOnboardingWindow(),
       )
       if (response === 1) this.deliverResult(payload)
     } finally {

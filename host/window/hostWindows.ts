@@ -14,7 +14,7 @@ export class HostWindows {
     this.opened = new Promise((resolve) => (this.noteOpened = resolve))
   }
 
-  getActiveWindow(): DesktopWindow | null {
+  mainOrOnboardingWindow(): DesktopWindow | null {
     return this.mainWindow ?? this.onboardingWindow
   }
 }

@@ -17,7 +17,7 @@ export class Pushes {
 
   /** Sends an event to the main window, or to the onboarding window while there is no main window. */
   toActiveWindow<N extends EventName>(name: N, ...payload: EventPayload<N>): void {
-    pushEvent(this.windows.getActiveWindow()?.page, name, ...payload)
+    pushEvent(this.windows.mainOrOnboardingWindow()?.page, name, ...payload)
   }
 
   /** Sends an event to the page that has sent a request. For requests of AI apps, `page` is the main window's page. */
@@ -40,7 +40,7 @@ export class Pushes {
    * a megabyte.
    */
   sendTvMessage(message: TvMessage): void {
-    const page = this.windows.getActiveWindow()?.page
+    const page = this.windows.mainOrOnboardingWindow()?.page
     if (page && this.tvMessageListeners.has(page)) pushEvent(page, 'tvConnection.onMessage', message)
   }
 

@@ -187,7 +187,6 @@ export class ScriptedDesktop implements Desktop {
     if (this.script.refusesTray) throw new Error('This system has no place for a tray icon')
     let build: () => MenuItem[] | Promise<MenuItem[]> = () => []
     const tray: ScriptedTray = {
-      isSeen: true,
       toolTip: '',
       destroyed: false,
       refreshMenu: () => this.note('refreshMenu'),

@@ -126,7 +126,10 @@ export interface WallAssignment {
   artwork?: Artwork | null
 }
 
-/** "split": one picture across the wall. "same": the same picture on each TV. "assign": a different one on each. */
+/**
+ * "split": one picture across the wall. "same": the same picture on each TV. "assign": the user has chosen the pictures
+ * for each TV. Then a TV can get several pictures, or none.
+ */
 export type WallSendMode = 'split' | 'same' | 'assign'
 
 export interface WallSendRequest {

@@ -29,7 +29,7 @@ export interface CollageGeometry {
   insets: { top: number; right: number; bottom: number; left: number }
   /** The area inside the outer border of the mat. */
   inner: Rect
-  /** The shadows and the bevel of the slots. They are the same for all slots, as in one mat with several openings. */
+  /** The mat's shadows and the bevel of its openings. All openings look the same. */
   detail: MatDetail
   cornerRadius: number
 }

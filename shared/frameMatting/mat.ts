@@ -19,7 +19,7 @@ export interface MatSettings {
   enabled: boolean
   type: MatType
   color: string
-  /** The borders: top and bottom in per cent of the canvas's height, left and right in per cent of its width. */
+  /** The borders: top and bottom in per cent of the panel's height, left and right in per cent of its width. */
   topPct: number
   rightPct: number
   bottomPct: number

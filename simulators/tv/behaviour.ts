@@ -39,7 +39,7 @@ export interface AnswerPlan {
 
 /** How a TV behaves, including its simulated faults. All of these settings can be changed while the TV is running. */
 export interface TvBehaviour {
-  /** The TV's answer to a request for its device information contains `version` and `device` as separate fields. */
+  /** `version` and `device` are parts of the TV's answer to a request for its device information. */
   version: string
   device: Record<string, string>
   /** If true, the TV also answers unencrypted HTTP on the secure port. */

@@ -3,7 +3,7 @@ import { CloudOff, Sparkles } from 'lucide-react'
 import { useLocation, useNavigate } from 'react-router'
 import type { Artwork } from '../../shared/artwork'
 import { ArtGrid, type Modifiers } from '../browse/grid/ArtGrid'
-import { useGridZoom } from '../browse/grid/useGridZoom'
+import { useGridZoomProps } from '../browse/grid/useGridZoomProps'
 import { PreviewModal } from '../browse/preview/PreviewModal'
 import { Button } from '../parts/Button'
 import { EmptyState } from '../parts/EmptyState'
@@ -42,7 +42,7 @@ export function AiArtScreen() {
     void navigate(pathname, { replace: true })
   })
 
-  const zoom = useGridZoom()
+  const zoom = useGridZoomProps()
   const selection = useImageSelection<Artwork>()
   const { selectRange, toggleSelection, selectSingle, handleDragSelect, resetSelection } = selection
   const onSelect = (event: Modifiers, painting: Artwork) => {

@@ -14,7 +14,7 @@ import { useGo } from '../window/navigation'
 import type { WindowTv } from '../window/savedTvs'
 import { useStoreState } from '../appStore'
 import type { Modifiers } from './grid/ArtGrid'
-import { useGridZoom } from './grid/useGridZoom'
+import { useGridZoomProps } from './grid/useGridZoomProps'
 import { PreviewModal } from './preview/PreviewModal'
 import { useBatchActions } from './useBatchActions'
 import { useSaveOrSendPicture } from './useSaveOrSendPicture'
@@ -63,7 +63,7 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
     ownCollection: own,
     makesPolyptychs = true,
   } = options
-  const zoom = useGridZoom()
+  const zoom = useGridZoomProps()
   const selection = useImageSelection<Artwork>()
   const { selectedImages, selectRange, toggleSelection, selectSingle, handleDragSelect } = selection
   const { deselect, resetSelection } = selection

@@ -29,7 +29,7 @@ import { saveWallAsScene } from './saved/saveWallAsScene'
 import { saveDialogTexts } from './saved/saveDialogTexts'
 import { SaveNameDialog } from './saved/SaveNameDialog'
 import { useScenesAndRecentSends } from './saved/useScenesAndRecentSends'
-import { useRetryOfflineTvs } from './useRetryOfflineTvs'
+import { useConnectTvsWhenWallOpens } from './useConnectTvsWhenWallOpens'
 import { WallIcon } from '../parts/WallIcon'
 import { WallNameEditor } from './WallNameEditor'
 import title from '../parts/Title.module.css'
@@ -45,7 +45,7 @@ export function WallScreen() {
 function OneWall({ wallId, isEditing }: { wallId: string; isEditing: boolean }) {
   const edits = useEditableWall(wallId)
   const { wall } = edits
-  useRetryOfflineTvs(wall?.panels)
+  useConnectTvsWhenWallOpens(wall?.panels)
   return wall ? <OpenWall wall={wall} edits={edits} isEditing={isEditing} /> : <NoWall />
 }
 

@@ -21,11 +21,6 @@ const ANSWER_MS = 24 * 60 * 60_000
 export class Tray {
   private icon: DesktopTray | null = null
 
-  /** Whether the user can see the icon. Some systems don't show tray icons. */
-  get exists(): boolean {
-    return this.icon?.isSeen ?? false
-  }
-
   async createTray(host: Host): Promise<void> {
     if (this.icon) return
     const { desktop } = host

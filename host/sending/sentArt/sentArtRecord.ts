@@ -163,9 +163,9 @@ export class SentArtRecord {
   }
 
   /**
-   * Removes pieces that the TV's list doesn't contain, and pieces whose ids have another date in the list, because the
-   * TV has reused them. Pieces that were just sent are kept, even if they aren't listed yet. Call this method only with
-   * a list from the TV.
+   * Removes the records of pieces that the TV's list doesn't contain, and of pieces whose ids have another date in the
+   * list, because the TV has reused them. Records of pieces that were just sent are kept, even if the pieces aren't
+   * listed yet. Call this method only with a list from the TV.
    */
   removeMissing(
     tv: TvIdentity,

@@ -34,7 +34,6 @@ export class Menus {
       this.showMenuButton()
     }
     return {
-      isSeen: false,
       setMenu(build) {
         setMenu(build)
         icon?.setMenu(build)

@@ -56,8 +56,8 @@ interface UserCollectionsState {
   /** When the last load failed, in milliseconds since 1970. Null if it has succeeded, or if nothing was loaded yet. */
   lastLoadFailureAt: number | null
   /**
-   * The collection that is open on the screen. Null if it is published. The import screen preselects this collection,
-   * unless the import was requested for another one.
+   * The collection that is open on the screen. Null if it is published, because published collections can't get
+   * photos. The import screen preselects this collection, unless the import was requested for another one.
    */
   activeCollectionId: string | null
   importRequest: ImportRequest | null

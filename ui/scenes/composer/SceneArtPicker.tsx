@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { Artwork } from '../../../shared/artwork'
-import { useGridZoom } from '../../browse/grid/useGridZoom'
+import { useGridZoomProps } from '../../browse/grid/useGridZoomProps'
 import { Dialog } from '../../parts/Dialog'
 import { GridZoom } from '../../parts/grid/GridZoom'
 import { Tabs } from '../../parts/Tabs'
@@ -39,7 +39,7 @@ type PickerProps = Omit<SceneArtPickerProps, 'tv' | 'onClose'> & { tv: ComposerT
 
 function Picker({ tv, connected, onChoosePiece, onChooseArt }: PickerProps) {
   const [tab, setTab] = useState<PickerTab>(connected ? 'tv' : 'collections')
-  const zoom = useGridZoom()
+  const zoom = useGridZoomProps()
   return (
     <div className={styles.picker}>
       <div className={styles.head}>

@@ -42,8 +42,8 @@ export async function addToCollectionAndDeleteUnwantedCopies(
 }
 
 /**
- * Adds only the pictures that aren't in the collection yet. A picture that was already sent to another TV may be in the
- * collection.
+ * Adds the pictures to the collection, without catalogue pictures that it has already. It may have them because they
+ * were sent to another TV before. The user's own photos are always added.
  */
 async function add(savedPictures: readonly Artwork[], collectionId: string): Promise<void> {
   const findMissing = () => {

@@ -3,7 +3,7 @@ import { effectiveColumns, leastColumns, mostColumns, normalizeColumns } from '.
 import { gridColumnStore } from './gridColumnStore'
 
 /** Returns the props for the `GridZoom` control of an `ArtGrid`. */
-export function useGridZoom() {
+export function useGridZoomProps() {
   const { getColumns, getLayout, subscribe, setColumns } = gridColumnStore
   const chosen = useSyncExternalStore(subscribe, getColumns)
   const layout = useSyncExternalStore(subscribe, getLayout)

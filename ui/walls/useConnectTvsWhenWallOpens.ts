@@ -4,7 +4,7 @@ import { hostBridge } from '../bridge'
 import { useIsNewVisit } from '../window/useIsNewVisit'
 
 /** Makes the host connect a wall's offline TVs at once, when the user opens the wall or adds TVs to it. */
-export function useRetryOfflineTvs(panels: readonly WallPanel[] = []): void {
+export function useConnectTvsWhenWallOpens(panels: readonly WallPanel[] = []): void {
   const wakes = useIsNewVisit()
   const retry = useEffectEvent((tvKeys: string[]) => {
     hostBridge.walls
