@@ -11,6 +11,8 @@ export type SocketState = (typeof SOCKET_STATES)[number]
 
 export interface ArtSocketReceiver {
   opened(): void
+  /** Called when the socket has opened. Resolves to false if it leads to another TV, which must get no requests. */
+  recognised(): Promise<boolean>
   received(message: ParsedMessage): void
   failed(error: Error): void
   closed(code: number, reason: string): void
@@ -34,6 +36,7 @@ export class ArtSocket {
   private heartbeat: NodeJS.Timeout | undefined
   private answersPings = false
   private lastHeardAt = 0
+  private isRightTv: Promise<boolean> | undefined
 
   constructor(
     private readonly socket: WebSocket,
@@ -43,6 +46,7 @@ export class ArtSocket {
   ) {
     socket.on('open', () => {
       this.startHeartbeat()
+      this.isRightTv = receiver.recognised()
       receiver.opened()
     })
     socket.on('message', (data: Buffer) => this.receive(data))
@@ -76,8 +80,9 @@ export class ArtSocket {
     return () => void this.waiting.delete(listener)
   }
 
-  /** Resolves when the data has been written to the network. */
-  send(data: string | Uint8Array): Promise<void> {
+  /** Sends data once the TV has been recognised. Resolves when the data has been written to the network. */
+  async send(data: string | Uint8Array): Promise<void> {
+    if (!(await this.isRightTv)) throw notConnectedError()
     return new Promise((resolve, reject) => {
       if (!this.isOpen) return reject(notConnectedError())
       this.socket.send(data, (error) => (error ? reject(notConnectedError()) : resolve()))

@@ -9,11 +9,12 @@ import { requestIdOf, ART_MESSAGE, eventNameOf, type ParsedMessage } from './tvM
 import { parseJsonObjectOrThrow, type JsonObject } from '../../../shared/jsonObject'
 import type { Pairing } from './pairing'
 import { reportedHostOrKnown } from '../tvAddress'
+import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 
 export interface DispatchContext {
   isCurrent(socket: ArtSocket): boolean
   readyToUse(transferId: string | null, connInfo: JsonObject): void
-  imageAdded(transferId: string | null, added: TvAnswer, tvIp: string): void
+  imageAdded(transferId: string | null, added: TvAnswer, tvKey: TvKey): void
   /** Called for each error answer, whatever the request was. */
   refused(requestId: string | null, errorCode: unknown): void
   imageDeleted(requestId: string | null, deleted: TvAnswer): void
@@ -51,7 +52,7 @@ export async function dispatchMessage(
 }
 
 function handleUploadEvent(answer: TvAnswer, socket: ArtSocket, context: DispatchContext): void {
-  if (answer.event === 'image_added') context.imageAdded(requestIdOf(answer), answer, socket.tv.ip)
+  if (answer.event === 'image_added') context.imageAdded(requestIdOf(answer), answer, tvKeyOf(socket.tv)!)
   if (answer.event === 'error') context.refused(requestIdOf(answer), answer.error_code)
   if (DELETED_EVENTS.includes(eventNameOf(answer))) context.imageDeleted(requestIdOf(answer), answer)
   if (answer.event !== 'ready_to_use') return

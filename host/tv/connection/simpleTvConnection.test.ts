@@ -68,9 +68,10 @@ test('an older TV keeps the channel open until its viewer allows it', async () =
   expect(opened(tv)).toEqual(['art channel'])
 })
 
-test('connecting to a paired TV takes one request and one socket, and a second connect does nothing', async () => {
+test('connecting to a paired TV takes two requests and one socket, and a second connect does nothing', async () => {
   const { tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
   await main.pair(first)
+  await main.connection.getCurrentArt()
   main.connection.disconnect()
   tv.eventLog.events.length = 0
 
@@ -79,8 +80,25 @@ test('connecting to a paired TV takes one request and one socket, and a second c
   await connecting
   await main.connection.waitUntilAuthorized(1000)
   expect(await main.connection.connect(first)).toEqual({ success: true, reason: 'already_connected' })
+  await main.connection.getCurrentArt()
   const costs = tv.eventLog.events.filter(({ what }) => what !== 'request').map(({ name }) => name)
-  expect(costs).toEqual(['answered', 'art channel'])
+  expect(costs).toEqual(['answered', 'art channel', 'answered'])
+})
+
+test('a TV that gets the address after the other one was checked receives no requests', async () => {
+  const { link, tv, otherTv } = await start(Array(2).fill({ kind: 'frame-2022', person: 'allows' }))
+  const { connection } = link.connection({
+    async deviceIdReceived() {
+      tv.changeIp(second.ip)
+      otherTv.changeIp(first.ip)
+      return null
+    },
+  })
+  await connection.connect(first)
+  await expect(connection.sendRawMessage({})).rejects.toThrow('Not connected to TV')
+  expect(opened(otherTv)).toEqual(['art channel'])
+  expect(otherTv.receivedRequests()).toEqual([])
+  expect(connection.connectionState).toBe('disconnected')
 })
 
 test.each([

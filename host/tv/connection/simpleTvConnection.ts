@@ -26,7 +26,7 @@ import { ArtSettings } from '../art/artSettings'
 import { ArtSocket, type SocketState } from './artSocket'
 import { openChannel } from './openChannel'
 import type { ConnectionDiagnostics } from './connectionDiagnostics'
-import type { DeviceInformation } from '../deviceInformation'
+import { fetchDeviceInformation, type DeviceInformation } from '../deviceInformation'
 import type { ImageTransferService } from '../transfer/imageTransferService'
 import { eventNameOf, type ParsedMessage } from './tvMessage'
 import { dispatchMessage, type DispatchContext } from './dispatchMessage'
@@ -147,8 +147,8 @@ export class SimpleTvConnection {
       pairing: this.pairing,
       isCurrent: (socket) => socket === this.socket,
       readyToUse: (id, connInfo) => transfers.handleReadyToUse(id, connInfo),
-      imageAdded: (id, added, tvIp) => {
-        if (!transfers.handleImageAdded(id, added, this, tvIp)) this.changedByOthers(added)
+      imageAdded: (id, added, tvKey) => {
+        if (!transfers.handleImageAdded(id, added, this, tvKey)) this.changedByOthers(added)
       },
       refused: (id, errorCode) => transfers.handleRefusal(id, errorCode),
       imageDeleted: (id, deleted) => {
@@ -414,7 +414,7 @@ export class SimpleTvConnection {
 
   private open(channel: WebSocket, tv: TvRecord): Promise<void> {
     return new Promise((resolve, reject) => {
-      const socket = new ArtSocket(
+      const socket: ArtSocket = new ArtSocket(
         channel,
         tv,
         {
@@ -423,6 +423,7 @@ export class SimpleTvConnection {
             this.opened(socket)
             resolve()
           },
+          recognised: () => this.recognised(socket),
           received: (message) => this.received(message, socket),
           failed: (error) => {
             clearTimeout(timer)
@@ -459,6 +460,21 @@ export class SimpleTvConnection {
   private opened(socket: ArtSocket): void {
     if (!this.ownsConnectionState(socket)) return
     if (this.connectionState !== 'authorized') this.updateConnectionState('awaiting_authorization')
+  }
+
+  /**
+   * Whether the socket leads to the TV that was checked before it was opened. The router may have exchanged two TVs'
+   * addresses in between. A later exchange breaks the socket. If no device information comes, the result is true,
+   * because another TV would send its own.
+   */
+  private async recognised(socket: ArtSocket): Promise<boolean> {
+    const { lan, limits } = this.services
+    const checkedId = this.device?.id
+    const answer = await fetchDeviceInformation(lan, socket.tv.ip, limits.probe).catch(() => null)
+    const id = answer?.device?.id
+    if (!id || !checkedId || id === checkedId) return true
+    if (socket === this.socket) this.dropConnection()
+    return false
   }
 
   private received(message: ParsedMessage, socket: ArtSocket): void {

@@ -9,6 +9,7 @@ import { startHome } from '../../../simulators/home'
 import type { SimulatedTv, TvOptions } from '../../../simulators/tv/simulatedTv'
 import { testFolder } from '../../storage/testFolder'
 import { eventually } from '../../../script/eventually'
+import type { TvConnectionOptions } from '../connection/simpleTvConnection'
 import { createTestTvServices } from '../testTvServices'
 import type { TvTimeLimits } from '../timeLimits'
 import { formatTvDate } from '../tvDates'
@@ -18,6 +19,9 @@ for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockImple
 
 const first = { ip: '192.168.77.21', name: 'Living Room' }
 const second = { ip: '192.168.77.22', name: 'Bedroom' }
+
+/** For the connection to a saved TV: the TV's device id becomes its key. */
+const saved: TvConnectionOptions = { deviceIdReceived: async (_tv, deviceId) => deviceId }
 
 async function pair(options: TvOptions, limits?: Partial<TvTimeLimits>) {
   const allows = { person: 'allows', pieces: 1 } as const
@@ -29,7 +33,7 @@ async function pair(options: TvOptions, limits?: Partial<TvTimeLimits>) {
   })
   onTestFinished(() => home.stop())
   const link = createTestTvServices(home.lan, limits)
-  const main = link.connection()
+  const main = link.connection(saved)
   const connection = await main.pair(first)
   const { transfers } = link.services
   return {
@@ -205,6 +209,21 @@ test.each([{ isFirst: true }, { isFirst: false }])(
   },
 )
 
+test('a picture whose connection broke at the end isn’t sent again if the TV lists it late', async () => {
+  const { main, tv, send } = await pair({ kind: 'frame-2022' }, { uploadLook: 500 })
+  await send((await pictureFile()).path)
+  Object.assign(tv.behaviour, {
+    uploadFault: 'drops the channel with the picture kept',
+    listAfterMs: 300,
+  })
+  const { path } = await pictureFile()
+  await expect(send(path)).rejects.toThrow('the connection closed during upload')
+  tv.behaviour.uploadFault = null
+  await main.pair(first)
+  const { content_id } = await send(path)
+  expect(tv.gallery.pieces.slice(2)).toMatchObject([{ contentId: content_id }])
+})
+
 test('a picture that has arrived while Orvella was ending isn’t sent again after the next start', async () => {
   const { home, link, connection, tv, send } = await pair({
     kind: 'frame-2022',
@@ -216,7 +235,7 @@ test('a picture that has arrived while Orvella was ending isn’t sent again aft
   const next = createTestTvServices(home.lan, {}, new Map(link.stored))
   connection.disconnect()
   tv.behaviour.uploadFault = null
-  const again = await next.connection().pair(first)
+  const again = await next.connection(saved).pair(first)
   const { content_id: id } = await next.services.transfers.uploadToTV(path, first, again)
   expect(tv.gallery.pieces.slice(1)).toMatchObject([{ contentId: id }])
 })

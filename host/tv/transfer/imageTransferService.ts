@@ -6,6 +6,7 @@ import type { TransferResult } from '../../../shared/bridge/sending'
 import type { TvAnswer, TvArtItem, TvRecord } from '../../../shared/bridge/tv'
 import { codedError } from '../../../shared/errorCodes'
 import { messageOf } from '../../../shared/messageOf'
+import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import { tvNameOrNull } from '../../../shared/tvName'
 import type { SharpLoader } from '../../images/sharpLoader'
 import { assertImageWithinLimits } from '../../images/imageLimits'
@@ -14,7 +15,7 @@ import { uniqueContentIds } from '../art/artItemFields'
 import { findPieceByThumbnail, type SoughtPicture } from './findPieceByThumbnail'
 import { wrapArtRequest } from '../connection/artRequests'
 import { stringOrNull, type JsonObject } from '../../../shared/jsonObject'
-import { SentDates, deviceIdOrIp, type ArtLister, type Confirmation, type SentPicture } from './sentDates'
+import { SentDates, type ArtLister, type Confirmation, type SentPicture } from './sentDates'
 import { sendOverSideSocket } from './sendOverSideSocket'
 import { defaultTimeLimits, type TvTimeLimits } from '../timeLimits'
 import { UnconfirmedUploads, type UnconfirmedUpload } from './unconfirmedUploads'
@@ -96,7 +97,7 @@ export class ImageTransferService {
    * Whether each TV's confirmations contain the ids of uploads. If they do, a confirmation without one of Orvella's ids
    * is about another device's picture. A TV has no entry until Orvella knows this.
    */
-  private readonly namesUploads = new Map<string, boolean>()
+  private readonly namesUploads = new Map<TvKey, boolean>()
   private readonly limits: TvTimeLimits
   private readonly now: () => number
 
@@ -147,7 +148,7 @@ export class ImageTransferService {
     artUuid: string | null,
     { content_id, category_id }: TvAnswer,
     connection: UploadConnection,
-    tvIp: string,
+    tvKey: TvKey,
   ): boolean {
     const confirmation = {
       contentId: stringOrNull(content_id) ?? undefined,
@@ -155,24 +156,24 @@ export class ImageTransferService {
     }
     const named = this.pendingTransfers.get(artUuid ?? '')
     const isLate = this.ended.has(artUuid ?? '')
-    if (named || isLate) this.namesUploads.set(deviceIdOrIp(tvIp), true)
+    if (named || isLate) this.namesUploads.set(tvKey, true)
     if (named) {
       this.confirm(named, { ...confirmation, isCertain: true })
       return true
     }
-    const namesUploads = this.namesUploads.get(deviceIdOrIp(tvIp))
+    const namesUploads = this.namesUploads.get(tvKey)
     if (namesUploads && !isLate) return false
-    const pending = this.pendingOn(connection).filter((upload) => upload.tvIp === tvIp)
+    const pending = this.pendingOn(connection).filter((upload) => upload.tvKey === tvKey)
     for (const upload of pending) upload.announced.add(confirmation.contentId)
     const waiting = pending.filter((upload) => upload.isFullySent)
-    if (this.dates.tvListsSentDates(tvIp)) {
+    if (this.dates.tvListsSentDates(tvKey)) {
       // The search starts a moment later, so that the caller can first discard the connection's cached list.
       for (const upload of waiting) queueMicrotask(() => void this.lookFor(upload))
       return isLate
     }
     const [upload] = waiting
     if (!upload || waiting.length > 1 || !this.mayConfirm(artUuid, upload)) return isLate
-    const isListKnown = upload.date === null || this.dates.tvListsSentDates(tvIp) !== null
+    const isListKnown = upload.date === null || this.dates.tvListsSentDates(tvKey) !== null
     // The message has an id, but not the one of Orvella's upload. So a later message may have the upload's id.
     const mayNameOurs = artUuid !== null && namesUploads === undefined
     if (!isListKnown || mayNameOurs) {
@@ -218,26 +219,27 @@ export class ImageTransferService {
     knownHash?: string,
   ): Promise<TransferResult> {
     if (!connection.isConnected()) throw notConnectedError()
-    const tvIp = connection.currentTv?.ip ?? tv.ip
+    const tvKey = connection.getTvKey() ?? tvKeyOf(tv)!
     const imageData = await readFile(imagePath)
     const metadata = await this.options.images.getSharp()(imagePath).metadata()
     const { width = null, height = null, format } = assertImageWithinLimits(metadata)
     const artUuid = randomUUID()
     const apiVersion = await this.resolveApiVersion(artUuid, connection)
     // The connection may have changed to another TV, which must not get the picture.
-    if (connection.currentTv?.ip !== tvIp) throw notConnectedError()
+    if (connection.getTvKey() !== tvKey) throw notConnectedError()
     const size = { width, height }
     const hash = knownHash ?? createHash('sha256').update(imageData).digest('hex')
-    const earlier = await this.findUploadedEarlier({ ...size, imageData }, hash, tvIp, connection)
+    const earlier = await this.findUploadedEarlier({ ...size, imageData }, hash, tvKey, connection)
     if (earlier) return { ...earlier, ...size }
 
-    const others = await this.pieceIdsBeforeUpload(tvIp, apiVersion, connection)
-    const date = apiVersion === '0.97' ? null : this.dates.chooseDate(tvIp, this.unconfirmed.latestDate(tvIp))
-    const sent = { tvIp, hash, date, others }
+    const others = await this.pieceIdsBeforeUpload(tvKey, apiVersion, connection)
+    const date =
+      apiVersion === '0.97' ? null : this.dates.chooseDate(tvKey, this.unconfirmed.latestDate(tvKey))
+    const sent = { tvKey, hash, date, others }
     // The date is saved only if the TV may list it. Otherwise, it can't be used to find the picture.
     await this.unconfirmed.add({
       ...sent,
-      ...(this.dates.tvListsSentDates(tvIp) === false && { date: null }),
+      ...(this.dates.tvListsSentDates(tvKey) === false && { date: null }),
     })
     const confirmation = await new Promise<Confirmation>((resolve, reject) => {
       const upload: PendingUpload = {
@@ -283,7 +285,7 @@ export class ImageTransferService {
     })
     const certain = await this.makeCertain(sent, confirmation, { ...size, imageData }, connection)
     const result = await this.resultOf(sent, certain, connection)
-    if (result.content_id) await this.unconfirmed.markAsOtherPicture(tvIp, result.content_id)
+    if (result.content_id) await this.unconfirmed.markAsOtherPicture(tvKey, result.content_id)
     return { ...result, ...size }
   }
 
@@ -294,14 +296,14 @@ export class ImageTransferService {
    * used.
    */
   private async pieceIdsBeforeUpload(
-    tvIp: string,
+    tvKey: TvKey,
     apiVersion: string | null,
     connection: UploadConnection,
   ): Promise<string[] | undefined> {
-    const areListed = this.dates.tvListsSentDates(tvIp)
+    const areListed = this.dates.tvListsSentDates(tvKey)
     if (areListed) return undefined
     const hasNoDates = areListed === false || apiVersion === '0.97'
-    const onlyCached = !hasNoDates || this.namesUploads.get(deviceIdOrIp(tvIp)) === true
+    const onlyCached = !hasNoDates || this.namesUploads.get(tvKey) === true
     const options = { anyAge: true, onlyCached, throwOnError: true }
     const artList = await connection.getArtList(options).catch(() => null)
     return artList ? uniqueContentIds(artList.map(({ content_id }) => content_id)) : undefined
@@ -317,10 +319,10 @@ export class ImageTransferService {
     picture: SoughtPicture,
     connection: UploadConnection,
   ): Promise<Confirmation> {
-    const { tvIp, others } = sent
-    const isKnown = confirmation.isCertain || this.namesUploads.get(deviceIdOrIp(tvIp))
-    if (isKnown || this.dates.tvListsSentDates(tvIp)) return confirmation
-    if (!others || connection.currentTv?.ip !== tvIp) return confirmation
+    const { tvKey, others } = sent
+    const isKnown = confirmation.isCertain || this.namesUploads.get(tvKey)
+    if (isKnown || this.dates.tvListsSentDates(tvKey)) return confirmation
+    if (!others || connection.getTvKey() !== tvKey) return confirmation
     const artList = await connection.getArtList({ forceRefresh: true })
     const ids = uniqueContentIds(artList.filter(isMyPhotosArtItem).map(({ content_id }) => content_id))
     const added = ids.filter((id) => !others.includes(id))
@@ -328,7 +330,7 @@ export class ImageTransferService {
       const listedDate = artList.find(({ content_id }) => content_id === added[0])?.image_date
       return { ...confirmation, listedDate }
     }
-    const found = await this.findAmongNewPieces(sent, picture, connection).catch(() => null)
+    const found = await this.findSentPiece(sent, picture, connection).catch(() => null)
     if (!found) return confirmation
     return { contentId: found.content_id, categoryId: found.category_id ?? undefined, isCertain: true }
   }
@@ -343,17 +345,17 @@ export class ImageTransferService {
     connection: UploadConnection,
   ): Promise<Omit<TransferResult, 'width' | 'height'>> {
     const listed =
-      this.dates.tvListsSentDates(sent.tvIp) === null
+      this.dates.tvListsSentDates(sent.tvKey) === null
         ? await this.dates.findPieceByDate(sent, connection, { confirmation: { contentId, isCertain } })
         : null
     const id = listed?.content_id ?? contentId
-    const areListed = this.dates.tvListsSentDates(sent.tvIp)
+    const areListed = this.dates.tvListsSentDates(sent.tvKey)
     // Whether the TV lists the picture under the date that Orvella has sent. If the TV doesn't list the picture yet, it
     // probably will.
     const isByOurs = areListed || (areListed === null && isCertain && sent.date !== null)
     const version = isByOurs
       ? sent.date
-      : listedDate || (await this.dates.readListedDate(sent.tvIp, id, connection))
+      : listedDate || (await this.dates.readListedDate(sent.tvKey, id, connection))
     return {
       success: true,
       content_id: id,
@@ -370,13 +372,13 @@ export class ImageTransferService {
   private async findUploadedEarlier(
     picture: SoughtPicture,
     hash: string,
-    tvIp: string,
+    tvKey: TvKey,
     connection: UploadConnection,
   ) {
-    for (const sent of this.unconfirmed.find(tvIp, hash)) {
+    for (const sent of this.unconfirmed.find(tvKey, hash)) {
       const listed =
         (await this.dates.findPieceByDate(sent, connection, { throwOnError: true })) ??
-        (await this.findAmongNewPieces(sent, picture, connection))
+        (await this.findSentPiece(sent, picture, connection))
       this.unconfirmed.remove(sent)
       if (!listed) continue
       const { content_id: contentId, category_id } = listed
@@ -387,24 +389,22 @@ export class ImageTransferService {
   }
 
   /**
-   * Looks for a picture among the new pieces of a TV. Looks again after a pause, because some TVs list new pieces late.
+   * Looks for a picture in the TV's list. Looks again after a pause, because some TVs list new pieces late. Null only if
+   * the TV doesn't have the picture: if the list can't be read, this throws.
    */
-  private async findAmongNewPieces(
-    { tvIp, others }: UnconfirmedUpload,
+  private async findSentPiece(
+    { tvKey, date, others }: UnconfirmedUpload,
     picture: SoughtPicture,
     connection: UploadConnection,
   ): Promise<TvArtItem | null> {
-    if (this.dates.tvListsSentDates(tvIp)) return null
     const getThumbnail = (contentId: string) => connection.getThumbnail(contentId)
     for (const pauseMs of [0, this.limits.uploadLook]) {
       await pause(pauseMs)
-      if (connection.currentTv?.ip !== tvIp) return null
+      if (connection.getTvKey() !== tvKey) throw notConnectedError()
       const artList = await connection.getArtList({ forceRefresh: true, throwOnError: true })
-      const found = await findPieceByThumbnail(
-        picture,
-        { artList, others, getThumbnail },
-        this.options.images,
-      )
+      const found = this.dates.tvListsSentDates(tvKey)
+        ? artList.find(({ image_date }) => image_date === date)
+        : await findPieceByThumbnail(picture, { artList, others, getThumbnail }, this.options.images)
       if (found) return found
     }
     return null
@@ -450,8 +450,7 @@ export class ImageTransferService {
   private confirmUnlessClearerMessage(upload: PendingUpload, confirmation: Confirmation): void {
     upload.supposed ??= confirmation
     upload.supposedTimer ??= setTimeout(() => {
-      const tv = deviceIdOrIp(upload.tvIp)
-      if (!this.namesUploads.has(tv)) this.namesUploads.set(tv, false)
+      if (!this.namesUploads.has(upload.tvKey)) this.namesUploads.set(upload.tvKey, false)
       this.confirm(upload, upload.supposed!)
     }, this.limits.uploadLook)
     // The search starts a moment later, so that the caller can first discard the connection's cached list.

@@ -1,17 +1,19 @@
-import type { TvArtItem, TvRecord } from '../../../shared/bridge/tv'
+import type { TvArtItem } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
-import { lastDeviceIdAtIp } from '../deviceInformation'
+import type { TvKey } from '../../../shared/tvKeys'
 import type { ArtOnTv } from '../art/artOnTv'
 import { formatTvDate, parseTvDate } from '../tvDates'
 
 /** The parts of a TV connection that read the TV's art list. */
 export interface ArtLister extends Pick<ArtOnTv, 'getArtList'> {
-  currentTv: TvRecord | null
+  /** The key of the TV that the connection belongs to. */
+  getTvKey(): TvKey | null
 }
 
 /** The TV that a picture was sent to, and the date that was sent along. */
 export interface SentPicture {
-  tvIp: string
+  /** Which TV the picture was sent to. Its address may have changed since. */
+  tvKey: TvKey
   /** Null if the TV accepts no date. For a stored upload, also null if the TV doesn't list the date. */
   date: string | null
 }
@@ -51,18 +53,12 @@ const MOST_AHEAD_MS = 60 * 60 * 1000
 const MOST_DOUBTS = 2
 
 /**
- * The device id of the TV at this address, or the address if the id isn't known. Two TVs may exchange their addresses,
- * but not their ids.
- */
-export const deviceIdOrIp = (tvIp: string): string => lastDeviceIdAtIp(tvIp) ?? tvIp
-
-/**
  * Chooses the dates that are sent along with pictures, and finds pictures by them. Most TVs list a piece under the date
  * that was sent along, so the date identifies the piece. Other TVs list no date, or the time of their own clock. The
  * first uploads after Orvella's start show what a TV does.
  */
 export class SentDates {
-  private readonly tvs = new Map<string, TvDates>()
+  private readonly tvs = new Map<TvKey, TvDates>()
 
   constructor(private readonly now: () => number) {}
 
@@ -71,8 +67,8 @@ export class SentDates {
    * `latest` is the latest date of an unconfirmed picture, perhaps from before a restart. The new date is later,
    * because after many quick uploads, `latest` may still be in the future.
    */
-  chooseDate(tvIp: string, latest: string | null = null): string {
-    const dates = this.datesOf(tvIp)
+  chooseDate(tvKey: TvKey, latest: string | null = null): string {
+    const dates = this.datesOf(tvKey)
     if (dates.areListed === false) return formatTvDate(new Date(this.now()))
     const usual = this.now() + AHEAD_MS
     const before = parseTvDate(latest) ?? 0
@@ -85,17 +81,18 @@ export class SentDates {
     return date
   }
 
-  tvListsSentDates(tvIp: string): boolean | null {
-    return this.datesOf(tvIp).areListed
+  tvListsSentDates(tvKey: TvKey): boolean | null {
+    return this.datesOf(tvKey).areListed
   }
 
   /**
    * Reads the TV's list, and returns the piece with exactly the date of this picture. Null if there is none. If the list
-   * can't be read, the result is also null, or an error with `throwOnError`. With a `confirmation`, this also finds out whether the TV lists pictures under the dates that
-   * Orvella sends. `among` limits the search to these ids, unless the TV has also reported a new piece without an id.
+   * can't be read, the result is also null, or an error with `throwOnError`. With a `confirmation`, this also finds out
+   * whether the TV lists pictures under the dates that Orvella sends. `among` limits the search to these ids, unless the
+   * TV has also reported a new piece without an id.
    */
   async findPieceByDate(
-    { tvIp, date }: SentPicture,
+    { tvKey, date }: SentPicture,
     connection: ArtLister,
     {
       confirmation,
@@ -103,8 +100,8 @@ export class SentDates {
       throwOnError = false,
     }: { confirmation?: Confirmation; among?: ReadonlySet<string | undefined>; throwOnError?: boolean } = {},
   ): Promise<TvArtItem | null> {
-    const dates = this.datesOf(tvIp)
-    if (!date || dates.areListed === false || connection.currentTv?.ip !== tvIp) return null
+    const dates = this.datesOf(tvKey)
+    if (!date || dates.areListed === false || connection.getTvKey() !== tvKey) return null
     const artList = await readAnew(connection, throwOnError)
     if (!artList) return null
     const mayBeMeant = (id: string) => !among || among.has(id) || among.has(undefined)
@@ -128,27 +125,26 @@ export class SentDates {
    * doesn't list the piece or its date, or if the list can't be read.
    */
   async readListedDate(
-    tvIp: string,
+    tvKey: TvKey,
     contentId: string | undefined,
     connection: ArtLister,
   ): Promise<string | null> {
-    const dates = this.datesOf(tvIp)
-    if (dates.hasNone || !contentId || connection.currentTv?.ip !== tvIp) return null
+    const dates = this.datesOf(tvKey)
+    if (dates.hasNone || !contentId || connection.getTvKey() !== tvKey) return null
     const piece = (await readAnew(connection))?.find(({ content_id }) => content_id === contentId)
     dates.hasNone = piece !== undefined && !piece.image_date
     return piece?.image_date || null
   }
 
-  private datesOf(tvIp: string): TvDates {
-    const tv = deviceIdOrIp(tvIp)
-    const known = this.tvs.get(tv) ?? {
+  private datesOf(tvKey: TvKey): TvDates {
+    const known = this.tvs.get(tvKey) ?? {
       areListed: null,
       hasNone: false,
       doubts: 0,
       lastSentAt: 0,
       sent: new Set(),
     }
-    this.tvs.set(tv, known)
+    this.tvs.set(tvKey, known)
     return known
   }
 }

@@ -1,5 +1,6 @@
 import type { AtomicStorageService } from '../../storage/atomicStorageService'
-import { deviceIdOrIp, type SentPicture } from './sentDates'
+import type { TvKey } from '../../../shared/tvKeys'
+import type { SentPicture } from './sentDates'
 
 /** A picture that was sent to a TV, but not confirmed. */
 export interface UnconfirmedUpload extends SentPicture {
@@ -12,16 +13,15 @@ export interface UnconfirmedUpload extends SentPicture {
   others?: readonly string[]
 }
 
-interface StoredUpload extends Omit<UnconfirmedUpload, 'tvIp'> {
-  /**
-   * The TV's device id, because another TV may have its address after a power cut. If the id isn't known, this is the
-   * address.
-   */
+interface StoredUpload extends Omit<UnconfirmedUpload, 'tvKey'> {
+  /** The TV's device id, or its address if the TV has reported no id. */
   tv: string
 }
 
 const STORE_KEY = 'unconfirmedUploads'
 const MOST_KEPT = 50
+
+const storedTv = (tvKey: TvKey): string => tvKey.replace(/^manual:/, '')
 
 /**
  * Remembers pictures that were sent to a TV, but not confirmed. The TV may have them, so they are looked for before
@@ -32,19 +32,19 @@ export class UnconfirmedUploads {
 
   constructor(private readonly store: Pick<AtomicStorageService, 'view' | 'atomicWrite'>) {}
 
-  find(tvIp: string, hash: string): UnconfirmedUpload[] {
-    const ofTv = this.all.filter((upload) => upload.tv === deviceIdOrIp(tvIp) && upload.hash === hash)
-    return ofTv.map(({ tv: _tv, ...upload }) => ({ ...upload, tvIp }))
+  find(tvKey: TvKey, hash: string): UnconfirmedUpload[] {
+    const ofTv = this.all.filter((upload) => upload.tv === storedTv(tvKey) && upload.hash === hash)
+    return ofTv.map(({ tv: _tv, ...upload }) => ({ ...upload, tvKey }))
   }
 
-  async add({ tvIp, date, hash, others }: UnconfirmedUpload): Promise<void> {
-    const upload = { tv: deviceIdOrIp(tvIp), date, hash, ...(others && { others }) }
+  async add({ tvKey, date, hash, others }: UnconfirmedUpload): Promise<void> {
+    const upload = { tv: storedTv(tvKey), date, hash, ...(others && { others }) }
     await this.save([...this.all, upload].slice(-MOST_KEPT))
   }
 
   /** The latest date that was sent to the TV along with an unconfirmed picture. Null if there is none. */
-  latestDate(tvIp: string): string | null {
-    const dates = this.all.flatMap((upload) => (upload.tv === deviceIdOrIp(tvIp) && upload.date) || [])
+  latestDate(tvKey: TvKey): string | null {
+    const dates = this.all.flatMap((upload) => (upload.tv === storedTv(tvKey) && upload.date) || [])
     return dates.sort().at(-1) ?? null
   }
 
@@ -52,17 +52,15 @@ export class UnconfirmedUploads {
    * Removes a picture from the list in memory. The list on disk is updated later, for example by the next upload. If
    * Orvella ends before that and the picture is sent again, Orvella first looks for it on the TV, which does no harm.
    */
-  remove({ tvIp, date, hash }: UnconfirmedUpload): void {
+  remove({ tvKey, date, hash }: UnconfirmedUpload): void {
     const isMeant = (upload: StoredUpload) =>
-      upload.tv === deviceIdOrIp(tvIp) &&
-      upload.hash === hash &&
-      (upload.date === date || upload.date === null)
+      upload.tv === storedTv(tvKey) && upload.hash === hash && (upload.date === date || upload.date === null)
     this.known = this.all.filter((upload) => !isMeant(upload))
   }
 
   /** Records that a piece on the TV is none of the unconfirmed pictures. */
-  async markAsOtherPicture(tvIp: string, contentId: string): Promise<void> {
-    const mayBeMeant = ({ tv, others }: StoredUpload) => tv === deviceIdOrIp(tvIp) && others !== undefined
+  async markAsOtherPicture(tvKey: TvKey, contentId: string): Promise<void> {
+    const mayBeMeant = ({ tv, others }: StoredUpload) => tv === storedTv(tvKey) && others !== undefined
     if (!this.all.some(mayBeMeant)) return
     const all = this.all.map((upload) =>
       mayBeMeant(upload) ? { ...upload, others: [...upload.others!, contentId] } : upload,
