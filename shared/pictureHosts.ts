@@ -3,8 +3,11 @@ export const pictureHosts = {
   /** The Art Institute of Chicago. Its image service only answers requests from the account server's image proxy. */
   museumDomain: 'artic.edu',
   unsplashImageHost: 'images.unsplash.com',
-  /** Pictures from these hosts are loaded through the image proxy, which identifies itself to them as they require. */
-  proxiedDomains: ['wikimedia.org', 'wikipedia.org'],
+  /**
+   * Photos of a collage from these hosts are downloaded through the image proxy, which identifies itself to the hosts as
+   * they require.
+   */
+  domainsProxiedForCollages: ['wikimedia.org', 'wikipedia.org'],
   /** Hosts from which the page can load pictures directly: Unsplash and the server with users' uploads. */
   openDomains: ['unsplash.com', 'uploads.orvella.example'],
 }

@@ -12,7 +12,7 @@ export interface RemoteTvState {
   autoReconnectEnabled: boolean
 }
 
-/** TV preferences whose TVs may lack fields. `normalizeSettings` adds the missing fields. */
+/** TV preferences without `primaryTvIp`, whose TVs may lack fields. `normalizeSettings` adds what is missing. */
 export type TvPreferencesDraft = Omit<TvPreferences, 'selectedTVs' | 'primaryTvIp'> & {
   selectedTVs: Partial<SavedTv>[]
 }

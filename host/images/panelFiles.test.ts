@@ -151,7 +151,7 @@ describe('Collages', () => {
   test('a photo in several slots is downloaded once, and an empty slot stays empty', async () => {
     const { origin, requests } = await openGallery()
     const { panelFiles, pictures, temp, photo } = createStudio(origin)
-    const behindProxy = `https://upload.${pictureHosts.proxiedDomains[0]}`
+    const behindProxy = `https://upload.${pictureHosts.domainsProxiedForCollages[0]}`
     const recipe = buildCollageRecipe({
       collageSettings: { templateId: 'grid-2x2' },
       cells: [photoOf(origin, 'a'), null, photoOf(behindProxy, 'b'), photoOf(origin, 'a')],

@@ -18,7 +18,7 @@ export async function tvHasPiece(connection: Connection, piece: Piece): Promise<
 
 interface SelectOptions {
   /** Whether the TV has answered the previous request. */
-  hasAnswered: boolean
+  hasAnsweredBefore: boolean
   /** True by default. If false, the TV shows the piece only when Art Mode begins. */
   showsNow?: boolean
 }
@@ -30,7 +30,7 @@ interface SelectOptions {
 export async function selectPiece(
   connection: Connection,
   { contentId, categoryId }: SavedPiece,
-  { hasAnswered, showsNow = true }: SelectOptions,
+  { hasAnsweredBefore, showsNow = true }: SelectOptions,
 ): Promise<void> {
   let answer
   try {
@@ -38,5 +38,5 @@ export async function selectPiece(
   } catch (error) {
     throw hasCode(error, 'NOT_CONNECTED') ? offlineError() : error
   }
-  if (!answer && !hasAnswered) throw offlineError()
+  if (!answer && !hasAnsweredBefore) throw offlineError()
 }

@@ -75,7 +75,7 @@ export async function showSceneItem(
     if (!claim(tvKey)) return leave()
     if (hasPiece !== false) {
       try {
-        await selectPiece(connection, piece, { hasAnswered: hasPiece !== null })
+        await selectPiece(connection, piece, { hasAnsweredBefore: hasPiece !== null })
         tell({ status: 'done' })
         return { tvKey, success: true }
       } catch (error) {
@@ -123,7 +123,7 @@ async function sendAnew(
     const isWanted = claim(tvKey)
     if (isWanted) {
       if (!connection) throw offlineError()
-      await selectPiece(connection, piece, { hasAnswered: true, showsNow: isFree })
+      await selectPiece(connection, piece, { hasAnsweredBefore: true, showsNow: isFree })
     }
     // A failure to store the new id is only logged, because the piece is on the TV already.
     await storePieceId(item, piece).catch((error: unknown) =>

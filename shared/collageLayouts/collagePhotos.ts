@@ -81,8 +81,8 @@ export function findPhotoSourceUrl(photo: CollageImageSnapshot | null | undefine
 }
 
 /**
- * Replaces a collection's local file by the catalogue picture from which the file was made. The file is already cropped
- * for the TV's panel. A collage needs the whole picture, which every device can download.
+ * Returns the catalogue picture from which a collection's local file was made, and other photos unchanged. The file is
+ * already cropped for the TV's panel. A collage needs the whole picture, which every device can download.
  */
 export function toUncroppedOriginal(photo: Artwork): Artwork {
   const entry = photo.originalRemoteEntry

@@ -39,6 +39,6 @@ export function collagePhotoDownloadUrl(
   const address = unwrapImageProxyUrl(url)
   if (!address || !apiBaseUrl) return address || null
   const host = /^https?:\/\/([^/:?#]*)/i.exec(address)?.[1] ?? ''
-  if (!pictureHosts.proxiedDomains.some((domain) => isOnDomain(host, domain))) return address
+  if (!pictureHosts.domainsProxiedForCollages.some((domain) => isOnDomain(host, domain))) return address
   return imageProxyUrl(address, apiBaseUrl)
 }

@@ -135,8 +135,8 @@ export function getLinkedBorderPct(
 }
 
 /**
- * Adapts a linked mat that was made for the other orientation, so that its borders keep their width in pixels. Returns
- * any other mat unchanged.
+ * Adapts a mat whose four borders are set by one value and that was made for the other orientation. Its borders keep
+ * their width in pixels. Returns any other mat unchanged.
  */
 export function adaptLinkedMatToOrientation<Mat extends MatPresetSettings>(
   mat: Mat,

@@ -11,7 +11,7 @@ import type { WindowTv } from '../window/savedTvs'
 
 interface Waiting {
   images: Artwork[]
-  /** The TV that gets the pictures. Null if they are only downloaded. */
+  /** The TV that gets the pictures. Null if they are only saved in a collection. */
   tv: WindowTv | null
 }
 

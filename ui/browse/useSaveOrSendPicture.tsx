@@ -13,7 +13,7 @@ import type { WindowTv } from '../window/savedTvs'
 
 interface Picked {
   image: Artwork
-  /** The TV that gets the picture. Null if it is only downloaded. */
+  /** The TV that gets the picture. Null if it is only saved in a collection. */
   tv: WindowTv | null
   /** A new key for each picture, so that React resets the first dialog. */
   key: number

@@ -89,6 +89,7 @@ export function restoreHistory(): { places: Place[]; cursor: number } {
   return { places: [home], cursor: 0 }
 }
 
+/** Deletes the list of visited places, and the unfinished work that is stored for them. */
 export function forgetHistory(): void {
   jsonStorage.delete(LIST)
   deleteEntries(() => true)

@@ -7,7 +7,7 @@ import { testFolder, testSocketAddress } from '../../storage/testFolder'
 import { previewsThatFitIntoAnswer, type Thumbnail } from '../previewThumbnails'
 import { callApplication } from './runningApplication'
 import { appThatStartedAdapter, clientNameWithHostApp } from './clientName'
-import { candidateBundles, addClientNameAndImage } from './relay'
+import { possibleOrvellaApps, addAppNameOrImageData } from './relay'
 import { toMcpToolResult } from './toolResult'
 
 test('an app that starts the adapter through another program is shown with its own name', async () => {
@@ -53,7 +53,7 @@ test('image files and the app’s name are read outside the sandbox, because pro
   writeFileSync(path, 'picture')
   const name = async () => 'codex (ChatGPT)'
   const prepared = async (message: object) =>
-    JSON.parse(await addClientNameAndImage(JSON.stringify(message), name)) as { params: object }
+    JSON.parse(await addAppNameOrImageData(JSON.stringify(message), name)) as { params: object }
   const call = (args: object) => ({ id: 1, method: 'tools/call', params: { name: 'a', arguments: args } })
   expect(await prepared(call({ image_path: path, title: 'b' }))).toEqual(
     call({ title: 'b', image_data: Buffer.from('picture').toString('base64') }),
@@ -61,7 +61,7 @@ test('image files and the app’s name are read outside the sandbox, because pro
   expect(await prepared(call({ image_path: '/missing' }))).toEqual(call({ image_path: '/missing' }))
   const hello = { id: 0, method: 'initialize', params: { clientInfo: { name: 'codex' } } }
   expect((await prepared(hello)).params).toEqual({ clientInfo: { name: 'codex (ChatGPT)' } })
-  expect(await addClientNameAndImage('{broken')).toBe('{broken')
+  expect(await addAppNameOrImageData('{broken')).toBe('{broken')
 })
 
 test('a call fails when Orvella quits during it', async () => {
@@ -98,5 +98,5 @@ test('the running application is found in any folder, and no other program is ta
     '/usr/bin/less /Orvella.app/Contents/MacOS/Orvella.txt',
     'Orvella.app/Contents/MacOS/Orvella',
   ].join('\n')
-  expect(candidateBundles(list)).toEqual(['/Users/ada/My Apps/Orvella.app', '/Applications/Orvella.app'])
+  expect(possibleOrvellaApps(list)).toEqual(['/Users/ada/My Apps/Orvella.app', '/Applications/Orvella.app'])
 })

@@ -29,7 +29,7 @@ export function sandboxedAppBundle(): string | null {
     }
   }
   if (!isBlocked) return null
-  return candidateBundles(ownProcesses()).find((bundle) => existsSync(join(bundle, EXECUTABLE))) ?? null
+  return possibleOrvellaApps(ownProcesses()).find((bundle) => existsSync(join(bundle, EXECUTABLE))) ?? null
 }
 
 /**
@@ -44,7 +44,8 @@ function ownProcesses(): string {
   }
 }
 
-export function candidateBundles(processList: string): string[] {
+/** Returns the paths at which Orvella may be installed. Running copies come first. */
+export function possibleOrvellaApps(processList: string): string[] {
   const running = processList
     .split('\n')
     .map((line) => /^(\/(?:.*\/)?Orvella\.app)\/Contents\/MacOS\/Orvella(?:\s|$)/.exec(line.trim())?.[1])
@@ -70,7 +71,7 @@ export function relayThrough(bundle: string, log: (...parts: unknown[]) => void)
   // longer to prepare than the messages after it: the name of the AI app has to be looked up.
   let sent: Promise<void> = Promise.resolve()
   const reader = new LineReader((line) => {
-    const prepared = addClientNameAndImage(line)
+    const prepared = addAppNameOrImageData(line)
     sent = sent.then(async () => void inner.stdin.write(`${await prepared}\n`))
   })
   process.stdin.on('data', (chunk) => reader.push(chunk))
@@ -78,10 +79,10 @@ export function relayThrough(bundle: string, log: (...parts: unknown[]) => void)
 }
 
 /**
- * Adds to a message what an adapter inside the sandbox can't read: the name of the AI app, and an image file of the
- * user.
+ * Adds to a message what an adapter inside the sandbox can't read: the name of the AI app to "initialize", and the
+ * content of the user's image file to a tool call.
  */
-export async function addClientNameAndImage(line: string, nameOf = clientNameWithHostApp): Promise<string> {
+export async function addAppNameOrImageData(line: string, nameOf = clientNameWithHostApp): Promise<string> {
   let message: unknown
   try {
     message = JSON.parse(line)

@@ -228,17 +228,17 @@ class CollectionSync {
       target.collectionId,
       toKeep.map(({ hash }) => hash),
     )
-    const left = datesOfPieces(toDelete, situation.listed)
+    const removed = datesOfPieces(toDelete, situation.listed)
     const current = datesOfPieces(onTv, situation.listed)
-    if (!request.resume || !earlier?.toClear) return { confirmedAt, pieces: { ...current, ...left } }
+    if (!request.resume || !earlier?.toClear) return { confirmedAt, pieces: { ...current, ...removed } }
     const isConfirmedAgain = Boolean(request.clearScope) && request.clearScope !== 'none'
-    // `waiting` gets the pieces that the interrupted sync still had to delete. Unless `clearScope` is "all", it leaves
-    // out pictures that were removed from the collection: `left` has those of them that no other collection needs.
+    // `waiting` gets the pieces that the interrupted sync still had to delete. Unless `clearScope` is "all", pictures that
+    // were removed from the collection aren't among them: `removed` has those that no other collection needs.
     const mayBeDeleted = ([id]: [string, unknown]) => clearScope === 'all' || Object.hasOwn(current, id)
     const waiting = Object.entries(findPiecesStillToClear(earlier.toClear, situation)).filter(mayBeDeleted)
     return {
       confirmedAt: isConfirmedAgain ? confirmedAt : earlier.toClear.confirmedAt,
-      pieces: { ...Object.fromEntries(waiting), ...left },
+      pieces: { ...Object.fromEntries(waiting), ...removed },
     }
   }
 

@@ -92,7 +92,7 @@ function isOfAnotherTv(deviceId: string, tv: TvRecord): boolean {
   return tvKey !== deviceId && [tvKey, deviceId].every((key) => /^uuid:[^:]+$/.test(key ?? ''))
 }
 
-/** Waits for `work`. Throws if another attempt to connect has replaced this one meanwhile. */
+/** Waits for `work`. Throws if this attempt has ended meanwhile, because of a disconnect or a newer attempt. */
 async function whileWanted<T>({ isWanted }: PreCheckContext, work: Promise<T>): Promise<T> {
   const result = await work
   if (!isWanted()) throw notConnectedError()

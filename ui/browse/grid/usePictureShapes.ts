@@ -23,7 +23,8 @@ const recordedShapeOf = (image: Artwork) => {
 
 /**
  * Returns the pictures' shapes, width by height. If a picture's record has no size or a wrong one, its real shape is used
- * once it has loaded, together with those of other pictures that load at the same time.
+ * soon after it has loaded. Shapes that become known at nearly the same time are used together, so that the grid moves
+ * only once.
  */
 export function usePictureShapes(
   images: readonly Artwork[],

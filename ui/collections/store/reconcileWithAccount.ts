@@ -67,7 +67,10 @@ const isSameLink = (link: ReturnType<typeof rowIdentityOf>, known: ServerSync | 
     (field) => String(known[field] ?? '') === String(link[field] ?? ''),
   )
 
-/** Returns the fields that identify a row of the account. The library stores them with the row's file. */
+/**
+ * Returns the fields that identify a picture in the account's list of a collection. The library stores them with the
+ * picture's file.
+ */
 export function rowIdentityOf(row: Artwork): Omit<ServerSync, 'state' | 'syncedAt'> {
   return {
     rowId: idAsText(row.id),

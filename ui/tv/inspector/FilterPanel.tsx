@@ -11,7 +11,7 @@ import type { OpenTvArt } from '../art/useTvArt'
 import { ColorChip } from './ColorChip'
 import styles from './TvArtInspector.module.css'
 
-/** Lets the user filter the art on the TV by matte and photo filter. */
+/** Lets the user choose between "My Photos" and "Store Art", and filter the art by matte and photo filter. */
 export function FilterPanel({ art }: { art: OpenTvArt }) {
   const { tvArt, state, settings, scoped, filterOptions, counts } = art
   const { filters, scope } = state

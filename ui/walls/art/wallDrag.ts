@@ -12,7 +12,10 @@ export type WallDragPayload =
   /** The whole queue of a TV. */
   | { fromTvKey: TvKey }
 
-/** Where something is dropped: on the TV, on its queue, or on the picture with this index in the queue. */
+/**
+ * Where something is dropped: on the TV, on its queue, or on the picture with this index in the queue. The queue is the
+ * list of pictures that will be sent to the TV.
+ */
 export type DropPlace = 'tv' | 'queue' | number
 
 export interface DropTarget {
