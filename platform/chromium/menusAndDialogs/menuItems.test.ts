@@ -8,12 +8,12 @@ describe('toDrawnItems', () => {
     const menu = [
       {
         label: 'App',
-        submenu: [{ role: 'services' as const }, { label: 'Run', click: run }, line, hide, line],
+        submenu: [hide, line, { label: 'Run', click: run }, line, hide, line, { label: 'Stop' }, line, hide],
       },
       { role: 'quit' as const },
     ]
     const drawn = toDrawnItems(menu)
-    expect(drawn[0]!.submenu!.map(({ label, type }) => label ?? type)).toEqual(['Run', 'separator'])
+    expect(drawn[0]!.submenu!.map(({ label, type }) => label ?? type)).toEqual(['Run', 'separator', 'Stop'])
     findItem(menu, drawn[0]!.submenu![0]!.key)!.click!()
     expect(run).toHaveBeenCalled()
     expect(drawn[1]).toMatchObject({ label: 'Quit', accelerator: 'CmdOrCtrl+Q' })

@@ -22,8 +22,12 @@ export function toDrawnItems(menu: MenuItem[], prefix = ''): DrawnItem[] {
       },
     ]
   })
-  // If all items between two separators were left out, only one of the separators is kept.
-  return drawn.filter(({ type }, i) => type !== 'separator' || drawn[i - 1]?.type !== 'separator')
+  // Removes separators that no longer separate two items, because the items beside them were left out.
+  const isItem = ({ type }: DrawnItem) => type !== 'separator'
+  return drawn.filter((item, i) => {
+    const next = drawn[i + 1]
+    return isItem(item) || (drawn.slice(0, i).some(isItem) && next !== undefined && isItem(next))
+  })
 }
 
 export function findItem(menu: MenuItem[], key: string): MenuItem | undefined {
