@@ -15,10 +15,10 @@ export const panels: WallPanel[] = [
   { tvKey: 'right', x: 185, y: 0, sizeInches: 55, orientation: 'landscape' },
 ]
 
-/** Creates a host and its window, saves a wall with three TVs, and connects these TVs. */
-export async function createHostWithWall(...tvs: TvOptions[]) {
+/** Creates a host and its window, saves a wall with three simulated TVs, and connects them. */
+export async function createHostWithThreeTvWall(...tvOptions: TvOptions[]) {
   const usual: TvOptions = { kind: 'frame-2022', person: 'allows', pieces: 2 }
-  const home = await startHome({ tvs: panels.map((_, index) => ({ ...usual, ...tvs[index] })) })
+  const home = await startHome({ tvs: panels.map((_, index) => ({ ...usual, ...tvOptions[index] })) })
   const window = createTestHostWithWindow(home.lan, { limits: { answer: 3000, artList: 3000 } })
   onTestFinished(() => {
     window.close()

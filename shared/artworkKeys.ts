@@ -1,5 +1,5 @@
 import type { Artwork } from './artwork'
-import { catalogueIdsOf, normalizedSourceOf, ownOrCatalogueUrlOf } from './artworkReaders'
+import { idsInCatalogues, normalizedSourceOf, ownOrCatalogueUrlOf } from './artworkReaders'
 import { isCollageRecipe } from './collageLayouts'
 import { buildArtworkVariantKey } from './frameMatting'
 import { hashString } from './frameMatting/artworkRecipe'
@@ -39,7 +39,7 @@ export function artworkKeysOf(artwork: Artwork): ArtworkKeys {
   // A picture with a crop or mat that the user has chosen counts as a separate artwork. Automatic framing, which only
   // fits a picture to the screen, doesn't count.
   const isSeparate = Boolean(trackAsDistinctVariant && variantKey && !defaultFraming)
-  const remoteIds = isSeparate ? [] : catalogueIdsOf(artwork)
+  const remoteIds = isSeparate ? [] : idsInCatalogues(artwork)
   const remoteUrl = isSeparate ? null : normalizedUrlOf(artwork)
 
   const keys = [
@@ -69,7 +69,7 @@ export const isFramingKey = (key: string): boolean => key.startsWith('variant:')
 function framingKeysOf(artwork: Artwork, variantKey: string): string[] {
   const key = `variant:${variantKey}`
   if (variantKey.startsWith('collage:')) return [key]
-  const ids = catalogueIdsOf(artwork)
+  const ids = idsInCatalogues(artwork)
   if (ids.length > 0) return ids.map((id) => `${key}:${id}`)
   const picture = normalizedUrlOf(artwork) ?? (artwork.assetId || localPathOf(artwork))
   return [picture ? `${key}:${picture}` : key]

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Artwork } from './artwork'
 import {
-  catalogueIdsOf,
+  idsInCatalogues,
   largestUrlOf,
   largePreviewUrlOf,
   urlLargeEnoughForTv,
@@ -25,7 +25,7 @@ test.each<[string, Artwork, string[]]>([
   ],
   ['a row of a collection', { id: 'row', image_id: 0, remoteImageId: 'x' }, ['x', 'row']],
 ])('the catalogue ids of %s', (_, artwork, ids) => {
-  expect(catalogueIdsOf(artwork)).toEqual(ids)
+  expect(idsInCatalogues(artwork)).toEqual(ids)
 })
 
 test('each function prefers the size that suits its purpose', () => {

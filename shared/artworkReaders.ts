@@ -20,7 +20,7 @@ const textIds = (ids: (string | number | null | undefined)[]): string[] => [
 export const idAsText = (id: string | number | null | undefined): string | null => (id ? String(id) : null)
 
 /** Returns all ids that catalogues may have given to the picture, but not the id of a local file. */
-export function catalogueIdsOf(artwork: Artwork): string[] {
+export function idsInCatalogues(artwork: Artwork): string[] {
   const { id, isLocal, originalRemoteEntry: entry } = artwork
   const isCatalogueId =
     !isLocal && (typeof id === 'number' || (typeof id === 'string' && !id.startsWith('local-')))

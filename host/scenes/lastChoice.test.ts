@@ -5,7 +5,7 @@ import type { Scene, SceneSaveItem, SceneShowResult } from '../../shared/bridge/
 import type { TvOptions } from '../../simulators/tv/simulatedTv'
 import { testFolder } from '../storage/testFolder'
 import { eventually } from '../../script/eventually'
-import { createHostWithWall, panels } from '../testWall'
+import { createHostWithThreeTvWall, panels } from '../testWall'
 
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
@@ -20,7 +20,7 @@ async function photo(colour: string): Promise<string> {
 
 /** A wall of three TVs, and functions that save scenes and begin to show them. */
 async function open(...tvs: TvOptions[]) {
-  const wall = await createHostWithWall(...tvs)
+  const wall = await createHostWithThreeTvWall(...tvs)
   const { ask, host, heard } = wall
   const save = (items: Partial<SceneSaveItem>[], id?: string) =>
     ask('scenes.save', { id, name: 'Evening', items }) as Promise<Scene>

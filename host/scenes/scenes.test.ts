@@ -16,7 +16,7 @@ import type { SimulatedTv } from '../../simulators/tv/simulatedTv'
 import { startWebServer } from '../../simulators/web/webServer'
 import { startScheduler } from '../automations/startScheduler'
 import { readPixels } from '../images/testPictures'
-import { createGradientPicture, createHostWithWall, panels } from '../testWall'
+import { createGradientPicture, createHostWithThreeTvWall, panels } from '../testWall'
 import { wallIdOfScene } from './saveScene'
 import { showSceneForAutomation } from './showScene'
 import { makeTvFileFromSource } from './sceneSources'
@@ -25,7 +25,7 @@ for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).
 
 /** A wall that shows three of the user's photos, saved as a scene. */
 async function openScene() {
-  const wall = await createHostWithWall()
+  const wall = await createHostWithThreeTvWall()
   const photos = await Promise.all(
     ['left', 'middle', 'right'].map(async (tvKey) => {
       const localPath = await createGradientPicture()
@@ -133,7 +133,7 @@ test('an upright TV that has lost its photo gets the same part of it again', asy
 })
 
 test('each TV gets its own framing of the same photo, every time', async () => {
-  const { ask, tvs } = await createHostWithWall()
+  const { ask, tvs } = await createHostWithThreeTvWall()
   const localPath = await createGradientPicture()
   const save = (item: SceneSaveItem) => ask('scenes.save', { name: 'One', items: [item] }) as Promise<Scene>
   const show = async ({ id }: Scene) => {
@@ -170,7 +170,7 @@ test('each TV gets its own framing of the same photo, every time', async () => {
 })
 
 test('a collage from another computer is made from its recipe, not from its thumbnail', async () => {
-  const { host } = await createHostWithWall()
+  const { host } = await createHostWithThreeTvWall()
   const art = await aPhonesPicture()
   const museum = await startWebServer(({ path }) => (path === '/art' ? { body: art } : { status: 404 }))
   onTestFinished(() => museum.close())
@@ -190,7 +190,7 @@ test.each([
   ['their own scene, their account learns', 'ben', true],
   ['another user’s scene, their account doesn’t learn', 'anna', false],
 ])('when users show %s which painting was sent', async (_, owner, isTold) => {
-  const { host, ask } = await createHostWithWall()
+  const { host, ask } = await createHostWithThreeTvWall()
   const painting = await aPhonesPicture()
   const server = await startWebServer(() => ({ body: painting }))
   onTestFinished(() => server.close())

@@ -7,7 +7,7 @@ import { splitImageAcrossWall } from '../../shared/wallGeometry'
 import type { SimulatedTv } from '../../simulators/tv/simulatedTv'
 import { readPixels } from '../images/testPictures'
 import { eventually } from '../../script/eventually'
-import { createGradientPicture, createHostWithWall, panels } from '../testWall'
+import { createGradientPicture, createHostWithThreeTvWall, panels } from '../testWall'
 
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
@@ -17,7 +17,7 @@ const shownAt = (tv: SimulatedTv) =>
   tv.eventLog.events.filter(({ request }) => request?.request === 'select_image').map(({ at }) => at)
 
 test('a picture is split across all TVs, which show it together once the slowest TV has its part', async () => {
-  const { tvs, send, listScenesAndSends, heard, host, desktop } = await createHostWithWall(
+  const { tvs, send, listScenesAndSends, heard, host, desktop } = await createHostWithThreeTvWall(
     {},
     { confirmAfterMs: 400 },
   )
@@ -47,7 +47,7 @@ test('a picture is split across all TVs, which show it together once the slowest
 })
 
 test('a failure on one TV doesn’t affect the others, and a retry sends only what is missing', async () => {
-  const { tvs, send, reconnect } = await createHostWithWall({}, { uploadFault: 'drops the channel' })
+  const { tvs, send, reconnect } = await createHostWithThreeTvWall({}, { uploadFault: 'drops the channel' })
   const request: WallSendRequest = { mode: 'same', imagePath: await createGradientPicture() }
   const sent = await send(request)
   expect(sent.map(({ success }) => success)).toEqual([true, false, true])
@@ -60,7 +60,7 @@ test('a failure on one TV doesn’t affect the others, and a retry sends only wh
 })
 
 test('each TV gets the pictures assigned to it and shows the first; a TV without any keeps its picture', async () => {
-  const { tvs, send, host, ask } = await createHostWithWall()
+  const { tvs, send, host, ask } = await createHostWithThreeTvWall()
   const hills: Artwork = { id: 7, source: 'met', title: 'Hills' }
   const imagePath = await createGradientPicture()
   const results = await send({
@@ -88,7 +88,7 @@ test('each TV gets the pictures assigned to it and shows the first; a TV without
 })
 
 test('a recent send is shown again without an upload, and fails on TVs that no longer have their part', async () => {
-  const { tvs, send, listScenesAndSends, ask } = await createHostWithWall()
+  const { tvs, send, listScenesAndSends, ask } = await createHostWithThreeTvWall()
   const first = await send({ imagePath: await createGradientPicture(), setupName: 'First' })
   await send({ mode: 'same', imagePath: await createGradientPicture(800, 600), setupName: 'Second' })
   const pieces = () => tvs.map(({ gallery }) => gallery.pieces.length)

@@ -27,7 +27,7 @@ import { Dialogs } from './menusAndDialogs/dialogs'
 import { Menus } from './menusAndDialogs/menus'
 import { Overlays } from './menusAndDialogs/overlays'
 import { TrayIcon } from './menusAndDialogs/trayIcon'
-import { uniqueHostName } from './pageServer/hostName'
+import { readOrCreateHostName } from './pageServer/hostName'
 import { PageServer, type PageSource } from './pageServer/pageServer'
 import { loginItemOfThisCopy, type LoginItem, wasOpenedAtLogin } from './system/loginItem'
 import { claimSingleInstance, argvOrProofFor } from './system/singleInstance'
@@ -112,7 +112,7 @@ export class ChromiumDesktop implements Desktop {
     this.dialogs = new Dialogs(this.overlays, this.openWindows, this)
     this.server = new PageServer({
       secret: randomBytes(24).toString('base64url'),
-      hostName: () => (this.hasDisplay ? undefined : uniqueHostName(userData)),
+      hostName: () => (this.hasDisplay ? undefined : readOrCreateHostName(userData)),
       source,
       app,
       loopbackOnly,

@@ -3,7 +3,7 @@ import { createBridgeClient } from './client'
 import { PageConnection } from './pageConnection'
 import { withUserMessage } from './failures'
 import { createFakeBridge } from './fake'
-import { decodeFrame, encodeMessage, errorTextForPage } from './wire'
+import { decodeFrame, encodeMessage, messageWithRequestName } from './wire'
 import type { Frame, Message } from './wire'
 
 const values = {
@@ -135,7 +135,7 @@ describe('error messages for the user', () => {
       'auth.startOAuth': () => bridge.auth.startOAuth('google'),
       'settings.get': () => bridge.settings.get(),
     }[name]!()
-    hostSends(['failure', 1, errorTextForPage(name, new Error(message))])
+    hostSends(['failure', 1, messageWithRequestName(name, new Error(message))])
     const text = await failing.then(String, (error: Error) => error.message)
     expect(text).toEqual(typeof expected === 'string' ? expected : expect.stringMatching(expected))
   })

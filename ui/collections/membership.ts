@@ -1,5 +1,5 @@
 import type { Artwork } from '../../shared/artwork'
-import { areDifferentCatalogues, catalogueIdsOf, normalizedSourceOf } from '../../shared/artworkReaders'
+import { areDifferentCatalogues, idsInCatalogues, normalizedSourceOf } from '../../shared/artworkReaders'
 import { defaultCollection } from './libraryRecords'
 import { filterPickableCollections } from './pickableCollections'
 import { accountRowsOf, type UserCollection } from './userCollection'
@@ -57,7 +57,7 @@ function contentsOf(collection: UserCollection): Contents {
   const keys = new Set<string>()
   const sources = new Map<string, (string | null)[]>()
   for (const entry of [...accountRowsOf(collection), ...(localArtifacts ?? []).filter(isFromCatalogue)]) {
-    const entryIds = catalogueIdsOf(entry)
+    const entryIds = idsInCatalogues(entry)
     const direct = directKeys(entry, entryIds)
     if (direct.length === 0) continue
     for (const key of direct) keys.add(key)
@@ -78,7 +78,7 @@ type MembershipTest = (contents: Pick<Contents, 'keys' | 'sources'>) => boolean
 
 /** The tests that show whether a collection has the picture, the most reliable first. */
 function membershipTestsFor(image: Artwork): MembershipTest[] {
-  const ids = catalogueIdsOf(image)
+  const ids = idsInCatalogues(image)
   const source = image.source || image.source_name || image.image_source || image.remoteImageSource
   const catalogue = normalizedSourceOf(image)
   return [

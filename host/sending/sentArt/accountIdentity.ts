@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import { catalogueIdsOf, normalizedSourceOf } from '../../../shared/artworkReaders'
+import { idsInCatalogues, normalizedSourceOf } from '../../../shared/artworkReaders'
 import type { ArtworkIdentity, TvArtEntry } from '../../account/accountPayloads'
 import { isObject } from '../../../shared/jsonObject'
 
@@ -16,7 +16,7 @@ export function accountIdentityOf(artwork: Artwork): ArtworkIdentity | null {
   const { image_id, remoteImageId, sourceImageId, sourceItemId, urls: sizes } = artwork
   const id =
     [image_id, remoteImageId, sourceImageId, sourceItemId].find((value) => value != null && value !== '') ??
-    catalogueIdsOf(artwork)[0]
+    idsInCatalogues(artwork)[0]
   const hasId = source !== null && source !== 'local' && id !== undefined
   const urls = [sizes?.raw, sizes?.full, sizes?.regular, artwork.full_url, artwork.url].filter(isWebUrl)
   if (!hasId && urls.length === 0) return null

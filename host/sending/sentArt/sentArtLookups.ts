@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import { areDifferentCatalogues, catalogueIdsOf } from '../../../shared/artworkReaders'
+import { areDifferentCatalogues, idsInCatalogues } from '../../../shared/artworkReaders'
 import type { ArtworkPresence, TrackedArtwork, TvPresence } from '../../../shared/bridge/sending'
 import type { TvKey } from '../../../shared/tvKeys'
 import { artworkKeysOf, normalizedUrlOf, normalizeUrl, type ArtworkKeys } from '../../../shared/artworkKeys'
@@ -27,7 +27,7 @@ export function findTvsWithAnyFraming(
     const presences = new Map(tvsUnderKeys(state, keys).map((presence) => [presence.tvKey, presence]))
     // The keys of a framed artwork leave out its web address, so the address of the original picture is used.
     const url = keys.remoteUrl ?? normalizedUrlOf(artwork)
-    for (const { tvs, source } of recordsByOriginal.find(catalogueIdsOf(artwork), url))
+    for (const { tvs, source } of recordsByOriginal.find(idsInCatalogues(artwork), url))
       if (!areDifferentCatalogues(source, keys.source)) addLater(presences, Object.values(tvs))
     return { tvs: [...presences.values()] }
   })

@@ -8,7 +8,7 @@ import { join } from 'node:path'
  * Orvella's server to other servers too. The name stays the same at each start, because the page's local storage
  * belongs to it.
  */
-export function uniqueHostName(userData: string): string {
+export function readOrCreateHostName(userData: string): string {
   const file = join(userData, 'host-name')
   const known = existsSync(file) ? readFileSync(file, 'utf8') : ''
   if (/^\w+\.localhost$/.test(known)) return known
