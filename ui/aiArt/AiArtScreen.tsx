@@ -15,14 +15,14 @@ import { directThumbnailUrlOf } from '../window/imageUrls'
 import { useAiArtActions } from './useAiArtActions'
 import { useDeletePaintingDialog } from './useDeletePaintingDialog'
 import { usePaintings } from './usePaintings'
-import { useSignInRedirect } from './useSignInRedirect'
+import { useRedirectToSignIn } from './useRedirectToSignIn'
 import styles from './AiArtScreen.module.css'
 
 /** The screen with the AI paintings that are stored in the user's account. */
 export function AiArtScreen() {
   const { pathname, state } = useLocation()
   const navigate = useNavigate()
-  useSignInRedirect('/ai-art')
+  useRedirectToSignIn('/ai-art')
 
   const [previewed, setPreviewed] = useState<Artwork | null>(null)
   const wanted: unknown = state?.openPainting

@@ -11,7 +11,7 @@ import { aiArtApi, type AiOptions, type AiUsage } from './aiArtApi'
 import { AiStudio } from './studio/AiStudio'
 import { usePaintingUnderWay } from './studio/paintingUnderWay'
 import { useAiArtActions } from './useAiArtActions'
-import { useSignInRedirect } from './useSignInRedirect'
+import { useRedirectToSignIn } from './useRedirectToSignIn'
 
 /** How often the screen checks whether a new month, with a new allowance of paintings, has begun. */
 const usageCheckMs = 60_000
@@ -25,7 +25,7 @@ export function CreateWithAiScreen() {
   const [attempt, setAttempt] = useState(0)
   const isPainting = usePaintingUnderWay()
   const { sendToTv, addToCollection, modals } = useAiArtActions()
-  useSignInRedirect('/create')
+  useRedirectToSignIn('/create')
 
   useEffect(() => {
     let isWanted = true

@@ -12,7 +12,7 @@ import { Tag } from '../parts/Tag'
 import { tooltip } from '../parts/Tooltip'
 import { formatActivityTime, toolActivityPhrase } from './activityTexts'
 import { AiAppIcon } from './AiAppIcon'
-import { aiAppNameInSentence } from './aiAppNames'
+import { aiAppNameAtSentenceStart } from './aiAppNames'
 import { copySetupText } from './copySetupText'
 import { claudeCodeCommand, cursorLink, setupJson, vsCodeLink } from './setupTexts'
 import styles from './AiAgentsSettings.module.css'
@@ -61,7 +61,7 @@ export function AiAgentsSettings({ initialStatus }: { initialStatus: AssistantSt
             change what&apos;s showing, and run the slideshow and your automations.
             {enabled && lastActivity && (
               <span className={styles.activity}>
-                {aiAppNameInSentence(lastActivity.client)} {toolActivityPhrase(lastActivity.tool)}{' '}
+                {aiAppNameAtSentenceStart(lastActivity.client)} {toolActivityPhrase(lastActivity.tool)}{' '}
                 {formatActivityTime(lastActivity.at)}.
               </span>
             )}

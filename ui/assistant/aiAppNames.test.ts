@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest'
-import { aiAppNameInSentence } from './aiAppNames'
+import { aiAppNameAtSentenceStart } from './aiAppNames'
 
 test.each([
   ['Claude-Code', 'Claude Code'],
@@ -16,9 +16,9 @@ test.each([
   ['codex-mcp-client', 'Codex'],
   [null, 'An AI agent'],
 ])('the client "%s" is displayed as %s', (clientName, app) => {
-  expect(aiAppNameInSentence(clientName, { storeBuild: false })).toBe(app)
+  expect(aiAppNameAtSentenceStart(clientName, { storeBuild: false })).toBe(app)
 })
 
 test('store builds call Codex "ChatGPT"', () => {
-  expect(aiAppNameInSentence('codex-mcp-client', { storeBuild: true })).toBe('ChatGPT')
+  expect(aiAppNameAtSentenceStart('codex-mcp-client', { storeBuild: true })).toBe('ChatGPT')
 })

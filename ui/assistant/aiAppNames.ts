@@ -22,7 +22,7 @@ const apps: [pattern: RegExp, app: AiApp][] = [
  * The name of an AI app for the start of a sentence. An unknown app is called "An AI agent". `clientName` is the name that
  * the app sends.
  */
-export function aiAppNameInSentence(
+export function aiAppNameAtSentenceStart(
   clientName: string | null | undefined,
   { storeBuild = hostBridge?.isStoreBuild === true } = {},
 ): AiApp {
@@ -35,6 +35,6 @@ export type AiAppLabel = Exclude<AiApp, 'An AI agent'> | 'AI Agent'
 
 /** The name of an AI app in a list. An unknown app is called "AI Agent". */
 export function aiAppNameInList(clientName: string | null | undefined): AiAppLabel {
-  const app = aiAppNameInSentence(clientName)
+  const app = aiAppNameAtSentenceStart(clientName)
   return app === 'An AI agent' ? 'AI Agent' : app
 }

@@ -41,8 +41,8 @@ test.each([
   ['the library’s name is used unless the account is preferred', 'Collection', 'Trips', false, 'Collection'],
   ['an empty name in the library isn’t replaced', '', 'Trips', false, ''],
   ['a missing name in the library is replaced', null, 'Trips', false, 'Trips'],
-])('%s', (_, desktop, account, preferAccount, shown) => {
-  expect(pickCollectionField(desktop, account, 'Collection', preferAccount)).toBe(shown)
+])('%s', (_, desktop, account, accountReplacesDefault, shown) => {
+  expect(pickCollectionField(desktop, account, 'Collection', accountReplacesDefault)).toBe(shown)
 })
 
 test.each([

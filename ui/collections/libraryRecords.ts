@@ -83,16 +83,16 @@ export const isLocalSource = (source: string | null | undefined) => !source || s
 
 /**
  * Chooses which value to show for a field of a collection. The library's value is used if it has one, otherwise the
- * account's value. With `preferAccount`, the account's value also replaces an empty or default value of the library.
+ * account's value. With `accountReplacesDefault`, the account's value also replaces an empty or default value of the library.
  */
 export function pickCollectionField<T>(
   libraryValue: T | null | undefined,
   accountValue: T | null | undefined,
   defaultLibraryValue: T | null = null,
-  preferAccount = false,
+  accountReplacesDefault = false,
 ): T | null | undefined {
   const hasAccountValue = accountValue != null && accountValue !== ''
   const isDefault = libraryValue == null || libraryValue === '' || libraryValue === defaultLibraryValue
-  if (preferAccount && hasAccountValue && isDefault) return accountValue
+  if (accountReplacesDefault && hasAccountValue && isDefault) return accountValue
   return libraryValue ?? accountValue
 }

@@ -6,7 +6,7 @@ import { IconButton } from '../../parts/IconButton'
 import { Picture } from '../../parts/Picture'
 import { Screen } from '../../parts/Screen'
 import { Tabs } from '../../parts/Tabs'
-import { useInheritedFocus } from '../../parts/useInheritedFocus'
+import { useTakeOverLostFocus } from '../../parts/useTakeOverLostFocus'
 import { useSendTo } from '../../send/sendTo/useSendTo'
 import { useGo } from '../../window/navigation'
 import type { WindowTv } from '../../window/savedTvs'
@@ -131,7 +131,7 @@ function PhotoToPaint({ studio }: { studio: Studio }) {
 
 function EmptySlot({ onClick }: { onClick(): void }) {
   const button = useRef<HTMLButtonElement>(null)
-  useInheritedFocus(button)
+  useTakeOverLostFocus(button)
   return (
     <button ref={button} type="button" className={styles.emptySlot} onClick={onClick}>
       <ImageUp aria-hidden />

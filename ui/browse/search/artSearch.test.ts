@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { Artwork } from '../../../shared/artwork'
 import { ArtSearch } from './artSearch'
 import { artSources, searchedTogether, type ArtSource } from './artSources'
-import { summarizeSearch } from './useArtSourceSearch'
+import { searchStatusOf } from './useArtSourceSearch'
 
 type Answer = (images?: number | Error) => Promise<void>
 
@@ -27,7 +27,7 @@ function openSearch() {
   onTestFinished(search.reset)
   const latest = (source: ArtSource, query?: string) =>
     asked.findLast((request) => request.source === source && (!query || request.query === query))!.answer
-  const standing = () => summarizeSearch(search.state)
+  const standing = () => searchStatusOf(search.state)
   const ids = () => search.state.sources[search.state.source].images.map(({ id }) => id)
   return { search, asked, latest, standing, ids }
 }

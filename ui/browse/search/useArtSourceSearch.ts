@@ -9,7 +9,7 @@ export function useArtSourceSearch() {
   return {
     source: state.source,
     search: state.query,
-    ...summarizeSearch(state),
+    ...searchStatusOf(state),
     getImageState: (source: ArtSource) => state.sources[source].images,
     setSource: search.choose,
     fetchImages: search.search,
@@ -22,7 +22,7 @@ export function useArtSourceSearch() {
  * Returns what the screen needs to know about a search: which sources have found pictures, and whether to show a
  * spinner or an error. Some sources answer earlier than others.
  */
-export function summarizeSearch({ query, source, sources }: ArtSearchState) {
+export function searchStatusOf({ query, source, sources }: ArtSearchState) {
   const hasAnswered = (one: ArtSource) => sources[one].next !== artSources[one].first
   const { isAsking, hasFailed, isStale } = sources[source]
   const haveAllFailed = searchedTogether.every((one) => sources[one].hasFailed)

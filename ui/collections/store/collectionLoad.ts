@@ -12,7 +12,7 @@ import { canDropDeletedCollection } from '../missingFromAccount'
 import { accountRowsOf, type UserCollection } from '../userCollection'
 import { collectionsAtOnce, isOnAccount, readAccountRows, toUserCollection } from './accountRecords'
 import { addCollectionChangesMadeWhileReading } from './changesMadeWhileReading'
-import { combineRecords, isCollectionVisibleTo, newerMetadataForLibrary } from './combineRecords'
+import { combineRecords, isCollectionVisibleTo, accountMetadataIfLibraryDiffers } from './combineRecords'
 import { readDesktopStates } from './desktopStates'
 
 /**
@@ -149,7 +149,7 @@ export class CollectionLoad {
     const updates = [...summaries, ...Object.values(states).map(withId)].flatMap((kept) => {
       const collection = byId.get(kept.id)
       const claim = isUnclaimed(kept) ? { userId } : null
-      const metadata = collection ? newerMetadataForLibrary(collection, kept) : claim
+      const metadata = collection ? accountMetadataIfLibraryDiffers(collection, kept) : claim
       return metadata ? hostBridge.collections.updateMetadata({ collectionId: kept.id, metadata }) : []
     })
     await this.unlessSignedOut(Promise.allSettled(updates))

@@ -43,7 +43,7 @@ const mirrored = ['name', 'emoji', 'description', 'color', 'userId'] as const
  * Returns the account's metadata of a collection if the library has an outdated copy, which the caller must replace.
  * Otherwise returns null.
  */
-export function newerMetadataForLibrary(
+export function accountMetadataIfLibraryDiffers(
   account: UserCollection,
   libraryCopy: CollectionMetadata & { isSystemCollection: boolean },
 ): CollectionMetadata | null {

@@ -9,7 +9,7 @@ import { accountRowsOf, type UserCollection } from '../userCollection'
 import { userCollectionsApi } from '../userCollectionsApi'
 import { collectionsAtOnce, isOnAccount, readAccountRows, toUserCollection } from './accountRecords'
 import { addChangesMadeWhileReading } from './changesMadeWhileReading'
-import { newerMetadataForLibrary } from './combineRecords'
+import { accountMetadataIfLibraryDiffers } from './combineRecords'
 
 /** Reads the collections' pictures from the account again, because another device may have changed them. */
 export const refreshCollectionsFromAccount: UserCollections['refreshCollectionsFromAccount'] = thunk(
@@ -75,7 +75,9 @@ async function hasAccountListChanged(shown: readonly UserCollection[]): Promise<
   const list = await userCollectionsApi.getUserCollections().catch(() => [])
   return list.some((row) => {
     const own = shown.find(({ id }) => id === row.id)
-    return !own || newerMetadataForLibrary(toUserCollection(row, own.userId ?? '', null), own) !== null
+    return (
+      !own || accountMetadataIfLibraryDiffers(toUserCollection(row, own.userId ?? '', null), own) !== null
+    )
   })
 }
 

@@ -7,7 +7,7 @@ import { EmptyState } from '../../parts/EmptyState'
 import { GridZoom } from '../../parts/grid/GridZoom'
 import { Screen } from '../../parts/Screen'
 import { Spinner } from '../../parts/Spinner'
-import { useInheritedFocus } from '../../parts/useInheritedFocus'
+import { useTakeOverLostFocus } from '../../parts/useTakeOverLostFocus'
 import { findTvByKey, type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../appStore'
 import { useIsNewVisit } from '../../window/useIsNewVisit'
@@ -104,7 +104,7 @@ function TvScreen({ tvKey, saved }: { tvKey: TvKey; saved: WindowTv | undefined 
  * the "Connect" button.
  */
 function Content({ place, children }: { place: RefObject<HTMLDivElement | null>; children: ReactNode }) {
-  useInheritedFocus(place)
+  useTakeOverLostFocus(place)
   return (
     <div ref={place} tabIndex={-1} className={styles.content}>
       {children}
@@ -231,7 +231,7 @@ function NotConnected({ connection: { availability, connect } }: { connection: T
 
 function ConnectToTv({ onClick }: { onClick(): void }) {
   const button = useRef<HTMLButtonElement>(null)
-  useInheritedFocus(button)
+  useTakeOverLostFocus(button)
   return (
     <Button ref={button} variant="primary" onClick={onClick}>
       Connect to TV
@@ -241,7 +241,7 @@ function ConnectToTv({ onClick }: { onClick(): void }) {
 
 function Connecting({ isAsking }: { isAsking: boolean }) {
   const place = useRef<HTMLDivElement>(null)
-  useInheritedFocus(place)
+  useTakeOverLostFocus(place)
   return (
     <div ref={place} tabIndex={-1}>
       <EmptyState

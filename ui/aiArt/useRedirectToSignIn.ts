@@ -3,7 +3,7 @@ import { useNavigate } from 'react-router'
 import { useStoreState } from '../appStore'
 
 /** Sends a signed-out user to the sign-in screen, which returns to `returnTo` afterwards. */
-export function useSignInRedirect(returnTo: string): void {
+export function useRedirectToSignIn(returnTo: string): void {
   const { isAuthenticated, hasResolvedSession } = useStoreState((state) => state.auth)
   const navigate = useNavigate()
   const isSignedOut = hasResolvedSession && !isAuthenticated

@@ -1,13 +1,13 @@
 import { useLayoutEffect, useState, type RefObject } from 'react'
 
 /** Gives an element the focus if it replaces a focused one, for example a spinner that replaces a button. */
-export function useInheritedFocus(successor: RefObject<HTMLElement | null>) {
+export function useTakeOverLostFocus(element: RefObject<HTMLElement | null>) {
   // Looks up the focused element while rendering, because the replaced element loses the focus before any effect runs.
   const [before] = useState(() => document.activeElement)
   // This is a layout effect, because it runs before the browser handles the next key press. So the new element already
   // gets that key.
   useLayoutEffect(() => {
     if (before?.isConnected || document.activeElement !== document.body) return
-    successor.current?.focus({ preventScroll: true })
-  }, [before, successor])
+    element.current?.focus({ preventScroll: true })
+  }, [before, element])
 }
