@@ -16,12 +16,17 @@ export function useSlotCropDialog(collage: Collage, orientation: Orientation, ac
   })
 
   const open = useCallback(async (slotIndex: number) => {
+    const find = ({ collage }: typeof latest.current) =>
+      hasSpreadPhoto(collage) ? collage.slots.find(Boolean) : collage.slots[slotIndex]
+    const clicked = find(latest.current)
+    if (!clicked) return
+    const imageSize = clicked.imageSize ?? (await measureImageSize(clicked.image))
+    const slot = find(latest.current)
+    // While the size was loading, the user may have put another photo into the slot. That photo would get the crop.
+    if (slot?.image !== clicked.image) return
+    if (!imageSize) return void toast.error("Couldn't open this photo for cropping.")
     const { collage, orientation } = latest.current
     const isWhole = hasSpreadPhoto(collage)
-    const slot = isWhole ? collage.slots.find(Boolean) : collage.slots[slotIndex]
-    if (!slot) return
-    const imageSize = slot.imageSize ?? (await measureImageSize(slot.image))
-    if (!imageSize) return void toast.error("Couldn't open this photo for cropping.")
     const { settings } = adaptCollageToOrientation(collage, orientation)
     setCropped({
       slotIndex: isWhole ? null : slotIndex,

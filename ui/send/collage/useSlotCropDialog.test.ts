@@ -1,0 +1,27 @@
+// @vitest-environment jsdom
+import { act, renderHook } from '@testing-library/react'
+import { expect, test } from 'vitest'
+import { createFakeBridge } from '../../../shared/bridge/fake'
+import { installBridge } from '../../bridge'
+import { placePhoto } from './collage'
+import { artworkOfPhotoFile } from './collagePictures'
+import { initialCollage } from './initialCollage'
+import type { CollageActions } from './useCollage'
+import { useSlotCropDialog } from './useSlotCropDialog'
+
+test('the crop dialog stays closed if another photo is put into the slot before the dialog can open', async () => {
+  installBridge(createFakeBridge({ image: { getDimensions: () => ({ width: 4000, height: 3000 }) } }).bridge)
+  const lake = artworkOfPhotoFile('/lake.jpg')
+  const before = initialCollage({ images: [artworkOfPhotoFile('/sea.jpg')] }, 'landscape').collage
+  const { result, rerender } = renderHook(
+    (collage) => useSlotCropDialog(collage, 'landscape', {} as CollageActions),
+    { initialProps: before },
+  )
+  const opening = result.current.open(0)
+  rerender(placePhoto(before, lake, 0))
+  await act(() => opening)
+  expect(result.current.cropped).toBeNull()
+
+  await act(() => result.current.open(0))
+  expect(result.current.cropped?.photo).toBe(lake)
+})
