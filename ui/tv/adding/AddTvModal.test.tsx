@@ -119,3 +119,22 @@ test('the next dialog ignores a lookup that was started in the previous one', as
   expect(screen.queryByLabelText('TV Name')).toBeNull()
   expect(screen.getByRole('button', { name: 'Scan Network' })).toBeTruthy()
 })
+
+test('a lookup that ends late does not replace the TV that the user has chosen meanwhile', async () => {
+  let answer = (_tv: DiscoveredTv | null) => {}
+  open({
+    startScan: () => [found('10.0.0.1', 'Hallway')],
+    discoverByIP: () => new Promise((resolve) => (answer = resolve)),
+  })
+  press('Scan Network')
+  await screen.findByText('Hallway')
+  lookUp('10.0.0.9')
+  press('Connect')
+  fireEvent.click(screen.getByLabelText('Scan Network'))
+  press('Select Hallway')
+  const field = await screen.findByLabelText<HTMLInputElement>('TV Name')
+  type('TV Name', 'By the stairs')
+  await act(async () => answer(found('10.0.0.9', 'Late')))
+  expect(field.value).toBe('By the stairs')
+  expect(screen.getByText(/^Found Hallway at 10\.0\.0\.1/)).toBeTruthy()
+})

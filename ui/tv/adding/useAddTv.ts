@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import type { DiscoveredTv } from '../../../shared/bridge/tv'
 import { isSameTv } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
@@ -29,6 +29,8 @@ export function useAddTv({ isFirst = false }: AddTvOptions = {}) {
   /** The TV that is being checked for Art Mode. */
   const [checking, setChecking] = useState<DiscoveredTv | null>(null)
   const [isConnecting, setConnecting] = useState(false)
+  /** Counts the found TVs that the user has chosen. A lookup that began before the last choice is ignored. */
+  const choices = useRef(0)
 
   const address = typedAddress.trim()
   const savedAs = (tv: DiscoveredTv) => savedTvs.find((saved) => isSameTv(saved, tv))
@@ -75,7 +77,10 @@ export function useAddTv({ isFirst = false }: AddTvOptions = {}) {
   const choose = async (tv: DiscoveredTv) => {
     const saved = savedHere(tv)
     if (saved) setError(`This TV is already added as "${tvNameOf(saved)}"`)
-    else if (!checking && (await hasArtMode(tv))) askForName(tv)
+    else if (!checking) {
+      choices.current++
+      if (await hasArtMode(tv)) askForName(tv)
+    }
   }
 
   const canConnect = isValidIpAddress(address) && !isConnecting && !checking
@@ -83,8 +88,10 @@ export function useAddTv({ isFirst = false }: AddTvOptions = {}) {
     if (!canConnect) return
     setConnecting(true)
     setError('')
+    const choicesBefore = choices.current
     try {
       const tv = await hostBridge.tvDiscovery.discoverByIP(address)
+      if (choices.current !== choicesBefore) return
       const saved = tv && savedHere(tv)
       if (saved) setError(`A TV with IP ${address} already exists: ${tvNameOf(saved)}`)
       else if (!tv) {
@@ -93,9 +100,11 @@ export function useAddTv({ isFirst = false }: AddTvOptions = {}) {
         )
       } else if (await hasArtMode(tv)) askForName(tv)
     } catch {
-      setError('Failed to connect. Please check the IP address and try again.')
+      if (choices.current === choicesBefore)
+        setError('Failed to connect. Please check the IP address and try again.')
+    } finally {
+      setConnecting(false)
     }
-    setConnecting(false)
   }
 
   const backToSearch = () => {
