@@ -1,6 +1,6 @@
 import type { Artwork, RemoteEntry } from '../../shared/artwork'
 import { localFileUrl } from '../../shared/localFileUrl'
-import { pictureAreaOf } from './framing/pictureRecipes'
+import { pictureAreaInFramedFile } from './framing/pictureRecipes'
 
 /**
  * Makes the record with which a saved picture is added to a collection. For a catalogue picture, the record contains the
@@ -31,7 +31,7 @@ export function makeSavedImageRecord(savedPath: string, item: Artwork): Artwork 
     preserveLocalAsset: true,
     localPath: savedPath,
     processingMode: item.processingMode ?? 'crop',
-    pictureArea: pictureAreaOf(item),
+    pictureArea: pictureAreaInFramedFile(item),
     variantKey,
     recipe,
     trackAsDistinctVariant,

@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react'
 import { Cable, Hourglass } from 'lucide-react'
 import { Button } from '../parts/Button'
-import type { TvAvailability } from './connectedTv'
+import type { TvAvailability } from './tvAvailability'
 
 interface ConnectButtonProps extends Pick<
   ComponentProps<typeof Button>,

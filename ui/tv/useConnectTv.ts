@@ -2,7 +2,7 @@ import { useCallback, useState } from 'react'
 import type { TvConnectOptions } from '../../shared/bridge/tv'
 import { hostBridge } from '../bridge'
 import type { WindowTv } from '../window/savedTvs'
-import type { TvAvailability } from './connectedTv'
+import type { TvAvailability } from './tvAvailability'
 
 /**
  * Returns a function that connects the TV, and the TV's availability. While the function runs, the availability is

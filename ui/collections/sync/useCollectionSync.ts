@@ -2,7 +2,7 @@ import { useCallback, useEffect, useState } from 'react'
 import type { ClearScope, TvSyncStatus } from '../../../shared/bridge/library'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
-import { useConnectedTv } from '../../tv/connectedTv'
+import { useLastOpenedTv } from '../../tv/useLastOpenedTv'
 import { useStore, useStoreActions, useStoreState } from '../../appStore'
 import type { UserCollection } from '../userCollection'
 import type { ActiveSync } from './activeSync'
@@ -18,12 +18,12 @@ export interface SyncedTv {
 }
 
 /**
- * Returns the state of a collection's last sync to the connected TV, and functions that resume this sync or start a new
- * one to any TV.
+ * Returns the state of a collection's last sync to the last opened TV, and functions that resume this sync or start a
+ * new one to any TV.
  */
 export function useCollectionSync({ id, name }: UserCollection, totalItems: number) {
   const store = useStore()
-  const { state, tvKey } = useConnectedTv()
+  const { state, tvKey } = useLastOpenedTv()
   const tvs = useStoreState((all) => all.tvManagement.selectedTVs)
   const saved = tvs.find((tv) => tvKeyOf(tv) === tvKey)
   const connected: SyncedTv | null =

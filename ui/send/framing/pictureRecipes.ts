@@ -36,7 +36,7 @@ export function attachArtworkRecipe<A extends Artwork | null | undefined>(
  * The part of a framed picture file that shows the picture itself, without the mat or background. Null if the picture
  * fills the file, or if the picture's size is unknown.
  */
-export function pictureAreaOf({ recipe, width, height }: Artwork): CropPct | null {
+export function pictureAreaInFramedFile({ recipe, width, height }: Artwork): CropPct | null {
   return recipe && !isCollageRecipe(recipe) && width && height
     ? getPictureArea(recipe, { width, height })
     : null

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { TvConnectionState } from '../../../shared/bridge/tv'
 import { tvNameOf } from '../../../shared/tvName'
-import { useConnectedTv } from '../../tv/connectedTv'
+import { useLastOpenedTv } from '../../tv/useLastOpenedTv'
 import { suggestTvForImport } from '../../tv/suggestTvForImport'
 import { useTvLiveStates } from '../../tv/useTvLiveStates'
 import { type WindowTv } from '../../window/savedTvs'
@@ -26,18 +26,18 @@ const isConnecting = (state: TvConnectionState | undefined) =>
  */
 export function useChosenOrSuggestedTv(given: WindowTv | null = null): StagingTarget {
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
-  const { value: lastKey } = useStoreState((state) => state.sendTargetTvKey)
+  const { value: lastTargetKey } = useStoreState((state) => state.sendTargetTvKey)
   const setLastKey = useStoreActions((actions) => actions.sendTargetTvKey.set)
-  const { tvKey: connectedKey, isKnown } = useConnectedTv()
+  const { tvKey: lastOpenedKey, isKnown } = useLastOpenedTv()
   const live = useTvLiveStates({ withArt: false })
 
   const [own, setOwn] = useState<WindowTv | null>(null)
   const chosen = given ?? own
   const saved = chosen && tvs.find((tv) => isSameTv(tv, chosen))
-  // A TV is only suggested once the TV of the last send or the connected TV is known.
-  const canSuggest = isKnown || tvs.some((tv) => tvKeyOf(tv) === lastKey)
+  // A TV is only suggested once the TV of the last send or the last opened TV is known.
+  const canSuggest = isKnown || tvs.some((tv) => tvKeyOf(tv) === lastTargetKey)
   const suggestion =
-    !given && !saved && canSuggest ? suggestTvForImport(tvs, { lastKey, connectedKey }) : null
+    !given && !saved && canSuggest ? suggestTvForImport(tvs, { lastTargetKey, lastOpenedKey }) : null
   if (suggestion) setOwn(suggestion)
 
   const tv = saved ?? suggestion ?? given

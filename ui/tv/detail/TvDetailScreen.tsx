@@ -28,7 +28,8 @@ import { Spinner } from '../../parts/Spinner'
 import { tooltipWithNameIfCut } from '../../parts/Tooltip'
 import { findTvByKey, type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../appStore'
-import { availabilityOf, useConnectedTv } from '../connectedTv'
+import { availabilityOf } from '../tvAvailability'
+import { useLastOpenedTv } from '../useLastOpenedTv'
 import { ConnectButton } from '../ConnectButton'
 import { PictureBadge } from '../PictureBadge'
 import { ArtSettingsPanel } from '../settings/ArtSettingsPanel'
@@ -68,10 +69,10 @@ export function TvDetailScreen() {
 function TvDetails({ saved }: { saved: WindowTv }) {
   const tv = useStableTv(saved)
   const name = tvNameOf(saved)
-  const connected = useConnectedTv()
+  const lastOpened = useLastOpenedTv()
   const { availability, connect } = useConnectTv(
     tv,
-    availabilityOf(connected.tvKey === tvKeyOf(tv) ? connected.state : undefined),
+    availabilityOf(lastOpened.tvKey === tvKeyOf(tv) ? lastOpened.state : undefined),
     '[TvDetailScreen]',
   )
   const [renamed, setRenamed] = useState<string | null>(null)

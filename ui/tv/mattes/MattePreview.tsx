@@ -5,7 +5,7 @@ import { Picture } from '../../parts/Picture'
 import { matteColorToHex } from './mattes'
 import {
   getMatteGeometry,
-  sharedPictureArea,
+  pictureAreaAcrossSlots,
   pictureInSlot,
   tvScreenAspect,
   slotSizeInPercent,
@@ -57,7 +57,7 @@ export function MattePreview({
   const picture = usePictureSize(artworkSrc)
   const geometry = getMatteGeometry(matteType, portrait)
   const aspect = tvScreenAspect(portrait)
-  const area = sharedPictureArea(geometry, picture, aspect)
+  const area = pictureAreaAcrossSlots(geometry, picture, aspect)
   return (
     <span className={classes(showBezel && styles.bezel, className)}>
       <span

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import {
   getMatteGeometry,
-  sharedPictureArea,
+  pictureAreaAcrossSlots,
   pictureInSlot,
   tvScreenAspect,
   slotSizeInPercent,
@@ -14,7 +14,7 @@ const rounded = (box: Rect | null) =>
 function placed(type: string, width: number, height: number, portrait = false) {
   const geometry = getMatteGeometry(type, portrait)
   const aspect = tvScreenAspect(portrait)
-  const area = sharedPictureArea(geometry, { width, height }, aspect)
+  const area = pictureAreaAcrossSlots(geometry, { width, height }, aspect)
   return geometry.slots.map((slot) => rounded(pictureInSlot(slot, area, { width, height }, aspect)))
 }
 
@@ -55,7 +55,7 @@ test('the matte with three squares shows three parts of the picture, side by sid
 test('until its size is known, a picture fills the whole area, and squares stay empty', () => {
   const draw = (type: string) => {
     const geometry = getMatteGeometry(type)
-    const area = sharedPictureArea(geometry, null, tvScreenAspect(false))
+    const area = pictureAreaAcrossSlots(geometry, null, tvScreenAspect(false))
     return rounded(pictureInSlot(geometry.slots[0]!, area, null, tvScreenAspect(false)))
   }
   expect(draw('modern')).toEqual([0, 0, 100, 100])

@@ -3,7 +3,7 @@ import toast from 'react-hot-toast'
 import type { Artwork } from '../../../shared/artwork'
 import type { WallPanel } from '../../../shared/bridge/settings'
 import { thumbnailUrlOf } from '../../window/imageUrls'
-import { deleteStagedFiles, stageArt } from './stageArt'
+import { deleteStagedFiles, createStagedArt } from './createStagedArt'
 import { noArt, clearAfterSend, keepArtOnlyFor, type StagedArt, type WallArt } from './wallArt'
 
 /** A picture that is being loaded for the tray. */
@@ -52,7 +52,7 @@ export function useWallArt(panels: readonly WallPanel[]) {
     )
     const staged: StagedArt[] = []
     for (const [index, artwork] of artworks.entries()) {
-      const piece = await stageArt(artwork)
+      const piece = await createStagedArt(artwork)
       if (piece) staged.push(piece)
       // Deletes the copies if the screen was closed, or if the user has chosen other pictures meanwhile.
       if (!isCurrent()) return deleteStagedFiles(staged)

@@ -16,7 +16,7 @@ import { useStore, useStoreActions, useStoreState } from '../../../appStore'
 import type { ActiveSync } from '../../../collections/sync/activeSync'
 import { SidebarCard } from './SidebarCard'
 import { syncPercentage, syncProgressText, syncTitle } from './syncProgress'
-import { useSyncMessagesAndResume } from './useSyncMessagesAndResume'
+import { useSyncMessagesAndResumeButton } from './useSyncMessagesAndResumeButton'
 import cardStyles from './SidebarCard.module.css'
 import styles from './SyncCard.module.css'
 
@@ -28,7 +28,7 @@ const farewellMs = 2600
 /** Shows the sync of a collection to a TV. Only one sync runs at a time in the whole application. */
 export function SyncCard() {
   const sync = useStoreState((state) => state.collectionSync.active)
-  const { resume, isResuming } = useSyncMessagesAndResume(sync)
+  const { resume, isResuming } = useSyncMessagesAndResumeButton(sync)
   useUnfinishedSync()
   useFarewell(sync?.state)
   useEndOfSync(sync)

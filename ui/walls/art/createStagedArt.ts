@@ -8,7 +8,7 @@ import type { StagedArt } from './wallArt'
  * Copies an artwork into a temporary file from which it can be sent. Returns null if the artwork can't be loaded or
  * read.
  */
-export async function stageArt(artwork: Artwork): Promise<StagedArt | null> {
+export async function createStagedArt(artwork: Artwork): Promise<StagedArt | null> {
   let path: string | null = null
   try {
     path = await copyOf(artwork)

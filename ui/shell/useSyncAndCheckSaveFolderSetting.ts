@@ -9,7 +9,7 @@ import { useStore, useStoreActions, useStoreState } from '../appStore'
  * Returns "missing" if no folder is chosen, and "out of reach" if it is in the store build's own data folder, where
  * users wouldn't find their pictures. Returns "fine" until the host has answered.
  */
-export function useSyncAndCheckSaveFolder(): 'fine' | 'missing' | 'out of reach' {
+export function useSyncAndCheckSaveFolderSetting(): 'fine' | 'missing' | 'out of reach' {
   const folder = useStoreState((state) => state.saveFolderPath.value)
   const setFolder = useStoreActions((actions) => actions.saveFolderPath.set)
   const { getState } = useStore()

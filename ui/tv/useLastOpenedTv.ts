@@ -4,10 +4,11 @@ import type { TvKey } from '../../shared/tvKeys'
 import { hostBridge } from '../bridge'
 
 /**
- * The TV whose screen was last open in the window, with the state of its connection. The window suggests this TV, for
- * example for the sync of a collection. Requests need the TV that they are for as an argument.
+ * The TV whose screen was last open in the window, with the state of its connection. The host calls it "the connected
+ * TV". The window suggests this TV, for example for the sync of a collection. Requests need the TV that they are for as
+ * an argument.
  */
-export interface ConnectedTv {
+export interface LastOpenedTv {
   state: TvConnectionState
   ip: string | null
   tvKey: TvKey | null
@@ -15,9 +16,9 @@ export interface ConnectedTv {
   isKnown: boolean
 }
 
-const notHeardYet: ConnectedTv = { state: 'disconnected', ip: null, tvKey: null, isKnown: false }
+const notHeardYet: LastOpenedTv = { state: 'disconnected', ip: null, tvKey: null, isKnown: false }
 
-export function useConnectedTv(): ConnectedTv {
+export function useLastOpenedTv(): LastOpenedTv {
   const [connected, setConnected] = useState(notHeardYet)
 
   useEffect(() => {
@@ -40,13 +41,4 @@ export function useConnectedTv(): ConnectedTv {
   }, [])
 
   return connected
-}
-
-export type TvAvailability = 'ready' | 'connecting' | 'awaiting' | 'none'
-
-/** Reduces the connection states to the four that screens tell apart. */
-export function availabilityOf(state: TvConnectionState | undefined): TvAvailability {
-  if (state === 'authorized') return 'ready'
-  if (state === 'awaiting_authorization') return 'awaiting'
-  return state === 'connecting' || state === 'pre-check' ? 'connecting' : 'none'
 }
