@@ -5,9 +5,9 @@ import { toUserMessage } from '../window/toUserMessage'
 import type { AutomationFormState } from './form/formState'
 import {
   automationFromForm,
-  changedFields,
+  automationChangesFromForm,
   formFromAutomation,
-  withoutUnavailableSpreads,
+  replaceUnavailableSpreads,
 } from './form/formConversion'
 import { whyStepCannotBeSaved } from './form/stepFormState'
 import type { StepContext } from './stepTypes'
@@ -29,11 +29,11 @@ export async function saveAutomation(
     toast.error(problem)
     return false
   }
-  const next = withoutUnavailableSpreads(form)
+  const next = replaceUnavailableSpreads(form)
   try {
     if (automation) {
-      const before = withoutUnavailableSpreads(formFromAutomation(automation))
-      await hostBridge.scheduler.update(automation.id, changedFields(next, before, context))
+      const before = replaceUnavailableSpreads(formFromAutomation(automation))
+      await hostBridge.scheduler.update(automation.id, automationChangesFromForm(next, before, context))
     } else await hostBridge.scheduler.create(automationFromForm(next, context))
     toast.success(automation ? 'Automation updated' : 'Automation created')
     return true

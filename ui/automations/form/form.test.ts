@@ -16,9 +16,9 @@ import {
   buildCronExpression,
   automationFromForm,
   withNullForMissingTargetAndSpread,
-  changedFields,
+  automationChangesFromForm,
   formFromAutomation,
-  withoutUnavailableSpreads,
+  replaceUnavailableSpreads,
 } from './formConversion'
 import { createDefaultStep, withSettings, type StepFormState } from './stepFormState'
 
@@ -206,8 +206,8 @@ test('a slideshow that was off can be turned on again', () => {
 
 test('a spread that the target doesn’t offer is replaced by the default', () => {
   const specific = form({ steps: [step('display-specific-artwork', {}, 'different')], multiTarget: wall })
-  expect(withoutUnavailableSpreads(specific).steps[0]!.spread).toBe('split')
-  expect(withoutUnavailableSpreads({ ...specific, multiTarget: { kind: 'all' } }).steps[0]!.spread).toBe(
+  expect(replaceUnavailableSpreads(specific).steps[0]!.spread).toBe('split')
+  expect(replaceUnavailableSpreads({ ...specific, multiTarget: { kind: 'all' } }).steps[0]!.spread).toBe(
     'same',
   )
 })
@@ -289,9 +289,9 @@ test('an edit changes only what the user has changed in the form', () => {
   const daily = form({ scheduled: true, runType: 'recurring', time: '09:00' })
   const stored = { ...automationFromForm(daily, context()), timezone: 'Pacific/Apia' }
   const before = formFromAutomation(stored)
-  expect(changedFields({ ...before, name: 'y' }, before, context())).toEqual({ name: 'y' })
+  expect(automationChangesFromForm({ ...before, name: 'y' }, before, context())).toEqual({ name: 'y' })
   const bright = { ...before, steps: [step('set-brightness', { value: 7 })] }
-  expect(Object.keys(changedFields(bright, before, context()))).toEqual(['action'])
+  expect(Object.keys(automationChangesFromForm(bright, before, context()))).toEqual(['action'])
 })
 
 test('without the account, an edit keeps the collections that couldn’t be loaded', () => {

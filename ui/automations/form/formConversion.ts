@@ -72,7 +72,7 @@ export function buildCronExpression(
  * The fields of the automation's record that the user has changed. `before` is the form as it was when the wizard
  * opened.
  */
-export function changedFields(
+export function automationChangesFromForm(
   form: AutomationFormState,
   before: AutomationFormState,
   context: StepContext,
@@ -131,7 +131,7 @@ export function formFromAutomation(record: Partial<Automation>): AutomationFormS
  * If the chosen target doesn't offer the stored `spread` of a step, replaces it with the default, which the wizard
  * already shows as chosen. `spread` says how the step's pictures are distributed over several TVs.
  */
-export function withoutUnavailableSpreads(form: AutomationFormState): AutomationFormState {
+export function replaceUnavailableSpreads(form: AutomationFormState): AutomationFormState {
   const corrected = (step: StepFormState): StepFormState => {
     const offered = availableSpreads(step, form.multiTarget)
     return step.spread && offered[0] && !offered.includes(step.spread)

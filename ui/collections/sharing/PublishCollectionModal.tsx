@@ -3,7 +3,7 @@ import { Button } from '../../parts/Button'
 import { Dialog } from '../../parts/Dialog'
 import { TextField } from '../../parts/TextField'
 import { collectionHasDesktopOnlyImages } from '../collectionDisplayImages'
-import { publishErrorMessage, missingPublishRequirements, validatePublishedName } from './publishing'
+import { publishErrorMessage, missingPublishRequirements, whyNameCannotBePublished } from './publishing'
 import type { UserCollection } from '../userCollection'
 import { NameRefused } from './publicationFailure'
 import styles from './Sharing.module.css'
@@ -49,7 +49,7 @@ function PublishForm(props: Omit<PublishCollectionModalProps, 'isOpen'>) {
   // While publishing, the dialog doesn't say why the collection can't be published. It would otherwise say for a moment
   // that the collection is already published.
   const blocker = isPublishing ? null : blockerOf(props)
-  const nameProblem = validatePublishedName(name)
+  const nameProblem = whyNameCannotBePublished(name)
 
   const publish = async () => {
     try {

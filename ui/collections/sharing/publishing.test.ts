@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { normalizePublication, missingPublishRequirements, validatePublishedName } from './publishing'
+import { normalizePublication, missingPublishRequirements, whyNameCannotBePublished } from './publishing'
 
 const tooLong = 'Keep the name to 60 characters or fewer.'
 const tooFewLetters = 'Use at least 3 letters.'
@@ -19,7 +19,7 @@ test.each([
   ['Test-1', generic],
   ['Test1', null],
 ])('whether a collection can be published under the name %j', (name, verdict) => {
-  expect(validatePublishedName(name)).toBe(verdict)
+  expect(whyNameCannotBePublished(name)).toBe(verdict)
 })
 
 test('lists the missing requirements in the order in which to meet them', () => {

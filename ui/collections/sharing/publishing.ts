@@ -24,7 +24,7 @@ const genericNames = new Set([
 ])
 
 /** Says what is wrong with a collection's name for the community. Null if the name is fine. */
-export function validatePublishedName(name: string | null | undefined): string | null {
+export function whyNameCannotBePublished(name: string | null | undefined): string | null {
   const written = (name ?? '').normalize('NFKC').replace(/\s+/g, ' ').trim()
   if (written.length > maxNameLength) return `Keep the name to ${maxNameLength} characters or fewer.`
   if ((written.match(/\p{L}/gu)?.length ?? 0) < minLetters) return `Use at least ${minLetters} letters.`
