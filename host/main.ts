@@ -8,7 +8,7 @@ import {
   answerSmokeTest,
   openStorageUnlessAlreadyRunning,
   listenToLaunches,
-  listenToQuitting,
+  askBeforeQuitting,
   registerPowerMonitorHandlers,
 } from './desktop/lifecycle'
 import { openFirstWindow } from './desktop/applicationWindows'
@@ -42,9 +42,9 @@ const loadSteps: Step[] = [
   { name: 'check that no other copy runs', run: openStorageUnlessAlreadyRunning, vital: true },
   { name: 'listen to launches and opened links', run: listenToLaunches },
   {
-    name: 'listen to quitting',
+    name: 'ask before quitting',
     run: (host) =>
-      listenToQuitting(host, {
+      askBeforeQuitting(host, {
         whenQuitting: () => runStepsWithoutWaiting(quitSteps, host),
         afterWindowsClosed: () => runStepsWithoutWaiting(lastSteps, host),
       }),

@@ -5,7 +5,7 @@ import type { SceneOrRecentSend, WallSendRequest, WallSendResult } from '../shar
 import type { SavedTv, WallPanel } from '../shared/bridge/settings'
 import { startHome } from '../simulators/home'
 import type { TvOptions } from '../simulators/tv/simulatedTv'
-import { createTestHostWithWindow } from './bridge/testHostWindow'
+import { createTestHostWithTvs } from './bridge/testHostWindow'
 import { testFolder } from './storage/testFolder'
 import { eventually } from '../script/eventually'
 
@@ -19,7 +19,7 @@ export const panels: WallPanel[] = [
 export async function createHostWithThreeTvWall(...tvOptions: TvOptions[]) {
   const usual: TvOptions = { kind: 'frame-2022', person: 'allows', pieces: 2 }
   const home = await startHome({ tvs: panels.map((_, index) => ({ ...usual, ...tvOptions[index] })) })
-  const window = createTestHostWithWindow(home.lan, { limits: { answer: 3000, artList: 3000 } })
+  const window = createTestHostWithTvs(home.lan, { limits: { answer: 3000, artList: 3000 } })
   onTestFinished(() => {
     window.close()
     home.stop()

@@ -79,7 +79,7 @@ export function previewsThatFitIntoAnswer(previews: (Thumbnail | null)[]): (Thum
  * Returns the images for a tool's result that lists artworks, and a note if some images are missing. `previews` has one
  * entry for each artwork.
  */
-export function viewImagesFor(previews: (Thumbnail | null)[]) {
+export function previewFieldsForAnswer(previews: (Thumbnail | null)[]) {
   const fitting = previewsThatFitIntoAnswer(previews)
   const shown = fitting.flatMap((preview, index) => (preview ? [index + 1] : []))
   // The assistant gets only the images that exist. Without this note, it would match them with the wrong artworks.

@@ -10,7 +10,7 @@ import type {
 } from '../../shared/bridge/automations'
 import { startHome } from '../../simulators/home'
 import type { TvOptions } from '../../simulators/tv/simulatedTv'
-import { createTestHostWithWindow, type TestWindowOptions } from '../bridge/testHostWindow'
+import { createTestHostWithTvs, type TestWindowOptions } from '../bridge/testHostWindow'
 import { plainPicture, type Color } from '../images/testPictures'
 import { testFolder } from '../storage/testFolder'
 import { eventually } from '../../script/eventually'
@@ -31,7 +31,7 @@ async function start(tvs: TvOptions[] = [], options: TestWindowOptions = {}) {
       ...tvs[i],
     })),
   })
-  const window = createTestHostWithWindow(home.lan, options)
+  const window = createTestHostWithTvs(home.lan, options)
   const { host, ask } = window
   onTestFinished(() => {
     window.close()

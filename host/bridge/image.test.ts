@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { writeLibrary } from '../library/testLibrary'
-import { createTestHostWithHandlers } from './testHostWindow'
+import { createTestHostWithPage } from './testHostWindow'
 
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -12,7 +12,7 @@ afterEach(() => {
 })
 
 test('on the Mac App Store build, rendering asks for access to the folder before it opens the picture', async () => {
-  const { desktop, ask } = createTestHostWithHandlers({
+  const { desktop, ask } = createTestHostWithPage({
     buildKind: 'mac-app-store',
     platform: 'darwin',
     onOpenDialog: () => null,
@@ -29,7 +29,7 @@ test('on the Mac App Store build, rendering asks for access to the folder before
 })
 
 test('a picture that can’t be read is logged as an error, with its path', async () => {
-  const { desktop, errorLog, ask } = createTestHostWithHandlers()
+  const { desktop, errorLog, ask } = createTestHostWithPage()
   const imagePath = join(desktop.paths.pictures, 'gone.jpg')
   await expect(ask('image.createThumbnail', imagePath)).rejects.toThrow()
   expect(errorLog.getRecentErrors()).toMatchObject([
@@ -38,7 +38,7 @@ test('a picture that can’t be read is logged as an error, with its path', asyn
 })
 
 test('a photo whose library has moved can still be measured', async () => {
-  const { desktop, settings, library, ask } = createTestHostWithHandlers()
+  const { desktop, settings, library, ask } = createTestHostWithPage()
   const saveFolder = join(desktop.paths.pictures, 'Art')
   await writeLibrary(saveFolder, { trip: { name: 'Trip', photos: [1] } })
   await settings.updateLibraryPreferences({ saveFolderPath: saveFolder })

@@ -7,7 +7,7 @@ import { guest, writeLibrary } from '../library/testLibrary'
 import { startOrvella } from '../main'
 import { testFolder } from '../storage/testFolder'
 import { scriptedHostOptions } from '../testHost'
-import { createTestHostWithHandlers } from './testHostWindow'
+import { createTestHostWithPage } from './testHostWindow'
 
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -19,7 +19,7 @@ afterEach(() => {
 
 test('without access to the library’s folder, the user is asked for it once, and again on request', async () => {
   let chosen: string[] | null = null
-  const { desktop, settings, library, ask, heard } = createTestHostWithHandlers({
+  const { desktop, settings, library, ask, heard } = createTestHostWithPage({
     buildKind: 'mac-app-store',
     platform: 'darwin',
     onOpenDialog: () => chosen,
@@ -48,7 +48,7 @@ test('without access to the library’s folder, the user is asked for it once, a
 })
 
 test('the window gets the progress of a conversion, and sees which sync is running', async () => {
-  const { desktop, collectionSyncRuns, library, ask, heard } = createTestHostWithHandlers()
+  const { desktop, collectionSyncRuns, library, ask, heard } = createTestHostWithPage()
   const localPath = join(desktop.paths.pictures, 'a.jpg')
   writeFileSync(localPath, 'a photo')
   const request = {
@@ -83,7 +83,7 @@ test('the next start opens the library at the same place, and lists no sync as r
   const root = testFolder()
   const saveFolder = testFolder()
   await writeLibrary(saveFolder, { trip: { name: 'Trip', photos: [1] } })
-  const { ask, library } = createTestHostWithHandlers({ root })
+  const { ask, library } = createTestHostWithPage({ root })
   await ask('settings.updateLibraryPreferences', { saveFolderPath: saveFolder })
   await ask('settings.updateTvPreferences', { selectedTVs: [{ deviceKey: 'hall' }] })
   await library.updateTvSyncStatus('trip', 'hall', { state: 'syncing' })
@@ -97,7 +97,7 @@ test('the next start opens the library at the same place, and lists no sync as r
 })
 
 test('the window can find out whether a folder has a library before the user chooses it', async () => {
-  const { ask } = createTestHostWithHandlers()
+  const { ask } = createTestHostWithPage()
   const folder = testFolder()
   const nothing = { exists: false, hasLibrary: false, collectionCount: 0 }
   expect(await ask('library.inspectFolder', folder)).toEqual(nothing)
@@ -111,7 +111,7 @@ test('the window can find out whether a folder has a library before the user cho
 })
 
 test('the pictures of a folder are listed with the newest first', async () => {
-  const { ask } = createTestHostWithHandlers()
+  const { ask } = createTestHostWithPage()
   const folder = testFolder()
   const files = ['old.jpg', 'new.PNG', 'notes.txt']
   for (const [i, name] of files.entries()) {

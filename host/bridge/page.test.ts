@@ -5,7 +5,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { PageHandlers } from '../../platform/desktop'
 import { grantFor } from '../../platform/scripted/desktop'
 import { createPageHandlers } from './page'
-import { createTestHostWithHandlers } from './testHostWindow'
+import { createTestHostWithPage } from './testHostWindow'
 
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -16,8 +16,8 @@ afterEach(() => {
 })
 
 describe('Pictures from disk', () => {
-  function library(script?: Parameters<typeof createTestHostWithHandlers>[0]) {
-    const host = createTestHostWithHandlers(script)
+  function library(script?: Parameters<typeof createTestHostWithPage>[0]) {
+    const host = createTestHostWithPage(script)
     const folder = join(host.desktop.paths.pictures, 'Library')
     mkdirSync(folder)
     // Windows doesn't allow question marks in file names.

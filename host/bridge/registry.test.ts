@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { bridgeGroups, hiddenRequests } from '../../shared/bridge'
-import { createTestHostWithHandlers } from './testHostWindow'
+import { createTestHostWithPage } from './testHostWindow'
 
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -11,7 +11,7 @@ afterEach(() => {
 })
 
 test('Every member of the bridge has a handler', () => {
-  const { handlers } = createTestHostWithHandlers()
+  const { handlers } = createTestHostWithPage()
   const names = Object.entries(bridgeGroups).flatMap(([group, members]) =>
     Object.entries(members)
       .filter(([, { kind }]) => kind === 'request' || kind === 'synchronous' || kind === 'oneway')
@@ -21,7 +21,7 @@ test('Every member of the bridge has a handler', () => {
 })
 
 test('a request without a handler fails', async () => {
-  const { handlers, ask } = createTestHostWithHandlers()
+  const { handlers, ask } = createTestHostWithPage()
   await expect(ask('constructor')).rejects.toThrow('No handler for constructor')
   expect(handlers.callSynchronous('no.such', [])).toEqual({ ok: false, error: 'No handler for no.such' })
 })

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createTestHostWithHandlers } from './testHostWindow'
+import { createTestHostWithPage } from './testHostWindow'
 
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -10,7 +10,7 @@ afterEach(() => {
 })
 
 test('a setting that can’t be saved causes an error, and nothing else changes', async () => {
-  const { storage, desktop, settings, ask } = createTestHostWithHandlers({
+  const { storage, desktop, settings, ask } = createTestHostWithPage({
     loginItem: { openAtLogin: false },
   })
   vi.spyOn(storage, 'atomicWrite').mockResolvedValue(false)
@@ -24,7 +24,7 @@ test('a setting that can’t be saved causes an error, and nothing else changes'
 })
 
 test('a TV that was stored meanwhile stays when a page that doesn’t know it changes its list', async () => {
-  const { settings, ask } = createTestHostWithHandlers()
+  const { settings, ask } = createTestHostWithPage()
   const [hall, den, attic] = ['hall', 'den', 'attic'].map((deviceKey) => ({ deviceKey, name: deviceKey }))
   await ask('settings.updateTvPreferences', { selectedTVs: [hall, den, { ...attic, customName: 'New' }] })
   await ask('settings.updateTvPreferences', { selectedTVs: [{ ...hall, customName: 'Salon' }] }, [hall, den])

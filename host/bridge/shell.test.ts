@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { createTestHostWithHandlers } from './testHostWindow'
+import { createTestHostWithPage } from './testHostWindow'
 
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -13,7 +13,7 @@ describe('Opening a link or file in another application', () => {
   test.each(['https://example.com/a', 'mailto:a@example.com', 'cursor://x/y', 'VSCODE:mcp/install'])(
     '%s is passed to the system',
     async (url) => {
-      const { desktop, ask } = createTestHostWithHandlers()
+      const { desktop, ask } = createTestHostWithPage()
       await ask('shell.openExternal', url)
       expect(desktop.callsTo('openExternal')).toEqual([[url]])
     },
@@ -22,14 +22,14 @@ describe('Opening a link or file in another application', () => {
   test.each(['file:///etc/passwd', 'javascript:alert(1)', '\\\\server\\share', 'smb://server', '', null])(
     '%s is refused',
     async (url) => {
-      const { desktop, ask } = createTestHostWithHandlers()
+      const { desktop, ask } = createTestHostWithPage()
       await expect(ask('shell.openExternal', url)).rejects.toThrow("Orvella can't open this kind of link.")
       expect(desktop.callsTo('openExternal')).toEqual([])
     },
   )
 
   test('a relative path is refused', async () => {
-    const { desktop, ask } = createTestHostWithHandlers()
+    const { desktop, ask } = createTestHostWithPage()
     await expect(ask('shell.showItemInFolder', 'a/b.jpg')).rejects.toThrow('Invalid file path')
     expect(desktop.callsTo('showItemInFolder')).toEqual([])
   })

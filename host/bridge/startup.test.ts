@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { createTestHostWithHandlers } from './testHostWindow'
+import { createTestHostWithPage } from './testHostWindow'
 
 test('start-up settings follow the system’s login item, and accept only booleans', async () => {
-  const { desktop, ask } = createTestHostWithHandlers({
+  const { desktop, ask } = createTestHostWithPage({
     loginItem: { openAtLogin: true, wasOpenedAtLogin: true },
   })
   expect(await ask('startup.getSettings')).toEqual({

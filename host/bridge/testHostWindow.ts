@@ -25,7 +25,7 @@ export interface TestWindowOptions {
 /**
  * Creates a host that answers requests, and a page that sends them. The host has no TV connections and no home network.
  */
-export function createTestHostWithHandlers(...given: Parameters<typeof createTestHost>) {
+export function createTestHostWithPage(...given: Parameters<typeof createTestHost>) {
   const host = createTestHost(...given)
   registerHandlers(host)
   const window = host.desktop.createWindow({} as ScriptedWindow['options'])
@@ -37,7 +37,7 @@ export function createTestHostWithHandlers(...given: Parameters<typeof createTes
  * Creates a host and its main window. The host can reach the simulated TVs of `lan`, but connects a TV only after the
  * TV was saved.
  */
-export function createTestHostWithWindow(
+export function createTestHostWithTvs(
   lan: Lan,
   { limits, poolLimits, root, loginItem, accountServer }: TestWindowOptions = {},
 ) {

@@ -3,7 +3,7 @@ import { startHome } from '../../simulators/home'
 import type { TvOptions } from '../../simulators/tv/simulatedTv'
 import { eventually } from '../../script/eventually'
 import { defaultTimeLimits } from '../tv/timeLimits'
-import { createTestHostWithWindow, type TestWindowOptions } from './testHostWindow'
+import { createTestHostWithTvs, type TestWindowOptions } from './testHostWindow'
 
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
@@ -15,7 +15,7 @@ const first = {
 
 async function openWindow(tvs: TvOptions[], options: TestWindowOptions = {}) {
   const home = await startHome({ tvs })
-  const window = createTestHostWithWindow(home.lan, options)
+  const window = createTestHostWithTvs(home.lan, options)
   onTestFinished(() => {
     window.close()
     home.stop()

@@ -5,7 +5,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { startHome } from '../../simulators/home'
 import type { SimulatedTv, TvOptions } from '../../simulators/tv/simulatedTv'
 import { eventually } from '../../script/eventually'
-import { createTestHostWithWindow } from './testHostWindow'
+import { createTestHostWithTvs } from './testHostWindow'
 
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
@@ -18,7 +18,7 @@ const known = { ip: '192.168.77.21', name: 'Living Room', deviceInfo: { id: tvKe
 
 async function openWindow(tv: TvOptions) {
   const home = await startHome({ tvs: [{ kind: 'frame-2022', person: 'allows', ...tv }] })
-  const window = createTestHostWithWindow(home.lan)
+  const window = createTestHostWithTvs(home.lan)
   onTestFinished(() => {
     window.close()
     home.stop()
@@ -88,7 +88,7 @@ test('a TV that is off stays off when the system starts Orvella at login, until 
   close()
   tv.setPower('standby')
 
-  const restarted = createTestHostWithWindow(host.lan, {
+  const restarted = createTestHostWithTvs(host.lan, {
     root: dirname(host.desktop.paths.userData),
     loginItem: { wasOpenedAtLogin: true },
   })

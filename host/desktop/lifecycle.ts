@@ -53,7 +53,7 @@ export function listenToLaunches(host: Host): void {
  * Keeps Orvella running when its windows are closed. Before Orvella quits, the user has to agree if this would stop
  * automations, or interrupt work such as sending pictures.
  */
-export function listenToQuitting(
+export function askBeforeQuitting(
   host: Pick<Host, 'collectionSyncRuns' | 'desktop' | 'quitting' | 'scheduler'>,
   { whenQuitting, afterWindowsClosed }: { whenQuitting: () => void; afterWindowsClosed: () => void },
 ) {

@@ -4,7 +4,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { startAccountServer } from '../../simulators/account/accountServer'
 import { startChatServer } from '../../simulators/chat/chatServer'
 import { startHome } from '../../simulators/home'
-import { createTestHostWithWindow } from '../bridge/testHostWindow'
+import { createTestHostWithTvs } from '../bridge/testHostWindow'
 import { createLogFolder } from '../storage/logFolder'
 import { textSection } from './slackMessage'
 import { postToSlack } from './slackWebhook'
@@ -22,7 +22,7 @@ async function atHome({ isSignedIn = true } = {}) {
     startAccountServer({ people: [ada] }),
     startChatServer(),
   ])
-  const window = createTestHostWithWindow(home.lan, { accountServer: account.origin })
+  const window = createTestHostWithTvs(home.lan, { accountServer: account.origin })
   onTestFinished(async () => {
     window.close()
     home.stop()

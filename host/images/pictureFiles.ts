@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Sharp } from 'sharp'
 import type { FileSystemService } from '../storage/fileSystemService'
-import { makeFolder } from '../storage/makeFolder'
+import { makeFolderWithoutParents } from '../storage/makeFolderWithoutParents'
 
 export type FolderAccess = Pick<FileSystemService, 'ensureFolderAccess' | 'withScopedAccess'>
 
@@ -37,7 +37,7 @@ export class PictureFiles {
 
   /** Saves a picture. If that fails, for example because the disk is full, the incomplete file is deleted. */
   async save({ saveDir, outputPath }: SavePath, picture: Sharp | Uint8Array): Promise<void> {
-    await makeFolder(saveDir)
+    await makeFolderWithoutParents(saveDir)
     try {
       await this.write(outputPath, picture)
     } catch (error) {

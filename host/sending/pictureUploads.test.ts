@@ -9,7 +9,7 @@ import { startAccountServer } from '../../simulators/account/accountServer'
 import { startSession } from '../../simulators/account/sessions'
 import { startHome } from '../../simulators/home'
 import type { SimulatedTv, TvOptions } from '../../simulators/tv/simulatedTv'
-import { createTestHostWithWindow, type TestWindowOptions } from '../bridge/testHostWindow'
+import { createTestHostWithTvs, type TestWindowOptions } from '../bridge/testHostWindow'
 import { computeFileHash } from '../storage/fileHash'
 import { testFolder } from '../storage/testFolder'
 import { eventually } from '../../script/eventually'
@@ -30,7 +30,7 @@ async function openWindow(tv: TvOptions = {}, options: TestWindowOptions = {}) {
   onTestFinished(() => home.stop())
 
   const open = (more: TestWindowOptions = {}) => {
-    const window = createTestHostWithWindow(home.lan, { ...options, ...more })
+    const window = createTestHostWithTvs(home.lan, { ...options, ...more })
     onTestFinished(() => window.close())
     return {
       ...window,

@@ -9,7 +9,7 @@ import { startAccountServer } from '../../simulators/account/accountServer'
 import { startSession } from '../../simulators/account/sessions'
 import { startHome } from '../../simulators/home'
 import type { TvOptions } from '../../simulators/tv/simulatedTv'
-import { createTestHostWithWindow, type TestWindowOptions } from '../bridge/testHostWindow'
+import { createTestHostWithTvs, type TestWindowOptions } from '../bridge/testHostWindow'
 import { testFolder } from '../storage/testFolder'
 import { eventually } from '../../script/eventually'
 
@@ -28,7 +28,7 @@ const newPhoto = () => Buffer.concat([photo, Buffer.from(`${++photos}`)])
 
 async function openWindow(behaviour: TvOptions = {}, options: TestWindowOptions = {}) {
   const home = await startHome({ tvs: [{ kind: 'frame-2022', person: 'allows', pieces: 3, ...behaviour }] })
-  const window = createTestHostWithWindow(home.lan, options)
+  const window = createTestHostWithTvs(home.lan, options)
   onTestFinished(() => {
     window.close()
     home.stop()

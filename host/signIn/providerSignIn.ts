@@ -6,7 +6,7 @@ import { MacNativeAuthService } from './macNativeAuthService'
 import type { SignInCallbacks } from './signInCallbacks'
 import {
   AUTH_CALLBACK_SCHEME,
-  toSignInProvider,
+  requireSignInProvider,
   extractAuthCallbackPayload,
   signInPageUrl,
 } from './signInLinks'
@@ -36,7 +36,7 @@ export class ProviderSignIn {
   }
 
   async startOAuth(provider: unknown): Promise<SignInStart> {
-    const known = toSignInProvider(provider)
+    const known = requireSignInProvider(provider)
     return shouldUseNativeMacOAuth(this.desktop) ? this.startInSheet(known) : this.browser.start(known)
   }
 

@@ -20,7 +20,7 @@ export function findOrvellaLinkIn(argv: readonly string[]): string | null {
   return null
 }
 
-export function toSignInProvider(provider: unknown): SignInProvider {
+export function requireSignInProvider(provider: unknown): SignInProvider {
   if (provider === 'google' || provider === 'apple') return provider
   throw new Error(`Unsupported OAuth provider: ${String(provider)}`)
 }

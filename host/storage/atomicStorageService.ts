@@ -4,7 +4,7 @@ import { readWithRetriesSync, renameWithRetriesSync } from '../../platform/busyF
 import { ChangeLog } from './changeLog'
 import { replaceFileSync } from './replaceFile'
 import {
-  storeFileHeader,
+  headerOfStoreFile,
   decryptStoreFile,
   encryptEntry,
   encryptionKeyFrom,
@@ -244,7 +244,7 @@ export class AtomicStorageService {
   private replaceAll(entries: Map<string, Entry>): void {
     mkdirSync(dirname(this.file), { recursive: true })
     replaceFileSync(this.file, this.temp, (file) => {
-      writeFileSync(file, storeFileHeader(entries.size))
+      writeFileSync(file, headerOfStoreFile(entries.size))
       for (const { encrypted } of entries.values()) writeFileSync(file, encrypted)
       // The file with the changes is deleted next, so the new file must really be on disk. Otherwise, a power cut could
       // destroy the new file, and the changes would be lost.

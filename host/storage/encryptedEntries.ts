@@ -14,7 +14,7 @@ export type EncryptionKey = Buffer
 export const encryptionKeyFrom = (secret: string): EncryptionKey =>
   createHash('sha256').update(secret).digest()
 
-export function storeFileHeader(entryCount: number): Buffer {
+export function headerOfStoreFile(entryCount: number): Buffer {
   const header = Buffer.alloc(HEADER_SIZE)
   MARK.copy(header)
   header.writeUInt32LE(entryCount, MARK.length)

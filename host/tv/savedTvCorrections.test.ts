@@ -8,7 +8,7 @@ import { startAccountServer } from '../../simulators/account/accountServer'
 import { startSession } from '../../simulators/account/sessions'
 import { startHome } from '../../simulators/home'
 import type { TvOptions } from '../../simulators/tv/simulatedTv'
-import { createTestHostWithWindow, type TestWindowOptions } from '../bridge/testHostWindow'
+import { createTestHostWithTvs, type TestWindowOptions } from '../bridge/testHostWindow'
 import { testFolder } from '../storage/testFolder'
 import { eventually } from '../../script/eventually'
 
@@ -24,7 +24,7 @@ async function start(tv: TvOptions = {}) {
     startHome({ tvs: [usual, usual] }),
     startAccountServer({ people: [{ email: 'ada@example.com' }] }),
   ])
-  const window = createTestHostWithWindow(home.lan, { accountServer: account.origin })
+  const window = createTestHostWithTvs(home.lan, { accountServer: account.origin })
   onTestFinished(async () => {
     window.close()
     home.stop()
@@ -187,7 +187,7 @@ test('data that an earlier version has stored under a TV’s address is found af
 async function openHome(tvs: TvOptions[], options: TestWindowOptions = {}) {
   const usual: TvOptions = { kind: 'frame-2022', person: 'allows', pieces: 0 }
   const home = await startHome({ tvs: tvs.map((tv) => ({ ...usual, ...tv })) })
-  const window = createTestHostWithWindow(home.lan, options)
+  const window = createTestHostWithTvs(home.lan, options)
   onTestFinished(() => {
     window.close()
     home.stop()

@@ -2,7 +2,7 @@ import type { Artwork } from '../../../shared/artwork'
 import { COLLECTION_COLORS } from '../../../shared/collectionColours'
 import type { JsonObject } from '../../../shared/jsonObject'
 import type { ToolHandlers } from '../controlServer'
-import { previewsThatFitIntoAnswer, viewImagesFor } from '../previewThumbnails'
+import { previewsThatFitIntoAnswer, previewFieldsForAnswer } from '../previewThumbnails'
 import { ToolError } from '../toolError'
 import type { Previews, ToolContext } from './toolContext'
 import type { KnownArtwork } from './knownArtworks'
@@ -57,7 +57,7 @@ export function collectionTools(context: ToolContext): ToolHandlers {
             artworkId: artwork.artwork_id,
           }),
         })),
-        ...viewImagesFor(await Promise.all(previews)),
+        ...previewFieldsForAnswer(await Promise.all(previews)),
       }
     },
 

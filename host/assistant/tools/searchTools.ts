@@ -4,7 +4,7 @@ import type { JsonObject } from '../../../shared/jsonObject'
 import { SOURCES, type Source } from '../toolCatalogue'
 import type { ToolHandlers } from '../controlServer'
 import { isWebAddress } from '../imageInput'
-import { viewImagesFor } from '../previewThumbnails'
+import { previewFieldsForAnswer } from '../previewThumbnails'
 import { ToolError } from '../toolError'
 import { clampCount, type ToolContext } from './toolContext'
 import { withoutServerRecord, type KnownArtwork } from './knownArtworks'
@@ -24,9 +24,9 @@ interface CuratedCollection {
 /** Tools that find art in the public catalogues. */
 export function searchTools({ account, known, makeThumbnail }: ToolContext): ToolHandlers {
   /** Only opens web addresses, because a server's answer must not lead to a file of the user. */
-  const viewImages = async (artworks: KnownArtwork[]) => {
+  const previewFields = async (artworks: KnownArtwork[]) => {
     const sources = artworks.map(({ thumbnail_url, image_url }) => thumbnail_url || image_url)
-    return viewImagesFor(
+    return previewFieldsForAnswer(
       await Promise.all(sources.map((url) => (url && isWebAddress(url) ? makeThumbnail(url) : null))),
     )
   }
@@ -53,7 +53,7 @@ export function searchTools({ account, known, makeThumbnail }: ToolContext): Too
         ...(artworks.length === 0 && {
           hint: `Nothing found in ${String(source)}. Try a simpler query or another source (${others}).`,
         }),
-        ...(await viewImages(artworks)),
+        ...(await previewFields(artworks)),
       }
     },
 
@@ -89,7 +89,7 @@ export function searchTools({ account, known, makeThumbnail }: ToolContext): Too
         collection_id,
         count: artworks.length,
         results: artworks.map(withoutServerRecord),
-        ...(await viewImages(artworks)),
+        ...(await previewFields(artworks)),
       }
     },
   }

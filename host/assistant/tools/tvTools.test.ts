@@ -3,7 +3,7 @@ import type { SavedTv } from '../../../shared/bridge/settings'
 import type { JsonObject } from '../../../shared/jsonObject'
 import { startHome } from '../../../simulators/home'
 import type { TvOptions } from '../../../simulators/tv/simulatedTv'
-import { createTestHostWithWindow, type TestWindowOptions } from '../../bridge/testHostWindow'
+import { createTestHostWithTvs, type TestWindowOptions } from '../../bridge/testHostWindow'
 import { eventually } from '../../../script/eventually'
 import { AssistantTv } from '../assistantTv'
 import { Chat } from '../chat'
@@ -19,7 +19,7 @@ const usual: TvOptions = { kind: 'frame-2022', person: 'allows', pieces: 3 }
 /** Starts simulated TVs, a window that is connected to the first one, and the tools of AI apps. */
 async function start(others: TvOptions[], options?: TestWindowOptions) {
   const home = await startHome({ tvs: [usual, ...others] })
-  const { host, ask, askAsAssistant, close } = createTestHostWithWindow(home.lan, options)
+  const { host, ask, askAsAssistant, close } = createTestHostWithTvs(home.lan, options)
   onTestFinished(() => {
     close()
     home.stop()

@@ -4,7 +4,7 @@ import type { Automation } from '../../../shared/bridge/automations'
 import { startHome } from '../../../simulators/home'
 import type { SimulatedTv } from '../../../simulators/tv/simulatedTv'
 import { startScheduler } from '../../automations/startScheduler'
-import { createTestHostWithWindow } from '../../bridge/testHostWindow'
+import { createTestHostWithTvs } from '../../bridge/testHostWindow'
 import { createTestHost } from '../../testHost'
 import { eventually } from '../../../script/eventually'
 
@@ -124,7 +124,7 @@ test('The menu opens even if the automations or the primary TV can’t be read',
 async function connectedTv() {
   const usual = { kind: 'frame-2022', person: 'allows' } as const
   const home = await startHome({ tvs: [usual, usual] })
-  const window = createTestHostWithWindow(home.lan, { limits: { answer: 300 } })
+  const window = createTestHostWithTvs(home.lan, { limits: { answer: 300 } })
   onTestFinished(() => {
     window.close()
     home.stop()

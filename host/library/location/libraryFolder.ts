@@ -5,7 +5,7 @@ import { LIBRARY_AWAY_MESSAGE } from '../../../shared/bridge/library'
 import { codedError } from '../../../shared/errorCodes'
 import type { FileSystemService } from '../../storage/fileSystemService'
 import { toFolderId } from '../../storage/folderId'
-import { makeFolder } from '../../storage/makeFolder'
+import { makeFolderWithoutParents } from '../../storage/makeFolderWithoutParents'
 import { isPathInside } from '../../storage/isPathInside'
 import { pathExists } from '../../storage/pathExists'
 import { isLeftoverFolderName } from './moveFolder'
@@ -109,9 +109,9 @@ export class LibraryFolder {
   async ensureCollectionDirs(collectionId: string): Promise<void> {
     await (this.hasConfiguredLibrary() ? this.requireLibrary() : this.ensureBaseDir())
     await this.withAccess(async () => {
-      await makeFolder(this.getCollectionDir(collectionId))
-      await makeFolder(this.getArtifactsDir(collectionId))
-      await makeFolder(this.getThumbnailsDir(collectionId))
+      await makeFolderWithoutParents(this.getCollectionDir(collectionId))
+      await makeFolderWithoutParents(this.getArtifactsDir(collectionId))
+      await makeFolderWithoutParents(this.getThumbnailsDir(collectionId))
     })
   }
 

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ArtworkSnapshot } from '../../../shared/bridge/automations'
 import { downloadStepArtwork } from '../../automations/downloadStepArtwork'
 import { createPageHandlers } from '../../bridge/page'
-import { createTestHostWithHandlers } from '../../bridge/testHostWindow'
+import { createTestHostWithPage } from '../../bridge/testHostWindow'
 import { makeTvFileFromSource } from '../../scenes/sceneSources'
 import { testFolder } from '../../storage/testFolder'
 import { guest, createNumberedPhoto } from '../testLibrary'
@@ -16,7 +16,7 @@ afterEach(() => {
 })
 
 test('automations, scenes and the window find a photo after its library or its collection has moved', async () => {
-  const { ask, ...host } = createTestHostWithHandlers()
+  const { ask, ...host } = createTestHostWithPage()
   const { library, files } = host
   const collectionId = 'local-1'
   const localPath = await files.writeTempFromBytes('photo.jpg', await createNumberedPhoto(1))

@@ -7,7 +7,7 @@ import { startArtServer } from '../../../simulators/art/artServer'
 import { works } from '../../../simulators/art/works'
 import { startHome } from '../../../simulators/home'
 import type { TvOptions } from '../../../simulators/tv/simulatedTv'
-import { createTestHostWithWindow, type TestWindowOptions } from '../../bridge/testHostWindow'
+import { createTestHostWithTvs, type TestWindowOptions } from '../../bridge/testHostWindow'
 import { plainPicture } from '../../images/testPictures'
 import { eventually } from '../../../script/eventually'
 
@@ -27,7 +27,7 @@ async function start(tv: TvOptions = {}, options: TestWindowOptions = {}) {
     }),
     startArtServer(),
   ])
-  const window = createTestHostWithWindow(home.lan, options)
+  const window = createTestHostWithTvs(home.lan, options)
   const { host, ask, desktop } = window
   onTestFinished(async () => {
     window.close()

@@ -6,7 +6,7 @@ import { startArtServer } from '../../../simulators/art/artServer'
 import { works } from '../../../simulators/art/works'
 import { startHome } from '../../../simulators/home'
 import type { TvOptions } from '../../../simulators/tv/simulatedTv'
-import { createTestHostWithWindow } from '../../bridge/testHostWindow'
+import { createTestHostWithTvs } from '../../bridge/testHostWindow'
 import { plainPicture } from '../../images/testPictures'
 import { eventually } from '../../../script/eventually'
 
@@ -21,7 +21,7 @@ async function start(options: TvOptions = {}) {
     startHome({ tvs: [{ kind: 'frame-2022', person: 'allows', pieces: 3, ...options }] }),
     startArtServer(),
   ])
-  const window = createTestHostWithWindow(home.lan)
+  const window = createTestHostWithTvs(home.lan)
   onTestFinished(async () => {
     window.close()
     home.stop()

@@ -5,7 +5,7 @@ import { startAccountServer } from '../../../simulators/account/accountServer'
 import { startSession } from '../../../simulators/account/sessions'
 import { startHome } from '../../../simulators/home'
 import type { TvOptions } from '../../../simulators/tv/simulatedTv'
-import { createTestHostWithWindow } from '../../bridge/testHostWindow'
+import { createTestHostWithTvs } from '../../bridge/testHostWindow'
 import { plainPicture } from '../../images/testPictures'
 import { testFolder } from '../../storage/testFolder'
 import { eventually } from '../../../script/eventually'
@@ -28,7 +28,7 @@ async function start(options: TvOptions = {}) {
   const folder = testFolder()
   const record = { ip: tv.ip, name: tv.name, deviceKey: tv.id }
   async function computer() {
-    const { host, ask, saveTvs, close } = createTestHostWithWindow(home.lan, { accountServer: server.origin })
+    const { host, ask, saveTvs, close } = createTestHostWithTvs(home.lan, { accountServer: server.origin })
     onTestFinished(close)
     host.sentArt.setListener(host.sentArtCloudSync)
     host.account.setSession(

@@ -9,7 +9,7 @@ import {
   withTvKeyChanged,
   withoutPieces,
   withoutMissingPieces,
-  withoutReplacedPieces,
+  withPiecesMarkedReplaced,
   withPiece,
 } from './sentArtChanges'
 import { artworkKeysOf } from '../../../shared/artworkKeys'
@@ -148,7 +148,7 @@ export class SentArtRecord {
   removeDeletedElsewhere(tv: TvIdentity, contentIds: readonly string[]): Promise<boolean> {
     return this.changes.run(() => {
       const tvKey = tvKeyOf(tv)
-      return tvKey ? this.change((state) => withoutReplacedPieces(state, tvKey, contentIds)) : false
+      return tvKey ? this.change((state) => withPiecesMarkedReplaced(state, tvKey, contentIds)) : false
     })
   }
 
