@@ -101,6 +101,7 @@ export async function pickArtworkForOneTv(
  */
 export async function showRandomPiece(run: OneTvRun, { repeatBehavior }: RandomArtwork) {
   const { host, automation, stepIndex, connection, log, tv } = run
+  const claim = host.artChoices.begin()
   const [list, current] = await Promise.all([
     connection().getArtList({ throwOnError: true }),
     connection()
@@ -131,7 +132,7 @@ export async function showRandomPiece(run: OneTvRun, { repeatBehavior }: RandomA
 
   const { artworkTitle: title, contentId, categoryId } = pieceDetails(item)
   if (!contentId) throw new Error('The selected TV artwork is missing a content id.')
-  const displayed = await selectPiece(run, { contentId, categoryId, version: item.image_date, title })
+  const displayed = await selectPiece(run, { contentId, categoryId, version: item.image_date, title }, claim)
   return {
     success: true,
     content_id: contentId,
@@ -167,7 +168,7 @@ interface Piece {
 async function selectPiece(
   run: OneTvRun,
   { contentId, categoryId, version, title }: Piece,
-  claim: ClaimTv = run.host.artChoices.begin(),
+  claim: ClaimTv,
 ): Promise<boolean> {
   const isShown = await isArtShown(run)
   if (!claim(run.connection().getTvKey())) return false
@@ -226,7 +227,7 @@ async function sendToPanels(
   mode: 'split' | 'same',
   claim: ClaimTv,
 ): Promise<StepResult[]> {
-  const shown = mode === 'same' && (await showIfOnAllTvs(host, artwork, panels))
+  const shown = mode === 'same' && (await showIfOnAllTvs(host, artwork, panels, claim))
   if (shown) return shown
   const imagePath = await downloadStepArtwork(host, artwork)
   try {
@@ -241,11 +242,15 @@ async function sendToPanels(
   }
 }
 
-/** Shows an artwork if all these TVs have it already. Otherwise does nothing and returns null. */
+/**
+ * Shows an artwork if all these TVs have it already. Otherwise does nothing and returns null. A TV for which other art
+ * was chosen after `claim` was created keeps that art.
+ */
 async function showIfOnAllTvs(
   host: Pick<Host, 'library' | 'pieceActions' | 'pool' | 'sentArt'>,
   artwork: ArtworkSnapshot,
   panels: readonly Panel[],
+  claim: ClaimTv,
 ): Promise<StepResult[] | null> {
   const pieces = await Promise.all(
     panels.map(({ tvKey, orientation }) => {
@@ -254,7 +259,9 @@ async function showIfOnAllTvs(
     }),
   )
   if (!pieces.every((piece) => piece !== null)) return null
-  return runOnEachTv(host, panels, (tv, index) => host.pieceActions.show(tv, pieces[index]!))
+  return runOnEachTv(host, panels, async (tv, index) => {
+    if (claim(tv.getTvKey())) await host.pieceActions.show(tv, pieces[index]!)
+  })
 }
 
 /**
@@ -270,12 +277,13 @@ export function pickArtworkForSeveralTvs(imagePool: RandomArtwork['imagePool']):
 
 /** Shows a random piece on each TV, chosen from the pieces that this TV has already. */
 export async function showRandomPieceOnEachTv(run: SeveralTvsRun): Promise<StepResult[]> {
+  const claim = run.host.artChoices.begin()
   const { ready, skipped } = await splitByArtMode(run)
   const results = await runOnEachTv(run.host, ready, async (tv) => {
     const art = uniqueTvArt(await tv.getArtList({ forceRefresh: true, throwOnError: true }))
     if (art.length === 0) throw new Error('There is no artwork available on the TV.')
     const { content_id, category_id, image_date } = pickRandomArtwork(art)
-    await tv.selectImage(content_id, category_id, true, image_date)
+    if (claim(tv.getTvKey())) await tv.selectImage(content_id, category_id, true, image_date)
   })
   return [...results, ...skipped]
 }

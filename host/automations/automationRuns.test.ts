@@ -426,3 +426,37 @@ test('A picture that somebody chooses while an automation is sending one stays o
   await running
   expect([gallery.pieces.length, gallery.current]).toEqual([3, 'MY_F0002'])
 })
+
+test.each(['a random piece of one TV', 'a random piece of each TV', 'a picture that all TVs have'])(
+  'A piece that somebody chooses while an automation looks for %s stays on the TV',
+  async (what) => {
+    const { home, host, ask, create, run } = await start()
+    const [artwork] = await photos([200, 0, 0])
+    const target = { kind: 'all' }
+    const isOnAllTvs = what === 'a picture that all TVs have'
+    const automation = await create(
+      (isOnAllTvs
+        ? { type: 'display-specific-artwork', params: { collectionId: 'c', artwork, target } }
+        : {
+            type: 'display-random-artwork',
+            params: { randomSource: 'tv-tracking', ...(what === 'a random piece of each TV' && { target }) },
+          }) as unknown as AutomationAction,
+    )
+    if (isOnAllTvs) {
+      await run(automation)
+      // Without the file, the run shows the pieces that the TVs have already.
+      rmSync(artwork!.localPath)
+    }
+    const selections = () => home.tvs[1]!.receivedRequests('select_image').length
+    const before = selections()
+    const { connection, tv } = host.pool.getConnection('tv 1')!
+    const getArtList = connection.getArtList.bind(connection)
+    vi.spyOn(connection, 'getArtList').mockImplementationOnce(async (options) => {
+      const list = await getArtList(options)
+      await ask('tvArt.selectImage', tv, 'MY_F0002')
+      return list
+    })
+    await run(automation)
+    expect(selections()).toBe(before + 1)
+  },
+)
