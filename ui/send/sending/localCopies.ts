@@ -3,7 +3,7 @@ import type { Artwork } from '../../../shared/artwork'
 import { hostBridge } from '../../bridge'
 import { appStore } from '../../appStore'
 import { fixableReasonOr } from '../../window/toUserMessage'
-import { saveImageToDownloads } from '../saveImageToDownloads'
+import { saveImageToDownloads } from '../../collections/saveImageToDownloads'
 
 interface Copy {
   collectionId: string

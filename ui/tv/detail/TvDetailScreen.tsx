@@ -38,7 +38,7 @@ import { useConnectTv } from '../useConnectTv'
 import { useRemoveTv } from '../useRemoveTv'
 import { useStableTv } from '../useStableTv'
 import { RenameTvDialog } from './RenameTvDialog'
-import { titleAndSubtitleOf, useCurrentPiece } from './useCurrentPiece'
+import { titleAndSubtitleOf, useLoadCurrentPieceWhenReady } from './useLoadCurrentPieceWhenReady'
 import styles from './TvDetailScreen.module.css'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
@@ -157,7 +157,7 @@ interface NowShowingProps {
 }
 
 function NowShowing({ tv, isReady, portrait }: NowShowingProps) {
-  const { piece, preview, isLoading } = useCurrentPiece(tv, isReady)
+  const { piece, preview, isLoading } = useLoadCurrentPieceWhenReady(tv, isReady)
   const { title, subtitle } = titleAndSubtitleOf(piece)
   if (!isReady) {
     return (

@@ -6,7 +6,7 @@ import type { WindowTv } from '../../window/savedTvs'
 type CurrentPiece = Partial<LabelledTvArtItem>
 
 /** Loads the piece that a TV shows, and its thumbnail, each time the TV becomes ready. */
-export function useCurrentPiece(tv: WindowTv, isReady: boolean) {
+export function useLoadCurrentPieceWhenReady(tv: WindowTv, isReady: boolean) {
   const [piece, setPiece] = useState<CurrentPiece | null>(null)
   const [preview, setPreview] = useState<string | null>(null)
   const [isLoading, setLoading] = useState(false)
