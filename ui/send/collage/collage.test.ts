@@ -141,8 +141,16 @@ test('a click on a photo puts it into the selected or an empty slot, or removes 
   expect(laid(togglePhotoInSlots(selectOrSwapSlot(four, 3), f))).toBe('abcf')
 })
 
+test('works of two museums with the same number are two photos', () => {
+  const [met] = photos(1) as [Artwork]
+  const cleveland = { ...met, source: 'cleveland' }
+  const { collage } = initialCollage({ images: [met, cleveland], placed: [cleveland, met] }, 'landscape')
+  expect(collage.slots.map((slot) => slot?.image)).toEqual([cleveland, met])
+  expect(togglePhotoInSlots(collage, met).slots.map((slot) => slot?.image)).toEqual([cleveland, undefined])
+})
+
 test('a photo can be swapped with another slot, also with an empty one', () => {
-  const three = togglePhotoInSlots(open(4), { id: 'd' })
+  const three = togglePhotoInSlots(open(4), photos(4)[3]!)
   expect(laid(selectOrSwapSlot(toggleSwap(three, 0), 3))).toBe('-bca')
   expect(selectOrSwapSlot(toggleSwap(three, 0), 0)).toEqual(three)
 })

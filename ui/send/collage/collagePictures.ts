@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import { largePreviewUrlOf } from '../../../shared/artworkReaders'
+import { catalogueOf, largePreviewUrlOf } from '../../../shared/artworkReaders'
 import type { Size } from '../../../shared/bridge/pictures'
 import { localFileUrl } from '../../../shared/localFileUrl'
 import { hostBridge } from '../../bridge'
@@ -45,11 +45,15 @@ export const artworkOfPhotoFile = (localPath: string, title = fileNameOf(localPa
 })
 
 /**
- * Returns a key that identifies a picture in the tray and in the slots. `fallback` is the key of a picture without any
- * id.
+ * Returns a key that identifies a picture in the tray and in the slots. Works of two museums can have the same id, so the
+ * museum is part of the key. `fallback` is the key of a picture without any id.
  */
-export const collageImageKey = (image: Artwork, fallback: string | number): string =>
-  String(image.assetId || image.image_id || image.id || image.localPath || fallback)
+export function collageImageKey(image: Artwork, fallback: string | number): string {
+  if (image.assetId) return String(image.assetId)
+  const id = String(image.image_id || image.id || image.localPath || fallback)
+  const catalogue = catalogueOf(image)
+  return catalogue ? `${catalogue}:${id}` : id
+}
 
 /**
  * The size in pixels of a photo file without its mat, or else of the web picture that slots show. Null if the picture
