@@ -87,7 +87,7 @@ describe('opening', () => {
 
 describe('templates', () => {
   test('a new template gets the photos in the same order without gaps, if there are enough photos for it', () => {
-    const six = togglePhotoInSlots(chooseTemplate(open(6), 'grid-3x2'), { id: 'b' })
+    const six = togglePhotoInSlots(chooseTemplate(open(6), 'grid-3x2'), { id: 'b', source: 'met' })
     expect(laid(six)).toBe('a-cdef')
     expect(idsIn(chooseTemplate(six, 'two-up'))).toEqual(['two-up', 'ac'])
     expect(chooseTemplate(six, 'grid-4x2')).toBe(six)
