@@ -93,7 +93,10 @@ export const collectionsHandlers = (host: Host): Handlers => {
     'collections.picturesChanged': (_context, collectionId, remoteImages) =>
       collectionSyncRuns.updateRemoteImages(collectionId, remoteImages),
     'collections.applyCollectionToConnectedTv': (context, request) =>
-      syncCollectionToTv(host, request, (tv) => reachTvOrShowDialog(host, context, tv)),
+      // Automations wait until no sync runs, so an open dialog must not keep a failed sync running.
+      syncCollectionToTv(host, request, (tv) =>
+        reachTvOrShowDialog(host, context, tv, { failsAtOnce: true }),
+      ),
     'collections.simulateCollectionTvSync': (_context, request) => simulateCollectionTvSync(host, request),
     'collections.cancelCollectionTvSync': (_context, target) => collectionSyncRuns.requestStop(target),
   }

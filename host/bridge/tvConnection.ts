@@ -37,19 +37,22 @@ export const tvConnectionHandlers = (
 
 /**
  * Connects a TV for a request. If the user has made the request in the window, the TV asks for permission again after a
- * refusal, and a dialog appears if the TV can't be reached. Neither happens for AI assistants.
+ * refusal, and a dialog appears if the TV can't be reached. Neither happens for AI assistants. With `failsAtOnce`, the
+ * request fails before the user has closed the dialog.
  */
 export async function reachTvOrShowDialog(
   host: Pick<Host, 'desktop' | 'tvConnections' | 'windows'>,
   context: RequestContext,
   tv: TvRecord,
+  { failsAtOnce = false } = {},
 ): Promise<void> {
   const isForPerson = context.page !== null && !context.fromAssistant
   try {
     await host.tvConnections.reach(tv, { asksAgain: isForPerson })
   } catch (error) {
     if (error instanceof TvUnreachableError && isForPerson) {
-      await showUnreachable(host, context, host.tvConnections.savedRecordOf(tv))
+      const closed = showUnreachable(host, context, host.tvConnections.savedRecordOf(tv))
+      if (!failsAtOnce) await closed
     }
     throw error
   }

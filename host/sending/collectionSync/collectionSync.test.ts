@@ -179,6 +179,8 @@ test('A sync is interrupted if its TV is switched off, and can be resumed when t
     lastError: expect.stringContaining('Lost the connection to Living Room.'),
   })
   expect(desktop.callsTo('showMessageBox')).toEqual([])
+  // The failed sync must end although the user doesn't close the dialog. Otherwise, later syncs would wait for it.
+  desktop.script.onMessageBox = () => new Promise(() => {})
   await expect(sync({ resume: true })).rejects.toThrow('TV is not reachable')
   expect(desktop.callsTo('showMessageBox')).toHaveLength(1)
   home.tvs[0]!.setPower('on')
