@@ -10,6 +10,9 @@ import { serverErrorText } from '../window/requestFailure'
 import { toUserMessage } from '../window/toUserMessage'
 import styles from './ChangeCredentialForm.module.css'
 
+/** One message for all attempts, so that a success replaces the last error message. */
+const toastId = 'change-credential'
+
 interface ChangeCredentialFormProps {
   title: string
   subtitle: string
@@ -43,12 +46,12 @@ export function ChangeCredentialForm(props: ChangeCredentialFormProps) {
     const goOn = goIfStillHere()
     try {
       await send()
-      toast.success(success)
+      toast.success(success, { id: toastId })
       goOn('/account')
     } catch (failure) {
       const text = serverErrorText(failure) ?? toUserMessage(failure, fallback)
       setError(text)
-      toast.error(text)
+      toast.error(text, { id: toastId })
     }
     setSending(false)
   }
