@@ -6,6 +6,7 @@ import type { Artwork } from '../../../../shared/artwork'
 import type { ActiveTvSync, CollectionSyncProgress } from '../../../../shared/bridge/library'
 import type { UserCollection } from '../../../collections/userCollection'
 import { runCollectionSync } from '../../../collections/sync/runCollectionSync'
+import { useStoreState } from '../../../appStore'
 import { openTestWindow } from '../../../testWindow'
 import { SyncCard } from './SyncCard'
 
@@ -27,13 +28,18 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
+/** Signing out creates the sidebar anew, with all its cards. */
+function Sidebar() {
+  return <SyncCard key={useStoreState(({ auth }) => auth.user?.id)} />
+}
+
 /**
  * Opens the card with a fake host and one collection. `hear` gives the window an event about a sync. `refuse` makes the
  * last request to start a sync fail.
  */
 function open() {
   let refuse = (_error: Error) => {}
-  const opened = openTestWindow(<SyncCard />, {
+  const opened = openTestWindow(<Sidebar />, {
     bridge: {
       collections: {
         applyCollectionToConnectedTv: () => new Promise((_, reject) => (refuse = reject)),
@@ -43,6 +49,7 @@ function open() {
       },
     },
     prepare: (store) => {
+      store.getActions().auth.setUser({ id: 'anna' } as never)
       store.getActions().userCollections.setCollections([{ id: 'c', name: 'Evening' } as UserCollection])
     },
   })
@@ -194,7 +201,7 @@ test('the host is told which pictures are left in a collection that is being syn
 
 test('after a start, a stopped sync is shown only to its own user', async () => {
   const stopped = { ...run, state: 'interrupted', isRunning: false } as ActiveTvSync
-  const { store } = openTestWindow(<SyncCard />, {
+  const { store } = openTestWindow(<Sidebar />, {
     bridge: { collections: { getActiveTvSyncs: () => [{ ...stopped, collectionId: 'of Bea' }, stopped] } },
     prepare({ getActions }) {
       getActions().auth.setUser({ id: 'anna' } as never)
@@ -209,7 +216,7 @@ test('after a start, a stopped sync is shown only to its own user', async () => 
 test('if the deletion of art was confirmed more than a day ago, resuming asks again', async () => {
   const toClear = { confirmedAt: '2026-01-01T00:00:00.000Z', pieces: { MY_F0001: null } }
   let answer = false
-  const { store, callsTo } = openTestWindow(<SyncCard />, {
+  const { store, callsTo } = openTestWindow(<Sidebar />, {
     bridge: {
       collections: {
         getTvSyncStatus: () => ({ state: 'interrupted', clearScope: 'all', toClear }) as never,
@@ -217,8 +224,10 @@ test('if the deletion of art was confirmed more than a day ago, resuming asks ag
       },
       dialog: { confirm: () => answer },
     },
-    prepare: ({ getActions }) =>
-      getActions().userCollections.setCollections([{ id: 'c', name: 'Evening' } as UserCollection]),
+    prepare({ getActions }) {
+      getActions().auth.setUser({ id: 'anna' } as never)
+      getActions().userCollections.setCollections([{ id: 'c', name: 'Evening' } as UserCollection])
+    },
   })
   await act(async () =>
     store.getActions().collectionSync.updateFromProgress(ended('interrupted', { uploadedCount: 1 })),

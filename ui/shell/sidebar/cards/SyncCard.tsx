@@ -102,9 +102,13 @@ function useEndOfSync(sync: ActiveSync | null) {
   const hasTv = useStoreState(({ tvManagement }) =>
     tvManagement.selectedTVs.some((tv) => tvKeyOf(tv) === tvKey),
   )
-  useClearOnceGone(sync, isAllowed)
   useClearOnceGone(sync, hasCollection)
   useClearOnceGone(sync, hasTv)
+  const clear = useStoreActions((actions) => actions.collectionSync.clear)
+  const isStopped = sync !== null && sync.state !== 'syncing'
+  useEffect(() => {
+    if (isStopped && !isAllowed) clear()
+  }, [isStopped, isAllowed, clear])
 }
 
 /**
