@@ -4,6 +4,7 @@ import { openModal } from './modal'
 
 const CHECK = 'M5 12.5l4.5 4.5L19 7.5'
 const MORE = 'M9 6l6 6-6 6'
+const POWER = 'M12 3.5v8M7 6.5a8 8 0 1 0 10 0'
 const MARGIN = 8
 
 export interface Place {
@@ -76,7 +77,7 @@ function openList(
         },
       },
       createElement('span', { className: 'mark' }, item.checked && createIcon(CHECK)),
-      createElement('span', { className: 'label' }, item.label ?? ''),
+      createElement('span', { className: 'label' }, ...labelParts(item.label ?? '')),
       item.accelerator && createElement('span', { className: 'keys' }, shortcutLabel(item.accelerator)),
       item.submenu && createIcon(MORE),
     )
@@ -114,6 +115,9 @@ function openList(
     list.remove()
   }
 }
+
+/** Draws the symbol "⏻" as an icon, because the usual fonts of Linux don't have it. */
+const labelParts = (label: string) => (label.startsWith('⏻') ? [createIcon(POWER), label.slice(1)] : [label])
 
 const enabledItems = (list: HTMLElement) => [
   ...list.querySelectorAll<HTMLButtonElement>('button:not(:disabled)'),
