@@ -18,6 +18,10 @@ import styles from './AuthScreen.module.css'
 export function AuthScreen() {
   const navigate = useNavigate()
   const { key, state } = useLocation()
+  /**
+   * The screen that opens after the sign-in: a path, or -1 for the screen before this one, with its search results and
+   * scroll position.
+   */
   const returnTo: unknown = state?.returnTo
   const readPlace = useReadLocation()
   const { isAuthenticated, isLoading, error } = useStoreState((state) => state.auth)
@@ -31,7 +35,8 @@ export function AuthScreen() {
     toast.success('Signed in successfully!')
     // While the sign-in was running, the user may have opened another screen, which then stays open.
     if (readPlace().key !== key) return
-    void navigate(typeof returnTo === 'string' ? returnTo : '/', { replace: true })
+    if (returnTo === -1) void navigate(-1)
+    else void navigate(typeof returnTo === 'string' ? returnTo : '/', { replace: true })
   }
   const startWith = useProviderSignIn(finish)
   useEffect(() => emailSignIn.setWanted(false), [])

@@ -10,6 +10,7 @@ import type { AccountUser } from '../window/account/accountUser'
 import { RequestFailure } from '../window/requestFailure'
 import { openTestWindow } from '../testWindow'
 import type { UserCollection } from '../collections/userCollection'
+import { AddToCollectionModal } from '../collections/adding/AddToCollectionModal'
 import { AccountScreen } from './AccountScreen'
 import { AuthScreen } from './AuthScreen'
 
@@ -66,6 +67,23 @@ test('deleting the account signs the user out and clears the collections, but on
   expect(store.getState().userCollections.collections).toEqual([])
   expect(callsTo('auth.clearSessionUser')).toHaveLength(1)
   expect(place().path).toBe('/')
+})
+
+test('after a sign-in to save a picture, the user is back at the search results with this picture', async () => {
+  vi.spyOn(authService, 'login').mockResolvedValueOnce({ user: anna })
+  const { place } = openTestWindow(
+    <Routes>
+      <Route path="/auth" element={<AuthScreen />} />
+      <Route path="*" element={<AddToCollectionModal isOpen imageData={{ id: 1 }} onClose={() => {}} />} />
+    </Routes>,
+    { bridge, at: { pathname: '/search', state: { query: 'sea' } } },
+  )
+  await press('Sign In')
+  await press('Continue with Email')
+  fireEvent.change(screen.getByLabelText('Email'), { target: { value: anna.email } })
+  fireEvent.change(screen.getByLabelText('Password'), { target: { value: 'a-quiet-evening' } })
+  await press('Sign In')
+  await waitFor(() => expect(place()).toMatchObject({ path: '/search', state: { query: 'sea' } }))
 })
 
 test('a wrong password shows an error and keeps the typed email address', async () => {

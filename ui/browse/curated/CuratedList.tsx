@@ -29,7 +29,11 @@ export function CuratedList({ openCollection, openMuseum }: CuratedListProps) {
           </Button>
         </Notice>
       )}
-      {loading && collections.length === 0 && <CollectionCardSkeleton count={6} />}
+      {loading && collections.length === 0 && (
+        <div className={styles.section}>
+          <CollectionCardSkeleton count={6} />
+        </div>
+      )}
       {!loading && !error && collections.length === 0 && (
         <EmptyState title="No collections available">Check back later for curated collections.</EmptyState>
       )}

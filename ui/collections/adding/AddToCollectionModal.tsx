@@ -48,7 +48,7 @@ function SignInRequired({ isOpen, onClose }: AddToCollectionModalProps) {
   const go = useGo()
   const signIn = () => {
     onClose()
-    go('/auth')
+    go('/auth', { state: { returnTo: -1 } })
   }
   return (
     <Dialog

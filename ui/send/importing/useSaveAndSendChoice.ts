@@ -143,7 +143,7 @@ export function useSaveAndSendChoice(
 
   const signIn = () => {
     onClose()
-    go('/auth')
+    go('/auth', { state: { returnTo: -1 } })
   }
 
   const createCollection = async (data: CollectionData) => {

@@ -1,8 +1,10 @@
 import { memo, type ReactNode } from 'react'
+import { ImageOff } from 'lucide-react'
 import type { Orientation, Size } from '../../../../shared/bridge/pictures'
 import { Button } from '../../../parts/Button'
 import { classes } from '../../../parts/classes'
 import { Segments } from '../../../parts/Segments'
+import { Spinner } from '../../../parts/Spinner'
 import { tooltip } from '../../../parts/Tooltip'
 import { CROP_SHAPES, FULL_CROP, cropPctToRect } from '../cropShapes'
 import { FullDialog } from '../../../parts/FullDialog'
@@ -95,6 +97,18 @@ export function PictureEditor({
               )
             }
           />
+        )}
+        {!size && (
+          <div className={styles.missing}>
+            {preview.hasFailed ? (
+              <>
+                <ImageOff aria-hidden />
+                <p role="alert">Couldn't load the picture.</p>
+              </>
+            ) : (
+              <Spinner label="Loading the picture" size={32} />
+            )}
+          </div>
         )}
       </div>
       <SidePanel

@@ -57,3 +57,21 @@ test.each([
   const { result } = renderHook(() => usePicturePreview(image))
   await waitFor(() => expect(result.current).toMatchObject(shown))
 })
+
+test('an artwork of which no picture can be loaded is reported, until another one is opened', async () => {
+  vi.stubGlobal(
+    'Image',
+    class extends LoadedImage {
+      onerror: (() => void) | null = null
+      override set src(address: string) {
+        queueMicrotask(() => (address.includes('lost') ? this.onerror?.() : this.onload?.()))
+      }
+    },
+  )
+  const { result, rerender } = renderHook(usePicturePreview, {
+    initialProps: { id: 2, urls: { regular: 'lost.jpg', thumb: 'lost-small.jpg' } } as Artwork,
+  })
+  await waitFor(() => expect(result.current).toMatchObject({ hasFailed: true, size: null }))
+  rerender({ id: 3, urls: { regular: 'lost.jpg', thumb: 'small.jpg' } })
+  await waitFor(() => expect(result.current).toMatchObject({ hasFailed: false, smallSrc: 'small.jpg' }))
+})

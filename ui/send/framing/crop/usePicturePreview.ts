@@ -14,6 +14,8 @@ export interface PicturePreview {
   smallSrc: string | null
   /** The size of the large picture, or of the small one until the large one has loaded. */
   size: Size | null
+  /** True if neither picture could be loaded. */
+  hasFailed: boolean
 }
 
 interface Loaded {
@@ -31,6 +33,7 @@ const copyWidth = 1920
 export function usePicturePreview(image: Artwork): PicturePreview {
   const [small, setSmall] = useState<Loaded | null>(null)
   const [large, setLarge] = useState<Loaded | null>(null)
+  const [hasFailed, setFailed] = useState(false)
   const { id } = image
   const filePath = (image.isLocal && image.localPath) || null
   const smallSrc = directThumbnailUrlOf(image)
@@ -38,14 +41,17 @@ export function usePicturePreview(image: Artwork): PicturePreview {
 
   useEffect(() => {
     let isCurrent = true
-    const show = (src: string, set: (loaded: Loaded) => void) =>
-      measurePicture(src).then((size) => {
-        if (isCurrent && size) set({ id, src, size })
-      })
+    const show = async (src: string | null, set: (loaded: Loaded) => void) => {
+      const size = src === null ? null : await measurePicture(src)
+      if (isCurrent && src !== null && size) set({ id, src, size })
+      return size !== null
+    }
+    const showLarge = async () => show((filePath && (await copyToShow(filePath))) || largeSrc, setLarge)
     const load = async () => {
-      if (smallSrc !== null && smallSrc !== localFileUrl(filePath)) void show(smallSrc, setSmall)
-      const src = (filePath && (await copyToShow(filePath))) || largeSrc
-      if (src) void show(src, setLarge)
+      setFailed(false)
+      const separateSmallSrc = smallSrc === localFileUrl(filePath) ? null : smallSrc
+      const haveLoaded = await Promise.all([show(separateSmallSrc, setSmall), showLarge()])
+      if (isCurrent) setFailed(!haveLoaded.includes(true))
     }
     void load()
     return () => {
@@ -59,6 +65,7 @@ export function usePicturePreview(image: Artwork): PicturePreview {
     src: shownLarge?.src ?? null,
     smallSrc: shownSmall?.src ?? null,
     size: shownLarge?.size ?? shownSmall?.size ?? null,
+    hasFailed,
   }
 }
 
