@@ -18,10 +18,7 @@ import styles from './AuthScreen.module.css'
 export function AuthScreen() {
   const navigate = useNavigate()
   const { key, state } = useLocation()
-  /**
-   * The screen that opens after the sign-in: a path, or -1 for the screen before this one, with its search results and
-   * scroll position.
-   */
+  /** The path of the screen that opens after the sign-in. With -1, the previous screen opens again. */
   const returnTo: unknown = state?.returnTo
   const readPlace = useReadLocation()
   const { isAuthenticated, isLoading, error } = useStoreState((state) => state.auth)
