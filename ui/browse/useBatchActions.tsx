@@ -3,7 +3,9 @@ import toast from 'react-hot-toast'
 import { useNavigate } from 'react-router'
 import type { Artwork } from '../../shared/artwork'
 import { isCollageRecipe } from '../../shared/collageLayouts'
+import { useStoreState } from '../appStore'
 import { AddToCollectionModal } from '../collections/adding/AddToCollectionModal'
+import { canUseCollections, filterPickableCollections } from '../collections/pickableCollections'
 import type { UserCollection } from '../collections/userCollection'
 import type { CollageEntryState } from '../send/collage/initialCollage'
 import { sendOrSaveArtworks } from '../send/sending/sendOrSaveBatch'
@@ -16,7 +18,7 @@ interface Waiting {
 }
 
 interface BatchActionsOptions {
-  /** Whether the user must choose a collection before the pictures are sent to a TV. */
+  /** Whether a user who has collections must choose one before the pictures are sent to a TV. */
   asksForCollection?: boolean
   /** Whether a single picture can be made into a polyptych (one picture across several panels). */
   makesPolyptychs?: boolean
@@ -32,6 +34,12 @@ export function useBatchActions({
   /** The pictures for which the user still has to choose a collection. */
   const [waiting, setWaiting] = useState<Waiting | null>(null)
   const navigate = useNavigate()
+  const hasNoCollections = useStoreState(
+    (state) =>
+      canUseCollections(state) &&
+      state.userCollections.hasLoaded &&
+      filterPickableCollections(state.userCollections.collections).length === 0,
+  )
 
   const begin = async (collection: UserCollection) => {
     if (waiting && (await sendOrSaveArtworks({ ...waiting, collection }))) onDone(waiting.images)
@@ -40,10 +48,10 @@ export function useBatchActions({
     download: useCallback((images: Artwork[]) => setWaiting({ images, tv: null }), []),
     send: useCallback(
       (images: Artwork[], tv: WindowTv) => {
-        if (asksForCollection) setWaiting({ images, tv })
+        if (asksForCollection && !hasNoCollections) setWaiting({ images, tv })
         else void sendOrSaveArtworks({ images, tv })
       },
-      [asksForCollection],
+      [asksForCollection, hasNoCollections],
     ),
     combine: useCallback(
       (images: Artwork[]) => {

@@ -1,0 +1,44 @@
+// @vitest-environment jsdom
+import { cleanup, fireEvent, screen } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
+import type { UserCollection } from '../collections/userCollection'
+import { sendOrSaveArtworks } from '../send/sending/sendOrSaveBatch'
+import { openTestWindow } from '../testWindow'
+import { useBatchActions } from './useBatchActions'
+
+vi.mock('../send/sending/sendOrSaveBatch', () => ({ sendOrSaveArtworks: vi.fn(async () => null) }))
+afterEach(() => {
+  cleanup()
+  vi.clearAllMocks()
+})
+
+const images = [{ id: 1 }, { id: 2 }]
+const tv = { ip: '10.0.0.1', name: 'Hall' }
+
+function SendButton() {
+  const { send, dialogs } = useBatchActions({ onDone: () => {} })
+  return (
+    <>
+      <button onClick={() => send(images, tv)}>Send</button>
+      {dialogs}
+    </>
+  )
+}
+
+test.each([
+  { user: 'a user without collections', names: [], isSignedIn: true, dialog: null },
+  { user: 'a user with a collection', names: ['Trips'], isSignedIn: true, dialog: 'Choose Collection' },
+  { user: 'a guest', names: [], isSignedIn: false, dialog: 'Sign In Required' },
+])('before pictures are sent, $user sees the dialog: $dialog', ({ names, isSignedIn, dialog }) => {
+  openTestWindow(<SendButton />, {
+    prepare(store) {
+      const { auth, userCollections } = store.getActions()
+      if (isSignedIn) auth.setUser({ id: 'anna', email: 'anna@home.example' })
+      userCollections.setCollections(names.map((name) => ({ id: name, name }) as UserCollection))
+      userCollections.setHasLoaded(true)
+    },
+  })
+  fireEvent.click(screen.getByText('Send'))
+  expect(screen.queryByRole('heading')?.textContent ?? null).toBe(dialog)
+  expect(vi.mocked(sendOrSaveArtworks).mock.calls).toEqual(dialog ? [] : [[{ images, tv }]])
+})
