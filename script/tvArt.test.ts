@@ -48,6 +48,19 @@ it('the TV shows the piece and the mats that were chosen in the window', async (
   ])
 })
 
+it('a right-click opens the menu of a piece and the top of the inspector, however far that was scrolled', async () => {
+  const inspector = orvella.page.getByLabel('Art inspector', { exact: true })
+  const scrollTop = () => inspector.evaluate((element) => element.scrollTop)
+  for (const tv of ['Hallway', 'Salon']) await orvella.page.getByRole('link', { name: tv }).click()
+  await inspector.getByText('TV Status').waitFor()
+  await inspector.evaluate((element) => element.scrollTo(0, element.scrollHeight))
+  expect(await scrollTop()).toBeGreaterThan(0)
+  await tile('MY_F0003').click({ button: 'right' })
+  await orvella.page.getByRole('menuitem', { name: 'Show on TV' }).click()
+  await eventually(() => expect(tvs()[0].gallery.current).toBe('MY_F0003'))
+  expect(await scrollTop()).toBe(0)
+})
+
 it('deleting a piece that is already gone does not delete a new photo with the same id', async () => {
   const [salon] = tvs()
   await tile('MY_F0004').click()

@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { useEffect, type RefObject } from 'react'
 import { Monitor, Trash2 } from 'lucide-react'
 import { Menu } from '../../parts/Menu'
 import { isMyPhotosArtItem } from '../../../shared/tvArtItemRules'
@@ -14,6 +14,8 @@ export interface MenuPlace {
 
 interface TvArtMenuProps {
   place: MenuPlace | null
+  /** The element that scrolls the art. */
+  scroller: RefObject<HTMLElement | null>
   currentId: string | null
   isShowing: boolean
   isDeleting: boolean
@@ -27,6 +29,7 @@ const nowhere = { x: 0, y: 0 }
 /** The context menu of a piece, or of all selected pieces. */
 export function TvArtMenu({
   place,
+  scroller,
   currentId,
   isShowing,
   isDeleting,
@@ -36,14 +39,16 @@ export function TvArtMenu({
 }: TvArtMenuProps) {
   const isOpen = place !== null
   useEffect(() => {
-    if (!isOpen) return
-    window.addEventListener('scroll', onClose, true)
+    const area = scroller.current
+    if (!isOpen || !area) return
+    // Only scrolling the art closes the menu. A right-click also selects the piece, and this can scroll the inspector.
+    area.addEventListener('scroll', onClose)
     window.addEventListener('resize', onClose)
     return () => {
-      window.removeEventListener('scroll', onClose, true)
+      area.removeEventListener('scroll', onClose)
       window.removeEventListener('resize', onClose)
     }
-  }, [isOpen, onClose])
+  }, [isOpen, scroller, onClose])
 
   const items = place?.items ?? []
   const [single] = items.length === 1 ? items : []

@@ -160,6 +160,7 @@ function TvArtWithMenu({ art, content, width, columns, portrait }: TvArtWithMenu
       />
       <TvArtMenu
         place={menu}
+        scroller={content}
         currentId={currentId}
         isShowing={state.showing !== null}
         isDeleting={state.isDeleting}

@@ -1,3 +1,4 @@
+import { useLayoutEffect, useRef } from 'react'
 import { classes } from '../../parts/classes'
 import type { OpenTvArt } from '../art/useTvArt'
 import { FilterPanel } from './FilterPanel'
@@ -19,6 +20,11 @@ interface TvArtInspectorProps {
  */
 export function TvArtInspector({ art, status, portrait, isPrimary }: TvArtInspectorProps) {
   const isOpen = art.selected.length > 0
+  const panel = useRef<HTMLElement>(null)
+  // Somebody who has scrolled down to the filters and then selects a piece would otherwise not see its preview.
+  useLayoutEffect(() => {
+    panel.current!.scrollTop = 0
+  }, [isOpen])
   return (
     <>
       {isOpen && (
@@ -30,6 +36,7 @@ export function TvArtInspector({ art, status, portrait, isPrimary }: TvArtInspec
         />
       )}
       <aside
+        ref={panel}
         aria-label="Art inspector"
         data-keeps-selection
         className={classes(
