@@ -53,6 +53,16 @@ test('Enter searches for the trimmed text, but not while a word is being compose
   expect(place()).toEqual({ path: '/search', state: { query: '北斎' } })
 })
 
+test('after a search, the suggestions stay closed when the user returns to the window', async () => {
+  const { box, type, press } = open()
+  act(() => box.focus())
+  type('mon')
+  await screen.findByRole('listbox')
+  press('Enter')
+  fireEvent.focus(document.activeElement!)
+  expect(screen.queryByRole('listbox')).toBeNull()
+})
+
 test('the arrow keys cycle through the popular artists, and choosing one starts a search', () => {
   const { box, press, active, place } = open()
   fireEvent.focus(box)

@@ -74,7 +74,9 @@ export function GlobalSearch({ area }: GlobalSearchProps) {
       event.preventDefault()
       if (active) choose(active)
       else if (!isBlank) {
-        setOpen(false)
+        // Leaves the box, because the suggestions would open again whenever the window or a closed dialog gives the
+        // focus back to it.
+        leave()
         go('/search', { state: { query: query.trim() } })
       }
     } else if (length > 0 && event.key === 'ArrowDown') {
