@@ -114,6 +114,21 @@ it('a picture that an automation sends appears on the open screen', async () => 
   }
 })
 
+it('Enter saves the new name of a TV and closes the text field', async () => {
+  const { page } = orvella
+  await page.getByRole('link', { name: 'Salon' }).click()
+  for (const [name, next] of [
+    ['Salon', 'Library'],
+    ['Library', 'Salon'],
+  ] as const) {
+    await press(name)
+    await page.getByLabel('TV name').fill(next)
+    await page.keyboard.press('Enter')
+    await page.getByRole('link', { name: next }).waitFor()
+    expect(await page.getByLabel('TV name').count()).toBe(0)
+  }
+})
+
 it('each TV has its own settings, and keeps the orientation that the user chose', async () => {
   const openSettings = async (tv: string) => {
     await orvella.page.getByRole('link', { name: tv }).click()

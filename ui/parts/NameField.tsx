@@ -47,7 +47,11 @@ export function NameField({ name, label, className, onDone }: NameFieldProps) {
       onKeyDown={(event) => {
         // While the user composes a Japanese or Chinese word, Enter and Escape only accept or cancel that word.
         if (event.nativeEvent.isComposing) return
-        if (event.key === 'Enter') leave(event.currentTarget, true)
+        if (event.key === 'Enter') {
+          // Otherwise, the same key press would also click the button that now has the focus, and open the field again.
+          event.preventDefault()
+          leave(event.currentTarget, true)
+        }
         if (event.key === 'Escape') leave(event.currentTarget, false)
       }}
     />
