@@ -10,6 +10,7 @@ import { Tabs } from '../../parts/Tabs'
 import { useStoreState } from '../../appStore'
 import { downloadedKeys } from '../../store/downloadedImages'
 import { useMainScrollReset } from '../../window/useMainScrollReset'
+import { useStateKeptInHistory } from '../../window/useStateKeptInHistory'
 import { ArtGrid } from '../grid/ArtGrid'
 import { useArtActions } from '../useArtActions'
 import { popularImageUrl, popularRanges, type PopularRange } from './popularChart'
@@ -27,7 +28,7 @@ import styles from './PopularScreen.module.css'
 
 /** The pictures that users save most often. */
 export function PopularScreen() {
-  const [range, setRange] = useState<PopularRange>('all')
+  const [range, setRange] = useStateKeptInHistory<PopularRange>('popular range', () => 'all')
   const [seed, setSeed] = useState<number | null>(null)
   const [filters, setFilters] = useState(readPopularFilters)
   const orientation = useStoreState((state) => state.orientationMode.value)

@@ -1,11 +1,14 @@
 // @vitest-environment jsdom
-import { act, renderHook, waitFor } from '@testing-library/react'
+import { act, cleanup, fireEvent, renderHook, screen, waitFor } from '@testing-library/react'
+import { Route, Routes, useNavigate } from 'react-router'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Artwork } from '../../../shared/artwork'
 import type { AccountServer } from '../../../simulators/account/accountServer'
 import { listCollectionContents } from '../../collections/membership'
 import type { UserCollection } from '../../collections/userCollection'
 import { startTestAccountServer } from '../../window/account/testAccountServer'
+import { openTestWindow } from '../../testWindow'
+import { PopularScreen } from './PopularScreen'
 import { popularImageUrl, type PopularRange } from './popularChart'
 import {
   countActivePopularFilters,
@@ -27,7 +30,10 @@ beforeEach(async () => {
   server = await startTestAccountServer([])
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
-afterEach(() => server.close())
+afterEach(() => {
+  cleanup()
+  return server.close()
+})
 
 const openChart = (range: PopularRange) =>
   renderHook((given: { range: PopularRange }) => usePopularChart({ ...given, orientation: 'landscape' }), {
@@ -80,6 +86,31 @@ test('an empty chart is requested again at the next visit', async () => {
   await waitFor(() => expect(result.current.images.length).toBeGreaterThan(1))
   rerender({ range: 'week' })
   await waitFor(() => expect(result.current.images.length).toBeGreaterThan(1))
+})
+
+test('the chosen time range is still chosen after the user has gone to another screen and back', async () => {
+  server.fault(route, answer())
+  let navigate!: ReturnType<typeof useNavigate>
+  const Other = () => ((navigate = useNavigate()), null)
+  openTestWindow(
+    <>
+      <Other />
+      <Routes>
+        <Route path="/popular" element={<PopularScreen />} />
+        <Route path="*" element={null} />
+      </Routes>
+    </>,
+    { at: '/popular' },
+  )
+  const chosen = () => screen.queryByRole('tab', { selected: true })?.textContent
+  fireEvent.click(screen.getByRole('tab', { name: 'Week' }))
+  await act(async () => navigate('/artists'))
+  expect(chosen()).toBeUndefined()
+  await act(async () => navigate(-1))
+  expect(chosen()).toBe('Week')
+  await act(async () => navigate('/artists'))
+  await act(async () => navigate('/popular'))
+  expect(chosen()).toBe('All time')
 })
 
 test('filters hide pictures that the user has or doesn’t want, and are kept after a restart', () => {
