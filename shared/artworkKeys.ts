@@ -63,8 +63,9 @@ export function artworkKeysOf(artwork: Artwork): ArtworkKeys {
 export const isFramingKey = (key: string): boolean => key.startsWith('variant:')
 
 /**
- * Different pictures with the same crop or mat have the same variant key. So the picture's id, web address or path is
- * added to the key. A collage's key needs no addition, because it is made from the collage's pictures.
+ * The variant key describes only the crop and the mat. It is the same for all pictures that are framed alike, so the
+ * picture's id, web address or path is added to it. A collage's key needs no addition, because it is made from the
+ * collage's pictures.
  */
 function framingKeysOf(artwork: Artwork, variantKey: string): string[] {
   const key = `variant:${variantKey}`

@@ -243,8 +243,8 @@ export const bridgeGroups = {
     exportForUpload: request<(imagePath: string) => string>(),
     exportPartForUpload: request<(imagePath: string, cropData: CropData, dimensions: Size) => string>(),
     /**
-     * Sends a picture to a TV. The host tries as often as `attempts` says, or once if it is missing. If the connection to
-     * the TV's art application was lost, it tries at least twice.
+     * Sends a picture to a TV. The host tries as often as `attempts` says, or once if it is missing. If the connection
+     * to the TV's art application was lost, it tries at least twice.
      */
     upload:
       request<

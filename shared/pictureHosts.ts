@@ -4,8 +4,8 @@ export const pictureHosts = {
   museumDomain: 'artic.edu',
   unsplashImageHost: 'images.unsplash.com',
   /**
-   * Photos of a collage from these hosts are downloaded through the image proxy, which identifies itself to the hosts as
-   * they require.
+   * Photos of a collage from these hosts are downloaded through the image proxy, which identifies itself to the hosts
+   * as they require.
    */
   domainsProxiedForCollages: ['wikimedia.org', 'wikipedia.org'],
   /** Hosts from which the page can load pictures directly: Unsplash and the server with users' uploads. */

@@ -213,7 +213,8 @@ export async function sendAndShowArtworkOnSeveralTvs(
     return [...(await Promise.all(sends)).flat(), ...skipped]
   }
   const isSplit = spread === 'split' && wall !== null
-  // A picture that is split across a wall needs all TVs. If one of them is in use, no TV gets its part.
+  // A picture that is split across a wall needs all TVs. If one of them isn't in Art Mode, somebody may be watching it,
+  // so no TV gets its part.
   if (isSplit && skipped.length > 0) {
     return panels.map(({ tvKey }) => ({ tvKey, success: true, skipped: true, reason: 'wall-in-use' }))
   }

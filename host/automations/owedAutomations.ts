@@ -16,7 +16,10 @@ interface AccountSyncState {
   deleted: string[]
   /** The changed fields of each automation, by its id. Their values are in the automation's own record. */
   changed: Record<string, AutomationField[]>
-  /** True while `known` is a guess: earlier versions stored no such list, but sent each automation to the account. */
+  /**
+   * True while `known` is a guess. Earlier versions didn't store this list, but sent each automation to the account, so
+   * `known` has all of them.
+   */
   isAssumed?: boolean
 }
 

@@ -103,8 +103,8 @@ export class SchedulerService {
   private options: InitializeOptions = {}
   private stopChecks = () => {}
   /**
-   * The time at which the account or the user last confirmed that a one-time automation still has to run. The key is the
-   * automation's id.
+   * The time at which the account or the user last confirmed that a one-time automation still has to run. The key is
+   * the automation's id.
    */
   private readonly confirmedAt = new Map<string, number>()
 

@@ -15,8 +15,9 @@ export interface SchedulerState {
   deviceSchedules: Automation[]
   users: Record<string, UserBucket>
   /**
-   * The automations that were running on this computer when the last run began. The key is the automation's id, the
-   * value is the time at which its run began. After a crash, this shows which runs were interrupted here.
+   * The runs that were under way on this computer when the latest run began, including that run. The key is the
+   * automation's id, the value is the time at which its run began. Runs stay in this list after they have ended. So
+   * after a crash, only those whose end isn't stored were interrupted.
    */
   begunRuns?: Record<string, string>
 }

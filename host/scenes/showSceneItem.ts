@@ -102,7 +102,10 @@ export async function showSceneItem(
   }
 }
 
-/** Sends a piece and shows it. Returns false if other art was chosen for the TV during the upload. */
+/**
+ * Sends a piece and selects it on the TV. If somebody is watching a programme by then, the piece appears when Art Mode
+ * begins. Returns false if other art was chosen for the TV during the upload.
+ */
 async function sendAnew(
   item: SceneItem,
   source: SceneItemSource,

@@ -1,7 +1,8 @@
 import { createCipheriv, createDecipheriv, createHash, randomBytes } from 'node:crypto'
 
-// The format of the file in which `AtomicStorageService` keeps the host's data: a header with the number of entries, followed by the entries. Each entry is encrypted
-// separately, so that a change only has to encrypt one entry. Any damage to the file is detected.
+// The format of the file in which `AtomicStorageService` keeps the host's data: a header with the number of entries,
+// followed by the entries. Each entry is encrypted separately, so that a change only has to encrypt one entry. Any
+// damage to the file is detected.
 
 const MARK = Buffer.from('orvella-store-1\n')
 const HEADER_SIZE = MARK.length + 4

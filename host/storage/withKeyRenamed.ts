@@ -1,6 +1,8 @@
 import { isIP } from 'node:net'
 
-/** True for an IP address. Earlier versions of Orvella look for a TV's data under its address, so this data must stay. */
+/**
+ * True for an IP address. Earlier versions of Orvella look for a TV's data under its address, so this data must stay.
+ */
 export const isReadByEarlierVersions = (tvKey: string): boolean => isIP(tvKey) > 0
 
 /**

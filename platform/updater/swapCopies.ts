@@ -13,7 +13,8 @@ export interface SwapOrder {
   restarts: boolean
   /**
    * The argument that the old copy gets when it is started again after a failed installation. This script can't import
-   * it: the build would put it into a file that Orvella uses too, and only the script itself is copied.
+   * it: the build would put it into a file that Orvella uses too, but the script runs as a single file, copied out of
+   * the folder that it replaces.
    */
   failedFlag: string
 }

@@ -15,8 +15,8 @@ const HANGS_UP_AFTER_MS = 500
 export interface Client {
   socket: WebSocket
   /**
-   * The stream below the web socket. `TvChannels.close` writes an invalid frame to it, which the package `ws` refuses to
-   * send.
+   * The stream below the web socket. `TvChannels.close` writes an invalid frame to it, which the package `ws` refuses
+   * to send.
    */
   wire: Duplex
   name: string

@@ -37,8 +37,8 @@ export class PictureTransfers {
   }
 
   /**
-   * Receives a picture that comes in the same web socket message as the request to upload it. Only the oldest TVs accept
-   * such messages. These TVs answer only once, after they have stored the picture.
+   * Receives a picture that comes in the same web socket message as the request to upload it. Only the oldest TVs
+   * accept such messages. These TVs answer only once, after they have stored the picture.
    */
   async receiveInOneFrame(client: Client, request: ArtRequest, file: Buffer) {
     if (request.request !== 'send_image' || this.tv.behaviour.upload !== 'in one frame')

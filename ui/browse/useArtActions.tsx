@@ -24,7 +24,7 @@ interface ArtActionOptions {
   showCollectionStatus?: boolean
   /** Whether pictures stay selected after they were added to a collection. */
   keepsSelection?: boolean
-  /** Whether the user must choose a collection before several pictures are sent to a TV. */
+  /** Whether a user who has collections must choose one before several pictures are sent to a TV. True if missing. */
   asksForCollection?: boolean
   /** Whether a single picture can be made into a polyptych (one picture across several panels). */
   makesPolyptychs?: boolean

@@ -83,7 +83,8 @@ export const isLocalSource = (source: string | null | undefined) => !source || s
 
 /**
  * Chooses which value to show for a field of a collection. The library's value is used if it has one, otherwise the
- * account's value. With `accountReplacesDefault`, the account's value also replaces an empty or default value of the library.
+ * account's value. With `accountReplacesDefault`, the account's value also replaces an empty or default value of the
+ * library.
  */
 export function pickCollectionField<T>(
   libraryValue: T | null | undefined,

@@ -29,7 +29,7 @@ export const SampleArt = ({ pictures, size }: SampleArtProps) =>
 function Art({ pictures, size }: SampleArtProps) {
   const [images, setImages] = useState(() => take(pictures, 0, size))
   const art = useArtActions(images)
-  // Without a host, pictures can't be saved, sent or added to a collection, so the grid doesn't offer these actions.
+  // Without a host, pictures can't be saved, sent or added to a collection, so the tiles don't offer these actions.
   const grid = window.hostValues
     ? art.grid
     : { ...art.grid, onDownload: undefined, onSendToTV: undefined, onAddToCollection: undefined }

@@ -3,8 +3,8 @@ import { localFileUrl } from '../../shared/localFileUrl'
 import { pictureAreaInFramedFile } from './framing/pictureRecipes'
 
 /**
- * Makes the record with which a saved picture is added to a collection. For a catalogue picture, the record contains the
- * catalogue entry, so that grids and other devices recognise the picture.
+ * Makes the record with which a saved picture is added to a collection. For a catalogue picture, the record contains
+ * the catalogue entry, so that grids and other devices recognise the picture.
  */
 export function makeSavedImageRecord(savedPath: string, item: Artwork): Artwork {
   const { originalRemoteEntry: entry, isLocal, metadata = null } = item

@@ -39,8 +39,8 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, { failedAt: str
   }
 
   private readonly tryAgain = () => {
-    // After a failure, React never tries again to load the code of a screen, so the whole page is loaded anew. `replace`
-    // opens the same screen again, while a reload would open Home.
+    // After a failure, React never tries again to load the code of a screen, so the whole page is loaded anew.
+    // `replace` opens the same screen again, while a reload would open Home.
     if (this.needsNewPage) location.replace(location.href)
     else this.setState({ failedAt: null })
   }

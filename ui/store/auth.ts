@@ -3,7 +3,11 @@ import { authService } from '../window/account/authService'
 import { hasAnotherUserSignedIn, syncSessionToHost } from '../window/account/hostSession'
 import { sessionStore } from '../window/account/sessionStore'
 import type { SignInResult } from '../window/account/signInCallback'
-import { withNamesAsStrings, type AccountUser, type SessionResponse } from '../window/account/accountUser'
+import {
+  withoutInvalidNamesAndAddresses,
+  type AccountUser,
+  type SessionResponse,
+} from '../window/account/accountUser'
 import { signInErrorMessage } from '../window/toUserMessage'
 import type { StoreModel } from '../storeModel'
 
@@ -122,7 +126,7 @@ export const createAuthState = (): Auth => ({
   hasResolvedSession: false,
 
   setUser: action((state, user) => {
-    state.user = user && withNamesAsStrings(user)
+    state.user = user && withoutInvalidNamesAndAddresses(user)
     state.endedUser = null
     state.isAuthenticated = user !== null
   }),
@@ -178,7 +182,7 @@ export const createAuthState = (): Auth => ({
   reloadUser: thunk(async (actions, _, { getState }) => {
     const { signIn } = sessionStore
     const answer = await authService.getProfile().catch(() => null)
-    const user = answer?.user && withNamesAsStrings(answer.user)
+    const user = answer?.user && withoutInvalidNamesAndAddresses(answer.user)
     const isChanged = JSON.stringify(user) !== JSON.stringify(getState().user)
     if (user && isChanged && !signIn.aborted) actions.setUser(user)
   }),

@@ -3,7 +3,7 @@ import { jsonStorage } from '../window/jsonStorage'
 
 const key = 'downloadedImages'
 
-/** The pictures that the user has saved, as keys made by `imageDownloadKey`. */
+/** The pictures that the user has saved as files on this computer, as keys made by `imageDownloadKey`. */
 export interface DownloadedImages {
   images: string[]
   addImages: Action<DownloadedImages, (string | null)[]>

@@ -15,7 +15,7 @@ import { tooltip } from '../parts/Tooltip'
 import { useStoreActions, useStoreState } from '../appStore'
 import { tvsByKey, wallTvLabel, type WindowTv } from '../window/savedTvs'
 import { ArtPanel } from './art/ArtPanel'
-import { useWallArt, type OpenWallArt } from './art/useWallArt'
+import { useArtToSendToWall, type OpenWallArt } from './art/useArtToSendToWall'
 import { useWallDrag } from './art/useWallDrag'
 import { useWallSend } from './art/useWallSend'
 import { isArtChosenPerTv } from './art/wallArt'
@@ -55,7 +55,7 @@ function OneWall({ wallId, isEditing }: { wallId: string; isEditing: boolean }) 
 function OpenWall({ wall, edits, isEditing }: WallProps & { isEditing: boolean }) {
   const saved = useStoreState((state) => state.tvManagement.selectedTVs)
   const tvs = useMemo(() => tvsByKey(saved), [saved])
-  const openArt = useWallArt(wall.panels)
+  const openArt = useArtToSendToWall(wall.panels)
   const nameOf = useCallback((tvKey: TvKey) => wallTvLabel(tvs.get(tvKey)), [tvs])
   const sending = useWallSend(wall, openArt, nameOf)
   useArrivingArt(openArt.stage)

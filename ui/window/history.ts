@@ -34,8 +34,8 @@ const entryOf = (place: string, name: string) => `${OF_PLACES}${place} ${name}`
 const LOCATION = 'location'
 
 /**
- * The maximum length of the stored places in characters. The whole storage has room for 5 million, and the session needs
- * some of it. The state of a collage can contain thousands of photos.
+ * The maximum length of the stored places in characters. The whole storage has room for 5 million, and the session
+ * needs some of it. The state of a collage can contain thousands of photos.
  */
 const mostText = 3_000_000
 

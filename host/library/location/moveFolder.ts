@@ -52,8 +52,8 @@ export function isLeftoverFolderName(name: string): boolean {
 }
 
 /**
- * Moves a folder completely or not at all. If the target is on another disk, the folder is copied, and the caller has to
- * delete the original.
+ * Moves a folder completely or not at all. If the target is on another disk, the folder is copied, and the caller has
+ * to delete the original.
  */
 export async function moveOrCopyFolder(
   source: string,

@@ -232,8 +232,8 @@ class CollectionSync {
     const current = datesOfPieces(onTv, situation.listed)
     if (!request.resume || !earlier?.toClear) return { confirmedAt, pieces: { ...current, ...removed } }
     const isConfirmedAgain = Boolean(request.clearScope) && request.clearScope !== 'none'
-    // `waiting` gets the pieces that the interrupted sync still had to delete. Unless `clearScope` is "all", pictures that
-    // were removed from the collection aren't among them: `removed` has those that no other collection needs.
+    // `waiting` gets the pieces that the interrupted sync still had to delete. Unless `clearScope` is "all", pictures
+    // that were removed from the collection aren't among them: `removed` has those that no other collection needs.
     const mayBeDeleted = ([id]: [string, unknown]) => clearScope === 'all' || Object.hasOwn(current, id)
     const waiting = Object.entries(findPiecesStillToClear(earlier.toClear, situation)).filter(mayBeDeleted)
     return {
@@ -592,8 +592,8 @@ class CollectionSync {
 }
 
 /**
- * Returns the pictures that a sync of this collection sends. Throws while the collection's library files are still being
- * made.
+ * Returns the pictures that a sync of this collection sends. Throws while the collection's library files are still
+ * being made.
  */
 export async function loadSyncItems(
   { library }: Pick<Host, 'library'>,

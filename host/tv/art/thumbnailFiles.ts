@@ -1,6 +1,6 @@
 // The names of cached thumbnails. TVs give the id of a deleted piece to the next picture, so a name also has a date:
 // the piece's date in the TV's list or, for a preview that Orvella has made, the date that was sent along with the
-// picture.
+// picture. If there is no date, the name has "nodate" in its place.
 
 import { parseTvDate } from '../tvDates'
 

@@ -23,8 +23,8 @@ type ContentId = string | null | undefined
  * Saves the thumbnails of each TV as files, so that its art appears at once, and also while the TV is off. Each TV has
  * its own folder, because two TVs may use the same id for different pieces.
  *
- * TVs return only a landscape strip of portrait art as its thumbnail. For pictures that Orvella has sent, this also saves
- * a preview that Orvella has made.
+ * TVs return only a landscape strip of portrait art as its thumbnail. For pictures that Orvella has sent, this also
+ * saves a preview that Orvella has made.
  *
  * No method rejects, because a missing thumbnail can be loaded from the TV again.
  */

@@ -2,8 +2,8 @@
 export type DiagnosticEntry = { phase: string; payload?: Uint8Array; [field: string]: unknown }
 
 /**
- * Records what happens on a TV's connection, for error reports. Its methods must not throw, because that would break the
- * recorded work.
+ * Records what happens on a TV's connection, for error reports. Its methods must not throw, because that would break
+ * the recorded work.
  */
 export interface ConnectionRecorder {
   recordSlideshow(entry: DiagnosticEntry): void

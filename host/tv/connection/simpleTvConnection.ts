@@ -95,7 +95,9 @@ export class SimpleTvConnection {
   private readonly thumbnails: ThumbnailRequests
   private readonly dispatch: DispatchContext
   private readonly waitingForAuthorization = new Set<() => void>()
-  /** True if somebody may have switched the TV off. Connecting it doesn't wake it then, only `wakeIfSwitchedOff` does. */
+  /**
+   * True if somebody may have switched the TV off. Connecting it doesn't wake it then, only `wakeIfSwitchedOff` does.
+   */
   isSwitchedOff = false
   private attempt = 0
   private socket: ArtSocket | null = null

@@ -389,8 +389,8 @@ export class ImageTransferService {
   }
 
   /**
-   * Looks for a picture in the TV's list. Looks again after a pause, because some TVs list new pieces late. Null only if
-   * the TV doesn't have the picture: if the list can't be read, this throws.
+   * Looks for a picture in the TV's list. Looks again after a pause, because some TVs list new pieces late. Null only
+   * if the TV doesn't have the picture: if the list can't be read, this throws.
    */
   private async findSentPiece(
     { tvKey, date, others }: UnconfirmedUpload,

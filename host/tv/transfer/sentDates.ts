@@ -86,10 +86,10 @@ export class SentDates {
   }
 
   /**
-   * Reads the TV's list, and returns the piece with exactly the date of this picture. Null if there is none. If the list
-   * can't be read, the result is also null, or an error with `throwOnError`. With a `confirmation`, this also finds out
-   * whether the TV lists pictures under the dates that Orvella sends. `among` limits the search to these ids, unless the
-   * TV has also reported a new piece without an id.
+   * Reads the TV's list, and returns the piece with exactly the date of this picture. Null if there is none. If the
+   * list can't be read, the result is also null, or an error with `throwOnError`. With a `confirmation`, this also
+   * finds out whether the TV lists pictures under the dates that Orvella sends. `among` limits the search to these ids,
+   * unless the TV has also reported a new piece without an id.
    */
   async findPieceByDate(
     { tvKey, date }: SentPicture,

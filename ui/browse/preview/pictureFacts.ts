@@ -37,8 +37,8 @@ const details: [label: string, field: keyof ArtworkMetadata][] = [
 export const isOwnPhoto = (image: Artwork): boolean => isOwnPhotoOrRender(image) && !image.originalRemoteEntry
 
 /**
- * The known facts about a picture, in the order of a museum's wall label. The picture's id comes last. Own photos have a
- * name, a size and a date instead.
+ * The known facts about a picture, in the order of a museum's wall label. The picture's id comes last. Own photos have
+ * a name, a size and a date instead.
  */
 export function detailsOf(image: Artwork, size: Size | null = null): [label: string, text: string][] {
   if (isOwnPhoto(image)) return ownPhotoDetails(image, size)

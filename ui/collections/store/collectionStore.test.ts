@@ -345,8 +345,8 @@ test('a crop that is added during a slow load is shown afterwards, and only once
   const trips = onAccount('Trips', [row('1')])
   await signIn(ada)
   await actions().loadUserCollections()
-  // This answer has the rows as they were before the crop is added, but arrives after it was added.
-  const rows = { images: trips.images, total: 1 }
+  // The server answers late, with the list from before the crop was added.
+  const rows = { images: [...trips.images], total: 1 }
   server.fault(`/api/user-collections/${trips.id}/images`, {
     body: { json: rows },
     delayMs: slowly,

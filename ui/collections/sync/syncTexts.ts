@@ -50,8 +50,8 @@ export function syncCountSummary(run: SyncRun): string {
 }
 
 /**
- * The reasons why a sync has failed or was interrupted, without repetitions. The host stores them as one text, separated
- * by semicolons.
+ * The reasons why a sync has failed or was interrupted, without repetitions. The host stores them as one text,
+ * separated by semicolons.
  */
 export const syncFailureReasons = (lastError: string | null | undefined): string[] => [
   ...new Set((lastError ?? '').split('; ').flatMap((text) => (text ? toUserMessage(text) : []))),

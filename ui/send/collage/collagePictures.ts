@@ -45,8 +45,8 @@ export const artworkOfPhotoFile = (localPath: string, title = fileNameOf(localPa
 })
 
 /**
- * Returns a key that identifies a picture in the tray and in the slots. Works of two museums can have the same id, so the
- * museum is part of the key. `fallback` is the key of a picture without any id.
+ * Returns a key that identifies a picture in the tray and in the slots. Works of two museums can have the same id, so
+ * the museum is part of the key. `fallback` is the key of a picture without any id.
  */
 export function collageImageKey(image: Artwork, fallback: string | number): string {
   if (image.assetId) return String(image.assetId)

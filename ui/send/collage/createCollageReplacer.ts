@@ -52,8 +52,8 @@ export function createCollageReplacer(collectionId: string, image: Artwork) {
     tell('Updating collection...')
     while (outdated[0]) {
       const imageData = latestVersion(outdated[0])
-      // The account identifies a collage by its key. If the old entry has the same key as the new version, removing the
-      // old entry would remove the new version.
+      // An old entry without a file is only a row on the account, which identifies collages by their key. If the new
+      // version has the same key, it uses the same row, so the row must stay.
       const isStillRight = !imageData.assetId && imageData.variantKey === variantKey
       if (imageData.id && !isStillRight)
         await removeImageThunk({ collectionId, imageId: imageData.id, imageData })

@@ -26,8 +26,8 @@ export function SendToProvider({ children }: { children: ReactNode }) {
   const [request, setRequest] = useState<SendToRequest | null>(null)
   const [already, setAlready] = useState<(AlreadyOnTv & { turn: number }) | null>(null)
   /**
-   * The number of the user's latest click on "Send to…". If it changes while the host looks up whether the TV has an
-   * earlier artwork, no card appears for the earlier artwork.
+   * Counts the user's clicks on "Send to…". The host may still be checking whether the TV has the artwork when the user
+   * clicks again. Then the card that offers to show the first artwork doesn't appear.
    */
   const turn = useRef(0)
   /**

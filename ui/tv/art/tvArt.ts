@@ -392,8 +392,8 @@ export class TvArt {
   }
 
   /**
-   * Reads what the TV shows now, and its list if the last attempt has failed. While nobody sees the window, the TV isn't
-   * asked. This is called again when the window is visible.
+   * Reads what the TV shows now, and its list if the last attempt has failed. While nobody sees the window, the TV
+   * isn't asked. This is called again when the window is visible.
    */
   private readonly readUnlessHidden = (): void => {
     if (!this.isUsable || document.hidden) return

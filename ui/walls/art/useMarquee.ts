@@ -1,5 +1,5 @@
 import { useRef, useState, type PointerEvent, type RefObject } from 'react'
-import type { ChangeArt } from './useWallArt'
+import type { ChangeArt } from './useArtToSendToWall'
 import { withSelection } from './wallArt'
 
 const beginsPx = 4

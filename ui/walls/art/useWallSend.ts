@@ -6,13 +6,14 @@ import { hostBridge } from '../../bridge'
 import { sendFailureMessage } from '../../window/sendFailureMessage'
 import { withPageKeptOpen } from '../../window/withPageKeptOpen'
 import { announceWallResults } from '../../send/sending/sendResults'
-import type { OpenWallArt } from './useWallArt'
+import type { OpenWallArt } from './useArtToSendToWall'
 import { recipientsOf, sendRequestOf } from './wallSend'
 
 export interface SendStatus {
   status: 'waiting' | 'sending' | 'done' | 'failed'
   /**
-   * Which of the TV's pictures is being sent. `index` starts at 0. There is no progress if the TV gets only one picture.
+   * Which of the TV's pictures is being sent. `index` starts at 0. There is no progress if the TV gets only one
+   * picture.
    */
   progress?: { index: number; total: number }
 }

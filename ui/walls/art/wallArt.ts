@@ -38,8 +38,8 @@ export interface WallArt {
   /** The TV that the user has selected, to move and zoom the art on it. */
   selected: TvKey | null
   /**
-   * For each TV, the id of the picture in its queue that the user clicked last. While the TV is selected, the user moves
-   * and zooms this picture.
+   * For each TV, the id of the picture in its queue that the user clicked last. While the TV is selected, the user
+   * moves and zooms this picture.
    */
   active: ReadonlyMap<TvKey, string>
   /** The framings by `framingKey`. A picture without an entry is centred. */
@@ -139,8 +139,8 @@ export function removeStaged(art: WallArt, id: string): WallArt {
 }
 
 /**
- * Removes all art after a send, including pictures that no TV got. If the user has changed the TVs' art during the send,
- * removes only what was sent.
+ * Removes all art after a send, including pictures that no TV got. If the user has changed the TVs' art during the
+ * send, removes only what was sent.
  */
 export function clearAfterSend(art: WallArt, sent: WallArt): WallArt {
   if (art.staged === sent.staged && art.queues === sent.queues) return noArt

@@ -141,7 +141,7 @@ export function WallCanvas({
 
 /**
  * Returns a function to call at each step while the user moves or zooms the view by hand. Each call turns off the
- * wall's animation for a moment.
+ * wall's animation for a moment. Otherwise, the view would lag behind the hand.
  */
 function useAnimationPause(element: { readonly current: HTMLElement | null }) {
   const timer = useRef<number | undefined>(undefined)

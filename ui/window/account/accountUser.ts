@@ -31,7 +31,7 @@ export interface AccountUser extends AccountRecord {
  * Makes sure that the user's names and addresses are strings or missing, because the account server or a sign-in
  * provider may send other types.
  */
-export function withNamesAsStrings(user: AccountUser): AccountUser {
+export function withoutInvalidNamesAndAddresses(user: AccountUser): AccountUser {
   const { user_metadata: profile, ...others } = withStringFields(user, ['email', 'display_name'])
   if (!isObject(profile)) return others
   const names = ['display_name', 'full_name', 'name', 'avatar_url', 'picture'] as const

@@ -1,7 +1,7 @@
 import type { SavedSession, SignedOutMarker } from '../../../shared/bridge/application'
 import type { HostBridge } from '../../../shared/bridge'
 import { hostBridge } from '../../bridge'
-import { withNamesAsStrings, type AccountUser } from './accountUser'
+import { withoutInvalidNamesAndAddresses, type AccountUser } from './accountUser'
 
 export interface Session {
   accessToken: string | null
@@ -71,7 +71,7 @@ export class SessionStore {
   getUser(): AccountUser | null {
     try {
       const user = JSON.parse(this.read('auth_user') ?? 'null') as AccountUser | null
-      return user && withNamesAsStrings(user)
+      return user && withoutInvalidNamesAndAddresses(user)
     } catch {
       return null
     }

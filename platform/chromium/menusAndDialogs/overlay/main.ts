@@ -1,5 +1,5 @@
-// The overlay: a script in each of Orvella's pages that draws menus and dialogs over the page, because a browser's window
-// has no menu bar. It also handles the menu's keyboard shortcuts and links to other sites.
+// The overlay: a script in each of Orvella's pages that draws menus and dialogs over the page, because a browser's
+// window has no menu bar. It also handles the menu's keyboard shortcuts and links to other sites.
 
 import { showOpenDialog, showSaveDialog } from './fileDialog'
 import { matchesAccelerator, showMenu } from './menu'

@@ -19,7 +19,7 @@ export type ChangeArt = (step: (art: WallArt) => WallArt) => void
  * The art for the next send to a wall with these TVs. A picture's temporary file is deleted when the picture is no
  * longer in the tray and no send is running.
  */
-export function useWallArt(panels: readonly WallPanel[]) {
+export function useArtToSendToWall(panels: readonly WallPanel[]) {
   const [chosen, setArt] = useState(noArt)
   const art = keepArtOnlyFor(
     chosen,
@@ -77,7 +77,7 @@ export function useWallArt(panels: readonly WallPanel[]) {
   }
 }
 
-export type OpenWallArt = ReturnType<typeof useWallArt>
+export type OpenWallArt = ReturnType<typeof useArtToSendToWall>
 
 /** Manages the copies that were made for the tray. A send may still need files that the tray no longer contains. */
 class StagedFiles {
