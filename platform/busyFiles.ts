@@ -1,21 +1,26 @@
 import { readFileSync, renameSync } from 'node:fs'
-import { rename } from 'node:fs/promises'
+import { readFile, rename } from 'node:fs/promises'
 import { setTimeout as pause } from 'node:timers/promises'
 
 /**
  * Renames a file or folder. Tries again if it is in use: for example, Windows refuses to rename a file while a virus
  * scanner reads it.
  */
-export async function renameWithRetries(from: string, to: string): Promise<void> {
+export const renameWithRetries = (from: string, to: string): Promise<void> => onceFree(() => rename(from, to))
+
+/** Reads a text file. Tries again if another program has locked it. */
+export const readTextWithRetries = (path: string): Promise<string> => onceFree(() => readFile(path, 'utf8'))
+
+async function onceFree<T>(task: () => Promise<T>): Promise<T> {
   for (const pauseMs of PAUSES_MS) {
     try {
-      return await rename(from, to)
+      return await task()
     } catch (error) {
       if (!isFileInUse(error)) throw error
       await pause(pauseMs)
     }
   }
-  await rename(from, to)
+  return task()
 }
 
 export const renameWithRetriesSync = (from: string, to: string): void =>

@@ -1,7 +1,17 @@
-import { cpSync, existsSync, mkdirSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import type { LocalArtifact } from '../../shared/bridge/library'
+import { MANIFEST_LOCKED_MESSAGE, type LocalArtifact } from '../../shared/bridge/library'
 import { buildCollageRecipe } from '../../shared/collageLayouts'
 import { FileSystemService } from '../storage/fileSystemService'
 import { testFolder } from '../storage/testFolder'
@@ -157,6 +167,45 @@ test('a damaged manifest is renamed, not overwritten', async () => {
     name: 'Summer',
     localArtifacts: { length: 3 },
   })
+})
+
+test('a manifest that a cloud folder can’t download keeps the pictures that another computer has added', async () => {
+  const { library, saveFolder, settings, photos } = await withHolidays()
+  const ids = ['system-downloads', 'local-1']
+  await writeLibrary(saveFolder, {
+    'system-downloads': { photos: [1, 2] },
+    'local-1': { ...guest, photos: [3, 4, 5, 6] },
+  })
+  const manifests = ids.map((id) => join(saveFolder, 'Collections', id, 'manifest.json'))
+  for (const manifest of manifests) {
+    renameSync(manifest, `${manifest}.online`)
+    // Reading a link to itself fails, but not because the file is missing.
+    symlinkSync(manifest, manifest)
+  }
+  const before = readAllFiles(saveFolder)
+
+  await library.configureLibrary(settings.current().library)
+  expect((await library.getCollectionSummaries()).map(({ id }) => id)).toEqual(ids)
+  expect((await library.getCollectionStates(ids))['local-1']!.localArtifacts).toHaveLength(3)
+  const [photo] = await photos(7)
+  for (const change of [
+    () => library.savePreparedImageToDownloads({ imagePath: photo!.localPath }),
+    () => library.updateCollectionMetadata('local-1', { name: 'Summer' }),
+    () => library.deleteCollection('local-1'),
+    () =>
+      library.promoteLocalOnlyCollection({
+        sourceCollectionId: 'local-1',
+        targetCollectionId: 'account-1',
+        userId: 'u',
+      }),
+  ]) {
+    await expect(change()).rejects.toThrow(MANIFEST_LOCKED_MESSAGE)
+  }
+  expect(readAllFiles(saveFolder)).toEqual(before)
+
+  for (const manifest of manifests) renameSync(`${manifest}.online`, manifest)
+  const online = await library.getCollectionSummaries()
+  expect(online.map(({ localArtifacts }) => localArtifacts.length)).toEqual([2, 4])
 })
 
 describe('A collection id', () => {

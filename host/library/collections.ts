@@ -55,7 +55,10 @@ export class Collections {
 
   constructor(private readonly context: CollectionsContext) {}
 
-  /** For an unknown id, returns the state of a new, empty collection. */
+  /**
+   * For an unknown id, returns the state of a new, empty collection. Throws if the collection's manifest exists but
+   * can't be read at the moment.
+   */
   async getCollectionState(collectionId: string): Promise<CollectionState> {
     return (await this.read(collectionId)).state
   }
@@ -63,7 +66,9 @@ export class Collections {
   async getCollectionStates(collectionIds: readonly string[] = []): Promise<Record<string, CollectionState>> {
     const { folder, access } = this.context
     if (folder.hasConfiguredLibrary()) await access.requireLibraryAccess()
-    const states = await Promise.all(collectionIds.map((id) => this.getCollectionState(id)))
+    const states = await Promise.all(
+      collectionIds.map((id) => this.getCollectionState(id).catch(() => this.getLastKnownState(id))),
+    )
     return Object.fromEntries(states.map((state) => [state.collectionId, state]))
   }
 
@@ -138,8 +143,13 @@ export class Collections {
     const ids = await folder.listCollectionIds()
     const states = await Promise.all(
       ids.map(async (id) => {
-        const manifest = await manifests.readManifest(id)
-        return manifest && this.withCurrentPathsAndStatus(manifest, record.readCollection(id))
+        try {
+          const manifest = await manifests.readManifest(id)
+          return manifest && (await this.withCurrentPathsAndStatus(manifest, record.readCollection(id)))
+        } catch {
+          const known = await this.getLastKnownState(id)
+          return needsCollectionFolder(known) ? known : null
+        }
       }),
     )
     const listed = states.filter((state) => state !== null)
@@ -158,6 +168,16 @@ export class Collections {
     const ids = Object.keys(this.context.record.readState().collections)
     const states = await Promise.all(ids.map((id) => this.combineWithManifest(id, null)))
     return states.filter(needsCollectionFolder)
+  }
+
+  /**
+   * What this computer's store says about a collection whose manifest can't be read at the moment. It may lack pictures
+   * of other computers, so it may be shown, but never saved.
+   */
+  private async getLastKnownState(id: string): Promise<CollectionState> {
+    const state = await this.combineWithManifest(id, null)
+    const isDownloads = id === this.defaultDownloadsCollectionId
+    return { ...state, ...(isDownloads && patchToCompleteDownloadsCollection(state, this.context.isoNow())) }
   }
 
   summarize(state: CollectionState): CollectionSummary {
@@ -222,7 +242,9 @@ export class Collections {
     const others = (await folder.listCollectionIds().catch(() => [])).filter(
       (id) => !Object.hasOwn(known, id),
     )
-    const found = await Promise.all(others.map((id) => manifests.readManifest(id)))
+    const found = await Promise.all(others.map((id) => manifests.readManifest(id))).catch(() => null)
+    // A collage in a collection that can't be read at the moment may show any file.
+    if (!found) return () => true
     const photos = found.flatMap((state) => photosIn(state?.localArtifacts ?? []))
     const names = new Set([...this.getPhotosOfCollages(), ...photos].map((path) => basename(path)))
     return (path) => names.has(basename(path))
@@ -239,9 +261,9 @@ export class Collections {
         const path = await folder.currentPathOf(photo)
         const id = folder.collectionOf(path)
         if (id === null) return []
-        const { localArtifacts } = await this.getCollectionState(id)
-        const isListed = localArtifacts.some(({ localPath }) => localPath === path)
-        return isListed || manifests.isUnreadable(id) ? [] : [path]
+        const state = await this.getCollectionState(id).catch(() => null)
+        if (!state || manifests.isDamaged(id)) return []
+        return state.localArtifacts.some(({ localPath }) => localPath === path) ? [] : [path]
       }),
     )
     return paths.flat()

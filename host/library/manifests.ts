@@ -1,7 +1,9 @@
-import { readFile, rename, rm } from 'node:fs/promises'
+import { rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import type { CollectionState } from '../../shared/bridge/library'
+import { MANIFEST_LOCKED_MESSAGE, type CollectionState } from '../../shared/bridge/library'
+import { codedError } from '../../shared/errorCodes'
 import { messageOf } from '../../shared/messageOf'
+import { readTextWithRetries } from '../../platform/busyFiles'
 import { replaceFile } from '../storage/replaceFile'
 import { fromManifest, needsCollectionFolder, toManifest } from './collectionRecords'
 import type { LibraryFolder } from './location/libraryFolder'
@@ -13,32 +15,39 @@ export const MANIFEST_FILE_NAME = 'manifest.json'
  * library as a folder.
  */
 export class Manifests {
-  /** The ids of collections whose manifest exists but couldn't be read. */
-  private readonly unreadable = new Set<string>()
+  /** The ids of collections whose manifest has no valid content. */
+  private readonly damaged = new Set<string>()
 
   constructor(
     private readonly folder: LibraryFolder,
     private readonly now: () => number,
   ) {}
 
-  /** Whether the last attempt to read a manifest has failed, so that its list of files isn't known. */
-  isUnreadable = (collectionId: string) => this.unreadable.has(collectionId)
+  /** Whether the manifest had no valid content when it was last read, so that its list of files isn't known. */
+  isDamaged = (collectionId: string) => this.damaged.has(collectionId)
 
   /**
    * Reads a collection from its manifest, without checking the paths in it. Null if there is no save folder, or if the
-   * manifest is missing or can't be read.
+   * manifest is missing or damaged. Throws if another program has locked it, or if a cloud folder can't download it at
+   * the moment: another computer may have added pictures to it, so it must not be replaced.
    */
   async readManifest(collectionId: string): Promise<CollectionState | null> {
     if (!this.folder.hasConfiguredLibrary()) return null
+    let text: string
     try {
-      const text = await this.folder.withAccess(() => readFile(this.pathOf(collectionId), 'utf8'))
+      text = await this.folder.withAccess(() => readTextWithRetries(this.pathOf(collectionId)))
+    } catch (cause) {
+      if (isMissing(cause)) return null
+      console.warn(`Failed to read manifest for ${collectionId}:`, messageOf(cause))
+      throw codedError('LIBRARY_AWAY', MANIFEST_LOCKED_MESSAGE, { cause })
+    }
+    try {
       const state = fromManifest(JSON.parse(text), collectionId)
-      this.unreadable.delete(collectionId)
+      this.damaged.delete(collectionId)
       return state
     } catch (error) {
-      if (isMissing(error)) return null
-      console.warn(`Failed to read manifest for ${collectionId}:`, messageOf(error))
-      this.unreadable.add(collectionId)
+      console.warn(`The manifest of ${collectionId} is damaged:`, messageOf(error))
+      this.damaged.add(collectionId)
       return null
     }
   }
@@ -51,7 +60,7 @@ export class Manifests {
     if (needsCollectionFolder(state)) return this.writeManifestFromState(state)
     const { collectionId } = state
     try {
-      await this.setUnreadableAside(collectionId)
+      await this.setDamagedAside(collectionId)
       await this.removeManifest(collectionId)
     } catch (error) {
       console.warn(`Could not remove stale manifest for ${collectionId}:`, messageOf(error))
@@ -62,7 +71,7 @@ export class Manifests {
     const { collectionId } = state
     if (!this.folder.hasConfiguredLibrary()) return
     await this.folder.ensureCollectionDirs(collectionId)
-    await this.setUnreadableAside(collectionId)
+    await this.setDamagedAside(collectionId)
     await this.folder.withAccess(() => this.writeInto(this.folder.getCollectionDir(collectionId), state))
   }
 
@@ -82,8 +91,8 @@ export class Manifests {
   }
 
   /** Renames a damaged manifest instead of overwriting it, because it may still be possible to repair it. */
-  private async setUnreadableAside(collectionId: string): Promise<void> {
-    if (!this.unreadable.delete(collectionId)) return
+  private async setDamagedAside(collectionId: string): Promise<void> {
+    if (!this.damaged.delete(collectionId)) return
     const path = this.pathOf(collectionId)
     await this.folder
       .withAccess(() => rename(path, `${path}.damaged-${this.now()}`))

@@ -306,6 +306,8 @@ export interface FolderImage {
 export const PHOTOS_BEING_SAVED_MESSAGE = 'Wait until your photos have been saved, then try again.'
 export const LIBRARY_AWAY_MESSAGE =
   "Orvella can't find your library folder. Connect its drive or choose the folder again."
+export const MANIFEST_LOCKED_MESSAGE =
+  "Orvella can't read this collection right now. If your library is in a cloud folder, check your internet connection."
 export const FOLDER_UNUSABLE_MESSAGE = "Orvella can't save pictures in this folder. Choose another one."
 
 /**
