@@ -208,6 +208,34 @@ test('a manifest that a cloud folder can’t download keeps the pictures that an
   expect(online.map(({ localArtifacts }) => localArtifacts.length)).toEqual([2, 4])
 })
 
+test('when two computers save pictures at the same time, the collection gets those of both', async () => {
+  const { library, saveFolder, photos, pictures: imageProcessor } = await withHolidays()
+  const folder = join(saveFolder, 'Collections', 'local-1')
+  const manifest = join(folder, 'manifest.json')
+  const listed = async () => (await library.getCollectionSummaries())[1]!.localArtifacts
+  const shared = readFileSync(manifest)
+  const [removed, ...others] = await listed()
+
+  const localInputs = await photos(4, 5)
+  await library.appendToLocalCollection({ collectionId: 'local-1', localInputs, imageProcessor })
+  const late = (await listed()).at(-1)!.localPath
+  // The cloud folder keeps the other computer's version, which has one picture less and a new one. It hasn't downloaded
+  // one of the files yet.
+  renameSync(manifest, join(folder, 'manifest (Anna’s conflicted copy 2026-12-31).json'))
+  renameSync(late, `${saveFolder}/late`)
+  rmSync(removed!.localPath)
+  const added = { ...others[0]!, assetId: 'added elsewhere' }
+  writeFileSync(manifest, JSON.stringify({ ...JSON.parse(`${shared}`), localArtifacts: [...others, added] }))
+
+  expect(await listed()).toHaveLength(4)
+  renameSync(`${saveFolder}/late`, late)
+  const merged = await listed()
+  expect(merged.map(({ title }) => title)).toEqual([1, 2, 1, 4, 5].map((number) => `Photo ${number}`))
+  expect(merged.every(({ localPath }) => existsSync(localPath))).toBe(true)
+  await library.removeLocalArtifact('local-1', merged.at(-1)!.assetId)
+  expect(await listed()).toHaveLength(4)
+})
+
 describe('A collection id', () => {
   test.each(['', '.', '..', 'a/b', 'a\\b', 'a\0b', '__proto__', null, {}])(
     'like %j is invalid: reading returns the defaults, everything else throws',

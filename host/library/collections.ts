@@ -19,6 +19,7 @@ import {
   normalizeCollectionState,
   needsCollectionFolder,
 } from './collectionRecords'
+import { addPicturesOfConflictedCopies } from './conflictedCopies'
 import type { LibraryAccessCheck } from './location/libraryAccess'
 import type { LibraryFolder } from './location/libraryFolder'
 import type { LibraryRecord, StoredCollection } from './libraryRecord'
@@ -143,6 +144,7 @@ export class Collections {
     const ids = await folder.listCollectionIds()
     const states = await Promise.all(
       ids.map(async (id) => {
+        await addPicturesOfConflictedCopies({ ...this.context, collections: this }, id)
         try {
           const manifest = await manifests.readManifest(id)
           return manifest && (await this.withCurrentPathsAndStatus(manifest, record.readCollection(id)))

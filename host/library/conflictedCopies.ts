@@ -1,0 +1,53 @@
+import { readdir, rename, stat } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import { readTextWithRetries } from '../../platform/busyFiles'
+import { messageOf } from '../../shared/messageOf'
+import { withPathsInCollectionFolder } from './artifactPaths'
+import { fromManifest } from './collectionRecords'
+import type { Collections, CollectionsContext } from './collections'
+
+/**
+ * If two computers change a file at the same time, cloud folders keep one version and rename the other, for example to
+ * "manifest (Anna's conflicted copy).json" or "manifest-LAPTOP.json".
+ */
+const CONFLICTED_COPY = /^manifest.+\.json$/
+const DAY = 24 * 60 * 60 * 1000
+
+type Context = Pick<CollectionsContext, 'folder' | 'record' | 'now'> & { collections: Collections }
+
+/**
+ * Adds pictures to a collection that are only listed in a conflicted copy of its manifest. Otherwise, the collection
+ * would lose the pictures that one of the computers has saved.
+ */
+export async function addPicturesOfConflictedCopies(context: Context, collectionId: string): Promise<void> {
+  const { folder, record } = context
+  const collectionDir = folder.getCollectionDir(collectionId)
+  const names = await folder.withAccess(() => readdir(collectionDir)).catch(() => [])
+  for (const name of names.filter((name) => CONFLICTED_COPY.test(name))) {
+    const path = join(collectionDir, name)
+    await record
+      .runExclusive(() => folder.withAccess(() => addPicturesOf(path, context, collectionId)))
+      .catch((error: unknown) => console.warn(`[Library] Could not merge ${path}:`, messageOf(error)))
+  }
+}
+
+async function addPicturesOf(path: string, { folder, collections, now }: Context, id: string): Promise<void> {
+  const copy = fromManifest(JSON.parse(await readTextWithRetries(path)), id)
+  const artifactsDir = folder.getArtifactsDir(id)
+  const names = new Set(await readdir(artifactsDir))
+  const own = { collectionDir: folder.getCollectionDir(id), artifactsDir, names, recordedPaths: new Map() }
+  let isWhole = true
+  await collections.setCollectionStateUnlocked(id, ({ localArtifacts }) => {
+    const listed = new Set(localArtifacts.map(({ assetId }) => assetId))
+    const unlisted = copy.localArtifacts
+      .filter(({ assetId }) => !listed.has(assetId))
+      .map((artifact) => withPathsInCollectionFolder(artifact, own))
+    // Pictures without a file were removed by the other computer, or the cloud folder hasn't downloaded them yet.
+    const found = unlisted.filter(({ localPath }) => names.has(basename(localPath)))
+    isWhole = found.length === unlisted.length
+    return found.length > 0 ? { localArtifacts: [...localArtifacts, ...found] } : null
+  })
+  // Uses `ctimeMs`, because a downloaded file has the `mtimeMs` of its original.
+  const isOld = now() - (await stat(path)).ctimeMs > DAY
+  if (isWhole || isOld) await rename(path, `${path}.merged-${now()}`)
+}
