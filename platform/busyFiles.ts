@@ -8,11 +8,12 @@ import { setTimeout as pause } from 'node:timers/promises'
  */
 export const renameWithRetries = (from: string, to: string): Promise<void> => onceFree(() => rename(from, to))
 
-/** Reads a text file. Tries again if another program has locked it. */
-export const readTextWithRetries = (path: string): Promise<string> => onceFree(() => readFile(path, 'utf8'))
+/** Reads a text file. Keeps trying for three seconds if another program, such as a backup, has locked it. */
+export const readTextWithRetries = (path: string): Promise<string> =>
+  onceFree(() => readFile(path, 'utf8'), LONG_PAUSES_MS)
 
-async function onceFree<T>(task: () => Promise<T>): Promise<T> {
-  for (const pauseMs of PAUSES_MS) {
+async function onceFree<T>(task: () => Promise<T>, pauses = PAUSES_MS): Promise<T> {
+  for (const pauseMs of pauses) {
     try {
       return await task()
     } catch (error) {
@@ -28,7 +29,7 @@ export const renameWithRetriesSync = (from: string, to: string): void =>
 
 /** Reads a file. Keeps trying for three seconds if another program, such as a backup, has locked it. */
 export const readWithRetriesSync = (path: string): Buffer =>
-  onceFreeSync(() => readFileSync(path), [...PAUSES_MS, 200, 400, 800, 1600])
+  onceFreeSync(() => readFileSync(path), LONG_PAUSES_MS)
 
 function onceFreeSync<T>(task: () => T, pauses = PAUSES_MS): T {
   for (const pauseMs of pauses) {
@@ -43,6 +44,7 @@ function onceFreeSync<T>(task: () => T, pauses = PAUSES_MS): T {
 }
 
 const PAUSES_MS = [5, 10, 20, 40, 80]
+const LONG_PAUSES_MS = [...PAUSES_MS, 200, 400, 800, 1600]
 
 const isFileInUse = (error: unknown) =>
   ['EPERM', 'EACCES', 'EBUSY'].includes((error as NodeJS.ErrnoException).code ?? '')

@@ -109,8 +109,10 @@ export class LocalCollectionService {
     return this.collections.getCollectionSummaries()
   }
 
+  /** While the collection's manifest can't be read, returns the files that this computer knows. */
   async getLocalArtifacts(collectionId: string): Promise<LocalArtifact[]> {
-    return (await this.getCollectionState(collectionId)).localArtifacts
+    const [state] = Object.values(await this.getCollectionStates([collectionId]))
+    return state!.localArtifacts
   }
 
   async getConversionStatus(collectionId: string): Promise<ConversionStatus> {
