@@ -34,7 +34,7 @@ export function createTestLibrary() {
       variantKey: image.variantKey ?? null,
       recipe: image.recipe ?? null,
       localPath: image.localPath ?? `/library/${lastFile}.jpg`,
-      fileHash: `hash ${lastFile}`,
+      fileHash: image.fileHash ?? `hash ${lastFile}`,
       createdAt: new Date(lastFile * 1000).toISOString(),
       order: lastFile,
       source: image.source ?? sourceKind,

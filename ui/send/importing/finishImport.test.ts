@@ -58,7 +58,7 @@ beforeEach(() => {
   const fake = createFakeBridge({
     settings: { updateMatPreferences: () => ({}) as never },
     image: {
-      getDimensions: () => ({ width: 6000, height: 4000 }),
+      getDimensions: (path) => (work('measure', path), { width: 6000, height: 4000 }),
       renderForFrame: (path) => work('render', path),
       upload(path) {
         uploads.push(path)
@@ -79,7 +79,8 @@ beforeEach(() => {
         await onSave()
         work('save', file!.imagePath)
         const savedPath = `/library${file!.imagePath.slice(4)}`
-        return { savedPath, collectionId: 'downloads', artifact: { assetId: savedPath } } as SavedDownload
+        const artifact = { assetId: savedPath, fileHash: `hash of ${savedPath}` }
+        return { savedPath, collectionId: 'downloads', artifact } as SavedDownload
       },
     },
   })
@@ -151,6 +152,17 @@ test.each<[string, string[], Partial<StagingChoice>, string[], string[]]>([
   expect(told).toEqual(texts)
   expect(collected()).toEqual(paths)
   if (wrong[0] === 'TV is off') expect(uploads).toHaveLength(1)
+})
+
+test('photos that are imported again for another TV are in their collection once, unless a file is lost', async () => {
+  await run({ tv: hall, files: files.slice(0, 2) })
+  await run({ tv: { ...hall, ip: '10.0.0.2', name: 'Attic' } })
+  expect(collected()).toEqual(all)
+
+  // The path is measured twice: before and after the collections are reloaded.
+  faults = ['measure /library/b.jpg', 'measure /library/b.jpg']
+  await run({})
+  expect(collected()).toEqual([...all, '/library/b.jpg'])
 })
 
 test('the record of a photo in a mat says where the photo lies, and not how the user’s own file was framed', async () => {

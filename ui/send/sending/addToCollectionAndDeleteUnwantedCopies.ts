@@ -1,6 +1,7 @@
 import toast from 'react-hot-toast'
 import type { Artwork } from '../../../shared/artwork'
 import { SerialQueue } from '../../../shared/serialQueue'
+import { hostBridge } from '../../bridge'
 import { reloadCollections } from '../../collections/reloadCollections'
 import { hasCataloguePicture } from '../../collections/hasCataloguePicture'
 import type { UserCollection } from '../../collections/userCollection'
@@ -42,18 +43,37 @@ export async function addToCollectionAndDeleteUnwantedCopies(
 }
 
 /**
- * Adds the pictures to the collection, without catalogue pictures that it has already. It may have them because they
- * were sent to another TV before. The user's own photos are always added.
+ * Adds the pictures to the collection, without those that it has already. It may have them because they were sent to
+ * another TV before, or because the user repeats an import that was cancelled or has failed.
  */
 async function add(savedPictures: readonly Artwork[], collectionId: string): Promise<void> {
-  const findMissing = () => {
+  const findMissing = async () => {
     const collection = appStore.getState().userCollections.collections.find(({ id }) => id === collectionId)
-    return savedPictures.filter((picture) => !collection || !hasCataloguePicture(collection, picture))
+    if (!collection) return [...savedPictures]
+    const arePresent = await Promise.all(
+      savedPictures.map(
+        (picture) => hasCataloguePicture(collection, picture) || hasFile(collection, picture),
+      ),
+    )
+    return savedPictures.filter((_, index) => !arePresent[index])
   }
   // If some pictures seem to be in the collection already, reloads the collections, because another device may have
   // removed these pictures.
-  if (findMissing().length < savedPictures.length) await reloadCollections()
-  const imagesArray = findMissing()
+  if ((await findMissing()).length < savedPictures.length) await reloadCollections()
+  const imagesArray = await findMissing()
   if (imagesArray.length === 0) return
   await appStore.getActions().userCollections.addImagesBulkThunk({ collectionId, imagesArray })
+}
+
+/**
+ * Whether the collection has a readable file with the same content. The user's own photos have no catalogue id by which
+ * they could be recognised.
+ */
+async function hasFile({ localArtifacts }: UserCollection, { fileHash }: Artwork): Promise<boolean> {
+  const path = fileHash && localArtifacts.find((one) => one.fileHash === fileHash)?.localPath
+  if (!path) return false
+  return hostBridge.image.getDimensions(path).then(
+    () => true,
+    () => false,
+  )
 }

@@ -21,14 +21,18 @@ const unwanted = new Map<string, Copy>()
 export const keepsLocalCopies = (): boolean => appStore.getState().imageProcessing.saveLocallyEnabled
 
 /**
- * Copies a finished picture into the library's Downloads, and returns the copy's path. If the user doesn't keep local
- * copies, the copy is deleted once a TV has the picture.
+ * Copies a finished picture into the library's Downloads, and returns the copy's path and hash. If the user doesn't
+ * keep local copies, the copy is deleted once a TV has the picture.
  */
-export async function saveLocalCopy(filePath: string, artwork: Artwork): Promise<string> {
+export async function saveLocalCopy(
+  filePath: string,
+  artwork: Artwork,
+): Promise<{ savedPath: string; fileHash: string }> {
   const { savedPath, collectionId, artifact } = await saveImageToDownloads(filePath, artwork)
   if (!savedPath) throw new Error("The library didn't say where the picture is.")
-  if (!keepsLocalCopies()) unwanted.set(savedPath, { collectionId, assetId: artifact.assetId })
-  return savedPath
+  const { assetId, fileHash } = artifact
+  if (!keepsLocalCopies()) unwanted.set(savedPath, { collectionId, assetId })
+  return { savedPath, fileHash }
 }
 
 /**

@@ -57,7 +57,7 @@ async function save(
   isKept: boolean,
 ): Promise<Artwork> {
   if (mat) rememberMat(mat)
-  const savedPath = await saveLocalCopy(filePath, artwork)
+  const { savedPath, fileHash } = await saveLocalCopy(filePath, artwork)
   const key = imageDownloadKey(artwork)
   if (key) {
     // Grids show a mark on saved artworks. If the saved picture has a mat, only the artwork with this mat gets the
@@ -66,7 +66,7 @@ async function save(
     if (isKept) appStore.getActions().downloadedImages.addImages(keys)
     void reportImageDownload(unframed)
   }
-  return makeSavedImageRecord(savedPath, artwork)
+  return { ...makeSavedImageRecord(savedPath, artwork), fileHash }
 }
 
 /**
