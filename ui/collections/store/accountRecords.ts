@@ -28,14 +28,18 @@ interface AccountRows {
 }
 
 /**
- * Reads the account's rows of a collection. If all rows that belong to `files` are missing, the answer may be wrong. So
- * the rows count as deleted only if a second answer says the same.
+ * Reads the account's rows of a collection. If a row is removed meanwhile, the others move up, and one of them may be
+ * missing between two pages. So an incomplete answer is read a second time.
+ *
+ * If all rows that belong to `files` are missing, the answer may be wrong. So the rows count as deleted only if another
+ * answer says the same.
  */
 export async function readAccountRows(
   collectionId: string,
   files: readonly LibraryFile[],
 ): Promise<AccountRows> {
-  const first = await readOnce(collectionId)
+  const once = await readOnce(collectionId)
+  const first = once.readAt === null ? await readOnce(collectionId) : once
   if (first.readAt === null || !lacksAllRowsOf(files, first)) return first
   const second = await readOnce(collectionId)
   const isAgreed = second.readAt !== null && lacksAllRowsOf(files, second)

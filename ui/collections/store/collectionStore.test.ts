@@ -317,13 +317,28 @@ test('a file is deleted if another device has removed its row, but not if the an
   trips.images = []
   server.fault(`/api/user-collections/${trips.id}/images`, {
     body: { json: { images: [], total: 1 } },
-    times: 1,
+    times: 2,
   })
   await actions().refreshCollectionsFromAccount()
   expect([named('Trips')?.images, library.filesOf(trips.id)]).toMatchObject([[], { length: 1 }])
 
   await actions().refreshCollectionsFromAccount()
   expect([named('Trips')?.localArtifacts, library.filesOf(trips.id)]).toEqual([[], []])
+})
+
+test('a picture that is removed while a long list is read hides no other picture', async () => {
+  const rows = Array.from({ length: 150 }, (_, n) => row(`${n}`))
+  const trips = onAccount('Trips', rows)
+  await signIn(ada)
+  await actions().loadUserCollections()
+  // The first page was answered before the removal. The other rows then move up by one place.
+  trips.images = rows.slice(1)
+  for (const read of [actions().refreshCollectionsFromAccount, actions().loadUserCollections]) {
+    const json = { images: rows.slice(0, 100), total: 150, totalPages: 2 }
+    server.fault(`/api/user-collections/${trips.id}/images`, { body: { json }, times: 1 })
+    await read()
+    expect(named('Trips')!.images.map(({ id }) => id)).toEqual(trips.images.map(({ id }) => id))
+  }
 })
 
 test.each([
