@@ -128,6 +128,13 @@ test('refusals of a TV and unusable arguments are explained', async () => {
   )
 })
 
+test('an optional argument that an AI app sends as null counts as left out', async () => {
+  server.setEnabled(true)
+  expect(await client().ask('callTool', call('list_tvs', { name: 'Calm', color: null }))).toEqual({
+    given: { name: 'Calm' },
+  })
+})
+
 test('an AI app is listed once, until its connection closes', async () => {
   const [one, other] = [client(), client()]
   await one.ask('presence', { client: 'claude-ai' })

@@ -236,7 +236,7 @@ export class AssistantControlServer {
     if (!handler) throw new ToolError(`Unknown tool ${tool}`)
     const client = stringOrNull(params.client)
     this.tell({ phase: 'start', tool, client })
-    const args = isObject(params.arguments) ? params.arguments : {}
+    const args = withoutNulls(isObject(params.arguments) ? params.arguments : {})
     assertPlainValues(described, args)
     const result = await handler(args, chat)
     this.lastActivity = { tool, client, at: new Date().toISOString() }
@@ -282,6 +282,13 @@ export class AssistantControlServer {
     writeFileSync(join(userDataDir, name), JSON.stringify(content, null, 2), { mode: 0o600 })
   }
 }
+
+/**
+ * Leaves out the arguments that are null. Some AI apps can't leave out optional arguments, and send null instead. Without
+ * this, renaming a collection would fail, because null is no color.
+ */
+const withoutNulls = (args: JsonObject): JsonObject =>
+  Object.fromEntries(Object.entries(args).filter(([, value]) => value !== null))
 
 /**
  * Throws if an assistant has sent an object where a tool needs a plain value, which happens sometimes. A number may be
