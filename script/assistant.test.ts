@@ -157,6 +157,23 @@ it('two chats of one AI app send at the same time, each to its own TV, and the w
   await other.close()
 })
 
+it('a picture that an assistant is sending replaces nothing that was chosen for the TV meanwhile', async () => {
+  await call('connect_tv', { tv_name: 'Bedroom' })
+  const tv = orvella.home.tvs[1]!
+  const [, bedroom] = (await orvella.host.settings.getSettings()).tv.selectedTVs
+  const photo = join(orvella.folder, 'slow.png')
+  await sharp({ create: { width: 900, height: 600, channels: 3, background: '#724' } }).toFile(photo)
+  const sends = () => tv.receivedRequests('send_image').length
+  const before = sends()
+  tv.behaviour.confirmAfterMs = 1000
+  const sending = call('send_art_to_tv', { image_path: photo })
+  await eventually(() => expect(sends()).toBe(before + 1))
+  await ask('tvArt.selectImage', bedroom, 'MY_F0002')
+  expect(await sending).toMatchObject({ shown: false, note: expect.stringContaining('show_tv_art') })
+  expect(tv.gallery.current).toBe('MY_F0002')
+  tv.behaviour.confirmAfterMs = 0
+})
+
 it('sending a photo from an assistant does not delete its file, and leaves no temporary files', async () => {
   const photo = join(orvella.folder, 'photo.png')
   await sharp({ create: { width: 900, height: 600, channels: 3, background: '#247' } }).toFile(photo)

@@ -126,8 +126,8 @@ function loginName(): string {
 }
 
 function toolContext(host: Host): ToolContext {
-  const { handlers, windows, mainWindowRequests, configuration, desktop, images, panelFiles, tvConnections } =
-    host
+  const { handlers, windows, mainWindowRequests, configuration, desktop, images } = host
+  const { panelFiles, tvConnections, artChoices, pieceActions } = host
   const invoke = (name: string, ...args: unknown[]) =>
     handlers.call(name, { page: windows.mainWindow?.page ?? null, fromAssistant: true }, args)
   return {
@@ -141,6 +141,8 @@ function toolContext(host: Host): ToolContext {
     },
     tv: new AssistantTv(host),
     tvConnections,
+    artChoices,
+    pieceActions,
     account: new ArtCatalogueClient(configuration),
     known: new KnownArtworks(),
     makeThumbnail: createThumbnailMaker(images, configuration.contact),

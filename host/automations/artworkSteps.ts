@@ -172,7 +172,8 @@ async function selectPiece(
 ): Promise<boolean> {
   const isShown = await isArtShown(run)
   if (!claim(run.connection().getTvKey())) return false
-  if (isShown) await run.host.pieceActions.show(run.connection(), { contentId, categoryId, version, title })
+  if (isShown)
+    await run.host.pieceActions.show(run.connection(), { contentId, categoryId, version, title }, claim)
   else await run.connection().selectImage(contentId, categoryId, false, version)
   return isShown
 }
@@ -261,7 +262,7 @@ async function showIfOnAllTvs(
   )
   if (!pieces.every((piece) => piece !== null)) return null
   return runOnEachTv(host, panels, async (tv, index) => {
-    if (claim(tv.getTvKey())) await host.pieceActions.show(tv, pieces[index]!)
+    if (claim(tv.getTvKey())) await host.pieceActions.show(tv, pieces[index]!, claim)
   })
 }
 

@@ -3,7 +3,7 @@ import type { Pushes } from '../window/pushes'
 import { isAnswering } from '../tv/connection/isAnswering'
 import type { SimpleTvConnection } from '../tv/connection/simpleTvConnection'
 import { notConnectedError } from '../tv/tvErrors'
-import type { ArtChoices } from '../tv/art/artChoices'
+import type { ArtChoices, ClaimTv } from '../tv/art/artChoices'
 import type { TvThumbnailCache } from '../tv/art/tvThumbnailCache'
 import type { SentArtReconciler } from './sentArt/sentArtReconciler'
 import type { SentArtRecord } from './sentArt/sentArtRecord'
@@ -34,13 +34,15 @@ export interface ShownPiece {
 export class PieceActions {
   constructor(private readonly context: Context) {}
 
+  /** Callers that had to send the piece first pass the `claim` that they got when it was chosen. */
   async show(
     connection: SimpleTvConnection,
     { contentId, categoryId = null, version, title }: ShownPiece,
+    claim: ClaimTv = this.context.artChoices.begin(),
   ): Promise<TvAnswer | null> {
     // Marks this piece as the latest choice for the TV. Otherwise, a scene that was chosen earlier could replace the
     // piece as soon as the scene's pictures have been sent.
-    this.context.artChoices.begin()(connection.getTvKey())
+    claim(connection.getTvKey())
     const tvIp = connection.currentTv?.ip ?? null
     const answer = await connection.selectImage(contentId, categoryId, true, version)
     // Some TVs show the piece without confirming it. So a missing answer is only an error if the TV doesn't answer

@@ -3,6 +3,7 @@ import type { TvRecord } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
 import { pictureRequestHeaders } from '../../images/downloads'
 import { readBodyUpTo } from '../../images/readBodyUpTo'
+import type { ClaimTv } from '../../tv/art/artChoices'
 import type { ToolHandlers } from '../controlServer'
 import {
   ImageInputError,
@@ -19,6 +20,8 @@ import type { KnownArtwork } from './knownArtworks'
 import { idsInAddress, readArtworkOfUser } from './ownArtwork'
 
 const DOWNLOAD_TIMEOUT_MS = 60_000
+const REPLACED =
+  'Other art was chosen for this TV in the meantime, so it keeps showing that. Use show_tv_art if the person wants this artwork instead.'
 
 /** Turns an `ImageInputError` into a `ToolError`, so that its message reaches the assistant. */
 function forAssistant<T>(work: () => T): T {
@@ -66,12 +69,13 @@ export async function downloadToTemp(
 
 export const sendTools = (context: ToolContext): ToolHandlers => ({
   async send_art_to_tv(args, chat) {
-    const { tv, account, known, panelFiles, makeForTv } = context
+    const { tv, account, known, panelFiles, makeForTv, artChoices } = context
+    const claim = args.show === false ? null : artChoices.begin()
     const ownIds = idsInAddress(args)
     if (ownIds) {
       const artwork = await readArtworkOfUser(context, ownIds)
       const on = await tv.connectTvOfChat(chat)
-      return sendAndShow(context, chat, on, artwork, await makeForTv(artwork, on), args.show !== false)
+      return sendAndShow(context, chat, on, artwork, await makeForTv(artwork, on), claim)
     }
     const input = readImageArguments(context, args)
     try {
@@ -83,7 +87,7 @@ export const sendTools = (context: ToolContext): ToolHandlers => ({
       const artwork = sentArtwork(args, input, found)
       const source = input.kind === 'url' ? { urls: { full: input.url } } : { localPath: input.path }
       const picture = await panelFiles.makeForPanelWithoutRecipe(source, on.orientation)
-      return await sendAndShow(context, chat, on, artwork, picture, args.show !== false)
+      return await sendAndShow(context, chat, on, artwork, picture, claim)
     } finally {
       input.cleanup()
     }
@@ -91,16 +95,16 @@ export const sendTools = (context: ToolContext): ToolHandlers => ({
 })
 
 /**
- * Sends a picture's temp file to the TV, and then deletes the file. The TV shows the picture at once if `isShown` is
- * true.
+ * Sends a picture's temp file to the TV, and then deletes the file. The TV then shows the picture, unless `claim` is
+ * null, or other art was chosen for the TV after `claim` was created.
  */
 async function sendAndShow(
-  { invoke, tv }: ToolContext,
+  { invoke, tv, tvConnections, pieceActions }: ToolContext,
   chat: Chat,
   on: TvRecord,
   artwork: Artwork,
   picture: string,
-  isShown: boolean,
+  claim: ClaimTv | null,
 ): Promise<unknown> {
   try {
     await tv.connectUnlessTvAsksForPermission(on)
@@ -111,14 +115,18 @@ async function sendAndShow(
       throw new ToolError(error || "The TV didn't accept the upload.")
     }
     chat.rememberPieceVersion(on, contentId, version)
-    if (isShown) {
-      await invoke('tvArt.selectImage', on, contentId, categoryId ?? null, true, version ?? null)
+    let isShown = false
+    if (claim) {
+      const connection = tvConnections.to(on)
+      isShown = claim(connection.getTvKey())
+      if (isShown) await pieceActions.show(connection, { contentId, categoryId, version }, claim)
     }
     return {
       content_id: contentId,
       already_on_tv: Boolean(result.skippedDuplicate),
       shown: isShown,
       title: artwork.title ?? null,
+      ...(claim && !isShown && { note: REPLACED }),
     }
   } finally {
     await invoke('file.deleteTemp', picture).catch(() => {})

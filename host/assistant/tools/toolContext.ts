@@ -3,6 +3,8 @@ import type { JsonObject } from '../../../shared/jsonObject'
 import type { Artwork } from '../../../shared/artwork'
 import type { TvRecord } from '../../../shared/bridge/tv'
 import type { PanelFiles } from '../../images/panelFiles'
+import type { PieceActions } from '../../sending/pieceActions'
+import type { ArtChoices } from '../../tv/art/artChoices'
 import type { TvConnections } from '../../tv/tvConnections'
 import type { AssistantTv } from '../assistantTv'
 import type { MakeThumbnail, Thumbnail } from '../previewThumbnails'
@@ -21,7 +23,9 @@ export interface ToolContext {
   /** Asks the main window's store. If this fails, throws a `ToolError` with a message for the assistant. */
   askWindow<Answer = JsonObject>(op: string, args?: JsonObject): Promise<Answer>
   tv: AssistantTv
-  tvConnections: Pick<TvConnections, 'reach' | 'isConnected' | 'hasRefused' | 'keyOf'>
+  tvConnections: Pick<TvConnections, 'reach' | 'isConnected' | 'hasRefused' | 'keyOf' | 'to'>
+  artChoices: Pick<ArtChoices, 'begin'>
+  pieceActions: Pick<PieceActions, 'show'>
   account: ArtCatalogueClient
   known: KnownArtworks
   makeThumbnail: MakeThumbnail
