@@ -3,17 +3,16 @@ import { readFile, rename } from 'node:fs/promises'
 import { setTimeout as pause } from 'node:timers/promises'
 
 /**
- * Renames a file or folder. Tries again if it is in use: for example, Windows refuses to rename a file while a virus
- * scanner reads it.
+ * Renames a file or folder. Keeps trying for three seconds if it is in use: for example, Windows refuses to rename a
+ * file while a virus scanner or the program of a cloud folder reads it.
  */
 export const renameWithRetries = (from: string, to: string): Promise<void> => onceFree(() => rename(from, to))
 
 /** Reads a text file. Keeps trying for three seconds if another program, such as a backup, has locked it. */
-export const readTextWithRetries = (path: string): Promise<string> =>
-  onceFree(() => readFile(path, 'utf8'), LONG_PAUSES_MS)
+export const readTextWithRetries = (path: string): Promise<string> => onceFree(() => readFile(path, 'utf8'))
 
-async function onceFree<T>(task: () => Promise<T>, pauses = PAUSES_MS): Promise<T> {
-  for (const pauseMs of pauses) {
+async function onceFree<T>(task: () => Promise<T>): Promise<T> {
+  for (const pauseMs of LONG_PAUSES_MS) {
     try {
       return await task()
     } catch (error) {
@@ -24,6 +23,7 @@ async function onceFree<T>(task: () => Promise<T>, pauses = PAUSES_MS): Promise<
   return task()
 }
 
+/** Like `renameWithRetries`, but tries only for a moment, because nothing else can run meanwhile. */
 export const renameWithRetriesSync = (from: string, to: string): void =>
   onceFreeSync(() => renameSync(from, to))
 
