@@ -67,6 +67,16 @@ test('two museums’ pictures with the same number are two pictures', async () =
   expect(await placesOf(hills, statue)).toEqual([['Hall'], ['Studio']])
 })
 
+test('the record of an imported photo has its address, but not the small picture that the window has made of it', async () => {
+  const { sentArt } = openRecord()
+  const thumb = `data:image/jpeg;base64,${'A'.repeat(100_000)}`
+  const urls = { regular: 'local-file://%2Fsea.jpg', thumb }
+  const photo = { isLocal: true, localPath: '/sea.jpg', urls, url: thumb }
+  await sentArt.recordPresent(photo, hall, { contentId: 'MY_F0001' })
+  expect(JSON.stringify(await sentArt.readState()).length).toBeLessThan(5000)
+  expect(await sentArt.getArtworksOnTv(hall)).toMatchObject([{ localPath: '/sea.jpg', url: urls.regular }])
+})
+
 test('a picture that is sent again is recorded only with its new id', async () => {
   const { sentArt } = openRecord()
   await sentArt.recordPresent(hills, hall, { contentId: 'MY_F0001' })

@@ -22,6 +22,13 @@ const METADATA_FIELDS = [
 ] as const
 const KEPT_TAGS = 8
 
+/**
+ * Returns the first of the given addresses that leads to a picture. An imported photo's thumbnail is a data URL, which
+ * contains the picture itself. Such addresses aren't stored, because they would add about 100 KB for each sent photo.
+ */
+const firstAddress = (...urls: (string | null | undefined)[]): string | null =>
+  urls.find((url) => url && !url.startsWith('data:')) ?? null
+
 const first = <T>(...values: (T | null | undefined)[]): T | null => values.find(Boolean) ?? null
 
 /**
@@ -55,14 +62,14 @@ export function storedFieldsOf(artwork: Artwork): Artwork {
     username: artwork.username || null,
     urls: urls
       ? {
-          raw: urls.raw || null,
-          full: urls.full || null,
-          regular: urls.regular || null,
-          thumb: urls.thumb || null,
+          raw: firstAddress(urls.raw),
+          full: firstAddress(urls.full),
+          regular: firstAddress(urls.regular),
+          thumb: firstAddress(urls.thumb),
         }
       : null,
-    full_url: first(artwork.full_url, artwork.url, urls?.full, urls?.regular),
-    url: first(artwork.url, artwork.full_url, urls?.regular, urls?.full),
+    full_url: firstAddress(artwork.full_url, artwork.url, urls?.full, urls?.regular),
+    url: firstAddress(artwork.url, artwork.full_url, urls?.regular, urls?.full),
     assetId: artwork.assetId || null,
     localPath: artwork.localPath || null,
     recipe: typeof recipe === 'object' ? recipe : null,
