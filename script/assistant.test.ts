@@ -267,10 +267,13 @@ it('a collection is synced to the TV that the assistant chose, and an empty one 
   const { results } = await call('search_art', { query: 'woods', limit: 1 })
   const [{ image_url }] = results as [{ image_url: string }]
   await call('add_art_to_collection', { collection_id, image_url })
+  const image_path = join(orvella.folder, 'own.png')
+  await sharp({ create: { width: 900, height: 600, channels: 3, background: '#472' } }).toFile(image_path)
+  await call('add_art_to_collection', { collection_id, image_path })
   const bedroom = orvella.home.tvs[1]!.gallery
   const before = bedroom.pieces.length
-  expect(await call('sync_collection_to_tv', { collection_id })).toMatchObject({ started: true, artworks: 1 })
-  await eventually(() => expect(bedroom.pieces).toHaveLength(before + 1))
+  expect(await call('sync_collection_to_tv', { collection_id })).toMatchObject({ started: true, artworks: 2 })
+  await eventually(() => expect(bedroom.pieces).toHaveLength(before + 2))
 })
 
 it('an assistant can list automations with their times in words, run them and turn them off', async () => {

@@ -289,12 +289,12 @@ export const collectionOperations: Operations = {
 
   async syncCollection({ collectionId, tvKey }) {
     const collection = await findCollectionForAssistant(collectionId)
-    const { id, name, images, localArtifacts } = collection
+    const { id, name } = collection
     refuseMissing(collection, 'sync it to a TV')
     if (collection.imagesLoadFailed) {
       throw new Error("Couldn't load this collection's artworks from the server. Try again in a moment.")
     }
-    const artworks = images?.length || localArtifacts?.length || 0
+    const artworks = getCollectionDisplayImages(collection).length
     if (artworks === 0) throw new Error(`${name} has no artworks to send.`)
     const sync = collectionActions().applyCollectionToTv({ collectionId: id, tvKey: tvKey as TvKey })
     sync.catch((error: unknown) => console.warn('[Assistant] collection sync failed:', error))
