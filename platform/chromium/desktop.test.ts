@@ -436,6 +436,19 @@ describe('a hidden window', () => {
     await opened.end()
   })
 
+  it('reappears on a screen that is there, although its last screen was unplugged meanwhile', async () => {
+    const opened = await openTestDesktop(html)
+    const window = opened.desktop.createWindow({ ...plainWindow, show: false })
+    window.bounds = { left: 4000, top: 100, width: 700, height: 500 }
+    window.show()
+    await eventually(() => expect(window.loaded).toBe(true))
+    const { page } = await connectPlaywright(opened.folder)
+    await eventually(async () =>
+      expect(await page.evaluate('screenX >= 0 && screenX + outerWidth <= screen.width')).toBe(true),
+    )
+    await opened.end()
+  })
+
   it('runs no browser while it rests, and loads its page again when it wakes, without being seen', async () => {
     const opened = await openTestDesktop(html)
     const window = opened.desktop.createWindow(plainWindow)

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { allowedSize, centredBounds } from './windowBounds'
+import { allowedSize, centredBounds, isWithinReach } from './windowBounds'
 
 describe('a window', () => {
   it('opens in the middle of the free part of the screen', () => {
@@ -11,6 +11,17 @@ describe('a window', () => {
       height: 400,
     })
     expect(centredBounds({ width: 1400, height: 900 }, screen)).toEqual(screen)
+  })
+
+  it.each([
+    ['partly beside the screen', -500, 100, true],
+    ['against the top of the screen', 0, -8, true],
+    ['with its title bar above the screen', 0, -300, false],
+    ['below the screen', 0, 1060, false],
+    ['on a screen that was on the left', -1920, 100, false],
+  ])('%s: whether the user can move it', (_place, left, top, expected) => {
+    const screen = { left: 0, top: 0, width: 1920, height: 1080 }
+    expect(isWithinReach({ left, top, width: 1400, height: 900 }, screen)).toBe(expected)
   })
 
   it('can’t get smaller than its minimum size, or change a fixed size', () => {

@@ -41,6 +41,19 @@ export function allowedSize(
   }
 }
 
+const TITLE_BAR = 40
+const ENOUGH_TO_DRAG = 100
+
+/**
+ * Whether enough of a window's title bar is on the screen, so that the user can move the window. False if the window was
+ * on a screen that was unplugged since.
+ */
+export function isWithinReach({ left, top, width }: Bounds, screen: Bounds): boolean {
+  const right = Math.min(left + width, screen.left + screen.width)
+  const isOnScreen = top > screen.top - TITLE_BAR && top < screen.top + screen.height - TITLE_BAR
+  return isOnScreen && right - Math.max(left, screen.left) >= ENOUGH_TO_DRAG
+}
+
 /** Centres a window on the screen. A window that is too large gets the size of the screen. */
 export function centredBounds({ width, height }: Size, screen: Bounds): Bounds {
   const size = { width: Math.min(width, screen.width), height: Math.min(height, screen.height) }
