@@ -104,7 +104,10 @@ function installHost({
       ...image,
     },
     file: { deleteTemp: (path) => files.delete(path) },
-    collections: { saveToDownloads: () => ({ savedPath: '/library/1.jpg' }) as never, ...collections },
+    collections: {
+      saveToDownloads: () => ({ savedPath: '/library/1.jpg', artifact: {} }) as never,
+      ...collections,
+    },
   })
   installBridge(fake.bridge)
   const uploads = () => fake.callsTo('image.upload').map(([, tv]) => (tv as WindowTv).name)
