@@ -22,15 +22,18 @@ export function makeSavedImageRecord(savedPath: string, item: Artwork): Artwork 
   const isImported = isLocal && !item.isManagedLocalAsset && remoteId === null
   const { variantKey = null, recipe = null, trackAsDistinctVariant = false } = isImported ? {} : item
   const url = localFileUrl(savedPath)
+  // A catalogue picture without a recipe was only fitted to the screen. Collections then get the catalogue's record
+  // instead of the file, because the user's other devices can't show a file of this computer.
+  const isOnlyFitted = !isLocal && !recipe && remoteId !== null && remoteSource !== null
   return {
     id: savedPath,
     image_id: remoteId,
     remoteImageId,
     remoteImageSource: remoteSource,
     isLocal: true,
-    preserveLocalAsset: true,
+    preserveLocalAsset: !isOnlyFitted,
     localPath: savedPath,
-    processingMode: item.processingMode ?? 'crop',
+    processingMode: isOnlyFitted ? null : (item.processingMode ?? 'crop'),
     pictureArea: pictureAreaInFramedFile(item),
     variantKey,
     recipe,

@@ -11,6 +11,8 @@ import type { TvConnectionStatus } from '../../../shared/bridge/tv'
 import { codedError } from '../../../shared/errorCodes'
 import { installBridge } from '../../bridge'
 import { createTestLibrary } from '../../collections/store/testLibrary'
+import type { UserCollection } from '../../collections/userCollection'
+import { userCollectionsApi } from '../../collections/userCollectionsApi'
 import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../appStore'
 import { batchReadingTimes, sendOrSaveArtworks } from './sendOrSaveBatch'
@@ -187,6 +189,21 @@ test.each([
     Array(3).fill({ attempts: 2 }),
   )
   appStore.getActions().imageProcessing.setSaveLocallyEnabled(true)
+})
+
+test('the account gets the catalogue pictures that are saved together, so that other devices have them too', async () => {
+  const host = installHost()
+  const answer = { added: 2, duplicates: 0, errors: 0 }
+  const add = vi.spyOn(userCollectionsApi, 'addImagesToCollectionBulk').mockResolvedValue(answer)
+  const sofa = { id: 'sofa', name: 'Sofa', type: 'remote', userId: 'ada', images: [], localArtifacts: [] }
+  appStore.getActions().userCollections.setCollections([sofa as unknown as UserCollection])
+  await sendOrSaveArtworks({ images: works(2), tv: null, collection: sofa })
+  const added = add.mock.calls.flatMap(([id, images]) => images.map((image) => [id, image.source, image.id]))
+  expect(added).toEqual([
+    ['sofa', 'met', '0'],
+    ['sofa', 'met', '1'],
+  ])
+  expect([said, host.callsTo('collections.appendToLocal')]).toEqual([['2 images saved to Sofa'], []])
 })
 
 test('a batch is also sent while the library’s drive is disconnected, with a message that nothing was saved', async () => {
