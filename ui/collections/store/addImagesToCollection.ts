@@ -1,5 +1,6 @@
 import { thunk } from 'easy-peasy'
 import type { Artwork } from '../../../shared/artwork'
+import type { CollectionState } from '../../../shared/bridge/library'
 import { sessionStore } from '../../window/account/sessionStore'
 import type { UserCollections } from './userCollections'
 import { toUserMessage } from '../../window/toUserMessage'
@@ -30,6 +31,19 @@ function findCollectionAccepting(
   return collection
 }
 
+/**
+ * Returns the files that the library has added last, as the window shows them. They have ids, so the account isn't told
+ * of a file that the user removes meanwhile.
+ */
+function findLastAdded(
+  count: number,
+  { localArtifacts }: CollectionState,
+  collection: UserCollection,
+): Artwork[] {
+  const ids = new Set<unknown>(localArtifacts.slice(-count).map(({ assetId }) => assetId))
+  return collection.localArtifacts.filter(({ assetId }) => ids.has(assetId))
+}
+
 export const addImageThunk: UserCollections['addImageThunk'] = thunk(
   async (actions, { collectionId, imageData }, { getState, getStoreState }) => {
     const orientation = getStoreState().orientationMode.value
@@ -41,11 +55,14 @@ export const addImageThunk: UserCollections['addImageThunk'] = thunk(
       const isFile = Boolean(imageData.isLocal && imageData.localPath)
 
       if (isFile && (isFolder || isOwnPhotoOrRender(imageData))) {
-        await addPicturesToLibrary(collection, orientation, { localInputs: [imageData] })
+        const state = await addPicturesToLibrary(collection, orientation, { localInputs: [imageData] })
+        await actions.refreshCollectionDesktopState(collectionId)
         // The user may have signed out while the picture was being saved. The next user's account must not get this
         // picture.
-        if (!signIn.aborted)
-          await actions.syncReproducibleReferences({ collection: latest(), images: [imageData] })
+        if (!signIn.aborted) {
+          const images = findLastAdded(1, state, latest())
+          await actions.syncReproducibleReferences({ collection: latest(), images })
+        }
         await actions.refreshCollectionDesktopState(collectionId)
         return true
       }
@@ -95,9 +112,11 @@ export const addImagesBulkThunk: UserCollections['addImagesBulkThunk'] = thunk(
         const remoteImages = isLocalOnly ? references : []
         const onAccount =
           isLocalOnly || references.length === 0 ? null : (await addToAccount(references)).answer
-        await addPicturesToLibrary(latest(), orientation, { localInputs, remoteImages })
+        const state = await addPicturesToLibrary(latest(), orientation, { localInputs, remoteImages })
         if (localInputs.length > 0 && !signIn.aborted) {
-          await actions.syncReproducibleReferences({ collection: latest(), images: localInputs })
+          await actions.refreshCollectionDesktopState(collectionId)
+          const images = findLastAdded(localInputs.length, state, latest())
+          await actions.syncReproducibleReferences({ collection: latest(), images })
         }
         await actions.refreshCollectionDesktopState(collectionId)
         const { added = 0, duplicates = 0, errors = 0 } = onAccount ?? {}

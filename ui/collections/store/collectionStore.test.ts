@@ -584,6 +584,31 @@ test('a crop that is removed while the account is still told of it doesn’t com
   }
 })
 
+test.each([
+  ['before the account knows it', false],
+  ['while the account gets to know it', true],
+])('a new crop that is removed %s doesn’t come back', async (_, isRemovedLate) => {
+  const { id } = onAccount('Trips')
+  await signIn(ada)
+  await actions().loadUserCollections()
+  server.fault('POST /api/uploads/variant-thumbnail', { delayMs: slowly, times: 1 })
+  const adding = actions().addImageThunk({ collectionId: id, imageData: crop })
+  await untilAsked(/thumbnail$/)
+  await actions().refreshCollectionDesktopState(id)
+  const [shown] = getCollectionDisplayImages(named('Trips'))
+  const removeFile = library.answers!.removeLocalArtifact!
+  Object.assign(library.answers!, {
+    async removeLocalArtifact(collectionId: string, assetId: string) {
+      if (isRemovedLate) await adding
+      return removeFile(collectionId, assetId)
+    },
+  })
+  await actions().removeImageThunk({ collectionId: id, imageId: shown!.id, imageData: shown })
+  await adding
+  const onServer = server.person(ada.email).collections[0]!.images
+  expect([getCollectionDisplayImages(named('Trips')), onServer]).toEqual([[], []])
+})
+
 test('a new collection is listed once, even if the list is read before the account’s answer arrives', async () => {
   await signIn(ada)
   let go = () => {}

@@ -46,19 +46,25 @@ export const deleteCollection: UserCollections['deleteCollection'] = thunk(
 export const removeImageThunk: UserCollections['removeImageThunk'] = thunk(
   async (actions, { collectionId, imageId, imageData }, { getState }) => {
     try {
-      const collection = getState().collections.find((one) => one.id === collectionId)
+      const find = () => getState().collections.find((one) => one.id === collectionId)
+      const collection = find()
       const isOnline = collection !== undefined && isOnAccount(collection)
       const file = imageData?.isManagedLocalAsset ? imageData : null
       if (file && isOnline) await assertLibraryWritable(collection)
-      const rowId = file ? isOnline && (await rowIdToDeleteWith(file, collection)) : imageId
 
-      if (rowId) {
+      const removeRow = async (): Promise<boolean> => {
+        const rowId = file ? isOnline && (await rowIdToDeleteWith(file, find() ?? collection)) : imageId
+        if (!rowId) return false
         if (isOnline)
           await ignoreNotFound(userCollectionsApi.removeImageFromCollection(collectionId, String(rowId)))
         actions.removeImageFromCollection({ collectionId, imageId: rowId })
+        return true
       }
+      const hadRow = await removeRow()
       if (file?.assetId) await hostBridge.collections.removeLocalArtifact(collectionId, file.assetId)
       await actions.refreshCollectionDesktopState(collectionId)
+      // If the file was only just added, the account may have been told of it in the meantime.
+      if (file && !hadRow) await removeRow()
       return true
     } catch (error) {
       console.error('Error removing image from collection:', error)
