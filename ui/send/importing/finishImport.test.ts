@@ -165,6 +165,20 @@ test('photos that are imported again for another TV are in their collection once
   expect(collected()).toEqual([...all, '/library/b.jpg'])
 })
 
+test('the card doesn’t say that the user’s own photos are downloaded', async () => {
+  const steps: string[] = []
+  // The card of the previous test is visible for a moment.
+  await eventually(() => expect(appStore.getState().imageProgress.mode).toBeNull())
+  const stop = appStore.subscribe(() => {
+    const { currentStep } = appStore.getState().imageProgress
+    if (currentStep && currentStep !== steps.at(-1)) steps.push(currentStep)
+  })
+  await run({ tv: hall, files: files.slice(0, 2) })
+  stop()
+  const each = ['Preparing...', 'Saving...', 'Sending to TV...']
+  expect(steps).toEqual(['Starting...', ...each, ...each, 'Complete'])
+})
+
 test('the record of a photo in a mat says where the photo lies, and not how the user’s own file was framed', async () => {
   await run({})
   const { xPct, widthPct } = added[0]!.pictureArea!

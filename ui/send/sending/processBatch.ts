@@ -62,7 +62,7 @@ export async function processBatch(
     if (isCancelled()) break
     card.show({
       currentImage: index + 1,
-      currentStep: 'Downloading...',
+      currentStep: picture.image.isLocal ? 'Preparing...' : 'Downloading...',
       previewUrl: thumbnailUrlOf(picture.image),
     })
     const outcome = await process(picture).catch((failure: unknown): Outcome => ({ failure }))

@@ -73,9 +73,9 @@ function toBatchPicture(artwork: Artwork): BatchPicture {
   return {
     image,
     async make(orientation, tell) {
-      const filePath = await prepareImageForSend(image, orientation, ({ phase }) =>
-        tell(phase === 'fetching' ? 'Downloading...' : 'Processing...'),
-      )
+      const filePath = await prepareImageForSend(image, orientation, ({ phase }) => {
+        if (phase === 'fitting') tell('Processing...')
+      })
       return { filePath, artwork: image, mat: null }
     },
   }
