@@ -214,6 +214,14 @@ test('AI paintings of the previous user aren’t reported to the next user’s a
   expect(JSON.stringify(asked().map(({ json }) => json))).not.toMatch(/sleeping|paintings/)
 })
 
+test('a link that an AI app sends again isn’t taken for the picture that it led to before', async () => {
+  const { sentArt, record } = openRecord()
+  const linked = { id: null, source: 'assistant', urls: { full: 'https://art.example/today.jpg' } }
+  await sentArt.recordPresent(linked, hall, { contentId: 'yesterday' })
+  await eventually(() => expect(held()).toEqual(['yesterday']))
+  expect(await record.findUnframedPiece(hall, linked)).toBeNull()
+})
+
 test('an artwork that another device has sent is found, but not with a crop or mat', async () => {
   let passed = 0
   const { record } = openRecord({ checkLimitMs: 300, now: () => Date.now() + passed })

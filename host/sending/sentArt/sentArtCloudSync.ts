@@ -150,6 +150,8 @@ export class SentArtCloudSync implements SentArtListener {
     const identity = accountIdentityOf(artwork)
     // Framed artworks aren't looked up, because another device may have cropped them differently.
     if (!accountTv || !identity || identity.variantKey || this.now() < this.silentUntil) return null
+    // A link from an AI app can lead to another picture each time, such as the picture of the day.
+    if (artwork.source === 'assistant' && identity.id === null) return null
     const { account, checkLimitMs = 4000 } = this.options
     let timer: NodeJS.Timeout | undefined
     try {
