@@ -13,6 +13,11 @@ const fromHost = (message: string, code?: ErrorCode) =>
     createFailureAnswer(1, 'image.crop', code ? codedError(code, message) : new Error(message)),
   )
 
+const noSpaceToCopy = fromHost("ENOSPC: no space left on device, copyfile '/a.jpg' -> '/temp/b.jpg'")
+const noSpaceToRender = fromHost(
+  '/b.jpg: write error\nsystem error: No space left on device\nVipsJpeg: unable',
+)
+const full = 'Your disk is full. Free up some space, then try again.'
 const unreachable = fromHost('TV is not reachable at 10.0.0.1:8001', 'TV_UNREACHABLE')
 
 test.each<[Parameters<typeof sendFailureMessage>[2], unknown, string]>([
@@ -21,6 +26,9 @@ test.each<[Parameters<typeof sendFailureMessage>[2], unknown, string]>([
   ['frame picture', fromHost('Input buffer is empty'), 'Failed to process image'],
   ['frame picture', fromHost(LIBRARY_AWAY_MESSAGE, 'LIBRARY_AWAY'), LIBRARY_AWAY_MESSAGE],
   ['frame picture', fromHost(lost, 'LIBRARY_ACCESS_DENIED'), lost],
+  ['frame picture', noSpaceToRender, full],
+  ['send picture', noSpaceToCopy, full],
+  ['send pictures', noSpaceToCopy, full],
   ['send collage', fromHost('Add at least one image.'), 'Add at least one image.'],
   ['send collage', fromHost('Transfer to 10.0.0.1:4000 failed: read'), "The TV didn't take the picture."],
   [

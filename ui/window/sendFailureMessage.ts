@@ -45,7 +45,7 @@ export function sendFailureMessage(
   if (tv && (attempt === 'connect' || isTvOutOfReach(failure))) {
     return `Couldn't connect to ${tvNameOrNull(tv) ?? 'your TV'}`
   }
-  if (attempt === 'send picture') return fallback
+  if (attempt === 'send picture') return fixableReasonOr(failure, fallback)
   if (hasCode(failure, 'NO_HANDLER')) {
     const renderer = attempt === 'send collage' ? 'collage renderer' : 'new mat renderer'
     return `Restart Orvella to load the ${renderer}, then try again.`

@@ -1,12 +1,16 @@
 import { hasCode } from '../../shared/errorCodes'
 import { serverErrorText } from './requestFailure'
 
+/** The texts of Node.js, sharp and Windows for a full disk. Errors of sharp have no code. */
+const diskIsFull = /no space left on device|not enough space on the disk|disk quota exceeded/i
+
 /**
  * The first pattern that matches an error's text decides which sentence the user sees. Error codes can't replace the
  * patterns, because syncs store only the texts of failures. Code that decides what to do after an error must compare
  * codes (`shared/errorCodes.ts`), not texts.
  */
 const sentences: Array<[pattern: RegExp, sentence: string]> = [
+  [diskIsFull, 'Your disk is full. Free up some space, then try again.'],
   [
     /exceeds pixel limit|too large to open/i,
     'This image is too large to open. Orvella supports images up to 10,000 × 10,000 pixels.',
@@ -60,9 +64,10 @@ export const signInErrorMessage = (error: unknown, fallback: string): string =>
  * text `otherwise`.
  */
 export function fixableReasonOr(error: unknown, otherwise: string): string {
-  return hasCode(error, 'PHOTOS_BEING_SAVED', 'LIBRARY_AWAY', 'FOLDER_UNUSABLE')
-    ? toUserMessage(error)
-    : otherwise
+  const isFixable =
+    hasCode(error, 'PHOTOS_BEING_SAVED', 'LIBRARY_AWAY', 'FOLDER_UNUSABLE') ||
+    diskIsFull.test(messageOrEmpty(error))
+  return isFixable ? toUserMessage(error) : otherwise
 }
 
 /** Removes the prefix that the bridge adds to the message of a failed request. */
