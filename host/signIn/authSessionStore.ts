@@ -58,10 +58,7 @@ export class AuthSessionStore {
 
   private write(record: SavedSession | SignedOutMarker): void {
     mkdirSync(dirname(this.file), { recursive: true })
-    replaceFileSync(this.file, this.temp, (file) => {
-      writeFileSync(file, JSON.stringify(record))
-      fsyncSync(file)
-    })
+    replaceFileSync(this.file, this.temp, (file) => writeFileSync(file, JSON.stringify(record)))
     this.flushFolder()
   }
 

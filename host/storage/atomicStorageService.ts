@@ -1,4 +1,4 @@
-import { fsyncSync, mkdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { readWithRetriesSync, renameWithRetriesSync } from '../../platform/busyFiles'
 import { ChangeLog } from './changeLog'
@@ -240,15 +240,12 @@ export class AtomicStorageService {
     this.entries = entries
   }
 
-  /** Writes a new file and then replaces the old one by it, so that a crash never leaves half a file. */
+  /** Writes a new file and then replaces the old one by it, so that neither a crash nor a power cut leaves half a file. */
   private replaceAll(entries: Map<string, Entry>): void {
     mkdirSync(dirname(this.file), { recursive: true })
     replaceFileSync(this.file, this.temp, (file) => {
       writeFileSync(file, headerOfStoreFile(entries.size))
       for (const { encrypted } of entries.values()) writeFileSync(file, encrypted)
-      // The file with the changes is deleted next, so the new file must really be on disk. Otherwise, a power cut could
-      // destroy the new file, and the changes would be lost.
-      if (this.changes.exists) fsyncSync(file)
     })
     this.changes.clearAfterStoreWrite([...entries.values()].map(({ encrypted }) => encrypted))
   }

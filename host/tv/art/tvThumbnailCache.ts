@@ -211,7 +211,7 @@ export class TvThumbnailCache {
     const folder = this.folderOf(tvKey)
     const path = join(folder, file)
     await mkdir(folder, { recursive: true })
-    await replaceFile(path, picture)
+    await replaceFile(path, picture, { isReplaceable: true })
     const contents = await this.contentsOf(folder)
     const files = contents.get(idInFileName(file)) ?? []
     if (!files.includes(file)) contents.set(idInFileName(file), [...files, file])
