@@ -11,7 +11,12 @@ import type { UserCollection } from '../collections/userCollection'
 import { appStore } from '../appStore'
 import { assistantErrorText, withFailureExplained } from './assistantErrorText'
 import type { Operations } from './assistantRequests'
-import { findCollectionForAssistant, loadPickableCollections } from './loadedUserData'
+import {
+  findCollectionForAssistant,
+  isNotFullyLoaded,
+  loadCollectionsForAssistant,
+  loadPickableCollections,
+} from './loadedUserData'
 
 const DEFAULT_COLLECTION_EMOJI = defaultCollection.emoji
 const DEFAULT_COLLECTION_COLOR = COLLECTION_COLORS.red
@@ -51,6 +56,18 @@ function refuseMissing(collection: UserCollection, action: string): void {
   if (isMissingFromAccount(collection)) throw new Error(missingFromAccountMessage(collection, action))
 }
 
+function refuseNotLoaded(collection: UserCollection): void {
+  if (isNotFullyLoaded(collection)) {
+    throw new Error("Couldn't load this collection's artworks from the server. Try again in a moment.")
+  }
+}
+
+/** Tells the AI app if a collection may hold more artworks than the answer says. */
+const noteIfNotLoaded = (collection: UserCollection) =>
+  isNotFullyLoaded(collection) && {
+    incomplete: "Couldn't load all of its artworks, so it may hold more. Try again in a moment.",
+  }
+
 const isSameName = (left: unknown, right: unknown) =>
   String(left).trim().toLowerCase() === String(right).trim().toLowerCase()
 
@@ -87,7 +104,7 @@ async function findArtwork({ collectionId, artworkId }: Record<string, unknown>)
 /** Works with the user's collections, through the same store actions as the window's screens. */
 export const collectionOperations: Operations = {
   async listCollections() {
-    const collections = await loadPickableCollections()
+    const collections = await loadCollectionsForAssistant()
     const { isAuthenticated } = appStore.getState().auth
     const note = noteOf(isAuthenticated)
     return {
@@ -99,6 +116,7 @@ export const collectionOperations: Operations = {
         emoji: collection.emoji || null,
         color: collection.color || null,
         artworks: getCollectionDisplayImages(collection).length,
+        ...noteIfNotLoaded(collection),
         on_this_computer_only: Boolean(collection.isLocalOnly),
         ...(isMissingFromAccount(collection) && { missing_from_account: true, can_add_art: false }),
         ...(isManagedCollection(collection) && { can_edit: false }),
@@ -110,11 +128,13 @@ export const collectionOperations: Operations = {
   async getCollectionArt({ collectionId, limit }) {
     const collection = await findCollectionForAssistant(collectionId)
     const artworks = getCollectionDisplayImages(collection)
+    if (artworks.length === 0) refuseNotLoaded(collection)
     const count = Math.min(Math.max(Math.floor(Number(limit)) || 24, 1), 100)
     return {
       collection_id: collection.id,
       name: collection.name,
       total: artworks.length,
+      ...noteIfNotLoaded(collection),
       artworks: artworks.slice(0, count).map((artwork) => ({
         ...described(artwork),
         source: artwork.source || artwork.source_name || null,
@@ -263,6 +283,8 @@ export const collectionOperations: Operations = {
     const collection = await findCollectionForAssistant(collectionId)
     const { id, name } = collection
     refuseManaged(collection, 'deleted')
+    // Without its artworks, a full collection would look empty, and the user might agree to delete it.
+    refuseNotLoaded(collection)
     if (confirmName == null) {
       const artworks = getCollectionDisplayImages(collection)
       return {
@@ -291,9 +313,7 @@ export const collectionOperations: Operations = {
     const collection = await findCollectionForAssistant(collectionId)
     const { id, name } = collection
     refuseMissing(collection, 'sync it to a TV')
-    if (collection.imagesLoadFailed) {
-      throw new Error("Couldn't load this collection's artworks from the server. Try again in a moment.")
-    }
+    refuseNotLoaded(collection)
     const artworks = getCollectionDisplayImages(collection).length
     if (artworks === 0) throw new Error(`${name} has no artworks to send.`)
     const sync = collectionActions().applyCollectionToTv({ collectionId: id, tvKey: tvKey as TvKey })

@@ -1,4 +1,5 @@
 import { filterPickableCollections } from '../collections/pickableCollections'
+import { isOnAccount } from '../collections/store/accountRecords'
 import type { UserCollection } from '../collections/userCollection'
 import type { WindowTv } from '../window/savedTvs'
 import { appStore } from '../appStore'
@@ -35,8 +36,31 @@ export async function loadPickableCollections(): Promise<UserCollection[]> {
   return filterPickableCollections(appStore.getState().userCollections.collections)
 }
 
+/**
+ * Whether the account has pictures of this collection that couldn't be loaded. False if the collection was deleted from
+ * the account: all that is left of it is on this computer.
+ */
+export const isNotFullyLoaded = (collection: UserCollection): boolean =>
+  Boolean(collection.imagesLoadFailed) && isOnAccount(collection)
+
+/** The longest time to load missing pictures again, in milliseconds. AI apps give up after a minute. */
+const LOAD_AGAIN_MS = 5_000
+
+/**
+ * The collections that are offered to the user. If the pictures of some couldn't be loaded before, tries again, so that
+ * no AI app takes these collections for empty ones.
+ */
+export async function loadCollectionsForAssistant(): Promise<UserCollection[]> {
+  const collections = await loadPickableCollections()
+  const ids = collections.filter(isNotFullyLoaded).map(({ id }) => id)
+  if (ids.length === 0) return collections
+  const isLate = new Promise((resolve) => setTimeout(resolve, LOAD_AGAIN_MS))
+  await Promise.race([appStore.getActions().userCollections.refreshCollectionsFromAccount(ids), isLate])
+  return filterPickableCollections(appStore.getState().userCollections.collections)
+}
+
 export async function findCollectionForAssistant(id: unknown): Promise<UserCollection> {
-  const collection = (await loadPickableCollections()).find((one) => one.id === id)
+  const collection = (await loadCollectionsForAssistant()).find((one) => one.id === id)
   if (collection) return collection
   throw new Error('No collection with that id. Use list_my_collections to see your collections.')
 }
