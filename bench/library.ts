@@ -57,7 +57,7 @@ async function withLargeLibrary(
 
 /**
  * Storing the records that a sync makes for each picture, with 5,000 files in the library and 1,000 pieces on TVs.
- * Baseline: three small writes to the same store.
+ * Baseline: storing all these records anew, which Orvella avoids.
  */
 export async function measureRecordingSyncedPicture(): Promise<Comparison> {
   const { library, storage, base, close } = await openLibrary()
@@ -97,7 +97,8 @@ export async function measureRecordingSyncedPicture(): Promise<Comparison> {
         await sentArt.recordPresent(artwork, tv, piece)
       },
       async () => {
-        for (const part of ['one', 'two', 'three']) await storage.atomicWrite(part, { sent })
+        for (const key of ['localCollectionsState', 'tvUploadDeduplication', 'tvArtworkTracking'])
+          await storage.atomicWrite(`copy of ${key}`, { ...storage.view<object>(key), sent })
       },
     )
   } finally {

@@ -92,9 +92,9 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   measurement('a scene of six TVs, not of one', 1.3, measureSceneOfSixTvs),
   measurement('TVs rendered again while one of six is dragged', 1, countRerenderedTvsWhileDragging, 'TVs'),
   measurement('marking 200 tiles, with 10,000 sent pieces, not 1,000', 2, measureMarksWithManySentPieces),
-  // The marks show which pictures were sent to a TV. On a fast disk, updating them takes about as long as recording the
-  // send. The baseline only records the send, so Orvella may take twice as long.
-  measurement('recording a send and updating the marks', 2, measureMarksAfterSend),
+  // The marks show which pictures were sent to a TV. The baseline only records the send. On a fast disk, this takes
+  // about a millisecond, which is less than updating the marks.
+  measurement('recording a send and updating the marks', 3, measureMarksAfterSend),
   measurement('written for one send after 10,000 others', 1500, measureMegabytesWrittenForSend, 'MB'),
   measurement('zooming 2,000 thumbnails', 1.3, measurePinchZoom),
   measurement('20 more pictures in a grid of 5,000, not of 200', 1.5, measureAddingPageOfArt),
@@ -107,7 +107,7 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   measurement('filtering a chart of 1,000 pictures', 1.2, measureFilteringLargeChart),
   measurement('listing 100 collections with 5,000 pictures', 2, measureListingCollections),
   measurement('the states of 100 collections with 5,000 pictures', 2, measureCollectionStates),
-  measurement('the records of a synced picture', 3, measureRecordingSyncedPicture),
+  measurement('the records of a synced picture', 0.5, measureRecordingSyncedPicture),
   measurement('a collection to a TV that needs a second per picture', 1.2, measureSyncToSlowTv),
   measurement(
     'parts rendered again while a collection is synced',

@@ -240,7 +240,9 @@ export class AtomicStorageService {
     this.entries = entries
   }
 
-  /** Writes a new file and then replaces the old one by it, so that neither a crash nor a power cut leaves half a file. */
+  /**
+   * Writes a new file and then replaces the old one by it, so that neither a crash nor a power cut leaves half a file.
+   */
   private replaceAll(entries: Map<string, Entry>): void {
     mkdirSync(dirname(this.file), { recursive: true })
     replaceFileSync(this.file, this.temp, (file) => {

@@ -45,8 +45,8 @@ const TITLE_BAR = 40
 const ENOUGH_TO_DRAG = 100
 
 /**
- * Whether enough of a window's title bar is on the screen, so that the user can move the window. False if the window was
- * on a screen that was unplugged since.
+ * Whether enough of a window's title bar is on the screen, so that the user can move the window. False if the window
+ * was on a screen that was unplugged since.
  */
 export function isWithinReach({ left, top, width }: Bounds, screen: Bounds): boolean {
   const right = Math.min(left + width, screen.left + screen.width)
