@@ -9,7 +9,7 @@ export interface Configuration {
    * and a local account server.
    */
   developmentMode: boolean
-  /** ORVELLA_SMOKE_TEST=1: prints that the application starts, and exits. */
+  /** ORVELLA_SMOKE_TEST=1: only checks that the application can start, and exits. */
   smokeTest: boolean
   /**
    * ORVELLA_LAN=real: allows connections to the home network and the internet. Otherwise, nothing leaves this computer.

@@ -210,8 +210,8 @@ export class AccountDataSync {
       ...(this.accountTvs.isConfirmed(PRIMARY) ? answered : tv),
       selectedTVs: tv.selectedTVs.filter(isUnconfirmed),
     })
-    // The account's list, but without the changes that aren't confirmed yet. So these changes stay owed, and are sent
-    // again if another device undoes them.
+    // The account's list, without the changes that another device may still undo by accident. These changes stay owed,
+    // so that they are sent again if that happens.
     const before = sent
       ? this.completed(applyTvChanges(onlyUnconfirmed(sent.after), onlyUnconfirmed(sent.before), answered))
       : answered

@@ -23,7 +23,10 @@ export interface SceneDraft {
   userId?: string | null
 }
 
-/** A wall's scene as the account stores it. */
+/**
+ * A wall's scene that comes from the account. The host has added its owner, and has replaced the TV keys by those that
+ * this computer uses.
+ */
 export interface CloudScene {
   id: string
   wallId: string

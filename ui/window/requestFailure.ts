@@ -29,7 +29,7 @@ export function serverErrorText(
 }
 
 /**
- * Whether an answer is a web page. The account server sends none, so the page is from another server, for example a
- * hotel's login page.
+ * Whether an answer is a web page. The account server never answers a request of Orvella with one, so the page is from
+ * another server, for example a hotel's login page.
  */
 export const isWebPage = (body: unknown): boolean => typeof body === 'string' && /^\s*</.test(body)

@@ -90,8 +90,9 @@ export const datesOfAllPieces = (listed: ReadonlyMap<string, TvArtItem>): Pieces
   Object.fromEntries([...listed].map(([id, item]) => [id, dateOf(item)]))
 
 /**
- * The pieces that a resumed sync still has to delete. Leaves out those that are no longer on the TV or may have been
- * deleted, and those that were sent or synced again since the user confirmed the deletion.
+ * The pieces that a resumed sync still has to delete. Leaves out those that are no longer on the TV, and those that may
+ * have been deleted, because the TV may have given their ids to other pictures. Also leaves out those that were sent or
+ * synced again since the user confirmed the deletion.
  */
 export function findPiecesStillToClear(
   { confirmedAt, pieces, uncertain = [] }: PiecesToClear,

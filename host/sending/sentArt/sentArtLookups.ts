@@ -25,9 +25,7 @@ export function findTvsWithAnyFraming(
   return artworks.map((artwork) => {
     const keys = artworkKeysOf(artwork)
     const presences = new Map(tvsUnderKeys(state, keys).map((presence) => [presence.tvKey, presence]))
-    // The keys of a framed artwork leave out its web address, so the address of the original picture is used.
-    const url = keys.remoteUrl ?? normalizedUrlOf(artwork)
-    for (const { tvs, source } of recordsByOriginal.find(idsInCatalogues(artwork), url))
+    for (const { tvs, source } of recordsByOriginal.find(idsInCatalogues(artwork), normalizedUrlOf(artwork)))
       if (!areDifferentCatalogues(source, keys.source)) addLater(presences, Object.values(tvs))
     return { tvs: [...presences.values()] }
   })

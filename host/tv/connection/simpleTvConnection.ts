@@ -206,8 +206,8 @@ export class SimpleTvConnection {
   // Connecting
 
   /**
-   * Resolves when the channel is open, or at once if the TV is already connected or being connected. The TV may not
-   * have allowed Orvella yet: `waitUntilAuthorized` waits for that.
+   * Resolves when the channel is open. The TV may not have allowed Orvella yet: `waitUntilAuthorized` waits for that.
+   * Does nothing if the TV has allowed this connection already, or if the channel is just being opened.
    */
   async connect(tv: TvRecord, givenToken?: string | null): Promise<TvConnectResult> {
     this.prompt.clearAuthorizationPrompt()

@@ -11,7 +11,7 @@ interface View {
 /** A picture that keeps its place in the visible area when the layout of the grid changes. */
 interface Anchor {
   id: string
-  /** The height in the picture of the point that stays in place, from 0 (top) to 1 (bottom). */
+  /** How far down in the picture the point is that stays in place, from 0 (top) to 1 (bottom). */
   part: number
   /** The distance in pixels from the top of the visible area to the point that stays in place. */
   y: number

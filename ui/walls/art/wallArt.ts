@@ -104,7 +104,7 @@ export function setFraming(art: WallArt, tvKey: TvKey, id: string, framing: Fram
   return { ...art, framings }
 }
 
-// Functions for the tray.
+// Functions for the tray: the pictures that the user has chosen for the next send to the wall.
 
 export function selectInTray(art: WallArt, id: string, keys: { range: boolean; add: boolean }): WallArt {
   const ids = art.staged.map((piece) => piece.id)
@@ -156,13 +156,13 @@ export function clearAfterSend(art: WallArt, sent: WallArt): WallArt {
   return withSelection({ ...without, staged }, without.picked)
 }
 
+// Functions for the queues: the pictures that each TV will get.
+
 /** Removes the art of TVs that are no longer on the wall. */
 export function keepArtOnlyFor(art: WallArt, tvKeys: readonly TvKey[]): WallArt {
   const missing = [...art.queues.keys()].filter((tvKey) => !tvKeys.includes(tvKey))
   return missing.reduce(clearQueue, art)
 }
-
-// Functions for the queues: the pictures that each TV will get.
 
 export function removeFromQueue(art: WallArt, tvKey: TvKey, id: string): WallArt {
   const queue = art.queues.get(tvKey)

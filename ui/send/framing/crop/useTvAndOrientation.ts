@@ -5,7 +5,7 @@ import { tvOrientationOr } from '../../../tv/tvOrientation'
 import { isSameTv } from '../../../../shared/tvKeys'
 
 interface TvAndOrientation {
-  /** The TV that gets the picture. Null if the picture isn't sent. */
+  /** The TV to which this dialog sends the picture. Null if it doesn't send. */
   tv: WindowTv | null
   orientationMode: Orientation
 }
