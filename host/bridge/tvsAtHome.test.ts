@@ -62,6 +62,10 @@ test('a closed window’s page is loaded when a TV was turned, because the page 
   tv.behaviour.hangs = 'portrait'
   await reconnect()
   expect(window.page).not.toBeNull()
+  // The saved orientation stays different if the user has chosen it. The page isn't loaded for that at each connection.
+  window.unloadPage()
+  await reconnect()
+  expect(window.page).toBeNull()
 })
 
 test('a TV that somebody has switched off stays off when the window is opened again, but wakes when the user opens the TV', async () => {

@@ -39,7 +39,10 @@ export interface TvConnectionPoolOptions {
   connectedTvChanged?(change: TvConnectionChange): void
   /** Called with each message from the TV that is selected in the window. */
   message?(message: TvMessage): void
-  /** Called when a TV reports another orientation than the saved one. */
+  /**
+   * Called when a TV reports another orientation than the saved one. Not called again while the TV reports the same
+   * orientation, because the user may have chosen the saved one.
+   */
   orientationChanged?(): void
   /**
    * Returns the preview that Orvella has made of a piece, or null if there is none. TVs that hang upright return only a
@@ -500,9 +503,10 @@ export class TvConnectionPool {
     connection.getCurrentRotation().then(
       (orientation) => {
         if (!orientation || !this.has(entry)) return
+        const isNew = entry.orientation !== orientation
         entry.orientation = orientation
         this.options.push('walls.onTvOrientation', { tvKey, orientation })
-        if (entry.tv.orientation !== orientation) this.options.orientationChanged?.()
+        if (isNew && entry.tv.orientation !== orientation) this.options.orientationChanged?.()
       },
       () => {},
     )
