@@ -68,11 +68,14 @@ export function toReproducibleReference(image: Artwork): Artwork | null {
       variantKey,
     }
   }
+  const source = image.remoteImageSource || entry.source || entry.source_name || null
+  // The library also makes an entry for the user's own photo if the photo is copied from one collection to another.
+  if (source === 'local') return null
   return {
     ...entry,
     id: remoteId,
     image_id: remoteId,
-    source: image.remoteImageSource || entry.source || entry.source_name || null,
+    source,
     urls: { ...entry.urls },
     recipe,
     variantKey,

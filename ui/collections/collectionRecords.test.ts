@@ -138,6 +138,9 @@ test('other devices can make a render again, unless it contains a photo of this 
     variantKey: 'orvella:1',
   })
   expect(toReproducibleReference({ ...cropped, originalRemoteEntry: null })).toBeNull()
+  const ownPhoto = { id: 'local-1', source: 'local', urls: { full: 'local-file://%2Fsea.jpg' } }
+  const ownCrop = { ...cropped, remoteImageId: 'local-1', remoteImageSource: 'local' }
+  expect(toReproducibleReference({ ...ownCrop, originalRemoteEntry: ownPhoto })).toBeNull()
 
   const collage = (image: Artwork) => ({ ...cropped, recipe: buildCollageRecipe({ cells: [{ image }] }) })
   const photoOfMet: Artwork = { id: '9', source: 'met', urls: { full: 'https://met.example/9.jpg' } }
