@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { closeSync, fsyncSync, openSync, rmSync } from 'node:fs'
-import { open, rm, writeFile } from 'node:fs/promises'
+import { open, rm } from 'node:fs/promises'
 import { renameWithRetries, renameWithRetriesSync } from '../../platform/busyFiles'
 
 /**
@@ -14,21 +14,18 @@ export async function replaceFile(
 ): Promise<void> {
   const temp = `${path}.${process.pid}-${randomUUID()}.tmp`
   try {
-    await writeFile(temp, content)
-    if (!isReplaceable) await flush(temp)
+    // Flushes before closing. Windows may refuse to open the file again, because virus scanners read each new file.
+    const file = await open(temp, 'w')
+    try {
+      await file.writeFile(content)
+      if (!isReplaceable) await file.sync().catch(throwIfDataWasLost)
+    } finally {
+      await file.close()
+    }
     await renameWithRetries(temp, path)
   } catch (error) {
     await rm(temp, { force: true }).catch(() => {})
     throw error
-  }
-}
-
-async function flush(path: string): Promise<void> {
-  const file = await open(path, 'r+')
-  try {
-    await file.sync().catch(throwUnlessUnsupported)
-  } finally {
-    await file.close()
   }
 }
 
@@ -43,7 +40,7 @@ export function replaceFileSync(path: string, temp: string, write: (file: number
       try {
         fsyncSync(file)
       } catch (error) {
-        throwUnlessUnsupported(error as NodeJS.ErrnoException)
+        throwIfDataWasLost(error)
       }
     } finally {
       closeSync(file)
@@ -55,7 +52,10 @@ export function replaceFileSync(path: string, temp: string, write: (file: number
   }
 }
 
-/** Some network drives can't confirm that a file is really on the disk. Files are saved there all the same. */
-function throwUnlessUnsupported(error: NodeJS.ErrnoException): void {
-  if (!['EINVAL', 'ENOSYS', 'ENOTSUP', 'EOPNOTSUPP'].includes(error.code ?? '')) throw error
+/**
+ * Handles an error of `sync`. Throws it again if data was lost, for example because the disk is full. Ignores all other
+ * errors: some network drives and cloud drives can't confirm that a file is written, and each reports another error.
+ */
+export function throwIfDataWasLost(error: unknown): void {
+  if (['EIO', 'ENOSPC', 'EDQUOT'].includes((error as NodeJS.ErrnoException).code ?? '')) throw error
 }

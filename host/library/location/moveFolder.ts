@@ -3,6 +3,7 @@ import { cp, mkdir, open, readdir, rm, rmdir } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { messageOf } from '../../../shared/messageOf'
 import { renameWithRetries } from '../../../platform/busyFiles'
+import { throwIfDataWasLost } from '../../storage/replaceFile'
 
 /** The disk operations of a move. Tests replace them to simulate a second disk or a full disk. */
 export interface Disks {
@@ -18,11 +19,7 @@ export const realDisks: Disks = {
   },
 }
 
-/**
- * Waits until the copied files are really written to the disk, because the original is deleted next. Throws if data was
- * lost, for example because the disk is full. Other errors of `sync` are ignored, because some disks can't confirm that
- * a file is written.
- */
+/** Waits until the copied files are really written to the disk, because the original is deleted next. */
 async function flushToDisk(folder: string): Promise<void> {
   for (const entry of await readdir(folder, { withFileTypes: true })) {
     const path = join(folder, entry.name)
@@ -30,16 +27,12 @@ async function flushToDisk(folder: string): Promise<void> {
     if (!entry.isFile()) continue
     const file = await open(path)
     try {
-      await file.sync()
-    } catch (error) {
-      if (LOST_WRITES.includes((error as NodeJS.ErrnoException).code ?? '')) throw error
+      await file.sync().catch(throwIfDataWasLost)
     } finally {
       await file.close()
     }
   }
 }
-
-const LOST_WRITES = ['EIO', 'ENOSPC', 'EDQUOT']
 
 const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/
 
