@@ -13,7 +13,9 @@ import type { Collections, CollectionsContext } from './collections'
 const CONFLICTED_COPY = /^manifest.+\.json$/
 const DAY = 24 * 60 * 60 * 1000
 
-type Context = Pick<CollectionsContext, 'folder' | 'record' | 'now'> & { collections: Collections }
+type Context = Pick<CollectionsContext, 'folder' | 'record' | 'manifests' | 'now'> & {
+  collections: Collections
+}
 
 /**
  * Adds pictures to a collection that are only listed in a conflicted copy of its manifest. Otherwise, the collection
@@ -31,7 +33,13 @@ export async function addPicturesOfConflictedCopies(context: Context, collection
   }
 }
 
-async function addPicturesOf(path: string, { folder, collections, now }: Context, id: string): Promise<void> {
+async function addPicturesOf(
+  path: string,
+  { folder, manifests, collections, now }: Context,
+  id: string,
+): Promise<void> {
+  // The cloud folder may not have downloaded the manifest yet. A new one would replace it, without the collection's name.
+  if (!(await manifests.readManifest(id))) return
   const copy = fromManifest(JSON.parse(await readTextWithRetries(path)), id)
   const artifactsDir = folder.getArtifactsDir(id)
   const names = new Set(await readdir(artifactsDir))
