@@ -1,5 +1,5 @@
-import { unlinkSync, readdirSync } from 'node:fs'
-import { join } from 'node:path'
+import { copyFileSync, readFileSync, readdirSync, symlinkSync, unlinkSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { Artwork } from '../../../shared/artwork'
 import type { CollectionSyncRequest, TvSyncStatus } from '../../../shared/bridge/library'
@@ -9,6 +9,7 @@ import { startHome } from '../../../simulators/home'
 import type { TvOptions } from '../../../simulators/tv/simulatedTv'
 import { createTestHostWithTvs, type TestWindowOptions } from '../../bridge/testHostWindow'
 import { plainPicture } from '../../images/testPictures'
+import { testFolder } from '../../storage/testFolder'
 import { eventually } from '../../../script/eventually'
 
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
@@ -124,6 +125,29 @@ test('A photo that is removed from the collection during a sync doesn’t count 
     ...{ state: 'completed', lastError: null, uploadedCount: 4, failedCount: 0 },
     ...{ totalItems: 4, uploadTotalItems: 4 },
   })
+})
+
+test('A photo of another computer doesn’t count as removed while the collection can’t be read', async () => {
+  const { sync, sent, host } = await start({ confirmAfterMs: 150 })
+  await host.library.updateLibraryPreferences({ saveFolderPath: testFolder() })
+  const [, photo] = await host.library.getLocalArtifacts('sea')
+  const folder = dirname(photo!.localPath)
+  const manifest = join(folder, '..', 'manifest.json')
+  const { localArtifacts, ...others } = JSON.parse(readFileSync(manifest, 'utf8'))
+  const added = ['a', 'b'].map((assetId) => ({
+    ...photo,
+    assetId,
+    localPath: join(folder, `${assetId}.jpg`),
+  }))
+  for (const { localPath } of added) copyFileSync(photo!.localPath, localPath)
+  writeFileSync(manifest, JSON.stringify({ ...others, localArtifacts: [...localArtifacts, ...added] }))
+
+  const running = sync()
+  await eventually(() => expect(sent()[0]).toBe(1))
+  unlinkSync(manifest)
+  // Reading a link to itself fails, but not because the file is missing.
+  symlinkSync(manifest, manifest)
+  expect(await running).toMatchObject({ state: 'failed', totalItems: 7 })
 })
 
 test('A sync deletes old pieces only after a new picture is ready, and only on the TV that the user has confirmed', async () => {

@@ -504,8 +504,9 @@ class CollectionSync {
       const rows = remoteImages && listSyncItems({ remoteImages })
       return rows !== undefined && !rows.some(({ syncItemId }) => syncItemId === item.syncItemId)
     }
-    const files = await this.host.library.getLocalArtifacts(collectionId)
-    return !files.some(({ assetId }) => assetId === item.assetId)
+    // While the manifest can't be read, this computer may not know the pictures that another computer has added.
+    const state = await this.host.library.getCollectionState(collectionId).catch(() => null)
+    return state !== null && !state.localArtifacts.some(({ assetId }) => assetId === item.assetId)
   }
 
   private async noteItem(record: SyncStatusItem): Promise<void> {
