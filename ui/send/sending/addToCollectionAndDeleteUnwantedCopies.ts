@@ -62,7 +62,10 @@ async function add(savedPictures: readonly Artwork[], collectionId: string): Pro
   if ((await findMissing()).length < savedPictures.length) await reloadCollections()
   const imagesArray = await findMissing()
   if (imagesArray.length === 0) return
-  await appStore.getActions().userCollections.addImagesBulkThunk({ collectionId, imagesArray })
+  const { addImagesBulkThunk } = appStore.getActions().userCollections
+  const { errors } = await addImagesBulkThunk({ collectionId, imagesArray })
+  // The account can refuse some pictures and accept the others.
+  if (errors > 0) throw new Error(`The account refused ${errors} of ${imagesArray.length} pictures`)
 }
 
 /**

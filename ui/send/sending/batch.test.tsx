@@ -206,6 +206,19 @@ test('the account gets the catalogue pictures that are saved together, so that o
   expect([said, host.callsTo('collections.appendToLocal')]).toEqual([['2 images saved to Sofa'], []])
 })
 
+test('if the account refuses a picture of a batch, the user reads it, and the copies on this computer stay', async () => {
+  appStore.getActions().imageProcessing.setSaveLocallyEnabled(false)
+  const host = installHost()
+  const answer = { added: 1, duplicates: 0, errors: 1 }
+  vi.spyOn(userCollectionsApi, 'addImagesToCollectionBulk').mockResolvedValue(answer)
+  const sofa = { id: 'sofa', name: 'Sofa', type: 'remote', userId: 'ada', images: [], localArtifacts: [] }
+  appStore.getActions().userCollections.setCollections([sofa as unknown as UserCollection])
+  await sendOrSaveArtworks({ images: works(2), tv: hall, collection: sofa })
+  appStore.getActions().imageProcessing.setSaveLocallyEnabled(true)
+  expect(said).toEqual(['Saved images could not be added to Sofa', '2 images sent to Hall'])
+  expect(host.callsTo('collections.removeLocalArtifact')).toEqual([])
+})
+
 test('a batch is also sent while the library’s drive is disconnected, with a message that nothing was saved', async () => {
   const host = installHost({
     saveToDownloads: () => Promise.reject(codedError('LIBRARY_AWAY', LIBRARY_AWAY_MESSAGE)),
