@@ -10,7 +10,7 @@ import { loadStepsWithCurrentPictures } from './automationOperations'
 
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
-test('an automation can sync a collection that another computer has created since the window was opened', async () => {
+async function signIn() {
   const ada = { email: 'ada@home.example', password: 'secret of Ada' }
   const server = await startTestAccountServer([ada])
   onTestFinished(() => server.close())
@@ -18,16 +18,36 @@ test('an automation can sync a collection that another computer has created sinc
   const { auth, userCollections } = appStore.getActions()
   auth.setResolvedSession(true)
   await auth.login(ada)
-  await userCollections.loadUserCollections()
-
+  await userCollections.loadUserCollections({ force: true })
   const image = { id: 'row', image_id: '42', image_source: 'met', image_url: 'https://art.example/42.jpg' }
   const party = newCollection({
     name: 'Party',
     images: [{ ...image, thumbnail_url: null, variant_key: '', image_metadata: {} }],
   })
   server.person(ada.email).collections.push(party)
+  return { server, party, load: () => userCollections.loadUserCollections({ force: true }) }
+}
+
+test('an automation can sync a collection that another computer has created since the window was opened', async () => {
+  const { party } = await signIn()
   const steps = [{ type: 'sync-collection', params: { collectionId: party.id, remoteImages: [] } }]
   expect(await loadStepsWithCurrentPictures({ steps })).toMatchObject([
     { params: { remoteImages: [{ image_id: '42' }] } },
   ])
 })
+
+test.each([{ status: 500 }, { delayMs: 20_000 }])(
+  'if one of its collections was deleted and the account fails (%o), an automation soon gets the pictures of the others',
+  async (fault) => {
+    const { server, party, load } = await signIn()
+    await load()
+    server.fault('GET /api/user-collections', fault)
+    const params = { collectionIds: [party.id, 'deleted'], imagePool: [] }
+    const begun = Date.now()
+    expect(
+      await loadStepsWithCurrentPictures({ steps: [{ type: 'display-random-artwork', params }] }),
+    ).toMatchObject([{ params: { imagePool: [{ collectionId: party.id }] } }])
+    expect(Date.now() - begun).toBeLessThan(10_000)
+    expect(appStore.getState().userCollections.hasLoaded).toBe(true)
+  },
+)

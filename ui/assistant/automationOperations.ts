@@ -43,14 +43,11 @@ export async function loadStepsWithCurrentPictures({ steps }: Record<string, unk
   const given = steps as AutomationStep[]
   const ids = given.flatMap(collectionsWithStoredPictures)
   const known = collectionsById(await loadPickableCollections())
-  const { refreshCollectionsFromAccount, loadUserCollections } = appStore.getActions().userCollections
-  if (ids.every((id) => known.has(id))) {
-    const isLate = new Promise((resolve) => setTimeout(resolve, REFRESH_MS))
-    await Promise.race([refreshCollectionsFromAccount(ids), isLate])
-  } else {
-    // Another computer may have created the collection since this window has loaded the list.
-    await loadUserCollections({ force: true })
-  }
+  const refreshed = appStore.getActions().userCollections.refreshCollectionsFromAccount(ids)
+  const isLate = new Promise((resolve) => setTimeout(resolve, REFRESH_MS))
+  // There is no time limit if all collections are unknown, because the step would then have no pictures. Another
+  // computer may have created them since this window has loaded the list.
+  await (ids.some((id) => known.has(id)) ? Promise.race([refreshed, isLate]) : refreshed)
   const collections = await loadPickableCollections()
   if (!appStore.getState().userCollections.hasLoaded) return given.map(() => null)
   const byId = collectionsById(collections)

@@ -11,7 +11,10 @@ import { collectionsAtOnce, isOnAccount, readAccountRows, toUserCollection } fro
 import { addChangesMadeWhileReading } from './changesMadeWhileReading'
 import { accountMetadataIfLibraryDiffers } from './combineRecords'
 
-/** Reads the collections' pictures from the account again, because another device may have changed them. */
+/**
+ * Reads the collections' pictures from the account again, because another device may have changed them. Also looks for
+ * new collections if `ids` is missing or contains an unknown id.
+ */
 export const refreshCollectionsFromAccount: UserCollections['refreshCollectionsFromAccount'] = thunk(
   async (actions, ids, { getState }) => {
     try {
@@ -65,7 +68,8 @@ async function refresh(
   }
   // Loads all collections if another device has created, renamed or deleted a collection, because only a full load also
   // updates the library.
-  if (hasGone || (!ids && (await still(hasAccountListChanged(collections()))))) {
+  const isShown = (id: string) => collections().some((collection) => collection.id === id)
+  if (hasGone || (!ids?.every(isShown) && (await still(hasAccountListChanged(collections()))))) {
     await actions.loadUserCollections({ force: true })
   }
   return read.filter(({ rows }) => rows).length
