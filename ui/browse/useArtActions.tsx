@@ -75,12 +75,9 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
     deselect(selected.filter((key) => !shown.has(key)))
   }, [images, selectedImages, deselect])
   const one = useSaveOrSendPicture({ sendsOnly: own !== undefined, preferredCollectionId: own?.id })
-  const many = useBatchActions({
-    asksForCollection,
-    makesPolyptychs,
-    // Deselects only the pictures that were saved or sent, because the user may have selected others meanwhile.
-    onDone: (done) => deselect(done.map(selectionKeyOf)),
-  })
+  // Deselects only the pictures that were saved or sent, because the user may have selected others meanwhile.
+  const onDone = useCallback((done: Artwork[]) => deselect(done.map(selectionKeyOf)), [deselect])
+  const many = useBatchActions({ asksForCollection, makesPolyptychs, onDone })
   const isBatchRunning = useStoreState((state) => state.imageProgress.mode === 'batch')
   const { getSendMenuItem } = useSendTo()
   const [previewed, setPreviewed] = useState<Artwork | null>(null)

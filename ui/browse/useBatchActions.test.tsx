@@ -6,7 +6,7 @@ import { sendOrSaveArtworks } from '../send/sending/sendOrSaveBatch'
 import { openTestWindow } from '../testWindow'
 import { useBatchActions } from './useBatchActions'
 
-vi.mock('../send/sending/sendOrSaveBatch', () => ({ sendOrSaveArtworks: vi.fn(async () => null) }))
+vi.mock('../send/sending/sendOrSaveBatch', () => ({ sendOrSaveArtworks: vi.fn(async () => ({})) }))
 afterEach(() => {
   cleanup()
   vi.clearAllMocks()
@@ -14,9 +14,10 @@ afterEach(() => {
 
 const images = [{ id: 1 }, { id: 2 }]
 const tv = { ip: '10.0.0.1', name: 'Hall' }
+const onDone = vi.fn()
 
 function SendButton() {
-  const { send, dialogs } = useBatchActions({ onDone: () => {} })
+  const { send, dialogs } = useBatchActions({ onDone })
   return (
     <>
       <button onClick={() => send(images, tv)}>Send</button>
@@ -29,7 +30,7 @@ test.each([
   { user: 'a user without collections', names: [], isSignedIn: true, dialog: null },
   { user: 'a user with a collection', names: ['Trips'], isSignedIn: true, dialog: 'Choose Collection' },
   { user: 'a guest', names: [], isSignedIn: false, dialog: 'Sign In Required' },
-])('before pictures are sent, $user sees the dialog: $dialog', ({ names, isSignedIn, dialog }) => {
+])('before pictures are sent, $user sees the dialog: $dialog', async ({ names, isSignedIn, dialog }) => {
   openTestWindow(<SendButton />, {
     prepare(store) {
       const { auth, userCollections } = store.getActions()
@@ -41,4 +42,6 @@ test.each([
   fireEvent.click(screen.getByText('Send'))
   expect(screen.queryByRole('heading')?.textContent ?? null).toBe(dialog)
   expect(vi.mocked(sendOrSaveArtworks).mock.calls).toEqual(dialog ? [] : [[{ images, tv }]])
+  // Sent pictures are deselected.
+  await vi.waitFor(() => expect(onDone.mock.calls).toEqual(dialog ? [] : [[images]]))
 })

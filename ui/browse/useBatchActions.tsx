@@ -22,7 +22,8 @@ interface BatchActionsOptions {
   asksForCollection?: boolean
   /** Whether a single picture can be made into a polyptych (one picture across several panels). */
   makesPolyptychs?: boolean
-  onDone(images: Artwork[]): void
+  /** Called when the pictures were sent or saved. Pass a function that stays the same between renders. */
+  onDone: (images: Artwork[]) => void
 }
 
 /** Actions for several pictures: save them in a collection, send them to a TV, or make a collage of them. */
@@ -41,17 +42,20 @@ export function useBatchActions({
       filterPickableCollections(state.userCollections.collections).length === 0,
   )
 
-  const begin = async (collection: UserCollection) => {
-    if (waiting && (await sendOrSaveArtworks({ ...waiting, collection }))) onDone(waiting.images)
-  }
+  const begin = useCallback(
+    async (batch: Waiting & { collection?: UserCollection }) => {
+      if (await sendOrSaveArtworks(batch)) onDone(batch.images)
+    },
+    [onDone],
+  )
   return {
     download: useCallback((images: Artwork[]) => setWaiting({ images, tv: null }), []),
     send: useCallback(
       (images: Artwork[], tv: WindowTv) => {
         if (asksForCollection && !hasNoCollections) setWaiting({ images, tv })
-        else void sendOrSaveArtworks({ images, tv })
+        else void begin({ images, tv })
       },
-      [asksForCollection, hasNoCollections],
+      [asksForCollection, hasNoCollections, begin],
     ),
     combine: useCallback(
       (images: Artwork[]) => {
@@ -72,7 +76,7 @@ export function useBatchActions({
         mode="select"
         imageData={waiting?.images ?? null}
         onClose={() => setWaiting(null)}
-        onSelectCollection={(collection) => void begin(collection)}
+        onSelectCollection={(collection) => waiting && void begin({ ...waiting, collection })}
       />
     ),
   }
