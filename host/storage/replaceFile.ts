@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { closeSync, fsyncSync, openSync, rmSync } from 'node:fs'
-import { open, rm } from 'node:fs/promises'
+import { open, rm, writeFile } from 'node:fs/promises'
 import { renameWithRetries, renameWithRetriesSync } from '../../platform/busyFiles'
 
 /**
@@ -17,7 +17,7 @@ export async function replaceFile(
     // Flushes before closing. Windows may refuse to open the file again, because virus scanners read each new file.
     const file = await open(temp, 'w')
     try {
-      await file.writeFile(content)
+      await writeFile(file, content)
       if (!isReplaceable) await file.sync().catch(throwIfDataWasLost)
     } finally {
       await file.close()
