@@ -234,7 +234,10 @@ test('when two computers save pictures at the same time, the collection gets tho
   const merged = await listed()
   expect(merged.map(({ title }) => title)).toEqual([1, 2, 1, 4, 5].map((number) => `Photo ${number}`))
   expect(merged.every(({ localPath }) => existsSync(localPath))).toBe(true)
-  await library.removeLocalArtifact('local-1', merged.at(-1)!.assetId)
+  const { assetId, localPath } = merged.at(-1)!
+  await library.removeLocalArtifact('local-1', assetId)
+  // The file of a removed photo stays if a collage needs it.
+  writeFileSync(localPath, '')
   expect(await listed()).toHaveLength(4)
 })
 

@@ -1,7 +1,9 @@
 import { readdir, rename, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { readTextWithRetries } from '../../platform/busyFiles'
+import type { LocalArtifact } from '../../shared/bridge/library'
 import { messageOf } from '../../shared/messageOf'
+import { replaceFile } from '../storage/replaceFile'
 import { withPathsInCollectionFolder } from './artifactPaths'
 import { fromManifest } from './collectionRecords'
 import type { Collections, CollectionsContext } from './collections'
@@ -44,7 +46,7 @@ async function addPicturesOf(
   const artifactsDir = folder.getArtifactsDir(id)
   const names = new Set(await readdir(artifactsDir))
   const own = { collectionDir: folder.getCollectionDir(id), artifactsDir, names, recordedPaths: new Map() }
-  let isWhole = true
+  let missing: LocalArtifact[] = []
   await collections.setCollectionStateUnlocked(id, ({ localArtifacts }) => {
     const listed = new Set(localArtifacts.map(({ assetId }) => assetId))
     const unlisted = copy.localArtifacts
@@ -52,10 +54,13 @@ async function addPicturesOf(
       .map((artifact) => withPathsInCollectionFolder(artifact, own))
     // Pictures without a file were removed by the other computer, or the cloud folder hasn't downloaded them yet.
     const found = unlisted.filter(({ localPath }) => names.has(basename(localPath)))
-    isWhole = found.length === unlisted.length
+    missing = unlisted.filter((artifact) => !found.includes(artifact))
     return found.length > 0 ? { localArtifacts: [...localArtifacts, ...found] } : null
   })
   // Uses `ctimeMs`, because a downloaded file has the `mtimeMs` of its original.
   const isOld = now() - (await stat(path)).ctimeMs > DAY
-  if (isWhole || isOld) await rename(path, `${path}.merged-${now()}`)
+  if (missing.length === 0 || isOld) await rename(path, `${path}.merged-${now()}`)
+  // Otherwise, a photo that the user removes would be added again if its file stays, for example for a collage.
+  else if (missing.length < copy.localArtifacts.length)
+    await replaceFile(path, JSON.stringify({ ...copy, localArtifacts: missing }))
 }
