@@ -59,7 +59,7 @@ export async function startWithEnvironment(
   for (const signal of ['SIGINT', 'SIGTERM'] as const) {
     process.once(signal, () => {
       if (!host) process.exit(0)
-      // Skips the question whether Orvella may quit, because possibly nobody is at the computer to answer it.
+      // Skips the confirmation dialog, because the system may send this signal while the user is away.
       host.quitting.isQuitting = true
       desktop.quit()
     })

@@ -261,8 +261,8 @@ export const bridgeGroups = {
 
   aiArt: {
     /**
-     * Orders a painting from the account server, and resolves to the server's answer, whatever its status. The host
-     * sends this request and not the page, because a browser repeats a request if the connection breaks, and each
+     * Orders a painting from the account server. Resolves to the server's answer, also if that is an error. The host
+     * sends this request instead of the page, because browsers retry requests after a lost connection, and each
      * painting costs money.
      */
     order: request<(order: PaintingOrder, authorization: string) => { status: number; text: string }>(),
@@ -501,9 +501,9 @@ export const bridgeGroups = {
     syncSession: request<(payload: SessionSync) => SessionUser | null>(),
     clearSessionUser: request<() => { ok: true }>(),
     /**
-     * Sends a POST request to the account server, and resolves to its answer, whatever the status. The host sends it
-     * and not the page, because a browser repeats a request if the connection breaks, and would create a collection
-     * twice.
+     * Sends a POST request to the account server. Resolves to the server's answer, also if that is an error. The host
+     * sends the request instead of the page, because browsers retry requests after a lost connection, which would
+     * create a collection twice.
      */
     postOnce:
       request<(path: string, body: unknown, authorization: string) => { status: number; text: string }>(),

@@ -79,7 +79,7 @@ export class AccountDataSync {
 
   /**
    * Syncs TVs, automations and walls with the account. If another call for the same user is still waiting in the queue,
-   * returns its result. Null if nobody is signed in, or if the user signs out meanwhile.
+   * returns its result. Null if no user is signed in, or if the user signs out during the sync.
    */
   async syncAll(): Promise<SyncedState | null> {
     const userId = this.signedInUser()

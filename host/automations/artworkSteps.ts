@@ -214,8 +214,8 @@ export async function sendAndShowArtworkOnSeveralTvs(
     return [...(await Promise.all(sends)).flat(), ...skipped]
   }
   const isSplit = spread === 'split' && wall !== null
-  // A picture that is split across a wall needs all TVs. If one of them isn't in Art Mode, somebody may be watching it,
-  // so no TV gets its part.
+  // A picture that is split across a wall needs all its TVs. If one of them isn't in Art Mode, it may be showing a
+  // programme, so the whole wall is skipped.
   if (isSplit && skipped.length > 0) {
     return panels.map(({ tvKey }) => ({ tvKey, success: true, skipped: true, reason: 'wall-in-use' }))
   }
@@ -291,8 +291,8 @@ export async function showRandomPieceOnEachTv(run: SeveralTvsRun): Promise<StepR
 }
 
 /**
- * Separates the TVs that can show art now from those on which somebody may be watching a programme. TVs that aren't
- * connected count as ready, because the step reports an error for them later.
+ * Separates TVs in Art Mode (`ready`) from TVs that may be showing a programme (`skipped`). Disconnected TVs count as
+ * ready, because the step reports an error for them later.
  */
 async function splitByArtMode({
   host,

@@ -40,7 +40,8 @@ async function addPicturesOf(
   { folder, manifests, collections, now }: Context,
   id: string,
 ): Promise<void> {
-  // The cloud folder may not have downloaded the manifest yet. A new one would replace it, without the collection's name.
+  // The cloud folder may not have downloaded the manifest yet. A new one would replace it, without the collection's
+  // name.
   if (!(await manifests.readManifest(id))) return
   const copy = fromManifest(JSON.parse(await readTextWithRetries(path)), id)
   const artifactsDir = folder.getArtifactsDir(id)

@@ -249,7 +249,7 @@ export class Conversions {
 }
 
 /**
- * The collection's name and other metadata from the window, except fields that somebody has changed since the
+ * Returns the collection's metadata from the window, such as its name. Leaves out fields that have changed since the
  * conversion began.
  */
 function metaUnlessChanged(

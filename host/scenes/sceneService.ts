@@ -451,8 +451,8 @@ export const hasUnsentEdit = ({ cloudSyncedAt, createdAt, updatedAt }: Scene): b
   updatedAt > (cloudSyncedAt ?? createdAt)
 
 /**
- * The owner of a scene after an edit. Pictures of one user must not reach another user's account. So a scene belongs to
- * the user who has added all of its pictures, or to `NOBODY` if the pictures come from several users.
+ * Returns the owner of a scene after an edit: the user who added all its pictures, or `NOBODY` if several users did.
+ * Only the owner's account gets the scene, so pictures of one user never reach another user's account.
  */
 function ownerAfterEdit(
   before: Scene | undefined,

@@ -62,7 +62,7 @@ export function showSceneItems(
   return Promise.all(items.map((item) => showSceneItem(item, dependencies)))
 }
 
-/** Shows a scene, but skips TVs that aren't in Art Mode, because somebody may be watching a programme there. */
+/** Shows a scene. Skips TVs that aren't in Art Mode, because they may be showing a programme. */
 export const showSceneForAutomation = (host: Host, sceneId: string): Promise<SceneShowResult[]> =>
   showScene(host, host.windows.mainOrOnboardingWindow()?.page ?? null, sceneId, {
     reach: (tvKey) => host.pool.giveTvsTimeToConnect([tvKey]),

@@ -103,8 +103,8 @@ export async function showSceneItem(
 }
 
 /**
- * Sends a piece and selects it on the TV. If somebody is watching a programme by then, the piece appears when Art Mode
- * begins. Returns false if other art was chosen for the TV during the upload.
+ * Sends a piece and selects it on the TV. If the TV is showing a programme, the piece appears when Art Mode begins.
+ * Returns false if other art was chosen for the TV during the upload.
  */
 async function sendAnew(
   item: SceneItem,

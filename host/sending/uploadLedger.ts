@@ -43,8 +43,8 @@ const LEDGER_KEY = 'tvUploadDeduplication'
 
 /**
  * Stores for each TV which files were sent to it and for which collections. So no file is sent twice, and a sync knows
- * which pieces belong to its collection. Files are recognised by their hash. Which artworks are on a TV, whatever their
- * files, is stored in `SentArtRecord`.
+ * which pieces belong to its collection. Files are identified by their hash. `SentArtRecord` stores which artworks are
+ * on a TV.
  */
 export class UploadLedger {
   private readonly changes = new SerialQueue()

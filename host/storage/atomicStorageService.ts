@@ -58,8 +58,8 @@ const DELETED = ''
 
 /**
  * The host's key-value store. Nothing here throws: a failed read returns the caller's default, a failed write returns
- * false and keeps the earlier value. Each operation is finished when its method returns, so a caller that awaits
- * nothing between reading and writing can't overwrite somebody else's change.
+ * false and keeps the earlier value. Each operation is finished when its method returns. So if a caller reads and
+ * writes without an `await` in between, it can't overwrite another caller's change.
  */
 export class AtomicStorageService {
   private readonly file: string

@@ -76,8 +76,8 @@ export class FileSystemService {
   }
 
   /**
-   * Returns the grant for a path, or for the nearest folder that contains it. Null if there is none, and in builds that
-   * need no grants.
+   * Returns the grant for a path, or for the nearest folder that contains it. Null if there is no grant, or if
+   * this build needs none.
    */
   async getBookmarkEntry(path: string): Promise<CoveringGrant | null> {
     return this.coveringGrant(path)

@@ -122,8 +122,8 @@ export function useReadLocation(): () => Location {
 }
 
 /**
- * For work that opens another screen when it ends, unless the user has left the current screen by then. Call the
- * returned function when the work begins. It returns a second function, which opens the screen.
+ * Lets a long task open another screen when it ends, unless the user has left the current screen. Call the returned
+ * function when the task begins. It returns a second function, which opens the other screen.
  */
 export function useGoIfStillHere() {
   const place = usePlaceContext()

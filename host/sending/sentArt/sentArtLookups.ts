@@ -77,8 +77,8 @@ function addLater(held: Map<TvKey, TvPresence>, presences: readonly TvPresence[]
 }
 
 /**
- * An index that finds all records made from the same original picture, whatever their crop or mat. It is updated after
- * each send instead of being built again, because a send changes only a few of thousands of records.
+ * An index of the records by their original picture. Records with different crops or mats can have the same original.
+ * The index is updated after each send, not rebuilt, because a send changes only a few of thousands of records.
  */
 export class RecordsByOriginal {
   private artworks: SentArtState['artworks'] = {}

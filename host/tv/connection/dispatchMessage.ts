@@ -15,7 +15,7 @@ export interface DispatchContext {
   isCurrent(socket: ArtSocket): boolean
   readyToUse(transferId: string | null, connInfo: JsonObject): void
   imageAdded(transferId: string | null, added: TvAnswer, tvKey: TvKey): void
-  /** Called for each error answer, whatever the request was. */
+  /** Called for each error answer, to any request. */
   refused(requestId: string | null, errorCode: unknown): void
   imageDeleted(requestId: string | null, deleted: TvAnswer): void
   artMode: ArtModeState

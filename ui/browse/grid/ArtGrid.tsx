@@ -63,7 +63,7 @@ export interface ArtGridProps {
   showCollectionStatus?: boolean
   /** For choosing pictures in a dialog: no menu, no selection by dragging, and no badges for TVs. */
   pickOnly?: boolean
-  /** Shows as many columns as fit, whatever number the user has chosen for other grids. */
+  /** Shows as many columns as fit, and ignores the number that the user has chosen for other grids. */
   hasSmallTiles?: boolean
   /** Returns a short text that the tile shows on the picture. */
   getNote?(image: Artwork): string | null | undefined

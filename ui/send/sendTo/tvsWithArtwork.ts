@@ -4,7 +4,7 @@ import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import { hostBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
 
-/** The TVs that already have an artwork, no matter with which crop or mat. */
+/** The TVs that already have an artwork, with any crop or mat. */
 export type Presences = ReadonlyMap<TvKey, TvPresence>
 
 export const noPresences: Presences = new Map()

@@ -37,7 +37,7 @@ export function TvSelectModal<Connected>({
 
   /**
    * Counts how often the user has closed the dialog. If the user closes it while a TV is connecting, `onConnected`
-   * isn't called for this TV, even if the dialog is open again by then.
+   * isn't called for this TV, even if the user has opened the dialog again.
    */
   const opening = useRef(0)
   const close = () => {
