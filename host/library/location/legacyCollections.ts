@@ -5,28 +5,15 @@ import { messageOf } from '../../../shared/messageOf'
 import { isPathInside } from '../../storage/isPathInside'
 import { rewriteArtifactPaths } from '../artifactPaths'
 import { needsCollectionFolder, normalizeCollectionState } from '../collectionRecords'
-import type { Collections } from '../collections'
 import { listCollectionIds } from './libraryFolder'
-import type { LibraryFolder } from './libraryFolder'
-import type { LibraryRecord } from '../libraryRecord'
-import type { Manifests } from '../manifests'
 import { moveFolder } from './moveFolder'
-import type { Disks } from './moveFolder'
-
-export interface LegacyContext {
-  folder: LibraryFolder
-  record: LibraryRecord
-  manifests: Manifests
-  collections: Collections
-  disks: Disks
-  isoNow(): string
-}
+import type { LibraryMoveContext } from './pathRebase'
 
 /**
  * Moves old collections into the library: those that were made before the user chose a save folder. Call this only
  * inside `LibraryRecord.runExclusive`.
  */
-export async function migrateLegacyCollections(context: LegacyContext): Promise<void> {
+export async function migrateLegacyCollections(context: LibraryMoveContext): Promise<void> {
   const { folder, record } = context
   const legacyDir = folder.getLegacyBaseDir()
   const migrated: Record<string, CollectionState> = {}
@@ -53,7 +40,7 @@ export async function migrateLegacyCollections(context: LegacyContext): Promise<
  * them, because its manifest replaces the store's list of pictures.
  */
 async function addOldPicturesToManifest(
-  { folder, record, collections }: LegacyContext,
+  { folder, record, collections }: LibraryMoveContext,
   id: string,
 ): Promise<void> {
   const legacyDir = join(folder.getLegacyBaseDir(), id)
@@ -68,7 +55,7 @@ async function addOldPicturesToManifest(
   })
 }
 
-async function migrate(context: LegacyContext, id: string): Promise<CollectionState> {
+async function migrate(context: LibraryMoveContext, id: string): Promise<CollectionState> {
   const { folder, record, manifests, disks, isoNow } = context
   const from = join(folder.getLegacyBaseDir(), id)
   const to = folder.getCollectionDir(id)

@@ -12,14 +12,13 @@ import { collectionsFolder, listTree } from './libraryFolder'
 import { assertUsableSaveFolder, saveFolderFor, moveCollectionLibraryRoot } from './saveFolder'
 import type { MovedLibrary } from './saveFolder'
 import { migrateLegacyCollections } from './legacyCollections'
-import type { LegacyContext } from './legacyCollections'
 import { PathRebase, isSameFolder } from './pathRebase'
-import type { RebaseContext } from './pathRebase'
+import type { LibraryMoveContext } from './pathRebase'
 import type { PhotoWrites } from '../photoWrites'
 
 const LIBRARY_MIGRATION_VERSION = 1
 
-export interface LocationContext extends RebaseContext, LegacyContext {
+export interface LocationContext extends LibraryMoveContext {
   files: FileSystemService
   settings: AppSettingsService
   access: LibraryAccessCheck

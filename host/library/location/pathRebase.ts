@@ -10,7 +10,7 @@ import type { Manifests } from '../manifests'
 import { deleteLeftoversBeside, deleteCopiedFolder } from './moveFolder'
 import type { Disks } from './moveFolder'
 
-export interface RebaseContext {
+export interface LibraryMoveContext {
   folder: LibraryFolder
   record: LibraryRecord
   manifests: Manifests
@@ -27,7 +27,7 @@ export const isSameFolder = (one: string | null, other: string | null): boolean 
  * next start can finish it if the host ends in between. Call these methods only inside `LibraryRecord.runExclusive`.
  */
 export class PathRebase {
-  constructor(private readonly context: RebaseContext) {}
+  constructor(private readonly context: LibraryMoveContext) {}
 
   pending(): PendingLibraryRebase | null {
     const { from, to, startedAt = '', isCopied } = this.context.record.readState().pendingLibraryRebase ?? {}
