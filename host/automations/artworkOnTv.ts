@@ -4,7 +4,7 @@ import type { Host } from '../host'
 import { isPortraitDimensions } from '../images/isPortraitDimensions'
 import { pathExists } from '../storage/pathExists'
 import { isStillListed } from '../sending/duplicateFinder'
-import type { SimpleTvConnection } from '../tv/connection/simpleTvConnection'
+import type { TvConnection } from '../tv/connection/tvConnection'
 import { tvKeyOf } from '../../shared/tvKeys'
 
 export interface ArtworkOnTv {
@@ -19,7 +19,7 @@ export interface ArtworkOnTv {
  */
 export async function findArtworkOnTv(
   { sentArt, library }: Pick<Host, 'sentArt' | 'library'>,
-  connection: SimpleTvConnection,
+  connection: TvConnection,
   orientation: string | null | undefined,
   artwork: ArtworkSnapshot,
 ): Promise<ArtworkOnTv | null> {
@@ -30,7 +30,7 @@ export async function findArtworkOnTv(
   const sent = known?.tvs.find((presence) => presence.tvKey === tvKey)
   if (!sent?.contentId) return null
   const { contentId, categoryId = null, lastSentAt, version = null } = sent
-  const list = await connection.getArtList({ throwOnError: true }).catch(() => [])
+  const list = await connection.art.getArtList({ throwOnError: true }).catch(() => [])
   const listed = new Map(list.map((item) => [item.content_id, item]))
   const entry = { contentId, uploadedAt: lastSentAt ?? '', ...(version && { version }) }
   if (!isStillListed(listed, entry)) return null

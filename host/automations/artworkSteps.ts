@@ -103,9 +103,9 @@ export async function showRandomPiece(run: OneTvRun, { repeatBehavior }: RandomA
   const { host, automation, stepIndex, connection, log, tv } = run
   const claim = host.artChoices.begin()
   const [list, current] = await Promise.all([
-    connection().getArtList({ throwOnError: true }),
+    connection().art.getArtList({ throwOnError: true }),
     connection()
-      .getCurrentArt()
+      .art.getCurrentArt()
       .catch(() => null),
   ])
   const art = uniqueTvArt(list)
@@ -174,14 +174,14 @@ async function selectPiece(
   if (!claim(run.connection().getTvKey())) return false
   if (isShown)
     await run.host.pieceActions.show(run.connection(), { contentId, categoryId, version, title }, claim)
-  else await run.connection().selectImage(contentId, categoryId, false, version)
+  else await run.connection().art.selectImage(contentId, categoryId, false, version)
   return isShown
 }
 
 /** Whether the TV is in Art Mode. False if this isn't known, so that no programme is interrupted. */
 async function isArtShown({ connection, source, tv, log }: OneTvRun): Promise<boolean> {
   try {
-    const artModeValue = normalizeArtModeStatusValue(await connection().getArtmodeStatus())
+    const artModeValue = normalizeArtModeStatusValue(await connection().settings.getArtmodeStatus())
     const shouldShow = artModeValue === 'on'
     log('artmode-status-checked', { source, tv, artModeValue, shouldShow })
     return shouldShow
@@ -282,10 +282,10 @@ export async function showRandomPieceOnEachTv(run: SeveralTvsRun): Promise<StepR
   const claim = run.host.artChoices.begin()
   const { ready, skipped } = await splitByArtMode(run)
   const results = await runOnEachTv(run.host, ready, async (tv) => {
-    const art = uniqueTvArt(await tv.getArtList({ forceRefresh: true, throwOnError: true }))
+    const art = uniqueTvArt(await tv.art.getArtList({ forceRefresh: true, throwOnError: true }))
     if (art.length === 0) throw new Error('There is no artwork available on the TV.')
     const { content_id, category_id, image_date } = pickRandomArtwork(art)
-    if (claim(tv.getTvKey())) await tv.selectImage(content_id, category_id, true, image_date)
+    if (claim(tv.getTvKey())) await tv.art.selectImage(content_id, category_id, true, image_date)
   })
   return [...results, ...skipped]
 }

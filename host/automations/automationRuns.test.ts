@@ -244,7 +244,9 @@ test('Each TV of a wall gets its part of a picture, but none changes while one o
 
   home.tvs[1]!.art.setArtMode(true)
   const { connection } = host.pool.getConnection('tv 1')!
-  await eventually(async () => expect(await connection.getArtmodeStatus()).toMatchObject({ value: 'on' }))
+  await eventually(async () =>
+    expect(await connection.settings.getArtmodeStatus()).toMatchObject({ value: 'on' }),
+  )
   expect(await run(across)).toMatchObject({ result: { total: 2, failed: 0, skipped: 0 } })
   expect(home.tvs.map(({ gallery }) => [gallery.pieces.length, gallery.current])).toEqual([
     [3, 'MY_F0003'],
@@ -450,8 +452,8 @@ test.each(['a random piece of one TV', 'a random piece of each TV', 'a picture t
     const selections = () => home.tvs[1]!.receivedRequests('select_image').length
     const before = selections()
     const { connection, tv } = host.pool.getConnection('tv 1')!
-    const getArtList = connection.getArtList.bind(connection)
-    vi.spyOn(connection, 'getArtList').mockImplementationOnce(async (options) => {
+    const getArtList = connection.art.getArtList.bind(connection.art)
+    vi.spyOn(connection.art, 'getArtList').mockImplementationOnce(async (options) => {
       const list = await getArtList(options)
       await ask('tvArt.selectImage', tv, 'MY_F0002')
       return list

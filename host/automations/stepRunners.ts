@@ -2,7 +2,7 @@ import type { Automation } from '../../shared/bridge/automations'
 import type { SavedTv, Wall, WallPanel } from '../../shared/bridge/settings'
 import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
-import type { SimpleTvConnection } from '../tv/connection/simpleTvConnection'
+import type { TvConnection } from '../tv/connection/tvConnection'
 import type { LogExecution } from './executionLog'
 import type { RunContext } from './schedulerService'
 
@@ -16,7 +16,7 @@ export interface OneTvRun {
   source: RunContext['source']
   tv: SavedTv
   /** Returns the TV's current connection. Call this again for each request, because the TV may have reconnected. */
-  connection(): SimpleTvConnection
+  connection(): TvConnection
   log: LogExecution
 }
 
@@ -59,7 +59,7 @@ export interface OwnTvsRunner<Params> {
   onOwnTvs(host: Host, params: Params): Promise<StepResult[]>
 }
 
-type TvCommand<Params> = (tv: SimpleTvConnection, params: Params) => Promise<unknown>
+type TvCommand<Params> = (tv: TvConnection, params: Params) => Promise<unknown>
 
 /** Makes the runner of a step that sends the same request to each TV. */
 export const sameRequestForEachTv = <Params>(send: TvCommand<Params>): TargetRunner<Params> => ({
@@ -73,7 +73,7 @@ export const sameRequestForEachTv = <Params>(send: TvCommand<Params>): TargetRun
 export const runOnEachTv = (
   host: Pick<Host, 'pool'>,
   panels: readonly Panel[],
-  work: (tv: SimpleTvConnection, index: number) => Promise<unknown>,
+  work: (tv: TvConnection, index: number) => Promise<unknown>,
 ): Promise<StepResult[]> =>
   Promise.all(
     panels.map(async ({ tvKey }, index): Promise<StepResult> => {
@@ -89,7 +89,5 @@ export const runOnEachTv = (
   )
 
 /** Returns the TV's connection, or null if the TV isn't connected. */
-export const connectionOrNull = (
-  { pool }: Pick<Host, 'pool'>,
-  tvKey: Panel['tvKey'],
-): SimpleTvConnection | null => pool.getConnection(tvKey)?.connection ?? null
+export const connectionOrNull = ({ pool }: Pick<Host, 'pool'>, tvKey: Panel['tvKey']): TvConnection | null =>
+  pool.getConnection(tvKey)?.connection ?? null

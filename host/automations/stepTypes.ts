@@ -49,8 +49,8 @@ const stepTypes: StepTypes = {
       mode === 'off' ? 'Turn slideshow off' : `Set slideshow to ${mode || 'shuffled'}`,
     run: sameRequestForEachTv((tv, { mode = 'shuffled', duration = '60', categoryId }) =>
       mode === 'off'
-        ? tv.setSlideshowStatus('0', 'off')
-        : tv.setSlideshowStatus(duration, mode, categoryId || undefined),
+        ? tv.settings.setSlideshowStatus('0', 'off')
+        : tv.settings.setSlideshowStatus(duration, mode, categoryId || undefined),
     ),
   },
 
@@ -59,7 +59,7 @@ const stepTypes: StepTypes = {
       check(isBetween(value, 0, 10), 'Brightness automations must use a value between 0 and 10'),
     trayMark: '☼',
     trayText: ({ value }) => `Set brightness to ${value}`,
-    run: sameRequestForEachTv((tv, { value }) => tv.setBrightness(value)),
+    run: sameRequestForEachTv((tv, { value }) => tv.settings.setBrightness(value)),
   },
 
   'set-color-temperature': {
@@ -70,7 +70,7 @@ const stepTypes: StepTypes = {
       const tone = Number(value) || 0
       return `Set color tone to ${tone > 0 ? '+' : ''}${tone}`
     },
-    run: sameRequestForEachTv((tv, { value }) => tv.setColorTemperature(value)),
+    run: sameRequestForEachTv((tv, { value }) => tv.settings.setColorTemperature(value)),
   },
 
   'display-specific-artwork': {

@@ -22,8 +22,8 @@ export const scenesHandlers = (host: Host): Handlers => {
       const connection = connectionTo(tvKey)
       if (!connection) throw new Error("That TV isn't connected.")
       const [list, current] = await Promise.all([
-        connection.getArtList({ forceRefresh: true, throwOnError: true }),
-        connection.getCurrentArt().catch(() => null),
+        connection.art.getArtList({ forceRefresh: true, throwOnError: true }),
+        connection.art.getCurrentArt().catch(() => null),
       ])
       const labelled = await sentArt
         .addDisplayTitles(tvRecordIfConnected(host, tvKey), list)

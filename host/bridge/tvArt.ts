@@ -19,27 +19,27 @@ export const tvArtHandlers = ({
     },
     'tvArt.getCurrentArt': async (_context, tv) => {
       const connection = on(tv)
-      const current = await connection.getCurrentArt()
+      const current = await connection.art.getCurrentArt()
       return current && sentArt.addDisplayTitle(sentArtReconciler.tvRecordOf(connection), current)
     },
     'tvArt.selectImage': (_context, tv, contentId, categoryId = null, show = true, version = null) =>
       show
         ? pieceActions.show(on(tv), { contentId, categoryId, version })
-        : on(tv).selectImage(contentId, categoryId, false, version),
+        : on(tv).art.selectImage(contentId, categoryId, false, version),
     'tvArt.deleteArt': (_context, tv, contentId, version) =>
       pieceActions.deleteOne(on(tv), contentId, version),
     'tvArt.deleteArtList': (_context, tv, contentIds, versions) =>
       pieceActions.delete(on(tv), contentIds, versions),
-    'tvArt.getMatteList': (_context, tv, contentId = '') => on(tv).getMatteList(contentId),
+    'tvArt.getMatteList': (_context, tv, contentId = '') => on(tv).art.getMatteList(contentId),
     'tvArt.changeMatte': (_context, tv, contentId, matteId, version) =>
-      on(tv).changeMatte(contentId, matteId, version),
+      on(tv).art.changeMatte(contentId, matteId, version),
     'tvArt.getArtItemSettings': (_context, tv, contentIds, options) =>
       library(tv).getArtItemSettings(contentIds, options),
     'tvArt.applyMatteBulk': (_context, tv, contentIds, matteId, versions) =>
       library(tv).applyMatteBulk(contentIds, matteId, versions),
-    'tvArt.getPhotoFilters': (_context, tv) => on(tv).getPhotoFilterList(),
+    'tvArt.getPhotoFilters': (_context, tv) => on(tv).art.getPhotoFilterList(),
     'tvArt.setPhotoFilter': (_context, tv, contentId, filterName, version) =>
-      on(tv).setPhotoFilter(contentId, filterName, version),
+      on(tv).art.setPhotoFilter(contentId, filterName, version),
     'tvArt.applyFilterBulk': (_context, tv, contentIds, filterName, versions) =>
       library(tv).applyFilterBulk(contentIds, filterName, versions),
   }

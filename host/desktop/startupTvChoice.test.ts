@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { TvRecord } from '../../shared/bridge/tv'
 import { StartupTvPreferences } from './startupTvPreferences'
 import { createTestHost } from '../testHost'
-import type { SimpleTvConnection } from '../tv/connection/simpleTvConnection'
+import type { TvConnection } from '../tv/connection/tvConnection'
 import { TvConnectionPool } from '../tv/connection/tvConnectionPool'
 import { StartupTvChoice } from './startupTvChoice'
 import { registerPowerMonitorHandlers } from './lifecycle'
@@ -37,7 +37,7 @@ async function hostWithTvs(preferences = {}) {
         calls.push(`connect ${tv.ip}`)
       },
     }
-    return connection as unknown as SimpleTvConnection
+    return connection as unknown as TvConnection
   }
   const pool = new TvConnectionPool({ makeConnection, push() {} })
   pool.setSavedTvs(selectedTVs)

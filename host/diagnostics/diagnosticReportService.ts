@@ -1,6 +1,6 @@
 import type { Host } from '../host'
 import { loggable } from '../storage/loggable'
-import type { SimpleTvConnection } from '../tv/connection/simpleTvConnection'
+import type { TvConnection } from '../tv/connection/tvConnection'
 import { formatSlackMessage } from './slackMessage'
 import { postToSlack, errorMessageWithoutWebhook } from './slackWebhook'
 import { gatherReport, type DiagnosticReport, type ReportOptions, type ReportSources } from './gatherReport'
@@ -16,7 +16,7 @@ const CHAT_TIMEOUT_MS = 10_000
  */
 export async function sendReport(
   services: Services,
-  connection: SimpleTvConnection | null,
+  connection: TvConnection | null,
   multiTv: MultiTvSnapshot | null,
   options: ReportOptions,
   chatTimeoutMs = CHAT_TIMEOUT_MS,

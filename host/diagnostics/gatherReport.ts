@@ -6,7 +6,7 @@ import { tvNameOrNull } from '../../shared/tvName'
 import type { Host } from '../host'
 import { isMacAppStore, isStoreBuild } from '../desktop/storeBuild'
 import { getCandidateSubnets } from '../tv/finding/candidateSubnets'
-import type { SimpleTvConnection } from '../tv/connection/simpleTvConnection'
+import type { TvConnection } from '../tv/connection/tvConnection'
 import { buildKeyFindings } from './keyFindings'
 import { readAppErrors, readTvErrors } from './recentErrors'
 import { summarizeCollectionSyncs, summarizeAutomationRuns } from './recentSyncsAndRuns'
@@ -35,7 +35,7 @@ export type DiagnosticReport = ReportFacts & { keyFindings: string[] }
 
 export async function gatherReport(
   sources: ReportSources,
-  connection: SimpleTvConnection | null,
+  connection: TvConnection | null,
   multiTv: MultiTvSnapshot | null,
   options: ReportOptions,
 ): Promise<DiagnosticReport> {
@@ -45,7 +45,7 @@ export async function gatherReport(
 
 async function gatherFacts(
   sources: ReportSources,
-  connection: SimpleTvConnection | null,
+  connection: TvConnection | null,
   multiTv: MultiTvSnapshot | null,
   { email, autoReconnect, includeHeavyDiagnostics }: ReportOptions,
 ) {

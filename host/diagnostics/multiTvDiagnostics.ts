@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { Desktop } from '../../platform/desktop'
 import type { Wall } from '../../shared/bridge/settings'
 import { tvNameOf } from '../../shared/tvName'
-import type { SimpleTvConnection } from '../tv/connection/simpleTvConnection'
+import type { TvConnection } from '../tv/connection/tvConnection'
 import type { TvConnectionPool } from '../tv/connection/tvConnectionPool'
 
 /** A finished send, as diagnostic reports list it. */
@@ -31,7 +31,7 @@ export interface EndedSend {
 export interface MultiTvSources {
   pool: {
     diagnostics: TvConnectionPool['diagnostics']
-    connectedTv: Pick<SimpleTvConnection, 'currentTv' | 'connectionState'> | null
+    connectedTv: Pick<TvConnection, 'currentTv' | 'connectionState'> | null
   } | null
   walls(): Wall[]
 }

@@ -51,7 +51,7 @@ export async function pieceVersionOnTv(
   tvKey: TvKey,
   contentId: string,
 ): Promise<string | null> {
-  const list = await pool.getConnection(tvKey)?.connection.getArtList()
+  const list = await pool.getConnection(tvKey)?.connection.art.getArtList()
   return list?.find((item) => item.content_id === contentId)?.image_date || null
 }
 

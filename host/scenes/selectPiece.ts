@@ -1,9 +1,9 @@
 import { hasCode } from '../../shared/errorCodes'
 import { isSamePiece, pieceOf, type Piece } from '../tv/art/samePiece'
-import type { SimpleTvConnection } from '../tv/connection/simpleTvConnection'
+import type { TvConnection } from '../tv/connection/tvConnection'
 import { offlineError } from './offlineError'
 
-type Connection = Pick<SimpleTvConnection, 'getArtList' | 'selectImage'>
+type Connection = Pick<TvConnection, 'art'>
 
 export interface SavedPiece extends Piece {
   contentId: string
@@ -12,7 +12,7 @@ export interface SavedPiece extends Piece {
 
 /** Whether the TV still has the piece. Null if the TV's list of pieces can't be read. */
 export async function tvHasPiece(connection: Connection, piece: Piece): Promise<boolean | null> {
-  const list = await connection.getArtList({ forceRefresh: true, throwOnError: true }).catch(() => null)
+  const list = await connection.art.getArtList({ forceRefresh: true, throwOnError: true }).catch(() => null)
   return list && list.some((item) => isSamePiece(pieceOf(item), piece))
 }
 
@@ -34,7 +34,7 @@ export async function selectPiece(
 ): Promise<void> {
   let answer
   try {
-    answer = await connection.selectImage(contentId, categoryId, showsNow)
+    answer = await connection.art.selectImage(contentId, categoryId, showsNow)
   } catch (error) {
     throw hasCode(error, 'NOT_CONNECTED') ? offlineError() : error
   }

@@ -11,14 +11,14 @@ import { hasCode } from '../../shared/errorCodes'
 import { messageOf } from '../../shared/messageOf'
 import type { TvKey } from '../../shared/tvKeys'
 import type { ClaimTv } from '../tv/art/artChoices'
-import type { SimpleTvConnection } from '../tv/connection/simpleTvConnection'
+import type { TvConnection } from '../tv/connection/tvConnection'
 import { OFFLINE, offlineError } from './offlineError'
 import { selectPiece, tvHasPiece } from './selectPiece'
 
 const PIECE_LOST = "This piece is no longer on the TV, and where it came from isn't known."
 
 interface ConnectedTv {
-  connection: SimpleTvConnection
+  connection: TvConnection
   tv: TvRecord
 }
 
@@ -31,7 +31,7 @@ export interface SceneDependencies {
   getConnection(tvKey: TvKey): ConnectedTv | null
   claim: ClaimTv
   /** Whether somebody is watching something on the TV, which must not be interrupted. */
-  isBusy?(connection: SimpleTvConnection): Promise<boolean>
+  isBusy?(connection: TvConnection): Promise<boolean>
   prepareSource(source: SceneItemSource, tv: TvRecord): Promise<string>
   upload(path: string, tv: TvRecord, artwork: Artwork | null): Promise<UploadResult>
   cleanUp(path: string): Promise<unknown>

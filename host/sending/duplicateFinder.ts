@@ -1,7 +1,7 @@
 import type { Artwork } from '../../shared/artwork'
 import type { TvArtItem } from '../../shared/bridge/tv'
 import { isPortraitDimensions } from '../images/isPortraitDimensions'
-import type { SimpleTvConnection } from '../tv/connection/simpleTvConnection'
+import type { TvConnection } from '../tv/connection/tvConnection'
 import { uniqueContentIds } from '../tv/art/artItemFields'
 import { isSamePiece, pieceOf, versionsOf } from '../tv/art/samePiece'
 import { parseTvDate } from '../tv/tvDates'
@@ -10,7 +10,7 @@ import type { SentArtCloudSync } from './sentArt/sentArtCloudSync'
 import type { LedgerEntry, UploadLedger } from './uploadLedger'
 import { isSameTv } from '../../shared/tvKeys'
 
-type ArtLister = Pick<SimpleTvConnection, 'currentTv' | 'getArtList'>
+type ArtLister = Pick<TvConnection, 'currentTv' | 'art'>
 
 type Size = Pick<TvArtItem, 'width' | 'height'>
 
@@ -94,7 +94,7 @@ async function readListWith(
   connection: ArtLister,
 ): Promise<TvArtItem[] | null> {
   for (const forceRefresh of [false, true]) {
-    const artList = await connection.getArtList({ throwOnError: true, forceRefresh })
+    const artList = await connection.art.getArtList({ throwOnError: true, forceRefresh })
     const item = artList.find(({ content_id }) => content_id === entry.contentId)
     if (item && !isOtherPiece(item, entry) && !hasOtherOrientation(item, await readSize())) return artList
   }

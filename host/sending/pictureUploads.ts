@@ -9,7 +9,7 @@ import type { SharpLoader } from '../images/sharpLoader'
 import { computeFileHash } from '../storage/fileHash'
 import type { FileSystemService } from '../storage/fileSystemService'
 import type { ImageTransferService } from '../tv/transfer/imageTransferService'
-import type { SimpleTvConnection } from '../tv/connection/simpleTvConnection'
+import type { TvConnection } from '../tv/connection/tvConnection'
 import type { TvConnections } from '../tv/tvConnections'
 import { DuplicateFinder } from './duplicateFinder'
 import { addPurpose, type Purpose, type Purposes } from './purposes'
@@ -55,7 +55,7 @@ interface Sending extends Pick<SendOptions, 'artwork' | 'purpose' | 'formerPurpo
   imagePath: string
   hash: string
   tv: TvRecord
-  connection: SimpleTvConnection
+  connection: TvConnection
 }
 
 const OWN_PREVIEW_WIDTH = 360
@@ -171,7 +171,7 @@ export class PictureUploads {
     await sentArt.removeRecordOfReusedId(tv, contentId)
     await uploadLedger.saveEntry(tv, hash, { ...entry, ...addPurpose(purpose, formerPurposes) })
     const listed = { content_id: contentId, category_id, image_date: version, width, height }
-    connection.addCachedArtListItem(listed, tv.ip)
+    connection.art.addCachedArtListItem(listed, tv.ip)
     await this.recordPresent(sending, entry, false)
     // When the TV reported the new piece, the window loaded the TV's art list. The host's cached list may not have
     // contained the piece yet, so this event makes the window load the list again.

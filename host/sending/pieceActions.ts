@@ -1,7 +1,7 @@
 import type { DeletedArt, PieceVersions, TvAnswer, TvRecord } from '../../shared/bridge/tv'
 import type { Pushes } from '../window/pushes'
 import { isAnswering } from '../tv/connection/isAnswering'
-import type { SimpleTvConnection } from '../tv/connection/simpleTvConnection'
+import type { TvConnection } from '../tv/connection/tvConnection'
 import { notConnectedError } from '../tv/tvErrors'
 import type { ArtChoices, ClaimTv } from '../tv/art/artChoices'
 import type { TvThumbnailCache } from '../tv/art/tvThumbnailCache'
@@ -36,7 +36,7 @@ export class PieceActions {
 
   /** Callers that had to send the piece first pass the `claim` that they got when it was chosen. */
   async show(
-    connection: SimpleTvConnection,
+    connection: TvConnection,
     { contentId, categoryId = null, version, title }: ShownPiece,
     claim: ClaimTv = this.context.artChoices.begin(),
   ): Promise<TvAnswer | null> {
@@ -44,7 +44,7 @@ export class PieceActions {
     // piece as soon as the scene's pictures have been sent.
     claim(connection.getTvKey())
     const tvIp = connection.currentTv?.ip ?? null
-    const answer = await connection.selectImage(contentId, categoryId, true, version)
+    const answer = await connection.art.selectImage(contentId, categoryId, true, version)
     // Some TVs show the piece without confirming it. So a missing answer is only an error if the TV doesn't answer
     // other requests either.
     if (!answer && !(await isAnswering(connection))) throw notConnectedError()
@@ -55,12 +55,12 @@ export class PieceActions {
 
   /** Deletes pieces. The records of pieces that the TV didn't delete are kept. */
   async delete(
-    connection: SimpleTvConnection,
+    connection: TvConnection,
     contentIds: readonly string[],
     versions?: PieceVersions,
   ): Promise<DeletedArt> {
     const tv = this.context.sentArtReconciler.tvRecordOf(connection)
-    const result = await connection.deleteArtList(contentIds, versions)
+    const result = await connection.art.deleteArtList(contentIds, versions)
     await this.forget(tv, contentIds, result.deleted)
     return result
   }
@@ -70,12 +70,12 @@ export class PieceActions {
    * TV has deleted the piece without answering.
    */
   async deleteOne(
-    connection: SimpleTvConnection,
+    connection: TvConnection,
     contentId: string,
     version?: string | null,
   ): Promise<TvAnswer | null> {
     const tv = this.context.sentArtReconciler.tvRecordOf(connection)
-    const answer = await connection.deleteArt(contentId, version)
+    const answer = await connection.art.deleteArt(contentId, version)
     await this.forget(tv, [contentId], [contentId])
     return answer
   }

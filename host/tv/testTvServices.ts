@@ -5,11 +5,11 @@ import { ConnectionDiagnostics } from './connection/connectionDiagnostics'
 import { ImageTransferService } from './transfer/imageTransferService'
 import { SentRequests } from './connection/sentRequests'
 import {
-  SimpleTvConnection,
+  TvConnection,
   type TvConnectionEvent,
   type TvConnectionOptions,
   type TvConnectionServices,
-} from './connection/simpleTvConnection'
+} from './connection/tvConnection'
 import { defaultTimeLimits, type TvTimeLimits } from './timeLimits'
 import { TvTokenService } from './connection/tvTokenService'
 
@@ -62,7 +62,7 @@ export function createTestTvServices(
     /** Creates a connection, and records the events that it reports. */
     connection(connectionOptions: TvConnectionOptions = {}) {
       const events: TvConnectionEvent[] = []
-      const connection = new SimpleTvConnection(services, {
+      const connection = new TvConnection(services, {
         ...connectionOptions,
         onEvent: (...event) => void events.push(event),
       })

@@ -3,7 +3,7 @@ import type { TvConnectionState, TvRecord } from '../../shared/bridge/tv'
 import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import { asSavedTv } from './asSavedTv'
-import type { SimpleTvConnection } from './connection/simpleTvConnection'
+import type { TvConnection } from './connection/tvConnection'
 import type { PoolReachOptions, TvConnectionPool } from './connection/tvConnectionPool'
 import type { TvTokenService } from './connection/tvTokenService'
 import { notConnectedError } from './tvErrors'
@@ -30,7 +30,7 @@ export class TvConnections {
    * Returns the TV's connection. Throws while the TV isn't connected. Use the result for one request only, because the
    * user may remove the TV.
    */
-  to(tv: TvRecord): SimpleTvConnection {
+  to(tv: TvRecord): TvConnection {
     const connected = this.context.pool.getConnection(this.keyOf(tv))
     if (!connected) throw notConnectedError()
     return connected.connection

@@ -6,11 +6,7 @@ import type { AtomicStorageService } from '../storage/atomicStorageService'
 import { ConnectionDiagnostics } from './connection/connectionDiagnostics'
 import { ImageTransferService } from './transfer/imageTransferService'
 import { SentRequests } from './connection/sentRequests'
-import {
-  SimpleTvConnection,
-  type TvConnectionOptions,
-  type TvConnectionServices,
-} from './connection/simpleTvConnection'
+import { TvConnection, type TvConnectionOptions, type TvConnectionServices } from './connection/tvConnection'
 import { TvConnectionPool } from './connection/tvConnectionPool'
 import { defaultTimeLimits } from './timeLimits'
 import { TvTokenService } from './connection/tvTokenService'
@@ -51,8 +47,8 @@ export function createTvServices({
 export function createTvConnection(
   { tvServices, savedTvCorrections }: Pick<Host, 'tvServices' | 'savedTvCorrections'>,
   options: TvConnectionOptions,
-): SimpleTvConnection {
-  return new SimpleTvConnection(tvServices, {
+): TvConnection {
+  return new TvConnection(tvServices, {
     ...options,
     otherTvAnswered: savedTvCorrections.correctAddress.bind(savedTvCorrections),
     deviceIdReceived: savedTvCorrections.replaceManualKey.bind(savedTvCorrections),
@@ -88,7 +84,7 @@ export function createTvConnectionPool(host: PoolServices): TvConnectionPool {
     orientationChanged,
     lookElsewhere: () => void discovery.lookForMovedTvs().catch(warn),
     async orvellaPreview(connection, contentId) {
-      const piece = (await connection.getArtList()).find((item) => item.content_id === contentId)
+      const piece = (await connection.art.getArtList()).find((item) => item.content_id === contentId)
       return thumbnails.getOrvellaPreview(connection.getTvKey(), contentId, piece?.image_date)
     },
   })

@@ -219,7 +219,7 @@ export class WallSends {
       const isFree = !waitsForArtMode || !connection || (await isInArtMode(connection))
       if (contentId && claim(tvKey)) {
         if (!connection) throw offlineError()
-        await connection.selectImage(contentId, categoryId, isFree)
+        await connection.art.selectImage(contentId, categoryId, isFree)
       }
       onProgress({ tvKey, status: 'done' })
       return sent

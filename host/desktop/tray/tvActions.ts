@@ -44,7 +44,7 @@ async function showArtOnTvFromTray(
   { pieceActions, tvConnections }: Pick<Host, 'pieceActions' | 'tvConnections'>,
   tv: TvRecord,
 ): Promise<void> {
-  const current = await tvConnections.to(tv).getCurrentArt()
+  const current = await tvConnections.to(tv).art.getCurrentArt()
   const contentId = current?.content_id || current?.contentId
   if (typeof contentId !== 'string') return tvConnections.to(tv).sendCommand(POWER_KEY)
   const category = current?.category_id || current?.categoryId

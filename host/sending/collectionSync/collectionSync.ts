@@ -134,7 +134,7 @@ class CollectionSync {
 
     // If the list can't be read, this throws and ends the sync. An empty list would wrongly mean that the TV has none
     // of the pictures.
-    const artList = await host.tvConnections.to(tv).getArtList({ forceRefresh: true, throwOnError: true })
+    const artList = await host.tvConnections.to(tv).art.getArtList({ forceRefresh: true, throwOnError: true })
     const listed = new Map(artList.filter(isMyPhotosArtItem).map((item) => [item.content_id, item]))
     const earlier = await host.library.getTvSyncStatus(collectionId, tvKey)
     // If the last sync was interrupted while it deleted pieces, the TV may have given their ids to photos from a phone.

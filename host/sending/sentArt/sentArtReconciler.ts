@@ -4,7 +4,7 @@ import type { AppSettingsService } from '../../storage/appSettingsService'
 import { uniqueContentIds } from '../../tv/art/artItemFields'
 import { versionsOf } from '../../tv/art/samePiece'
 import { asSavedTv } from '../../tv/asSavedTv'
-import type { SimpleTvConnection } from '../../tv/connection/simpleTvConnection'
+import type { TvConnection } from '../../tv/connection/tvConnection'
 import { NEW_PIECE_LISTED_WITHIN_MS } from './sentArtChanges'
 import type { TrackedTv, SentArtRecord } from './sentArtRecord'
 import type { UploadLedger } from '../uploadLedger'
@@ -70,10 +70,10 @@ export class SentArtReconciler {
    * list was read, even if the connection changes to another TV meanwhile.
    */
   async readArtListAndRemoveMissing(
-    connection: SimpleTvConnection,
+    connection: TvConnection,
   ): Promise<{ tv: TvRecord | null; artList: TvArtItem[] }> {
     const tv = this.tvRecordOf(connection)
-    const artList = await connection.getArtList({ throwOnError: true })
+    const artList = await connection.art.getArtList({ throwOnError: true })
     if (tv) await this.removeMissing(tv, artList)
     return { tv, artList }
   }
@@ -82,7 +82,7 @@ export class SentArtReconciler {
    * Returns the saved record of the connection's TV. If this TV isn't saved, returns the connection's own record. Null
    * if the connection has no TV.
    */
-  tvRecordOf({ currentTv }: SimpleTvConnection): TvRecord | null {
+  tvRecordOf({ currentTv }: TvConnection): TvRecord | null {
     return currentTv && asSavedTv(currentTv, this.context.settings.current().tv.selectedTVs)
   }
 }

@@ -40,10 +40,10 @@ test('simultaneous requests get their own answers, in any order', async () => {
   tv.planAnswer('delete_image_list', { delayMs: 40 })
   tv.planAnswer('delete_image_list', { delayMs: 20, error: '-10' })
   const answers = await Promise.allSettled([
-    connection.getArtList({ throwOnError: true }),
-    connection.getArtContentDetails(one),
-    connection.deleteArtList([two]),
-    connection.deleteArtList([three]),
+    connection.art.getArtList({ throwOnError: true }),
+    connection.art.getArtContentDetails(one),
+    connection.art.deleteArtList([two]),
+    connection.art.deleteArtList([three]),
   ])
   const [list, details, deleted, refused] = answers.map((answer) =>
     answer.status === 'fulfilled' ? answer.value : (answer.reason as Error).message,
@@ -64,22 +64,24 @@ test.each([
   'the art list is read over HTTP or, if that fails, over the art channel: $httpArtList',
   async ({ httpArtList, asksTheChannel }) => {
     const { connection, tv } = await pair({ httpArtList })
-    expect(idsOf(await connection.getArtList())).toEqual(tv.gallery.pieces.map((piece) => piece.contentId))
+    expect(idsOf(await connection.art.getArtList())).toEqual(
+      tv.gallery.pieces.map((piece) => piece.contentId),
+    )
     expect(tv.receivedRequests('get_content_list')).toHaveLength(asksTheChannel ? 1 : 0)
   },
 )
 
 test('an answer without a list counts as an empty library, but with throwOnError, the art channel is asked, too', async () => {
   const { connection, tv } = await pair({ httpArtList: 'without list' })
-  expect(await connection.getArtList()).toEqual([])
+  expect(await connection.art.getArtList()).toEqual([])
   expect(tv.receivedRequests('get_content_list')).toEqual([])
 
-  const both = await Promise.all([connection.getArtList(strict), connection.getArtList(strict)])
+  const both = await Promise.all([connection.art.getArtList(strict), connection.art.getArtList(strict)])
   expect(both.map((list) => idsOf(list).length)).toEqual([4, 4])
   expect(tv.receivedRequests('get_content_list')).toHaveLength(1)
 
   tv.behaviour.answers.get_content_list = { fields: { content_list: 'not a list' } }
-  await expect(connection.getArtList({ ...strict, forceRefresh: true })).rejects.toMatchObject({
+  await expect(connection.art.getArtList({ ...strict, forceRefresh: true })).rejects.toMatchObject({
     ...unavailable,
     message:
       "Couldn't read the TV's art library (The TV did not answer the art list request). Make sure the TV is on and try again.",
@@ -96,13 +98,13 @@ test('a piece whose id is a number stays in the list, and the others with it', (
 
 test('the art list is cached for some seconds, and updated with our own changes', async () => {
   const { clock, connection, tv } = await pair()
-  await Promise.all([connection.getArtList(), connection.getArtList(strict)])
+  await Promise.all([connection.art.getArtList(), connection.art.getArtList(strict)])
   const [one, two] = tv.gallery.pieces.map((piece) => piece.contentId) as [string, string]
-  await connection.deleteArt(one)
-  await connection.changeMatte(two, 'modern_polar')
-  connection.addCachedArtListItem({ content_id: 'MY_F0099' })
-  connection.addCachedArtListItem({ content_id: 'MY_F0098' }, second.ip)
-  const list = await connection.getArtList()
+  await connection.art.deleteArt(one)
+  await connection.art.changeMatte(two, 'modern_polar')
+  connection.art.addCachedArtListItem({ content_id: 'MY_F0099' })
+  connection.art.addCachedArtListItem({ content_id: 'MY_F0098' }, second.ip)
+  const list = await connection.art.getArtList()
   expect(idsOf(list)).not.toContain(one)
   expect(list.find((item) => item.content_id === two)).toMatchObject({
     matte_id: 'modern_polar',
@@ -113,7 +115,7 @@ test('the art list is cached for some seconds, and updated with our own changes'
   expect(tv.receivedRequests('get_content_list')).toHaveLength(1)
 
   clock.time += 5001
-  expect(idsOf(await connection.getArtList())).not.toContain('MY_F0099')
+  expect(idsOf(await connection.art.getArtList())).not.toContain('MY_F0099')
   expect(tv.receivedRequests('get_content_list')).toHaveLength(2)
 })
 
@@ -121,31 +123,31 @@ test('if a TV doesn’t confirm a deletion, its list shows which pieces are dele
   const { connection, tv } = await pair({}, { artList: 250 })
   const ids = tv.gallery.pieces.slice(0, 3).map((piece) => piece.contentId)
   tv.gallery.pieces[1]!.ignoresDeletion = true
-  expect(await connection.deleteArtList(ids)).toEqual({ deleted: [ids[0], ids[2]], failed: [ids[1]] })
+  expect(await connection.art.deleteArtList(ids)).toEqual({ deleted: [ids[0], ids[2]], failed: [ids[1]] })
 
   tv.behaviour.answers.get_content_list = { silent: true }
-  await expect(connection.deleteArtList([ids[1]!])).rejects.toMatchObject(unavailable)
-  expect(await connection.deleteArtList([])).toEqual({ deleted: [], failed: [] })
+  await expect(connection.art.deleteArtList([ids[1]!])).rejects.toMatchObject(unavailable)
+  expect(await connection.art.deleteArtList([])).toEqual({ deleted: [], failed: [] })
 })
 
 test('requests for a deleted piece don’t affect a new piece with the same id', async () => {
   const { connection, tv } = await pair()
-  const [kept, old] = (await connection.getArtList()) as [TvArtItem, TvArtItem]
+  const [kept, old] = (await connection.art.getArtList()) as [TvArtItem, TvArtItem]
   const id = old.content_id
-  await connection.changeMatte(id, 'modern_polar', old.image_date)
-  await connection.selectImage(id, null, true, old.image_date)
+  await connection.art.changeMatte(id, 'modern_polar', old.image_date)
+  await connection.art.selectImage(id, null, true, old.image_date)
   // The TV's list is read only once. After that, the cached list shows that the piece is still the same.
   expect(tv.receivedRequests('get_content_list')).toHaveLength(1)
 
   tv.deletePiece(id)
   expect(await tv.receivePictureFromPhone(Buffer.from('from a phone'))).toMatchObject({ contentId: id })
   const gone = 'That piece is no longer on the TV.'
-  await expect(connection.selectImage(id, null, true, old.image_date)).rejects.toThrow(gone)
-  await expect(connection.changeMatte(id, 'modern_navy', old.image_date)).rejects.toThrow(gone)
-  await expect(connection.setPhotoFilter(id, 'Ink', old.image_date)).rejects.toThrow(gone)
-  await expect(connection.deleteArt(id, old.image_date)).rejects.toThrow(gone)
+  await expect(connection.art.selectImage(id, null, true, old.image_date)).rejects.toThrow(gone)
+  await expect(connection.art.changeMatte(id, 'modern_navy', old.image_date)).rejects.toThrow(gone)
+  await expect(connection.art.setPhotoFilter(id, 'Ink', old.image_date)).rejects.toThrow(gone)
+  await expect(connection.art.deleteArt(id, old.image_date)).rejects.toThrow(gone)
   const versions = { [kept.content_id]: kept.image_date, [id]: old.image_date }
-  expect(await connection.deleteArtList([kept.content_id, id], versions)).toEqual({
+  expect(await connection.art.deleteArtList([kept.content_id, id], versions)).toEqual({
     deleted: [kept.content_id],
     failed: [],
     gone: [id],
@@ -158,14 +160,14 @@ test('a deletion is confirmed only by an answer with its id or, if the TV sends 
   const { connection, tv } = await pair()
   const [one, two, three] = tv.gallery.pieces.map((piece) => piece.contentId) as [string, string, string]
   tv.planAnswer('delete_image_list', { delayMs: 100, error: '-10' })
-  const refused = connection.deleteArtList([one])
+  const refused = connection.art.deleteArtList([one])
   refused.catch(() => {})
   await eventually(() => expect(tv.receivedRequests('delete_image_list')).toHaveLength(1))
   tv.deletePiece(two)
   await expect(refused).rejects.toThrow('This image cannot be deleted')
 
   tv.planAnswer('delete_image_list', { id: null })
-  expect(await connection.deleteArtList([three])).toEqual({ deleted: [three], failed: [] })
+  expect(await connection.art.deleteArtList([three])).toEqual({ deleted: [three], failed: [] })
 })
 
 test('operations stop when the connection changes to another TV', async () => {
@@ -173,10 +175,10 @@ test('operations stop when the connection changes to another TV', async () => {
   const [one] = tv.gallery.pieces.map((piece) => piece.contentId) as [string]
   for (const request of ['get_content_list', 'delete_image_list']) tv.planAnswer(request, { silent: true }, 3)
   const work = Promise.allSettled([
-    connection.getArtList(strict),
-    connection.getArtList({ forceRefresh: true }),
-    connection.getArtContentDetails(one),
-    connection.deleteArtList([one]),
+    connection.art.getArtList(strict),
+    connection.art.getArtList({ forceRefresh: true }),
+    connection.art.getArtContentDetails(one),
+    connection.art.deleteArtList([one]),
   ])
   await eventually(() => expect(tv.receivedRequests('delete_image_list')).toHaveLength(1))
   await connection.connect(second)
@@ -189,7 +191,7 @@ test('operations stop when the connection changes to another TV', async () => {
   ])
   expect(otherTv.receivedRequests('get_content_list')).toEqual([])
   expect(otherTv.receivedRequests('delete_image_list')).toEqual([])
-  expect(idsOf(await connection.getArtList(strict))).toHaveLength(2)
+  expect(idsOf(await connection.art.getArtList(strict))).toHaveLength(2)
 })
 
 test.each([
@@ -198,7 +200,7 @@ test.each([
   { answer: { silent: true }, versions: ['2.03', '2.03'], assumed: true, questions: 2 },
 ])('getApiVersion when the TV’s answer is $answer', async ({ answer, versions, assumed, questions }) => {
   const { connection, tv } = await pair({ answers: { api_version: answer } }, { answer: 200 })
-  expect([await connection.getApiVersion(), await connection.getApiVersion()]).toEqual(versions)
+  expect([await connection.art.getApiVersion(), await connection.art.getApiVersion()]).toEqual(versions)
   expect(connection.apiVersionAssumed).toBe(assumed)
   expect(tv.receivedRequests('api_version')).toHaveLength(questions)
 })
@@ -206,8 +208,8 @@ test.each([
 test('a request to show a piece contains only categories that TVs accept', async () => {
   const { connection, tv } = await pair()
   const [one] = tv.gallery.pieces.map((piece) => piece.contentId) as [string]
-  await connection.selectImage(one, 'MY-C0008')
-  await connection.selectImage(one, 'MY-C0002', false)
+  await connection.art.selectImage(one, 'MY-C0008')
+  await connection.art.selectImage(one, 'MY-C0002', false)
   const [shown, notShown] = tv.receivedRequests('select_image')
   expect(shown).toMatchObject({ category_id: null, show: true })
   expect(notShown).toMatchObject({ category_id: 'MY-C0002' })

@@ -29,12 +29,12 @@ const asked = (tv: SimulatedTv) => tv.receivedRequests().map(({ request }) => re
 
 test('a newer TV never gets the requests of older TVs, even after an error', async () => {
   const { connection, tv } = await pair({ kind: 'frame-2022' })
-  await eventually(() => expect(connection.getCachedArtSettings()).not.toBeNull())
+  await eventually(() => expect(connection.settings.getCachedArtSettings()).not.toBeNull())
   tv.planAnswer('get_slideshow_status', { error: '-1' })
-  await expect(connection.getSlideshowStatus()).rejects.toThrow('TV error code: -1')
+  await expect(connection.settings.getSlideshowStatus()).rejects.toThrow('TV error code: -1')
   // The slideshow shows this category. It must stay when only the interval or the order is changed.
   tv.art.slideshow.category_id = 'MY-C0008'
-  await connection.setSlideshowStatus('15', 'shuffled')
+  await connection.settings.setSlideshowStatus('15', 'shuffled')
   expect(tv.art.slideshow).toEqual({ value: '15', type: 'shuffleslideshow', category_id: 'MY-C0008' })
   expect(new Set(asked(tv))).toEqual(
     new Set(['get_artmode_settings', 'get_slideshow_status', 'set_slideshow_status']),
@@ -46,8 +46,8 @@ test('an older TV gets the requests of older TVs, and each refused one only once
     kind: 'frame-2021',
     answers: { get_motion_timer: { silent: true }, get_motion_sensitivity: { error: '-9' } },
   })
-  await eventually(() => expect(connection.getCachedArtSettings()).not.toBeNull())
-  expect(connection.getCachedArtSettings()?.artmodeSettings).toEqual({
+  await eventually(() => expect(connection.settings.getCachedArtSettings()).not.toBeNull())
+  expect(connection.settings.getCachedArtSettings()?.artmodeSettings).toEqual({
     legacy: true,
     data: [
       { item: 'brightness', value: '5' },
@@ -56,9 +56,9 @@ test('an older TV gets the requests of older TVs, and each refused one only once
     ],
   })
   tv.eventLog.events.length = 0
-  await connection.getArtmodeSettings()
-  await connection.getSlideshowStatus()
-  await connection.setSlideshowStatus('0', 'off')
+  await connection.settings.getArtmodeSettings()
+  await connection.settings.getSlideshowStatus()
+  await connection.settings.setSlideshowStatus('0', 'off')
   expect(asked(tv).sort()).toEqual([
     'get_auto_rotation_status',
     'get_auto_rotation_status',
@@ -77,47 +77,47 @@ test('a missing answer and a refused value don’t lead to the requests of older
     },
     { answer: 200 },
   )
-  expect(await connection.getSlideshowStatus()).toBeNull()
-  expect(await connection.getArtmodeSettings()).toBeNull()
+  expect(await connection.settings.getSlideshowStatus()).toBeNull()
+  expect(await connection.settings.getArtmodeSettings()).toBeNull()
   limits.answer = 5000
   tv.behaviour.answers.get_slideshow_status = { error: '-9' }
-  await expect(connection.getSlideshowStatus()).rejects.toThrow('TV error code: -9')
+  await expect(connection.settings.getSlideshowStatus()).rejects.toThrow('TV error code: -9')
   tv.behaviour.answers.get_slideshow_status = {}
-  await expect(connection.setSlideshowStatus('soon')).rejects.toThrow('TV error code: -7')
+  await expect(connection.settings.setSlideshowStatus('soon')).rejects.toThrow('TV error code: -7')
   expect(asked(tv)).not.toContain('set_auto_rotation_status')
 })
 
 test('a TV without a slideshow is asked for it only once', async () => {
   const { connection, tv } = await pair({ kind: 'frame-2022', hasSlideshow: false })
-  expect(await connection.getSlideshowStatus()).toEqual({ supported: false })
+  expect(await connection.settings.getSlideshowStatus()).toEqual({ supported: false })
   const questions = asked(tv).length
-  expect(await connection.getSlideshowStatus()).toEqual({ supported: false })
-  await expect(connection.setSlideshowStatus('15')).rejects.toThrow(SLIDESHOW_UNSUPPORTED_MESSAGE)
+  expect(await connection.settings.getSlideshowStatus()).toEqual({ supported: false })
+  await expect(connection.settings.setSlideshowStatus('15')).rejects.toThrow(SLIDESHOW_UNSUPPORTED_MESSAGE)
   expect(asked(tv)).toHaveLength(questions)
 })
 
 test('cached settings are only used for their TV, and not cached if a setting changes while they are read', async () => {
   const { connection, otherTv } = await pair({ kind: 'frame-2022' })
-  await eventually(() => expect(connection.getCachedArtSettings()?.tvIp).toBe(first.ip))
+  await eventually(() => expect(connection.settings.getCachedArtSettings()?.tvIp).toBe(first.ip))
   otherTv.planAnswer('get_artmode_settings', { delayMs: 60 })
   await connection.connect(second)
-  expect(connection.getCachedArtSettings()).toBeNull()
+  expect(connection.settings.getCachedArtSettings()).toBeNull()
   await connection.waitUntilAuthorized(1000)
-  await connection.setBrightness(7)
+  await connection.settings.setBrightness(7)
   expect(otherTv.art.settings.brightness).toBe('7')
   await new Promise((resolve) => setTimeout(resolve, 80))
-  expect(connection.getCachedArtSettings()).toBeNull()
+  expect(connection.settings.getCachedArtSettings()).toBeNull()
 })
 
 test('if a TV doesn’t answer, its last message says whether it is in Art Mode', async () => {
   const { connection, tv } = await pair({ kind: 'frame-2019' }, { answer: 200 })
   const told: string[] = []
   connection.onArtmodeStatusChanged = (value) => told.push(value)
-  expect(await connection.getArtmodeStatus()).toBeNull()
+  expect(await connection.settings.getArtmodeStatus()).toBeNull()
   tv.art.setArtMode(false)
   tv.art.broadcast('art_mode_changed', { status: 'OFF' })
   await eventually(() => expect(told).toEqual(['off']))
-  expect(await connection.getArtmodeStatus()).toMatchObject({ value: 'off', cached: true })
+  expect(await connection.settings.getArtmodeStatus()).toMatchObject({ value: 'off', cached: true })
   tv.art.broadcast('art_mode_changed', { status: 'ON' })
   tv.art.broadcast('go_to_standby', {})
   await eventually(() => expect(told).toEqual(['off', 'on', 'off']))
@@ -125,25 +125,25 @@ test('if a TV doesn’t answer, its last message says whether it is in Art Mode'
   connection.disconnect()
   await connection.connect(first)
   await connection.waitUntilAuthorized(1000)
-  expect(await connection.getArtmodeStatus()).toMatchObject({ value: 'off', cached: true })
+  expect(await connection.settings.getArtmodeStatus()).toMatchObject({ value: 'off', cached: true })
   await connection.connect(second)
   await connection.waitUntilAuthorized(1000)
-  expect(await connection.getArtmodeStatus()).toMatchObject({ value: 'on' })
+  expect(await connection.settings.getArtmodeStatus()).toMatchObject({ value: 'on' })
 })
 
 test('settings are sent in the format that TVs expect', async () => {
   const { connection, tv } = await pair({ kind: 'frame-2022', hangs: 'portrait' })
-  await connection.setColorTemperature(-2)
-  await connection.setMotionTimer(15)
-  await connection.setMotionSensitivity(3)
-  await connection.setBrightnessSensor(false)
+  await connection.settings.setColorTemperature(-2)
+  await connection.settings.setMotionTimer(15)
+  await connection.settings.setMotionSensitivity(3)
+  await connection.settings.setBrightnessSensor(false)
   expect(tv.art.settings).toMatchObject({
     color_temperature: '-2',
     motion_timer: '15',
     motion_sensitivity: '3',
     brightness_sensor_setting: 'off',
   })
-  expect(await connection.getCurrentRotation()).toBe('portrait')
+  expect(await connection.settings.getCurrentRotation()).toBe('portrait')
 })
 
 test.each([

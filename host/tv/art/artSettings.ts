@@ -94,8 +94,17 @@ export class ArtSettings {
     return rotation === 1 ? 'landscape' : rotation === 2 ? 'portrait' : null
   }
 
+  setBrightness = (value: number) => this.changeSetting('set_brightness', value)
+  setColorTemperature = (value: number) => this.changeSetting('set_color_temperature', value)
+  setMotionSensitivity = (value: string | number) =>
+    this.changeSetting('set_motion_sensitivity', String(value), 'motion_sensitivity')
+  setMotionTimer = (value: string | number) =>
+    this.changeSetting('set_motion_timer', String(value), 'motion_timer')
+  setBrightnessSensor = (enabled: boolean) =>
+    this.changeSetting('set_brightness_sensor_setting', enabled ? 'on' : 'off', 'brightness_sensor_setting')
+
   /** Sends one setting. Clears the cache of all settings, even if the TV refuses the new value. */
-  changeSetting(
+  private changeSetting(
     name: string,
     value: string | number,
     ...otherAnswerEvents: string[]

@@ -1,5 +1,5 @@
 import type { ArtModeCheckResult, TvRecord } from '../../../shared/bridge/tv'
-import type { SimpleTvConnection } from '../connection/simpleTvConnection'
+import type { TvConnection } from '../connection/tvConnection'
 
 /** How long the check waits for the TV's viewer to choose Allow. */
 const APPROVAL_MS = 45_000
@@ -10,7 +10,7 @@ const APPROVAL_MS = 45_000
  */
 export async function checkArtModeSupport(
   tv: TvRecord | null | undefined,
-  makeConnection: () => SimpleTvConnection,
+  makeConnection: () => TvConnection,
   approvalMs = APPROVAL_MS,
 ): Promise<ArtModeCheckResult> {
   if (!tv?.ip) return { supported: false, reason: 'no-tv' }
@@ -18,10 +18,10 @@ export async function checkArtModeSupport(
   try {
     await connection.connect(tv)
     if (!(await connection.waitUntilAuthorized(approvalMs))) return { supported: false, reason: 'no-answer' }
-    const status = await connection.getArtmodeStatus().catch(() => null)
+    const status = await connection.settings.getArtmodeStatus().catch(() => null)
     const artMode = status?.value ?? status?.status
     if (artMode != null) return { supported: true, artMode: String(artMode) }
-    const apiVersion = await connection.getApiVersion()
+    const apiVersion = await connection.art.getApiVersion()
     if (!connection.apiVersionAssumed) return { supported: true, apiVersion }
     return { supported: false, reason: 'no-art-answer' }
   } catch {

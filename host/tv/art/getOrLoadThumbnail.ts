@@ -1,4 +1,4 @@
-import type { SimpleTvConnection } from '../connection/simpleTvConnection'
+import type { TvConnection } from '../connection/tvConnection'
 import type { TvThumbnailCache } from './tvThumbnailCache'
 
 export interface LoadThumbnailOptions {
@@ -14,7 +14,7 @@ export interface LoadThumbnailOptions {
 
 /** Returns a piece's thumbnail from the cache. If it isn't there, it is loaded from the TV and then cached. */
 export async function getOrLoadThumbnail(
-  connection: Pick<SimpleTvConnection, 'getTvKey' | 'getThumbnail'>,
+  connection: Pick<TvConnection, 'getTvKey' | 'thumbnails'>,
   cache: TvThumbnailCache,
   contentId: string,
   { version = null, fresh = false, source }: LoadThumbnailOptions = {},
@@ -26,7 +26,7 @@ export async function getOrLoadThumbnail(
   // If the connection has changed to another TV meanwhile, nothing is loaded: the other TV may use this id for another
   // piece.
   if (kept || connection.getTvKey() !== tvKey) return kept
-  const thumbnail = await connection.getThumbnail(contentId, { source })
+  const thumbnail = await connection.thumbnails.getThumbnail(contentId, { source })
   if (thumbnail) void cache.saveThumbnail(tvKey, contentId, thumbnail, version)
   return thumbnail
 }

@@ -11,18 +11,9 @@ import { isMyPhotosArtItem, supportsMattesForArtItem } from '../../../shared/tvA
 import { filterIdOf, matteIdOf, normalizeContentIds } from './artItemFields'
 import { isInArtMode } from './isInArtMode'
 import { isReplaced } from './samePiece'
-import type { SimpleTvConnection } from '../connection/simpleTvConnection'
+import type { TvConnection } from '../connection/tvConnection'
 
-export type MattesAndFiltersConnection = Pick<
-  SimpleTvConnection,
-  | 'getArtList'
-  | 'getArtmodeStatus'
-  | 'getCurrentArt'
-  | 'getArtContentDetails'
-  | 'changeMatte'
-  | 'setPhotoFilter'
-  | 'selectImage'
->
+export type MattesAndFiltersConnection = Pick<TvConnection, 'art' | 'settings'>
 
 export type FilterState =
   | { status: 'known'; filterId: string }
@@ -49,7 +40,7 @@ export class TvMattesAndFilters {
     if (ids.length === 0) return { items: [] }
     const connection = this.getConnectionOrThrow()
     const [list, currentArt] = await Promise.all([
-      connection.getArtList({ throwOnError: true }),
+      connection.art.getArtList({ throwOnError: true }),
       options.resolveFilterDetails === true ? readCurrentArt(connection) : null,
     ])
     const byId = new Map(list.map((item) => [item.content_id, item]))
@@ -70,9 +61,9 @@ export class TvMattesAndFilters {
     if (ids.length === 0) return { updatedContentIds: [], failed: [] }
     const connection = this.getConnectionOrThrow()
     return changeEach(connection, ids, {
-      list: () => connection.getArtList({ throwOnError: true }),
+      list: () => connection.art.getArtList({ throwOnError: true }),
       versions,
-      change: (contentId) => connection.changeMatte(contentId, matteId, versions[contentId]),
+      change: (contentId) => connection.art.changeMatte(contentId, matteId, versions[contentId]),
       failure: 'Failed to change matte.',
     })
   }
@@ -88,7 +79,7 @@ export class TvMattesAndFilters {
     const connection = this.getConnectionOrThrow()
     return changeEach(connection, ids, {
       versions,
-      change: (contentId) => connection.setPhotoFilter(contentId, filterId, versions[contentId]),
+      change: (contentId) => connection.art.setPhotoFilter(contentId, filterId, versions[contentId]),
       failure: 'Failed to apply filter.',
     })
   }
@@ -109,7 +100,7 @@ export class TvMattesAndFilters {
     if (told) return { status: 'known', filterId: told }
     if (options.resolveFilterDetails !== true) return { status: 'unknown', filterId: null }
     try {
-      const details = filterIdOf(await connection.getArtContentDetails(item.content_id))
+      const details = filterIdOf(await connection.art.getArtContentDetails(item.content_id))
       return details ? { status: 'known', filterId: details } : { status: 'unknown', filterId: null }
     } catch (error) {
       const message = messageOf(error) || 'Orvella could not read the current filter from this TV.'
@@ -196,7 +187,7 @@ async function refreshCurrentArtIfAffected(
   // Reads again which piece is on screen, because somebody may have shown another piece during the last request.
   const current = await readAffected()
   if (!current) return
-  await connection
+  await connection.art
     .selectImage(String(current.content_id), current.category_id as string | null)
     .catch((error: unknown) => {
       console.warn(`[Simple] The piece on screen could not be shown again: ${messageOf(error)}`)
@@ -204,7 +195,7 @@ async function refreshCurrentArtIfAffected(
 }
 
 const readCurrentArt = (connection: MattesAndFiltersConnection) =>
-  connection.getCurrentArt().catch(() => null)
+  connection.art.getCurrentArt().catch(() => null)
 
 const missingItem = (contentId: string): ArtItemSettings => ({
   contentId,

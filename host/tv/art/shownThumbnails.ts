@@ -1,12 +1,12 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import type { SimpleTvConnection } from '../connection/simpleTvConnection'
+import type { TvConnection } from '../connection/tvConnection'
 
 interface Context {
-  connection: SimpleTvConnection
+  connection: TvConnection
   /** Whether the TV hangs upright. */
   isUpright(): boolean
   /** Returns the preview that Orvella has made of a piece, or null if there is none. */
-  orvellaPreview?(connection: SimpleTvConnection, contentId: string): Promise<string | null>
+  orvellaPreview?(connection: TvConnection, contentId: string): Promise<string | null>
   retryAfterMs: number
 }
 
@@ -45,9 +45,9 @@ export class ShownThumbnails {
     // of the picture.
     const preview = isUpright() && (await orvellaPreview?.(connection, contentId).catch(() => null))
     if (preview) return preview
-    const thumbnail = await connection.getThumbnail(contentId, { source: 'wall' })
+    const thumbnail = await connection.thumbnails.getThumbnail(contentId, { source: 'wall' })
     if (thumbnail) return thumbnail
     await pause(retryAfterMs)
-    return connection.getThumbnail(contentId, { source: 'wall' })
+    return connection.thumbnails.getThumbnail(contentId, { source: 'wall' })
   }
 }

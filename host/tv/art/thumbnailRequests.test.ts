@@ -24,7 +24,9 @@ test.each([
 ] as const)('simultaneous requests return the thumbnails of the right pieces: %j', async (options) => {
   const { connection, tv } = await pair(options)
   const pieces = tv.gallery.pieces
-  const thumbnails = await Promise.all(pieces.map((piece) => connection.getThumbnail(piece.contentId)))
+  const thumbnails = await Promise.all(
+    pieces.map((piece) => connection.thumbnails.getThumbnail(piece.contentId)),
+  )
   const expected = await Promise.all(pieces.map((piece) => tv.pictures.thumbnail(piece)))
   const uris = expected.map((jpeg) => `data:image/jpeg;base64,${jpeg.toString('base64')}`)
   expect(thumbnails.map((thumbnail) => uris.indexOf(thumbnail!))).toEqual([0, 1, 2])
@@ -39,9 +41,9 @@ test.each([
   { answers: { get_thumbnail_list: { fields: { conn_info: 'null' } } } },
 ] as const)('getThumbnail returns null if the TV gives no thumbnail: %j', async (options) => {
   const { connection } = await pair({ kind: 'frame-2022', ...options })
-  expect(await connection.getThumbnail('MY_F0001')).toBeNull()
+  expect(await connection.thumbnails.getThumbnail('MY_F0001')).toBeNull()
   connection.disconnect()
-  expect(await connection.getThumbnail('MY_F0001')).toBeNull()
+  expect(await connection.thumbnails.getThumbnail('MY_F0001')).toBeNull()
 })
 
 test('a picture from a side socket is read correctly however its bytes are split', () => {

@@ -26,9 +26,9 @@ async function start(tv: TvOptions = {}) {
 test('a report on a paired TV contains its art, two thumbnails and the earlier events', async () => {
   const { pair, tv } = await start()
   const connection = await pair(tvRecord)
-  await connection.getThumbnail('MY_F0001', { source: 'before' })
+  await connection.thumbnails.getThumbnail('MY_F0001', { source: 'before' })
   for (let i = 0; i < 16; i++) tv.sendFrameToClients(JSON.stringify({ event: `event-${i}` }))
-  await connection.getApiVersion()
+  await connection.art.getApiVersion()
   const info = await connection.gatherDiagnosticInfo(tvRecord, heavy)
   expect(info).toMatchObject({
     currentConnectionState: 'authorized',
@@ -91,7 +91,7 @@ test.each([
 test('a report contains the error of a failed question and the answers to the others', async () => {
   const { pair, tv } = await start()
   const connection = await pair(tvRecord)
-  await eventually(() => expect(connection.getCachedArtSettings()).not.toBeNull())
+  await eventually(() => expect(connection.settings.getCachedArtSettings()).not.toBeNull())
   tv.planAnswer('get_current_artwork', { error: '-9' })
   const info = await connection.gatherDiagnosticInfo(tvRecord)
   expect(info).toMatchObject({ currentArtError: 'TV error code: -9', apiVersion: '4.1.0.0' })

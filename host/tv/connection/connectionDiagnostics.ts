@@ -22,11 +22,10 @@ import type { TvTimeLimits } from '../timeLimits'
 import { notConnectedError } from '../tvErrors'
 
 /** What an error report needs from a TV connection. */
-export interface DiagnosedConnection
-  extends
-    Pick<ArtOnTv, 'getApiVersion' | 'getCurrentArt' | 'getArtList'>,
-    Pick<ArtSettings, 'getSlideshowStatus' | 'getCachedArtSettings'>,
-    Pick<ThumbnailRequests, 'getThumbnail'> {
+export interface DiagnosedConnection {
+  art: Pick<ArtOnTv, 'getApiVersion' | 'getCurrentArt' | 'getArtList'>
+  settings: Pick<ArtSettings, 'getSlideshowStatus' | 'getCachedArtSettings'>
+  thumbnails: Pick<ThumbnailRequests, 'getThumbnail'>
   currentTv: TvRecord | null
   connectionState: TvConnectionState
   socketState: SocketState | 'NO_SOCKET'
@@ -174,7 +173,7 @@ export class ConnectionDiagnostics implements ConnectionRecorder {
   private describeConnection(): TvDiagnosticInfo {
     const { connection } = this
     const prompt = connection.authorizationPromptState
-    const cached = connection.getCachedArtSettings(Infinity)
+    const cached = connection.settings.getCachedArtSettings(Infinity)
     return {
       timestamp: new Date(this.now()).toISOString(),
       platform: process.platform,
@@ -201,9 +200,9 @@ export class ConnectionDiagnostics implements ConnectionRecorder {
   private async askTv(tv: TvRecord, info: TvDiagnosticInfo): Promise<void> {
     const { connection } = this
     const questions = {
-      apiVersion: () => connection.getApiVersion(),
-      currentArt: () => connection.getCurrentArt(),
-      liveSlideshowStatus: () => connection.getSlideshowStatus(),
+      apiVersion: () => connection.art.getApiVersion(),
+      currentArt: () => connection.art.getCurrentArt(),
+      liveSlideshowStatus: () => connection.settings.getSlideshowStatus(),
     }
     for (const [field, ask] of Object.entries(questions)) {
       try {
@@ -220,7 +219,7 @@ export class ConnectionDiagnostics implements ConnectionRecorder {
   private async askForArt(tv: TvRecord, info: TvDiagnosticInfo): Promise<void> {
     try {
       this.assertLive(tv)
-      const items = await this.connection.getArtList()
+      const items = await this.connection.art.getArtList()
       info.artListSummary = buildArtListSummary(items)
       const targets = chooseThumbnailProbes(info.currentArt, items)
       info.thumbnailProbeTargets = targets.map(({ matteId: _, ...target }) => target)
@@ -238,7 +237,7 @@ export class ConnectionDiagnostics implements ConnectionRecorder {
     const { contentId, categoryId, title, matteId } = target
     const about = { source: `diagnostic-report:${target.source}`, categoryId, title, matteId }
     const startedAt = this.now()
-    const picture = await this.connection.getThumbnail(contentId, about)
+    const picture = await this.connection.thumbnails.getThumbnail(contentId, about)
     const elapsedMs = this.now() - startedAt
     return { ...about, contentId, success: picture !== null, elapsedMs, dataUriLength: picture?.length ?? 0 }
   }

@@ -4,7 +4,7 @@ import { startHome, type SimulatedHome } from '../../../simulators/home'
 import type { SimulatedTv, TvOptions } from '../../../simulators/tv/simulatedTv'
 import type { TvConnectionState, TvRecord } from '../../../shared/bridge/tv'
 import { eventually } from '../../../script/eventually'
-import { SimpleTvConnection, type TvConnectionEvent } from './simpleTvConnection'
+import { TvConnection, type TvConnectionEvent } from './tvConnection'
 import { createTestTvServices } from '../testTvServices'
 import type { PoolTimeLimits } from '../timeLimits'
 import { TvConnectionPool } from './tvConnectionPool'
@@ -43,7 +43,7 @@ describe('With simulated TVs', () => {
     const link = createTestTvServices(home.lan, { heartbeatInterval: 50, heartbeatSilent })
     const pushed: Push[] = []
     pool = new TvConnectionPool({
-      makeConnection: (onEvent) => new SimpleTvConnection(link.services, { onEvent }),
+      makeConnection: (onEvent) => new TvConnection(link.services, { onEvent }),
       push: (name, ...payload) => void pushed.push([name, payload[0] as Push[1]]),
       limits: {
         reconnect: 50,
@@ -284,8 +284,8 @@ describe('With simulated TVs', () => {
       const { connection } = pool.getConnection('a')!
       const [, second, third] = tvs[0]!.gallery.pieces.map(({ contentId }) => contentId)
       for (const [change, news] of [
-        [() => connection.selectImage(second!), {}],
-        [() => connection.deleteArtList([third!]), { pieces: [third] }],
+        [() => connection.art.selectImage(second!), {}],
+        [() => connection.art.deleteArtList([third!]), { pieces: [third] }],
       ] as const) {
         pushed.length = 0
         await change()
@@ -317,7 +317,7 @@ describe('With a connection that the test controls', () => {
       dropConnection: () => report('disconnected'),
       hasRefused: () => false,
       wakeIfSwitchedOff() {},
-      getCurrentRotation: async () => null,
+      settings: { getCurrentRotation: async () => null },
       report,
     }
   }
@@ -329,7 +329,7 @@ describe('With a connection that the test controls', () => {
       makeConnection: (receive) => {
         const connection = idleConnection(receive)
         made.push(connection)
-        return connection as unknown as SimpleTvConnection
+        return connection as unknown as TvConnection
       },
       push: (name, ...payload) => void pushed.push([name, payload[0] as Push[1]]),
     })

@@ -19,7 +19,7 @@ import { defaultPoolTimeLimits, type PoolTimeLimits } from '../timeLimits'
 import { notConnectedError, TvUnreachableError } from '../tvErrors'
 import { DELETED_EVENTS, SELECTED_EVENTS } from './artRequests'
 import { ConnectionStats } from './connectionStats'
-import type { SimpleTvConnection, TvConnectionEvent } from './simpleTvConnection'
+import type { TvConnection, TvConnectionEvent } from './tvConnection'
 import { AllowPromptsInWindow } from './allowPromptsInWindow'
 import { isSameTv, tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
@@ -31,7 +31,7 @@ import { tvNameOf } from '../../../shared/tvName'
 const ART_CHANGE_EVENTS = [...SELECTED_EVENTS, ...DELETED_EVENTS, 'image_added', 'art_mode_changed']
 
 export interface TvConnectionPoolOptions {
-  makeConnection(onEvent: (...event: TvConnectionEvent) => void): SimpleTvConnection
+  makeConnection(onEvent: (...event: TvConnectionEvent) => void): TvConnection
   push: Pushes['toActiveWindow']
   /** Called when the state of any TV's connection changes. */
   stateChanged?(): void
@@ -48,7 +48,7 @@ export interface TvConnectionPoolOptions {
    * Returns the preview that Orvella has made of a piece, or null if there is none. TVs that hang upright return only a
    * part of the picture as its thumbnail, so the preview is shown instead.
    */
-  orvellaPreview?(connection: SimpleTvConnection, contentId: string): Promise<string | null>
+  orvellaPreview?(connection: TvConnection, contentId: string): Promise<string | null>
   /**
    * Searches the home for saved TVs that have got a new address. If a TV is found, `setSavedTvs` is called with the new
    * address. Does nothing while such a search is running.
@@ -73,7 +73,7 @@ export interface TvPoolDiagnostics extends ReturnType<ConnectionStats['summary']
 interface PoolEntry {
   tvKey: TvKey
   tv: TvRecord
-  connection: SimpleTvConnection
+  connection: TvConnection
   state: TvConnectionState
   reconnectTimer: NodeJS.Timeout | undefined
   /** How often in a row the TV was lost or couldn't be connected. The pause before the next attempt depends on it. */
@@ -265,7 +265,7 @@ export class TvConnectionPool {
   }
 
   /** The connection to the TV that is selected in the window, or null if none is selected. */
-  get connectedTv(): SimpleTvConnection | null {
+  get connectedTv(): TvConnection | null {
     return this.entries.get(this.connectedKey ?? '')?.connection ?? null
   }
 
@@ -276,7 +276,7 @@ export class TvConnectionPool {
   }
 
   /** The connection to a TV, or null while it isn't connected. */
-  getConnection(tvKey: TvKey): { connection: SimpleTvConnection; tv: TvRecord } | null {
+  getConnection(tvKey: TvKey): { connection: TvConnection; tv: TvRecord } | null {
     const entry = this.entries.get(tvKey)
     return entry?.state === 'authorized' ? { connection: entry.connection, tv: entry.tv } : null
   }
@@ -285,8 +285,8 @@ export class TvConnectionPool {
     const entry = this.entries.get(tvKey)
     if (entry?.state !== 'authorized') return null
     const [current, artMode] = await Promise.all([
-      entry.connection.getCurrentArt().catch(() => null),
-      entry.connection.getArtmodeStatus().catch(() => null),
+      entry.connection.art.getCurrentArt().catch(() => null),
+      entry.connection.settings.getArtmodeStatus().catch(() => null),
     ])
     const contentId = stringOrNull(current?.content_id) || null
     return {
@@ -500,7 +500,7 @@ export class TvConnectionPool {
     // The TV's pieces may have changed while it wasn't connected.
     entry.thumbnails.forget()
     this.options.push('walls.onArtChanged', { tvKey })
-    connection.getCurrentRotation().then(
+    connection.settings.getCurrentRotation().then(
       (orientation) => {
         if (!orientation || !this.has(entry)) return
         const isNew = entry.orientation !== orientation

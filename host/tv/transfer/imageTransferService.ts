@@ -14,6 +14,8 @@ import { isMyPhotosArtItem } from '../../../shared/tvArtItemRules'
 import { uniqueContentIds } from '../art/artItemFields'
 import { findPieceByThumbnail, type SoughtPicture } from './findPieceByThumbnail'
 import { wrapArtRequest } from '../connection/artRequests'
+import type { ArtOnTv } from '../art/artOnTv'
+import type { ThumbnailRequests } from '../art/thumbnailRequests'
 import { stringOrNull, type JsonObject } from '../../../shared/jsonObject'
 import { SentDates, type ArtLister, type Confirmation, type SentPicture } from './sentDates'
 import { sendOverSideSocket } from './sendOverSideSocket'
@@ -30,11 +32,11 @@ import {
 
 /** The parts of a TV connection that uploads use. */
 export interface UploadConnection extends ArtLister {
+  art: Pick<ArtOnTv, 'getApiVersion' | 'getArtList'>
+  thumbnails: Pick<ThumbnailRequests, 'getThumbnail'>
   isConnected(): boolean
-  getApiVersion(): Promise<string>
   sendRawMessage(message: object): Promise<void>
   sendBinaryMessage(bytes: Uint8Array): Promise<void>
-  getThumbnail(contentId: string): Promise<string | null>
 }
 
 export interface ImageTransferOptions {
@@ -305,7 +307,7 @@ export class ImageTransferService {
     const hasNoDates = areListed === false || apiVersion === '0.97'
     const onlyCached = !hasNoDates || this.namesUploads.get(tvKey) === true
     const options = { anyAge: true, onlyCached, throwOnError: true }
-    const artList = await connection.getArtList(options).catch(() => null)
+    const artList = await connection.art.getArtList(options).catch(() => null)
     return artList ? uniqueContentIds(artList.map(({ content_id }) => content_id)) : undefined
   }
 
@@ -323,7 +325,7 @@ export class ImageTransferService {
     const isKnown = confirmation.isCertain || this.namesUploads.get(tvKey)
     if (isKnown || this.dates.tvListsSentDates(tvKey)) return confirmation
     if (!others || connection.getTvKey() !== tvKey) return confirmation
-    const artList = await connection.getArtList({ forceRefresh: true })
+    const artList = await connection.art.getArtList({ forceRefresh: true })
     const ids = uniqueContentIds(artList.filter(isMyPhotosArtItem).map(({ content_id }) => content_id))
     const added = ids.filter((id) => !others.includes(id))
     if (added.length === 1 && added[0] === confirmation.contentId) {
@@ -397,11 +399,11 @@ export class ImageTransferService {
     picture: SoughtPicture,
     connection: UploadConnection,
   ): Promise<TvArtItem | null> {
-    const getThumbnail = (contentId: string) => connection.getThumbnail(contentId)
+    const getThumbnail = (contentId: string) => connection.thumbnails.getThumbnail(contentId)
     for (const pauseMs of [0, this.limits.uploadLook]) {
       await pause(pauseMs)
       if (connection.getTvKey() !== tvKey) throw notConnectedError()
-      const artList = await connection.getArtList({ forceRefresh: true, throwOnError: true })
+      const artList = await connection.art.getArtList({ forceRefresh: true, throwOnError: true })
       const found = this.dates.tvListsSentDates(tvKey)
         ? artList.find(({ image_date }) => image_date === date)
         : await findPieceByThumbnail(picture, { artList, others, getThumbnail }, this.options.images)
@@ -412,7 +414,7 @@ export class ImageTransferService {
 
   private async resolveApiVersion(artUuid: string, connection: UploadConnection): Promise<string | null> {
     try {
-      return (await connection.getApiVersion()).trim() || null
+      return (await connection.art.getApiVersion()).trim() || null
     } catch (error) {
       this.record('api-version-error', { artUuid, error: messageOf(error) })
       return null

@@ -5,7 +5,8 @@ import type { ArtOnTv } from '../art/artOnTv'
 import { formatTvDate, parseTvDate } from '../tvDates'
 
 /** The parts of a TV connection that read the TV's art list. */
-export interface ArtLister extends Pick<ArtOnTv, 'getArtList'> {
+export interface ArtLister {
+  art: Pick<ArtOnTv, 'getArtList'>
   /** The key of the TV that the connection belongs to. */
   getTvKey(): TvKey | null
 }
@@ -151,7 +152,7 @@ export class SentDates {
 
 async function readAnew(connection: ArtLister, throwOnError = false): Promise<TvArtItem[] | null> {
   try {
-    return await connection.getArtList({ forceRefresh: true, throwOnError: true })
+    return await connection.art.getArtList({ forceRefresh: true, throwOnError: true })
   } catch (error) {
     if (throwOnError) throw error
     console.warn('[Upload] The art list could not be read:', messageOf(error))

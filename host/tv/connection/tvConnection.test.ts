@@ -71,7 +71,7 @@ test('an older TV keeps the channel open until its viewer allows it', async () =
 test('connecting to a paired TV takes two requests and one socket, and a second connect does nothing', async () => {
   const { tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
   await main.pair(first)
-  await main.connection.getCurrentArt()
+  await main.connection.art.getCurrentArt()
   main.connection.disconnect()
   tv.eventLog.events.length = 0
 
@@ -80,7 +80,7 @@ test('connecting to a paired TV takes two requests and one socket, and a second 
   await connecting
   await main.connection.waitUntilAuthorized(1000)
   expect(await main.connection.connect(first)).toEqual({ success: true, reason: 'already_connected' })
-  await main.connection.getCurrentArt()
+  await main.connection.art.getCurrentArt()
   const costs = tv.eventLog.events.filter(({ what }) => what !== 'request').map(({ name }) => name)
   expect(costs).toEqual(['answered', 'art channel', 'answered'])
 })
@@ -175,20 +175,20 @@ test('after a failed change to another TV, requests don’t reach the previous o
   ])
   otherTv.setPower('standby')
   await main.pair(first)
-  await eventually(() => expect(main.connection.getCachedArtSettings()).not.toBeNull())
+  await eventually(() => expect(main.connection.settings.getCachedArtSettings()).not.toBeNull())
   const asked = tv.receivedRequests().length
 
   const connecting = main.connection.connect(second)
-  await expect(main.connection.getCurrentArt()).rejects.toThrow('Not connected to TV')
+  await expect(main.connection.art.getCurrentArt()).rejects.toThrow('Not connected to TV')
   await expect(connecting).rejects.toMatchObject({
     name: 'TvUnreachableError',
     message: 'TV is not reachable at 192.168.77.22:8001',
   })
-  await expect(main.connection.deleteArt('MY_F0001')).rejects.toThrow('Not connected to TV')
+  await expect(main.connection.art.deleteArt('MY_F0001')).rejects.toThrow('Not connected to TV')
   expect(tv.receivedRequests()).toHaveLength(asked)
   expect(tv.channels.clients.size).toBe(0)
   expect(main.states().slice(-3)).toEqual(['pre-check', 'disconnected', 'error'])
-  expect(main.connection.getCachedArtSettings()).toBeNull()
+  expect(main.connection.settings.getCachedArtSettings()).toBeNull()
 })
 
 test('connecting succeeds if the TV gives its device information only at the third request', async () => {
@@ -236,7 +236,7 @@ test('a channel that is opened while the connection changes to another TV is clo
   }
   const { connection } = link.connection()
   await expect(connection.connect(first)).rejects.toThrow('Not connected to TV')
-  await expect(connection.getCurrentArt()).rejects.toThrow('Not connected to TV')
+  await expect(connection.art.getCurrentArt()).rejects.toThrow('Not connected to TV')
   await next
   expect(tv.receivedRequests()).toEqual([])
   expect(tv.channels.clients.size).toBe(0)
@@ -314,7 +314,7 @@ test('malformed messages from a TV don’t end the connection', async () => {
   ]) {
     tv.sendFrameToClients(frame)
   }
-  expect(await main.connection.getApiVersion()).toBe('4.1.0.0')
+  expect(await main.connection.art.getApiVersion()).toBe('4.1.0.0')
   expect(main.connection.connectionState).toBe('authorized')
 })
 

@@ -19,7 +19,7 @@ import type { ErrorLogService } from '../../storage/errorLogService'
 import { AllowPrompt } from './allowPrompt'
 import { summarizeArtCapabilities } from '../art/artCapabilities'
 import { uniqueContentIds } from '../art/artItemFields'
-import { ArtOnTv, parseArtList, type ArtListOptions } from '../art/artOnTv'
+import { ArtOnTv, parseArtList } from '../art/artOnTv'
 import { ArtModeState } from '../art/artModeState'
 import { ArtRequests } from './artRequests'
 import { ArtSettings } from '../art/artSettings'
@@ -33,7 +33,7 @@ import { dispatchMessage, type DispatchContext } from './dispatchMessage'
 import type { SentRequests } from './sentRequests'
 import { Pairing } from './pairing'
 import { checkTvAndGetToken, type PreCheckContext } from './checkTvAndGetToken'
-import { ThumbnailRequests, type ThumbnailOptions } from '../art/thumbnailRequests'
+import { ThumbnailRequests } from '../art/thumbnailRequests'
 import { defaultTimeLimits, type TvTimeLimits } from '../timeLimits'
 import { notConnectedError } from '../tvErrors'
 import { createArtInterfaceInfo } from '../art/artInterfaceInfo'
@@ -60,7 +60,7 @@ export interface TvConnectionServices {
   errorLog: Pick<ErrorLogService, 'captureTvConnectionError'>
   breadcrumbs: Pick<BreadcrumbService, 'addBreadcrumbWithStorage'>
   sentRequests: SentRequests
-  diagnosticsOf(connection: SimpleTvConnection): ConnectionDiagnostics
+  diagnosticsOf(connection: TvConnection): ConnectionDiagnostics
   limits?: TvTimeLimits
   now?: () => number
   random?: () => number
@@ -81,7 +81,7 @@ export interface TvConnectionOptions {
  * The connection to the art application of one TV at a time. It wakes the TV, pairs with it, and notices when the TV is
  * gone.
  */
-export class SimpleTvConnection {
+export class TvConnection {
   currentTv: TvRecord | null = null
   connectionState: TvConnectionState = 'disconnected'
   onArtmodeStatusChanged: ((value: string) => void) | null = null
@@ -90,9 +90,9 @@ export class SimpleTvConnection {
   private readonly diagnostics: ConnectionDiagnostics
   private readonly prompt: AllowPrompt
   private readonly pairing: Pairing
-  private readonly art: ArtOnTv
-  private readonly settings: ArtSettings
-  private readonly thumbnails: ThumbnailRequests
+  readonly art: ArtOnTv
+  readonly settings: ArtSettings
+  readonly thumbnails: ThumbnailRequests
   private readonly dispatch: DispatchContext
   private readonly waitingForAuthorization = new Set<() => void>()
   /**
@@ -133,7 +133,7 @@ export class SimpleTvConnection {
     const requests = new ArtRequests(common)
     this.art = new ArtOnTv({ ...common, requests })
     this.settings = new ArtSettings({ ...common, requests })
-    this.thumbnails = new ThumbnailRequests({ ...common, getApiVersion: () => this.getApiVersion() })
+    this.thumbnails = new ThumbnailRequests({ ...common, getApiVersion: () => this.art.getApiVersion() })
     this.pairing = new Pairing({
       ...common,
       prompt: this.prompt,
@@ -156,7 +156,7 @@ export class SimpleTvConnection {
       imageDeleted: (id, deleted) => {
         if (!common.sentRequests.has(id)) this.changedByOthers(deleted)
       },
-      askArtmodeStatus: () => this.getArtmodeStatus(),
+      askArtmodeStatus: () => this.settings.getArtmodeStatus(),
       forward: (message, answer) => {
         const event = answer ? eventNameOf(answer) : ''
         if (event === 'go_to_standby') this.isSwitchedOff = true
@@ -314,51 +314,6 @@ export class SimpleTvConnection {
 
   gatherDiagnosticInfo: ConnectionDiagnostics['gatherDiagnosticInfo'] = (tv, options) =>
     this.diagnostics.gatherDiagnosticInfo(tv, options)
-
-  // The art on the TV
-
-  getApiVersion = () => this.art.getApiVersion()
-  getArtList = (options?: ArtListOptions) => this.art.getArtList(options)
-  getArtContentDetails = (contentId: string) => this.art.getArtContentDetails(contentId)
-  getCurrentArt = () => this.art.getCurrentArt()
-  selectImage = (contentId: string, categoryId?: string | null, show?: boolean, version?: string | null) =>
-    this.art.selectImage(contentId, categoryId, show, version)
-  deleteArt = (contentId: string, version?: string | null) => this.art.deleteArt(contentId, version)
-  deleteArtList = (contentIds: readonly string[], versions?: PieceVersions) =>
-    this.art.deleteArtList(contentIds, versions)
-  getMatteList = (contentId: string) => this.art.getMatteList(contentId)
-  changeMatte = (contentId: string, matteId: string, version?: string | null) =>
-    this.art.changeMatte(contentId, matteId, version)
-  getPhotoFilterList = () => this.art.getPhotoFilterList()
-  setPhotoFilter = (contentId: string, filterName: string, version?: string | null) =>
-    this.art.setPhotoFilter(contentId, filterName, version)
-  /** Adds a piece to the cached list of the TV at `tvIp`. Does nothing if this connection has changed to another TV. */
-  addCachedArtListItem = (item: TvArtItem, tvIp?: string) => this.art.addCachedArtListItem(item, tvIp)
-  getThumbnail = (contentId: string, options?: ThumbnailOptions) =>
-    this.thumbnails.getThumbnail(contentId, options)
-
-  // Art Mode settings
-
-  getSlideshowStatus = () => this.settings.getSlideshowStatus()
-  setSlideshowStatus = (duration: string | number, type?: string | null, category?: string | null) =>
-    this.settings.setSlideshowStatus(duration, type, category)
-  getArtmodeSettings = (settingName?: string) => this.settings.getArtmodeSettings(settingName)
-  getArtmodeStatus = () => this.settings.getArtmodeStatus()
-  getCurrentRotation = () => this.settings.getCurrentRotation()
-  getCachedArtSettings = (maxAgeMs?: number) => this.settings.getCachedArtSettings(maxAgeMs)
-  clearCachedArtSettings = () => this.settings.clearCachedArtSettings()
-  setBrightness = (value: number) => this.settings.changeSetting('set_brightness', value)
-  setColorTemperature = (value: number) => this.settings.changeSetting('set_color_temperature', value)
-  setMotionSensitivity = (value: string | number) =>
-    this.settings.changeSetting('set_motion_sensitivity', String(value), 'motion_sensitivity')
-  setMotionTimer = (value: string | number) =>
-    this.settings.changeSetting('set_motion_timer', String(value), 'motion_timer')
-  setBrightnessSensor = (enabled: boolean) =>
-    this.settings.changeSetting(
-      'set_brightness_sensor_setting',
-      enabled ? 'on' : 'off',
-      'brightness_sensor_setting',
-    )
 
   // Attempts and sockets
 
