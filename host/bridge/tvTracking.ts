@@ -11,7 +11,7 @@ import { isSameTv, tvKeyOf } from '../../shared/tvKeys'
 export const tvTrackingHandlers = ({ sentArt, sentArtReconciler, settings, pool }: Host): Handlers => {
   const authorizedConnection = () => {
     const connection = pool.connectedTv
-    return connection?.connectionState === 'authorized' ? connection : null
+    return connection?.state === 'ready' ? connection : null
   }
   const compareWithConnectedTv = async (failure: string): Promise<void> => {
     const connection = authorizedConnection()

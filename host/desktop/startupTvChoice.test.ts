@@ -27,6 +27,7 @@ async function hostWithTvs(preferences = {}) {
   const makeConnection = () => {
     const connection = {
       currentTv: null as TvRecord | null,
+      state: 'off',
       connectionState: 'disconnected',
       hasRefused: () => false,
       getTvKey: () => connection.currentTv?.ip ?? null,

@@ -75,7 +75,6 @@ export function createTestTvServices(
           events.flatMap(([kind, payload]) => (kind === 'authorization-prompt' ? [payload.phase] : [])),
         async pair(tv: TvRecord) {
           await connection.connect(tv)
-          if (!(await connection.waitUntilAuthorized(5000))) throw new Error(`${tv.ip} did not let us in`)
           return connection
         },
       }

@@ -100,7 +100,7 @@ export interface PoolTimeLimits {
    * How long `reach` waits for the TV's viewer to choose Allow. The viewer may have to find the remote control first.
    */
   question: number
-  /** The pause between two checks of the connection while `reach` waits for it. */
+  /** The pause between two attempts of `reach`. */
   look: number
 }
 

@@ -16,6 +16,11 @@ export class TvUnreachableError extends Error {
   }
 }
 
+/** The error if a TV has asked its viewer whether to allow Orvella, and the viewer hasn't chosen Allow. */
+export class NotAllowedError extends Error {
+  override readonly name = 'NotAllowedError'
+}
+
 /** The error for a request about a piece that is no longer on the TV. Its id may belong to another piece now. */
 export const pieceGoneError = () => codedError('PIECE_GONE', PIECE_GONE_MESSAGE)
 

@@ -182,7 +182,6 @@ test('operations stop when the connection changes to another TV', async () => {
   ])
   await eventually(() => expect(tv.receivedRequests('delete_image_list')).toHaveLength(1))
   await connection.connect(second)
-  await connection.waitUntilAuthorized(1000)
   expect(await work).toMatchObject([
     { reason: unavailable },
     { value: [] },

@@ -102,7 +102,6 @@ test('cached settings are only used for their TV, and not cached if a setting ch
   otherTv.planAnswer('get_artmode_settings', { delayMs: 60 })
   await connection.connect(second)
   expect(connection.settings.getCachedArtSettings()).toBeNull()
-  await connection.waitUntilAuthorized(1000)
   await connection.settings.setBrightness(7)
   expect(otherTv.art.settings.brightness).toBe('7')
   await new Promise((resolve) => setTimeout(resolve, 80))
@@ -124,10 +123,8 @@ test('if a TV doesn’t answer, its last message says whether it is in Art Mode'
 
   connection.disconnect()
   await connection.connect(first)
-  await connection.waitUntilAuthorized(1000)
   expect(await connection.settings.getArtmodeStatus()).toMatchObject({ value: 'off', cached: true })
   await connection.connect(second)
-  await connection.waitUntilAuthorized(1000)
   expect(await connection.settings.getArtmodeStatus()).toMatchObject({ value: 'on' })
 })
 

@@ -15,9 +15,9 @@ export async function checkArtModeSupport(
 ): Promise<ArtModeCheckResult> {
   if (!tv?.ip) return { supported: false, reason: 'no-tv' }
   const connection = makeConnection()
+  const timer = setTimeout(() => connection.disconnect(), approvalMs)
   try {
     await connection.connect(tv)
-    if (!(await connection.waitUntilAuthorized(approvalMs))) return { supported: false, reason: 'no-answer' }
     const status = await connection.settings.getArtmodeStatus().catch(() => null)
     const artMode = status?.value ?? status?.status
     if (artMode != null) return { supported: true, artMode: String(artMode) }
@@ -27,6 +27,7 @@ export async function checkArtModeSupport(
   } catch {
     return { supported: false, reason: 'no-answer' }
   } finally {
+    clearTimeout(timer)
     connection.disconnect()
   }
 }

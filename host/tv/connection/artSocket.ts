@@ -4,18 +4,18 @@ import { parseMessage, type ParsedMessage } from './tvMessage'
 import type { TvTimeLimits } from '../timeLimits'
 import { notConnectedError, withoutToken } from '../tvErrors'
 
-export type MessageListener = (message: ParsedMessage) => void
+export type MessageListener = (message: ParsedMessage, socket: ArtSocket) => void
 
 const SOCKET_STATES = ['CONNECTING', 'OPEN', 'CLOSING', 'CLOSED'] as const
 export type SocketState = (typeof SOCKET_STATES)[number]
 
 export interface ArtSocketReceiver {
-  opened(): void
+  opened(socket: ArtSocket): void
   /** Called when the socket has opened. Resolves to false if it leads to another TV, which must get no requests. */
-  recognised(): Promise<boolean>
-  received(message: ParsedMessage): void
-  failed(error: Error): void
-  closed(code: number, reason: string): void
+  recognised(socket: ArtSocket): Promise<boolean>
+  received(message: ParsedMessage, socket: ArtSocket): void
+  /** Called once at the end. `error` is null if the TV has closed the socket without an error. */
+  closed(socket: ArtSocket, code: number, reason: string, error: Error | null): void
 }
 
 export interface ArtSocketOptions {
@@ -28,10 +28,7 @@ export interface ArtSocketOptions {
  * connection has moved to another TV are still assigned to the TV that sent them.
  */
 export class ArtSocket {
-  /** True if Orvella has closed the socket because the TV was silent for too long. */
-  wentSilent = false
-  /** True if the TV has sent an invalid close code while its viewer could still choose Allow. */
-  hadInvalidCloseCode = false
+  private error: Error | null = null
   private readonly waiting = new Set<MessageListener>()
   private heartbeat: NodeJS.Timeout | undefined
   private answersPings = false
@@ -46,8 +43,8 @@ export class ArtSocket {
   ) {
     socket.on('open', () => {
       this.startHeartbeat()
-      this.isRightTv = receiver.recognised()
-      receiver.opened()
+      this.isRightTv = receiver.recognised(this)
+      receiver.opened(this)
     })
     socket.on('message', (data: Buffer) => this.receive(data))
     socket.on('pong', () => {
@@ -56,10 +53,10 @@ export class ArtSocket {
     })
     // This listener is never removed, because `close` emits an error if the socket is still connecting. Without a
     // listener, the error would be thrown.
-    socket.on('error', (error) => receiver.failed(withoutToken(error)))
+    socket.on('error', (error) => this.fail(withoutToken(error)))
     socket.on('close', (code, reason) => {
       clearInterval(this.heartbeat)
-      receiver.closed(code, reason.toString())
+      receiver.closed(this, code, reason.toString(), this.error)
     })
   }
 
@@ -94,12 +91,17 @@ export class ArtSocket {
     this.socket.close()
   }
 
+  private fail(error: Error): void {
+    this.error ??= error
+    this.socket.terminate()
+  }
+
   private receive(data: Buffer): void {
     this.lastHeardAt = this.options.now()
     const message = parseMessage(data)
     for (const listener of [this.receiver.received, ...this.waiting]) {
       try {
-        listener(message)
+        listener(message, this)
       } catch (error) {
         console.error(`[Simple] A message from ${this.tv.ip} could not be handled:`, error)
       }
@@ -125,8 +127,7 @@ export class ArtSocket {
       wasSending = isSending
       const patience = isSending ? limits.uploadConfirmation : limits.heartbeatSilent
       if (this.answersPings && now() - this.lastHeardAt > patience) {
-        this.wentSilent = true
-        this.socket.terminate()
+        this.fail(new Error('The TV has stopped answering'))
       } else this.socket.ping()
     }, limits.heartbeatInterval)
   }

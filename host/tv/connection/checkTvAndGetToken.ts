@@ -14,7 +14,7 @@ import {
 import { stringOrNull } from '../../../shared/jsonObject'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import type { TvTimeLimits } from '../timeLimits'
-import { notConnectedError, TvUnreachableError } from '../tvErrors'
+import { NotAllowedError, notConnectedError, TvUnreachableError } from '../tvErrors'
 import type { TokenListener, TvTokenService } from './tvTokenService'
 
 export interface PreCheckContext {
@@ -49,11 +49,7 @@ export interface PreCheckResult {
 const MORE_PROBES = 2
 
 /** Checks whether the TV answers, and gets the token if the TV requires one. After that, a channel can be opened. */
-export async function checkTvAndGetToken(
-  context: PreCheckContext,
-  tv: TvRecord,
-  givenToken: string | null,
-): Promise<PreCheckResult> {
+export async function checkTvAndGetToken(context: PreCheckContext, tv: TvRecord): Promise<PreCheckResult> {
   const { lan, tokens, limits } = context
   const { info: diagnostics, device } = await probeRepeatedly(context, tv)
   const deviceId = stringOrNull(device?.id)
@@ -75,11 +71,11 @@ export async function checkTvAndGetToken(
   context.learned(known)
 
   const result = { tv: known, device, diagnostics, isUsingStoredToken: false }
-  if (givenToken || !known._is2024OrNewer) return { ...result, token: givenToken }
+  if (!known._is2024OrNewer) return { ...result, token: null }
   const stored = await whileWanted(context, tokens.getStoredToken(known))
   if (stored) return { ...result, token: stored, isUsingStoredToken: true }
   const token = await whileWanted(context, tokens.ensureTokenForTV(known, context.tokenListener))
-  if (!token) throw new Error('Failed to acquire token')
+  if (!token) throw new NotAllowedError('Failed to acquire token')
   return { ...result, token }
 }
 

@@ -29,7 +29,7 @@ test('a report on a paired TV contains its art, two thumbnails and the earlier e
   await connection.thumbnails.getThumbnail('MY_F0001', { source: 'before' })
   for (let i = 0; i < 16; i++) tv.sendFrameToClients(JSON.stringify({ event: `event-${i}` }))
   await connection.art.getApiVersion()
-  const info = await connection.gatherDiagnosticInfo(tvRecord, heavy)
+  const info = await connection.diagnostics.gatherDiagnosticInfo(tvRecord, heavy)
   expect(info).toMatchObject({
     currentConnectionState: 'authorized',
     websocket: { hasSocket: true, readyState: 'OPEN', isOpen: true },
@@ -59,9 +59,9 @@ test('a report on a paired TV contains its art, two thumbnails and the earlier e
 
 test('a report asks a TV that waits for approval only for its device information', async () => {
   const { connection, tv } = await start({ person: 'ask' })
-  await connection.connect(tvRecord)
-  await tv.eventLog.waitUntil(() => tv.pairing.promptingClient !== null)
-  const info = await connection.gatherDiagnosticInfo(tvRecord, heavy)
+  connection.connect(tvRecord).catch(() => {})
+  await eventually(() => expect(connection.state).toBe('asking'))
+  const info = await connection.diagnostics.gatherDiagnosticInfo(tvRecord, heavy)
   expect(info).toMatchObject({
     currentConnectionState: 'awaiting_authorization',
     authorizationPromptState: {
@@ -82,10 +82,10 @@ test.each([
 ])('a report says why a TV gives no device information: $error', async ({ plan, error }) => {
   const { connection, tv } = await start()
   tv.planAnswer('device information', plan)
-  const info = await connection.gatherDiagnosticInfo(tvRecord)
+  const info = await connection.diagnostics.gatherDiagnosticInfo(tvRecord)
   expect(info.httpConnectivity).toEqual({ reachable: false, error })
   expect(info.websocket).toEqual({ hasSocket: false, readyState: 'NO_SOCKET', isOpen: false })
-  expect(await connection.gatherDiagnosticInfo(null)).not.toHaveProperty('httpConnectivity')
+  expect(await connection.diagnostics.gatherDiagnosticInfo(null)).not.toHaveProperty('httpConnectivity')
 })
 
 test('a report contains the error of a failed question and the answers to the others', async () => {
@@ -93,7 +93,7 @@ test('a report contains the error of a failed question and the answers to the ot
   const connection = await pair(tvRecord)
   await eventually(() => expect(connection.settings.getCachedArtSettings()).not.toBeNull())
   tv.planAnswer('get_current_artwork', { error: '-9' })
-  const info = await connection.gatherDiagnosticInfo(tvRecord)
+  const info = await connection.diagnostics.gatherDiagnosticInfo(tvRecord)
   expect(info).toMatchObject({ currentArtError: 'TV error code: -9', apiVersion: '4.1.0.0' })
   expect(info.liveSlideshowStatus).toBeTruthy()
   expect(info.cachedArtSettings?.artmodeSettings).toMatchObject({ dataType: 'string' })

@@ -7,7 +7,6 @@ import type { ArtSocket } from './artSocket'
 import type { ConnectionRecorder } from './connectionRecorder'
 import { requestIdOf, ART_MESSAGE, eventNameOf, type ParsedMessage } from './tvMessage'
 import { parseJsonObjectOrThrow, type JsonObject } from '../../../shared/jsonObject'
-import type { Pairing } from './pairing'
 import { reportedHostOrKnown } from '../tvAddress'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 
@@ -20,7 +19,8 @@ export interface DispatchContext {
   imageDeleted(requestId: string | null, deleted: TvAnswer): void
   artMode: ArtModeState
   askArtmodeStatus(): Promise<unknown>
-  pairing: Pick<Pairing, 'handleChannelEvent'>
+  /** Called for each message on the current socket that doesn't come from the art application. */
+  channelEvent(event: string | undefined): void
   forward(message: TvMessage, answer: TvAnswer | null): void
   recorder: Pick<ConnectionRecorder, 'recordMessage'>
 }
@@ -29,21 +29,15 @@ export interface DispatchContext {
  * Handles each message from a TV, before the requests that wait for answers see it. Messages on an old socket can still
  * confirm uploads, but they don't affect Art Mode and pairing, because the connection may have changed to another TV.
  */
-export async function dispatchMessage(
-  parsed: ParsedMessage,
-  socket: ArtSocket,
-  context: DispatchContext,
-): Promise<void> {
+export function dispatchMessage(parsed: ParsedMessage, socket: ArtSocket, context: DispatchContext): void {
   const { message, answer } = parsed
   recordDetails(parsed, context.recorder)
   if (!message) return
   try {
-    if (answer) {
-      handleUploadEvent(answer, socket, context)
-      if (context.isCurrent(socket)) handleArtmodeEvent(answer, socket, context)
-    }
-    const pairing = context.pairing.handleChannelEvent(message.event, socket)
-    if (pairing) await pairing
+    if (answer) handleUploadEvent(answer, socket, context)
+    if (!context.isCurrent(socket)) return
+    if (answer) handleArtmodeEvent(answer, socket, context)
+    else context.channelEvent(message.event)
   } finally {
     // When a client connects, the TV sends that client's data to all others, pairing token included. So tokens are
     // removed before the message is passed on.

@@ -2,6 +2,7 @@ import { WebSocket } from 'ws'
 import type { Lan } from '../../../platform/lan'
 import { MAX_ANSWER_BYTES } from '../fetchTvJson'
 import { lanAddressOf } from '../tvAddress'
+import { defaultTimeLimits } from '../timeLimits'
 import { withoutToken } from '../tvErrors'
 
 export type ChannelName = 'com.samsung.art-app' | 'samsung.remote.control'
@@ -20,6 +21,7 @@ export function openChannel(lan: Lan, ip: string, channel: ChannelName, token: s
     return new WebSocket(token ? `${url}&token=${token}` : url, {
       rejectUnauthorized: false,
       perMessageDeflate: false,
+      handshakeTimeout: defaultTimeLimits.socketOpen,
       // Larger messages would block the host for seconds, or fill its memory.
       maxPayload: MAX_ANSWER_BYTES,
       // Some TVs send text that isn't valid UTF-8, which would otherwise end the connection.

@@ -44,8 +44,8 @@ test('pairing by token reports each step once, and two connections and a restart
   ])
   expect(main.states()).toEqual([
     'pre-check',
-    'connecting',
     'awaiting_authorization',
+    'connecting',
     'awaiting_authorization',
     'authorized',
   ])
@@ -60,11 +60,11 @@ test('pairing by token reports each step once, and two connections and a restart
 
 test('an older TV keeps the channel open until its viewer allows it', async () => {
   const { tv, main } = await start([{ kind: 'frame-2021' }])
-  await main.connection.connect(first)
-  await tv.eventLog.waitUntil(() => tv.pairing.promptingClient !== null)
-  expect(main.connection.connectionState).toBe('awaiting_authorization')
+  const connecting = main.connection.connect(first)
+  await until(() => main.connection.state === 'asking')
+  expect(tv.pairing.promptingClient).not.toBeNull()
   tv.allow()
-  expect(await main.connection.waitUntilAuthorized(1000)).toBe(true)
+  await connecting
   expect(opened(tv)).toEqual(['art channel'])
 })
 
@@ -75,11 +75,8 @@ test('connecting to a paired TV takes two requests and one socket, and a second 
   main.connection.disconnect()
   tv.eventLog.events.length = 0
 
-  const connecting = main.connection.connect(first)
-  expect(await main.connection.connect(first)).toEqual({ success: false, reason: 'duplicate' })
-  await connecting
-  await main.connection.waitUntilAuthorized(1000)
-  expect(await main.connection.connect(first)).toEqual({ success: true, reason: 'already_connected' })
+  await Promise.all([main.connection.connect(first), main.connection.connect(first)])
+  await main.connection.connect(first)
   await main.connection.art.getCurrentArt()
   const costs = tv.eventLog.events.filter(({ what }) => what !== 'request').map(({ name }) => name)
   expect(costs).toEqual(['answered', 'art channel', 'answered'])
@@ -94,7 +91,7 @@ test('a TV that gets the address after the other one was checked receives no req
       return null
     },
   })
-  await connection.connect(first)
+  await connection.connect(first).catch(() => {})
   await expect(connection.sendRawMessage({})).rejects.toThrow('Not connected to TV')
   expect(opened(otherTv)).toEqual(['art channel'])
   expect(otherTv.receivedRequests()).toEqual([])
@@ -113,14 +110,14 @@ test.each([
   const { main } = await start([{ kind: 'frame-2024', ...tv }], { tokenApproval: 200 })
   await expect(main.connection.connect(first)).rejects.toThrow('Failed to acquire token')
   expect(main.prompts()).toEqual(['token_waiting_for_approval', phase])
-  expect(main.states()).toEqual(['pre-check', 'disconnected', 'error'])
+  expect(main.states()).toEqual(['pre-check', 'awaiting_authorization', 'disconnected'])
 })
 
 test('a refused token is deleted, and replaced automatically only if it was a saved one', async () => {
   const { link, tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
   tv.planAnswer('art channel', { event: 'ms.channel.unauthorized' })
-  await main.connection.connect(first)
-  await eventually(() => expect(main.prompts().at(-1)).toBe('authorization_rejected'))
+  await expect(main.connection.connect(first)).rejects.toThrow('The TV has refused Orvella')
+  expect(main.prompts().at(-1)).toBe('authorization_rejected')
   expect(link.stored.has('tv_token_192.168.77.21')).toBe(false)
   expect(main.connection.connectionState).toBe('disconnected')
 
@@ -128,7 +125,6 @@ test('a refused token is deleted, and replaced automatically only if it was a sa
   main.connection.disconnect()
   tv.planAnswer('art channel', { event: 'ms.channel.unauthorized' })
   await main.connection.connect(first)
-  await eventually(() => expect(main.connection.connectionState).toBe('authorized'))
   expect(tv.pairing.tokens.size).toBe(3)
 })
 
@@ -140,14 +136,14 @@ test('a stale token is replaced once without telling the user; the next immediat
   tv.forgetClients()
   tv.planAnswer('art channel', {})
   tv.planAnswer('art channel', { silent: true })
-  await main.connection.connect(first)
-  await tv.eventLog.waitUntil(() => tv.pairing.tokens.size === 2)
+  main.connection.connect(first).catch(() => {})
+  await until(() => tv.pairing.tokens.size === 2 && main.connection.state === 'waiting')
   expect(main.prompts()).not.toContain('authorization_timed_out')
 
-  await main.connection.waitUntilAuthorized(50)
+  main.connection.dropConnection()
   tv.planAnswer('art channel', { event: 'ms.channel.timeout' })
-  await main.connection.connect(first)
-  await eventually(() => expect(main.prompts().at(-1)).toBe('authorization_timed_out'))
+  await expect(main.connection.connect(first)).rejects.toThrow("Nobody has answered the TV's question")
+  expect(main.prompts().at(-1)).toBe('authorization_timed_out')
   expect(tv.pairing.tokens.size).toBe(2)
 })
 
@@ -158,13 +154,13 @@ test('a late refusal of an old token doesn’t delete the new one', async () => 
   main.connection.disconnect()
   tv.forgetClients()
   tv.planAnswer('art channel', { silent: true })
-  await late.connection.connect(first)
+  const connecting = late.connection.connect(first)
+  await until(() => late.connection.state === 'waiting')
   await main.connection.connect(first)
-  await until(() => main.connection.connectionState === 'authorized')
 
   const [waiting] = [...tv.channels.clients].filter(({ ready }) => !ready)
   tv.channels.send(waiting!, { event: 'ms.channel.unauthorized' })
-  await until(() => late.connection.connectionState === 'authorized')
+  await connecting
   expect(tv.pairing.tokens.size).toBe(2)
 })
 
@@ -187,7 +183,7 @@ test('after a failed change to another TV, requests don’t reach the previous o
   await expect(main.connection.art.deleteArt('MY_F0001')).rejects.toThrow('Not connected to TV')
   expect(tv.receivedRequests()).toHaveLength(asked)
   expect(tv.channels.clients.size).toBe(0)
-  expect(main.states().slice(-3)).toEqual(['pre-check', 'disconnected', 'error'])
+  expect(main.states().slice(-3)).toEqual(['disconnected', 'pre-check', 'disconnected'])
   expect(main.connection.settings.getCachedArtSettings()).toBeNull()
 })
 
@@ -227,7 +223,7 @@ test('a channel that is opened while the connection changes to another TV is clo
     { kind: 'frame-2022' },
   ])
   otherTv.planAnswer('device information', { delayMs: 60 })
-  let next: Promise<unknown> | undefined
+  let next: Promise<void> | undefined
   link.services.breadcrumbs = {
     addBreadcrumbWithStorage: async (breadcrumb) => {
       queueMicrotask(() => void (next ??= connection.connect(second)))
@@ -237,19 +233,23 @@ test('a channel that is opened while the connection changes to another TV is clo
   const { connection } = link.connection()
   await expect(connection.connect(first)).rejects.toThrow('Not connected to TV')
   await expect(connection.art.getCurrentArt()).rejects.toThrow('Not connected to TV')
+  await until(() => connection.state === 'asking')
+  otherTv.allow()
   await next
   expect(tv.receivedRequests()).toEqual([])
   expect(tv.channels.clients.size).toBe(0)
 })
 
 test('a disconnect prevents the renewal of a refused token', async () => {
-  const { tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
+  const { tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }], { rePairing: 500 })
+  await main.pair(first)
+  main.connection.disconnect()
   await main.pair(first)
   tv.sendFrameToClients('{"event":"ms.channel.unauthorized"}')
-  await until(() => main.connection.connectionState === 'disconnected')
+  await until(() => main.connection.state === 'checking')
   main.connection.disconnect()
-  await pause(100)
-  expect(opened(tv)).toEqual(['token channel', 'art channel'])
+  await pause(600)
+  expect(opened(tv)).toEqual(['token channel', 'art channel', 'art channel'])
 })
 
 test('after a disconnect, the end of the TV’s question isn’t reported', async () => {

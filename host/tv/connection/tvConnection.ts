@@ -1,19 +1,15 @@
-import type { WebSocket } from 'ws'
+import { setTimeout as pause } from 'node:timers/promises'
 import type { Lan } from '../../../platform/lan'
 import type {
-  PieceVersions,
   TvAnswer,
-  TvArtItem,
   TvAuthorizationPrompt,
   TvConnectionChange,
   TvConnectionState,
-  TvConnectResult,
   TvMessage,
   TvRecord,
 } from '../../../shared/bridge/tv'
 import { codedError, NOT_CONNECTED_MESSAGE } from '../../../shared/errorCodes'
 import { stringOrNull } from '../../../shared/jsonObject'
-import { messageOf } from '../../../shared/messageOf'
 import type { BreadcrumbService } from '../../storage/breadcrumbService'
 import type { ErrorLogService } from '../../storage/errorLogService'
 import { AllowPrompt } from './allowPrompt'
@@ -23,21 +19,21 @@ import { ArtOnTv, parseArtList } from '../art/artOnTv'
 import { ArtModeState } from '../art/artModeState'
 import { ArtRequests } from './artRequests'
 import { ArtSettings } from '../art/artSettings'
-import { ArtSocket, type SocketState } from './artSocket'
+import { ArtSocket, type ArtSocketReceiver, type SocketState } from './artSocket'
+import { reportedStates, type ConnectionState } from './connectionState'
 import { openChannel } from './openChannel'
 import type { ConnectionDiagnostics } from './connectionDiagnostics'
-import { fetchDeviceInformation, type DeviceInformation } from '../deviceInformation'
+import { fetchDeviceInformation } from '../deviceInformation'
 import type { ImageTransferService } from '../transfer/imageTransferService'
-import { eventNameOf, type ParsedMessage } from './tvMessage'
+import { eventNameOf } from './tvMessage'
 import { dispatchMessage, type DispatchContext } from './dispatchMessage'
 import type { SentRequests } from './sentRequests'
-import { Pairing } from './pairing'
-import { checkTvAndGetToken, type PreCheckContext } from './checkTvAndGetToken'
+import { checkTvAndGetToken, type PreCheckContext, type PreCheckResult } from './checkTvAndGetToken'
 import { ThumbnailRequests } from '../art/thumbnailRequests'
 import { defaultTimeLimits, type TvTimeLimits } from '../timeLimits'
-import { notConnectedError } from '../tvErrors'
+import { NotAllowedError, notConnectedError } from '../tvErrors'
 import { createArtInterfaceInfo } from '../art/artInterfaceInfo'
-import type { TokenAuthorizationEvent, TvTokenService } from './tvTokenService'
+import type { TvTokenService } from './tvTokenService'
 import { isSameTv, tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 
 export type TvConnectionEvent =
@@ -77,34 +73,48 @@ export interface TvConnectionOptions {
   piecesGone?(tv: TvRecord, contentIds: readonly string[]): void
 }
 
+/** A channel to the TV's art application, with what was known about the TV when it was opened. */
+interface Channel extends PreCheckResult {
+  socket: ArtSocket
+  openedAt: number
+  /** True if the TV has accepted the token. It may still ask its viewer. */
+  isGreeted: boolean
+}
+
+interface Caller {
+  resolve(): void
+  reject(failure: Error): void
+  watch(state: ConnectionState): void
+}
+
 /**
  * The connection to the art application of one TV at a time. It wakes the TV, pairs with it, and notices when the TV is
  * gone.
  */
 export class TvConnection {
+  state: ConnectionState = 'off'
+  /** Why the last attempt has failed, or why the connection was lost. Null if Orvella itself has ended it. */
+  failure: Error | null = null
   currentTv: TvRecord | null = null
-  connectionState: TvConnectionState = 'disconnected'
+  /** True if somebody may have switched the TV off. `connect` doesn't wake it then, only `wakeIfSwitchedOff` does. */
+  isSwitchedOff = false
   onArtmodeStatusChanged: ((value: string) => void) | null = null
 
-  private readonly services: Required<TvConnectionServices>
-  private readonly diagnostics: ConnectionDiagnostics
-  private readonly prompt: AllowPrompt
-  private readonly pairing: Pairing
   readonly art: ArtOnTv
   readonly settings: ArtSettings
   readonly thumbnails: ThumbnailRequests
-  private readonly dispatch: DispatchContext
-  private readonly waitingForAuthorization = new Set<() => void>()
-  /**
-   * True if somebody may have switched the TV off. Connecting it doesn't wake it then, only `wakeIfSwitchedOff` does.
-   */
-  isSwitchedOff = false
-  private attempt = 0
-  private socket: ArtSocket | null = null
-  /** The device information that the current TV gave at the start of this attempt. */
-  private device: DeviceInformation | null = null
+  readonly diagnostics: ConnectionDiagnostics
+  private readonly services: Required<TvConnectionServices>
+  private readonly prompt: AllowPrompt
+  private readonly receiver: ArtSocketReceiver
   private artInterface = createArtInterfaceInfo()
-  private pairAgainTimer: NodeJS.Timeout | undefined
+  /** The callers of `connect` that wait for the running attempt. */
+  private readonly callers: Caller[] = []
+  /** The number of the last attempt. Work of earlier attempts stops when it sees that the number has changed. */
+  private attempt = 0
+  private channel: Channel | null = null
+  /** True if a saved token was replaced, and the TV hasn't let Orvella in since. */
+  private hasReplacedToken = false
 
   constructor(
     services: TvConnectionServices,
@@ -114,19 +124,14 @@ export class TvConnection {
     this.diagnostics = services.diagnosticsOf(this)
     this.prompt = new AllowPrompt(
       () => this.currentTv,
-      (prompt) => {
-        const { currentTv } = this
-        if (prompt.phase === 'authorization_timed_out' && currentTv)
-          this.services.tokens.countIgnoredAllowQuestion(currentTv)
-        this.emit('authorization-prompt', prompt)
-      },
+      (prompt) => this.emit('authorization-prompt', prompt),
     )
     const { transfers, now } = this.services
     const common = {
       ...this.services,
       recorder: this.diagnostics,
       artMode: new ArtModeState((value) => this.onArtmodeStatusChanged?.(value), now),
-      socket: () => this.socket,
+      socket: () => this.channel?.socket ?? null,
       tvIp: () => this.currentTv?.ip ?? null,
       artInterface: () => this.artInterface,
     }
@@ -134,20 +139,10 @@ export class TvConnection {
     this.art = new ArtOnTv({ ...common, requests })
     this.settings = new ArtSettings({ ...common, requests })
     this.thumbnails = new ThumbnailRequests({ ...common, getApiVersion: () => this.art.getApiVersion() })
-    this.pairing = new Pairing({
+    const dispatch: DispatchContext = {
       ...common,
-      prompt: this.prompt,
-      ownsConnectionState: (socket) => this.ownsConnectionState(socket),
-      device: () => this.device,
-      updateConnectionState: (state) => this.updateConnectionState(state),
-      dropSocket: () => this.closeSocket(),
-      connectLater: (delayMs) => this.connectLater(delayMs),
-      authorized: (tv) => this.authorized(tv),
-    })
-    this.dispatch = {
-      ...common,
-      pairing: this.pairing,
-      isCurrent: (socket) => socket === this.socket,
+      isCurrent: (socket) => socket === this.channel?.socket,
+      channelEvent: (event) => this.handleChannelEvent(event),
       readyToUse: (id, connInfo) => transfers.handleReadyToUse(id, connInfo),
       imageAdded: (id, added, tvKey) => {
         if (!transfers.handleImageAdded(id, added, this, tvKey)) this.changedByOthers(added)
@@ -164,30 +159,29 @@ export class TvConnection {
         this.emit('message', message, answer)
       },
     }
+    this.receiver = {
+      opened: (socket) => {
+        if (socket === this.channel?.socket) this.enter('waiting')
+      },
+      recognised: (socket) => this.isCheckedTv(socket),
+      received: (message, socket) => dispatchMessage(message, socket, dispatch),
+      closed: (socket, ...ending) => {
+        if (socket === this.channel?.socket) this.channelClosed(this.channel, ...ending)
+      },
+    }
+  }
+
+  /** The state, as the window and error reports call it. */
+  get connectionState(): TvConnectionState {
+    return reportedStates[this.state]
   }
 
   get isUsingStoredToken(): boolean {
-    return this.pairing.isUsingStoredToken
+    return this.channel?.isUsingStoredToken ?? false
   }
 
   get authorizationPromptState(): TvAuthorizationPrompt | null {
     return this.prompt.outstanding
-  }
-
-  /** True while the TV shows the question whether to allow Orvella. */
-  get isAsking(): boolean {
-    const { connectionState, currentTv } = this
-    if (connectionState === 'awaiting_authorization') return this.pairing.isAsking
-    return (
-      connectionState === 'pre-check' &&
-      currentTv !== null &&
-      this.services.tokens.isRequestingToken(currentTv)
-    )
-  }
-
-  /** True if the connection has ended while the TV was showing the question whether to allow Orvella. */
-  get closedWhileAsking(): boolean {
-    return this.connectionState === 'disconnected' && this.pairing.isAsking
   }
 
   get apiVersionAssumed(): boolean {
@@ -200,38 +194,42 @@ export class TvConnection {
   }
 
   get socketState(): SocketState | 'NO_SOCKET' {
-    return this.socket?.state ?? 'NO_SOCKET'
+    return this.channel?.socket.state ?? 'NO_SOCKET'
+  }
+
+  isConnected(): boolean {
+    return this.channel?.socket.isOpen ?? false
+  }
+
+  getTvKey(): TvKey | null {
+    return tvKeyOf(this.currentTv)
+  }
+
+  /**
+   * True if the TV's viewer has chosen Deny, or has ignored the Allow question several times. Orvella connects to such
+   * a TV only if the user wants it.
+   */
+  hasRefused(tv: TvRecord): boolean {
+    return this.services.tokens.hasRefused(tv)
   }
 
   // Connecting
 
   /**
-   * Resolves when the channel is open. The TV may not have allowed Orvella yet: `waitUntilAuthorized` waits for that.
-   * Does nothing if the TV has allowed this connection already, or if the channel is just being opened.
+   * Connects the TV once. Resolves when the TV has let Orvella in. All callers share a running attempt and its outcome;
+   * `watch` gets the states until then.
    */
-  async connect(tv: TvRecord, givenToken?: string | null): Promise<TvConnectResult> {
-    this.prompt.clearAuthorizationPrompt()
+  connect(tv: TvRecord, watch: Caller['watch'] = () => {}): Promise<void> {
     // Comparing addresses isn't enough, because the router may have given the address to another TV.
     if (this.currentTv?.ip !== tv.ip || !isSameTv(this.currentTv, tv)) {
-      this.closeSocket()
-      this.failUploads()
+      this.dropConnection()
       this.artInterface = createArtInterfaceInfo()
-    } else if (this.isReady) {
-      return { success: true, reason: 'already_connected' }
-    } else if (['pre-check', 'connecting'].includes(this.connectionState)) {
-      return { success: false, reason: 'duplicate' }
     }
-    const attempt = this.startAttempt()
-    const isWanted = () => attempt === this.attempt
-    this.currentTv = tv
-    this.updateConnectionState('pre-check')
-    if (!this.isSwitchedOff) this.services.waker.wake(tv)
-    try {
-      await this.checkAndOpen(tv, givenToken || null, isWanted)
-      return { success: true }
-    } catch (error) {
-      throw isWanted() ? error : notConnectedError()
-    }
+    if (this.state === 'ready') return Promise.resolve()
+    const outcome = new Promise<void>((resolve, reject) => this.callers.push({ resolve, reject, watch }))
+    if (this.state === 'off') void this.checkAndOpen(tv)
+    else watch(this.state)
+    return outcome
   }
 
   /** Wakes the TV if somebody has switched it off. Call this only if there is work to do on the TV. */
@@ -251,33 +249,166 @@ export class TvConnection {
    * example after the computer has slept.
    */
   dropConnection(): void {
-    this.startAttempt()
-    this.closeSocket()
-    this.failUploads()
-    this.updateConnectionState('disconnected')
+    if (this.state !== 'off') this.end(null)
   }
 
-  private closeSocket(): void {
-    this.art.clearCachedArtList()
-    this.socket?.close()
-    this.socket = null
-  }
+  // From one state to the next
 
-  isConnected(): boolean {
-    return this.socket?.isOpen ?? false
-  }
-
-  waitUntilAuthorized(timeoutMs = 20_000): Promise<boolean> {
-    if (this.isReady) return Promise.resolve(true)
-    return new Promise((resolve) => {
-      const settle = () => {
-        clearTimeout(timer)
-        this.waitingForAuthorization.delete(settle)
-        resolve(this.isReady)
-      }
-      const timer = setTimeout(settle, timeoutMs)
-      this.waitingForAuthorization.add(settle)
+  /** The only place that changes the state. */
+  private enter(state: ConnectionState, failure: Error | null = null): void {
+    this.state = state
+    this.failure = failure
+    if (state === 'waiting') this.prompt.emitAuthorizationPrompt({ phase: 'connection_waiting_for_approval' })
+    else if (state === 'checking' || state === 'ready') this.prompt.clearAuthorizationPrompt()
+    else if (state === 'off') this.prompt.clearWaitingAuthorizationPrompt()
+    this.emit('connection-change', {
+      state: this.connectionState,
+      tv: this.currentTv,
+      tvKey: this.getTvKey(),
     })
+    for (const { watch } of this.callers) watch(state)
+    if (state !== 'ready' && state !== 'off') return
+    for (const { resolve, reject } of this.callers.splice(0)) {
+      if (state === 'ready') resolve()
+      else reject(failure ?? notConnectedError())
+    }
+  }
+
+  private end(failure: Error | null): void {
+    this.attempt += 1
+    this.closeChannel()
+    this.enter('off', failure)
+  }
+
+  /** Leads to "opening", or back to "off". After that, the TV's messages decide. */
+  private async checkAndOpen(tv: TvRecord, afterMs = 0): Promise<void> {
+    const attempt = (this.attempt += 1)
+    const isWanted = () => attempt === this.attempt
+    this.closeChannel()
+    this.currentTv = tv
+    this.enter('checking')
+    if (!this.isSwitchedOff) this.services.waker.wake(tv)
+    const { otherTvAnswered = async () => {}, deviceIdReceived = async () => null } = this.options
+    try {
+      if (afterMs) await pause(afterMs)
+      const checked = await checkTvAndGetToken(
+        {
+          ...this.services,
+          diagnostics: this.diagnostics,
+          isWanted,
+          learned: (record) => void (this.currentTv = record),
+          tokenListener: (event) => {
+            if (!isWanted()) return
+            if (event.type === 'token_waiting_for_approval') this.enter('asking')
+            this.prompt.emitPromptForTokenEvent(event)
+          },
+          otherTvAnswered,
+          deviceIdReceived,
+        },
+        tv,
+      )
+      // There must be no `await` from here until the new socket exists, or another attempt could start in between.
+      if (!isWanted()) return
+      this.leaveBreadcrumb('Connection attempt to TV', 'info', 'tv.connection', {
+        is2024OrNewer: checked.tv._is2024OrNewer,
+        hasToken: checked.token !== null,
+        ...checked.diagnostics,
+      })
+      const webSocket = openChannel(this.services.lan, checked.tv.ip, 'com.samsung.art-app', checked.token)
+      const socket = new ArtSocket(webSocket, checked.tv, this.receiver, this.services)
+      this.channel = { ...checked, socket, openedAt: this.services.now(), isGreeted: false }
+      this.enter('opening')
+    } catch (error) {
+      if (isWanted()) this.end(error as Error)
+    }
+  }
+
+  /** Handles the messages that say whether the TV lets Orvella in. */
+  private handleChannelEvent(event: string | undefined): void {
+    const channel = this.channel!
+    const { tv, token, isUsingStoredToken } = channel
+    const { tokens, limits, now } = this.services
+    switch (event) {
+      case 'ms.channel.connect':
+        channel.isGreeted = true
+        return
+      case 'ms.channel.ready':
+        return this.letIn(tv)
+      case 'ms.channel.unauthorized':
+        // Older TVs send this while their viewer can still choose Allow.
+        if (!tv._is2024OrNewer) return this.enter('asking')
+        if (isUsingStoredToken) return this.replaceToken(channel)
+        void tokens.clearTokenForTV(tv, token!)
+        tokens.noteRefusal(tv)
+        this.prompt.emitAuthorizationPrompt({ phase: 'authorization_rejected', is2024OrNewer: true })
+        return this.end(new NotAllowedError('The TV has refused Orvella'))
+      case 'ms.channel.timeOut':
+      case 'ms.channel.timeout': {
+        // If this comes at once, the TV has forgotten the saved token, and hasn't asked its viewer.
+        const isAtOnce = !channel.isGreeted && now() - channel.openedAt < limits.staleToken
+        if (isUsingStoredToken && isAtOnce && !this.hasReplacedToken) return this.replaceToken(channel)
+        tokens.countIgnoredAllowQuestion(tv)
+        this.prompt.emitAuthorizationPrompt({ phase: 'authorization_timed_out' })
+        return this.end(new NotAllowedError("Nobody has answered the TV's question"))
+      }
+    }
+  }
+
+  /** Deletes the saved token, and pairs with the TV again. */
+  private replaceToken({ tv, token }: Channel): void {
+    this.hasReplacedToken = true
+    void this.services.tokens.clearTokenForTV(tv, token!)
+    void this.checkAndOpen(tv, this.services.limits.rePairing)
+  }
+
+  private letIn(tv: TvRecord): void {
+    this.services.tokens.forgetRefusal(tv)
+    this.isSwitchedOff = false
+    this.hasReplacedToken = false
+    this.artInterface = createArtInterfaceInfo()
+    this.enter('ready')
+    this.services.waker.resolveAndRememberMac(tv).catch(() => {})
+    void this.settings.preloadArtSettings()
+  }
+
+  private channelClosed({ tv }: Channel, code: number, reason: string, error: Error | null): void {
+    this.leaveBreadcrumb('WebSocket closed for TV', 'warning', 'tv.disconnect', { code, reason })
+    if (this.state === 'asking') {
+      // Older TVs report a Deny only by closing the connection with this code. Some close it with an invalid code while
+      // their viewer can still choose Allow, which is an error here.
+      if (code === 1006 && !error) this.services.tokens.noteRefusal(tv)
+    } else if (error) {
+      const context = { connectionState: this.connectionState, errorMessage: error.message }
+      this.services.errorLog.captureTvConnectionError(error.message, 'websocket_error', tv, context)
+    }
+    this.end(error ?? new Error('The TV has closed the connection'))
+  }
+
+  /**
+   * Whether the socket leads to the TV that was checked before it was opened. The router may have exchanged two TVs'
+   * addresses in between. A later exchange breaks the socket. If no device information comes, the result is true,
+   * because another TV would send its own.
+   */
+  private async isCheckedTv(socket: ArtSocket): Promise<boolean> {
+    const { lan, limits } = this.services
+    const checkedId = this.channel?.device?.id
+    const answer = await fetchDeviceInformation(lan, socket.tv.ip, limits.probe).catch(() => null)
+    const id = answer?.device?.id
+    if (!id || !checkedId || id === checkedId) return true
+    if (socket === this.channel?.socket) this.dropConnection()
+    return false
+  }
+
+  /** Closes the channel. Its uploads fail, because the TV can't confirm them any more. */
+  private closeChannel(): void {
+    this.art.clearCachedArtList()
+    this.channel?.socket.close()
+    this.channel = null
+    const error = codedError(
+      'CONNECTION_LOST',
+      `${NOT_CONNECTED_MESSAGE} - the connection closed during upload`,
+    )
+    this.services.transfers.rejectUploadsOn(this, error)
   }
 
   // Sending
@@ -300,219 +431,11 @@ export class TvConnection {
     await sent
   }
 
-  /**
-   * True if the TV's viewer has chosen Deny, or has ignored the Allow question several times. Orvella connects to such
-   * a TV only if the user wants it.
-   */
-  hasRefused(tv: TvRecord): boolean {
-    return this.services.tokens.hasRefused(tv)
-  }
-
-  getTvKey(): TvKey | null {
-    return tvKeyOf(this.currentTv)
-  }
-
-  gatherDiagnosticInfo: ConnectionDiagnostics['gatherDiagnosticInfo'] = (tv, options) =>
-    this.diagnostics.gatherDiagnosticInfo(tv, options)
-
-  // Attempts and sockets
-
-  private get isReady(): boolean {
-    return this.isConnected() && this.connectionState === 'authorized'
-  }
-
-  /**
-   * Starts a new attempt and returns its number. Code of the previous attempt stops when it sees that the number has
-   * changed, so that a late answer can't affect the connection to another TV.
-   */
-  private startAttempt(): number {
-    clearTimeout(this.pairAgainTimer)
-    return (this.attempt += 1)
-  }
-
-  private async checkAndOpen(tv: TvRecord, token: string | null, isWanted: () => boolean): Promise<void> {
-    const { lan } = this.services
-    const learned = (record: TvRecord) => void (this.currentTv = record)
-    const tokenListener = (event: TokenAuthorizationEvent) => {
-      if (isWanted()) this.prompt.emitPromptForTokenEvent(event)
-    }
-    const { otherTvAnswered = async () => {}, deviceIdReceived = async () => null } = this.options
-    const context = {
-      ...this.services,
-      diagnostics: this.diagnostics,
-      isWanted,
-      learned,
-      tokenListener,
-      otherTvAnswered,
-      deviceIdReceived,
-    }
-    try {
-      const ready = await checkTvAndGetToken(context, tv, token)
-      // There must be no `await` from here until the new socket exists, or another attempt could start in between.
-      if (!isWanted()) throw notConnectedError()
-      this.device = ready.device
-      this.pairing.begin(ready)
-      this.leaveBreadcrumb('Connection attempt to TV', 'info', 'tv.connection', {
-        is2024OrNewer: ready.tv._is2024OrNewer,
-        hasToken: ready.token !== null,
-        ...ready.diagnostics,
-      })
-      this.closeSocket()
-      this.updateConnectionState('connecting')
-      return this.open(openChannel(lan, ready.tv.ip, 'com.samsung.art-app', ready.token), ready.tv)
-    } catch (error) {
-      if (isWanted()) {
-        if (this.connectionState === 'pre-check') this.updateConnectionState('disconnected')
-        this.updateConnectionState('error')
-      }
-      throw error
-    }
-  }
-
-  private open(channel: WebSocket, tv: TvRecord): Promise<void> {
-    return new Promise((resolve, reject) => {
-      const socket: ArtSocket = new ArtSocket(
-        channel,
-        tv,
-        {
-          opened: () => {
-            clearTimeout(timer)
-            this.opened(socket)
-            resolve()
-          },
-          recognised: () => this.recognised(socket),
-          received: (message) => this.received(message, socket),
-          failed: (error) => {
-            clearTimeout(timer)
-            this.failed(error, socket)
-            reject(error)
-          },
-          closed: (code, reason) => this.closed(code, reason, socket),
-        },
-        this.services,
-      )
-      this.socket = socket
-      const timer = setTimeout(() => {
-        if (this.socket === socket) {
-          this.closeSocket()
-          this.updateConnectionState('error')
-        }
-        reject(new Error('Connection timeout'))
-      }, this.services.limits.socketOpen)
-    })
-  }
-
   private send(data: string | Uint8Array): Promise<void> {
-    return this.socket?.send(data) ?? Promise.reject(notConnectedError())
-  }
-
-  /**
-   * Whether events of this socket may change the connection's state. False for an old socket, and while a new attempt
-   * is checking the TV.
-   */
-  private ownsConnectionState(socket: ArtSocket): boolean {
-    return socket === this.socket && this.connectionState !== 'pre-check'
-  }
-
-  private opened(socket: ArtSocket): void {
-    if (!this.ownsConnectionState(socket)) return
-    if (this.connectionState !== 'authorized') this.updateConnectionState('awaiting_authorization')
-  }
-
-  /**
-   * Whether the socket leads to the TV that was checked before it was opened. The router may have exchanged two TVs'
-   * addresses in between. A later exchange breaks the socket. If no device information comes, the result is true,
-   * because another TV would send its own.
-   */
-  private async recognised(socket: ArtSocket): Promise<boolean> {
-    const { lan, limits } = this.services
-    const checkedId = this.device?.id
-    const answer = await fetchDeviceInformation(lan, socket.tv.ip, limits.probe).catch(() => null)
-    const id = answer?.device?.id
-    if (!id || !checkedId || id === checkedId) return true
-    if (socket === this.socket) this.dropConnection()
-    return false
-  }
-
-  private received(message: ParsedMessage, socket: ArtSocket): void {
-    dispatchMessage(message, socket, this.dispatch).catch((error: unknown) =>
-      console.error(`[Simple] A message from ${socket.tv.ip} could not be handled:`, error),
-    )
-  }
-
-  private failed(error: Error, socket: ArtSocket): void {
-    if (!this.ownsConnectionState(socket)) return
-    const { connectionState } = this
-    // Some TVs send an invalid close code while their viewer can still choose Allow. This doesn't count as an error.
-    if (connectionState === 'awaiting_authorization' && error.message.includes('invalid status code 1005')) {
-      socket.hadInvalidCloseCode = true
-      return
-    }
-    const message = error.message || 'WebSocket connection failed'
-    const context = { connectionState, errorMessage: message }
-    this.services.errorLog.captureTvConnectionError(message, 'websocket_error', socket.tv, context)
-    this.updateConnectionState('error')
-  }
-
-  private closed(code: number, reason: string, socket: ArtSocket): void {
-    if (socket !== this.socket) return
-    const { connectionState } = this
-    this.leaveBreadcrumb('WebSocket closed for TV', 'warning', 'tv.disconnect', { code, reason })
-    this.closeSocket()
-    this.failUploads()
-    if (connectionState === 'pre-check') return
-    // Older TVs report a Deny only by closing the connection with this code.
-    if (code === 1006 && this.pairing.isAsking && !socket.wentSilent && !socket.hadInvalidCloseCode) {
-      this.services.tokens.noteRefusal(socket.tv)
-    }
-    this.updateConnectionState('disconnected')
-  }
-
-  /** Rejects all running uploads: without a connection, the TV can't confirm them any more. */
-  private failUploads(): void {
-    const error = codedError(
-      'CONNECTION_LOST',
-      `${NOT_CONNECTED_MESSAGE} - the connection closed during upload`,
-    )
-    this.services.transfers.rejectUploadsOn(this, error)
-  }
-
-  private authorized(tv: TvRecord): void {
-    this.services.tokens.forgetRefusal(tv)
-    this.isSwitchedOff = false
-    this.artInterface = createArtInterfaceInfo()
-    this.updateConnectionState('authorized')
-    this.waitingForAuthorization.forEach((settle) => settle())
-    this.services.waker.resolveAndRememberMac(tv).catch(() => {})
-    void this.settings.preloadArtSettings()
-  }
-
-  /** Pairs with the TV again after it has rejected an old token. In all other cases, the connection pool reconnects. */
-  private connectLater(delayMs: number): void {
-    clearTimeout(this.pairAgainTimer)
-    this.pairAgainTimer = setTimeout(() => {
-      if (!this.currentTv) return
-      this.connect(this.currentTv).catch((error: unknown) =>
-        console.warn(`[Simple] Pairing again failed: ${messageOf(error)}`),
-      )
-    }, delayMs)
+    return this.channel?.socket.send(data) ?? Promise.reject(notConnectedError())
   }
 
   // Reporting
-
-  private updateConnectionState(state: TvConnectionState): void {
-    this.connectionState = state
-    if (state === 'awaiting_authorization') {
-      this.prompt.emitAuthorizationPrompt({ phase: 'connection_waiting_for_approval' })
-    } else if (state === 'authorized') this.prompt.clearAuthorizationPrompt()
-    else if (state === 'disconnected' || state === 'error') this.prompt.clearWaitingAuthorizationPrompt()
-    this.reportConnection()
-  }
-
-  private reportConnection(): void {
-    const { connectionState: state, currentTv: tv } = this
-    this.emit('connection-change', { state, tv, tvKey: this.getTvKey() })
-  }
 
   /** Handles a TV's message that another device has added or deleted pieces. */
   private changedByOthers({ content_id, content_id_list }: TvAnswer): void {

@@ -4,6 +4,7 @@ import { startHome, type SimulatedHome } from '../../../simulators/home'
 import type { SimulatedTv, TvOptions } from '../../../simulators/tv/simulatedTv'
 import type { TvConnectionState, TvRecord } from '../../../shared/bridge/tv'
 import { eventually } from '../../../script/eventually'
+import type { ConnectionState } from './connectionState'
 import { TvConnection, type TvConnectionEvent } from './tvConnection'
 import { createTestTvServices } from '../testTvServices'
 import type { PoolTimeLimits } from '../timeLimits'
@@ -308,18 +309,26 @@ describe('With a connection that the test controls', () => {
 
   /** A fake connection without a TV. The test decides which states it reports. */
   function idleConnection(receive: (...event: TvConnectionEvent) => void) {
-    const report = (...states: TvConnectionState[]) => {
-      for (const state of states) receive('connection-change', { state, tv: null, tvKey: null })
-    }
-    return {
+    const connection = {
+      state: 'off' as ConnectionState,
+      failure: null as Error | null,
+      get connectionState(): TvConnectionState {
+        return connection.state === 'ready' ? 'authorized' : 'disconnected'
+      },
       connect: vi.fn(async (_tv: TvRecord) => {}),
-      disconnect: () => report('disconnected'),
-      dropConnection: () => report('disconnected'),
+      disconnect: () => connection.dropConnection(),
+      dropConnection() {
+        if (connection.state !== 'off') connection.report('off')
+      },
       hasRefused: () => false,
       wakeIfSwitchedOff() {},
       settings: { getCurrentRotation: async () => null },
-      report,
+      report(state: ConnectionState, failure: Error | null = null) {
+        Object.assign(connection, { state, failure })
+        receive('connection-change', { state: connection.connectionState, tv: null, tvKey: null })
+      },
     }
+    return connection
   }
 
   function start() {
@@ -341,10 +350,12 @@ describe('With a connection that the test controls', () => {
     pool.setSavedTvs([target('a', 21)])
     const { connect, report } = made[0]!
     connect.mockImplementation(async () => {
-      report('pre-check', 'disconnected', 'error')
-      throw new Error('TV is not reachable')
+      const failure = new Error('TV is not reachable')
+      report('checking')
+      report('off', failure)
+      throw failure
     })
-    report('disconnected')
+    report('off')
     await vi.advanceTimersByTimeAsync(10_000)
     expect(connect).toHaveBeenCalledTimes(2)
     pool.connectOfflineTvs()
@@ -363,9 +374,9 @@ describe('With a connection that the test controls', () => {
   test('connectOfflineTvs connects only disconnected TVs', async () => {
     const { pool, made } = start()
     pool.setSavedTvs([target('a', 21), target('b', 22), target('c', 23)])
-    made[0]!.report('awaiting_authorization')
-    made[1]!.report('authorized')
-    made[2]!.report('error')
+    made[0]!.report('waiting')
+    made[1]!.report('ready')
+    made[2]!.report('off')
     pool.connectOfflineTvs()
     expect(made.map(({ connect }) => connect.mock.calls.length)).toEqual([1, 1, 2])
   })
@@ -380,7 +391,8 @@ describe('With a connection that the test controls', () => {
       ['21'],
       ['22', '24'],
     ])
-    made[0]!.report('authorized', 'disconnected')
+    made[0]!.report('ready')
+    made[0]!.report('off')
     await vi.advanceTimersByTimeAsync(MINUTE)
     expect(pushed.filter(([name]) => name === 'walls.onTvState')).toEqual([
       ['walls.onTvState', { tvKey: 'a', state: 'removed' }],
@@ -397,13 +409,13 @@ describe('With a connection that the test controls', () => {
     pool.setSavedTvs([target('a', 21)])
     const { connect, report } = made[0]!
     connect.mockImplementationOnce(() => {
-      report('pre-check')
+      report('checking')
       return new Promise((_, reject) => setTimeout(reject, 5000, new Error('Not connected to TV')))
     })
     pool.connectOfflineTvs()
     pool.reconnectAfterSleep()
     await vi.advanceTimersByTimeAsync(3000)
-    report('authorized')
+    report('ready')
     await vi.advanceTimersByTimeAsync(5000)
     expect(pool.status()[0]?.state).toBe('authorized')
   })
@@ -421,11 +433,11 @@ describe('With a connection that the test controls', () => {
     const { pool, made } = start()
     pool.setSavedTvs([target('a', 21)])
     const { report } = made[0]!
-    report('authorized')
+    report('ready')
     await vi.advanceTimersByTimeAsync(30_000)
-    report('disconnected')
+    report('off')
     await vi.advanceTimersByTimeAsync(5000)
-    report('authorized')
+    report('ready')
     await vi.advanceTimersByTimeAsync(60_000)
     expect(pool.diagnostics()).toEqual([
       {

@@ -1,4 +1,4 @@
-import { setTimeout as pause } from 'node:timers/promises'
+import { EventEmitter, once } from 'node:events'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import type {
   PooledTvArt,
@@ -10,7 +10,6 @@ import type {
   TvMessage,
   TvRecord,
 } from '../../../shared/bridge/tv'
-import { messageOf } from '../../../shared/messageOf'
 import { reportedPieceIds } from '../art/artOnTv'
 import type { Pushes } from '../../window/pushes'
 import { stringOrNull } from '../../../shared/jsonObject'
@@ -19,6 +18,8 @@ import { defaultPoolTimeLimits, type PoolTimeLimits } from '../timeLimits'
 import { notConnectedError, TvUnreachableError } from '../tvErrors'
 import { DELETED_EVENTS, SELECTED_EVENTS } from './artRequests'
 import { ConnectionStats } from './connectionStats'
+import { reachTv, type ReachOptions } from './reachTv'
+import type { ConnectionState } from './connectionState'
 import type { TvConnection, TvConnectionEvent } from './tvConnection'
 import { AllowPromptsInWindow } from './allowPromptsInWindow'
 import { isSameTv, tvKeyOf, type TvKey } from '../../../shared/tvKeys'
@@ -74,14 +75,10 @@ interface PoolEntry {
   tvKey: TvKey
   tv: TvRecord
   connection: TvConnection
-  state: TvConnectionState
+  /** Runs only while the connection is off. */
   reconnectTimer: NodeJS.Timeout | undefined
   /** How often in a row the TV was lost or couldn't be connected. The pause before the next attempt depends on it. */
   failures: number
-  /** When the TV last reacted to an attempt to connect it. A refused connection counts, too. */
-  heardAt: number
-  /** True if the last attempt failed because the TV didn't send its device information. */
-  isTvOutOfReach: boolean
   /** True if the user has been told about a newer TV's Allow question since the TV was last connected. */
   hasAsked: boolean
   /** How many callers are waiting for the TV in `reach`. */
@@ -91,17 +88,12 @@ interface PoolEntry {
   stats: ConnectionStats
 }
 
-const isOffline = ({ state }: PoolEntry) => state === 'disconnected' || state === 'error'
-
 interface WakeOptions {
   /** Whether TVs that somebody has switched off are woken, too. The default is true. */
   wakes?: boolean
 }
 
-export interface PoolReachOptions extends WakeOptions {
-  /** Called when the TV shows the question whether to allow Orvella. */
-  onQuestion?: () => void
-}
+export type PoolReachOptions = WakeOptions & Pick<ReachOptions, 'onQuestion'>
 
 /**
  * Keeps one connection to each saved TV, which all work on that TV uses. Reconnects lost TVs automatically, unless they
@@ -109,6 +101,8 @@ export interface PoolReachOptions extends WakeOptions {
  */
 export class TvConnectionPool {
   private readonly entries = new Map<TvKey, PoolEntry>()
+  /** Emits "change" after each change of a TV's connection. */
+  private readonly connections = new EventEmitter()
   private readonly limits: PoolTimeLimits
   private readonly now: () => number
   private pollTimer: NodeJS.Timeout | undefined
@@ -148,7 +142,11 @@ export class TvConnectionPool {
   }
 
   status(): PooledTvStatus[] {
-    return [...this.entries.values()].map(({ tvKey, state, orientation }) => ({ tvKey, state, orientation }))
+    return [...this.entries.values()].map(({ tvKey, connection, orientation }) => ({
+      tvKey,
+      state: connection.connectionState,
+      orientation,
+    }))
   }
 
   /**
@@ -157,9 +155,8 @@ export class TvConnectionPool {
    * "connecting".
    */
   stateOf(tvKey: TvKey): TvConnectionState {
-    const { state = 'disconnected', connection } = this.entries.get(tvKey) ?? {}
-    if (connection?.isAsking) return 'awaiting_authorization'
-    return state === 'awaiting_authorization' ? 'connecting' : state
+    const { connection } = this.entries.get(tvKey) ?? {}
+    return connection?.state === 'waiting' ? 'connecting' : (connection?.connectionState ?? 'disconnected')
   }
 
   /**
@@ -200,7 +197,10 @@ export class TvConnectionPool {
       if (entry?.connection.isSwitchedOff) await this.reach(tvKey).catch(() => {})
     }
     await Promise.all(tvKeys.map(wake))
-    while (this.now() - this.startedAt < this.limits.startUp && tvKeys.some(isMissing)) await pause(250)
+    const signal = AbortSignal.timeout(Math.max(0, this.startedAt + this.limits.startUp - this.now()))
+    while (!signal.aborted && tvKeys.some(isMissing)) {
+      await once(this.connections, 'change', { signal }).catch(() => {})
+    }
   }
 
   /**
@@ -216,49 +216,17 @@ export class TvConnectionPool {
     }
     entry.awaited += 1
     this.allowPrompts.showAgain(tvKey)
-    const begun = this.now()
-    let end = begun + this.limits.silence
-    let isAsking = false
-    /**
-     * True if the TV was already showing its Allow question before this call. If that question ends without an answer,
-     * the TV is connected once more, so that the user gets the full time to answer.
-     */
-    let isOldQuestion = entry.connection.isAsking
-    let hasHungUp = false
     try {
-      for (; ; await pause(this.limits.look)) {
-        if (!this.has(entry) || entry.connection.hasRefused(entry.tv)) throw notConnectedError()
-        // Drops the old connection of a TV that was just switched off. It looks open for some seconds, but the TV no
-        // longer answers.
-        if (entry.connection.isSwitchedOff && entry.state === 'authorized') entry.connection.dropConnection()
-        if (entry.state === 'authorized') return
-        entry.connection.wakeIfSwitchedOff()
-        if (entry.heardAt >= begun) end = Math.max(end, begun + this.limits.reach)
-        if (entry.connection.isAsking) {
-          if (!isAsking) {
-            end = this.now() + this.limits.question
-            onQuestion?.()
-          }
-          isAsking = true
-        } else if (isOffline(entry)) {
-          // If the TV has closed the connection while it was asking, its viewer may still have chosen Allow, so Orvella
-          // connects again. This happens only once, because the TV may show its question at each attempt.
-          const isUnanswered = entry.connection.closedWhileAsking && !hasHungUp
-          if (isAsking && !isOldQuestion && !isUnanswered) throw notConnectedError()
-          hasHungUp ||= isAsking
-          isAsking = isOldQuestion = false
+      await reachTv(entry.connection, {
+        onQuestion,
+        limits: this.limits,
+        lookElsewhere: () => this.options.lookElsewhere?.(),
+        mayConnect: () => this.has(entry) && !entry.connection.hasRefused(entry.tv),
+        connect: (watch) => {
           entry.failures = 0
-          void this.connect(entry)
-        }
-        // A refused connection doesn't prove that the TV is there: its old address may belong to another device now.
-        const isOutOfReach = entry.heardAt < begun || entry.isTvOutOfReach
-        // Asks for a search again and again, because the TV may have been asleep during the last one.
-        if (isOutOfReach && this.now() - begun >= this.limits.lookElsewhere) this.options.lookElsewhere?.()
-        if (this.now() < end) continue
-        // Ends the running attempt. Otherwise, the window would still show the TV as connecting.
-        if (!isOffline(entry)) entry.connection.dropConnection()
-        throw isOutOfReach ? new TvUnreachableError(entry.tv.ip) : notConnectedError()
-      }
+          return this.connect(entry, watch)
+        },
+      })
     } finally {
       entry.awaited -= 1
     }
@@ -278,12 +246,12 @@ export class TvConnectionPool {
   /** The connection to a TV, or null while it isn't connected. */
   getConnection(tvKey: TvKey): { connection: TvConnection; tv: TvRecord } | null {
     const entry = this.entries.get(tvKey)
-    return entry?.state === 'authorized' ? { connection: entry.connection, tv: entry.tv } : null
+    return entry?.connection.state === 'ready' ? { connection: entry.connection, tv: entry.tv } : null
   }
 
   async getCurrentArt(tvKey: TvKey): Promise<PooledTvArt | null> {
     const entry = this.entries.get(tvKey)
-    if (entry?.state !== 'authorized') return null
+    if (entry?.connection.state !== 'ready') return null
     const [current, artMode] = await Promise.all([
       entry.connection.art.getCurrentArt().catch(() => null),
       entry.connection.settings.getArtmodeStatus().catch(() => null),
@@ -298,14 +266,14 @@ export class TvConnectionPool {
   }
 
   diagnostics(): TvPoolDiagnostics[] {
-    return [...this.entries.values()].map(({ tvKey, tv, state, orientation, failures, stats }) => ({
+    return [...this.entries.values()].map(({ tvKey, tv, connection, orientation, failures, stats }) => ({
       tvKey,
       name: tvNameOf(tv),
       ip: tv.ip,
       model: tv.modelName || null,
-      state,
+      state: connection.connectionState,
       orientation: orientation ?? tv.orientation ?? null,
-      retryingInMs: state === 'authorized' ? null : this.waitAfter(failures),
+      retryingInMs: connection.state === 'ready' ? null : this.waitAfter(failures),
       ...stats.summary(),
     }))
   }
@@ -331,11 +299,8 @@ export class TvConnectionPool {
       tvKey,
       tv,
       connection,
-      state: 'disconnected',
       reconnectTimer: undefined,
       failures: 0,
-      heardAt: -Infinity,
-      isTvOutOfReach: false,
       hasAsked: false,
       awaited: 0,
       orientation: null,
@@ -349,7 +314,7 @@ export class TvConnectionPool {
     }
     if (this.options.leavesNewTvsOff) connection.isSwitchedOff = true
     this.entries.set(tvKey, entry)
-    void this.connect(entry)
+    this.connectNow([entry])
   }
 
   private update(entry: PoolEntry, tv: TvRecord): void {
@@ -357,20 +322,19 @@ export class TvConnectionPool {
     entry.tv = tv
     this.rename(entry, tvKeyOf(tv)!)
     if (!hasMoved) return
-    entry.failures = 0
     entry.connection.dropConnection()
-    void this.connect(entry)
+    this.connectNow([entry])
   }
 
   /** A TV that was added by its address gets its device id as its key once it has been connected. */
   private rename(entry: PoolEntry, tvKey: TvKey): void {
-    const { tvKey: before, state } = entry
+    const { tvKey: before, connection } = entry
     if (tvKey === before) return
     this.entries.delete(before)
     this.entries.set(tvKey, Object.assign(entry, { tvKey }))
     if (before === this.connectedKey) this.setConnectedTv(tvKey)
     this.options.push('walls.onTvState', { tvKey: before, state: 'removed' })
-    this.options.push('walls.onTvState', { tvKey, state })
+    this.options.push('walls.onTvState', { tvKey, state: connection.connectionState })
   }
 
   private remove(entry: PoolEntry): void {
@@ -378,6 +342,7 @@ export class TvConnectionPool {
     clearTimeout(entry.reconnectTimer)
     entry.connection.disconnect()
     this.options.push('walls.onTvState', { tvKey: entry.tvKey, state: 'removed' })
+    this.connections.emit('change')
     if (entry.tvKey === this.connectedKey) this.tellConnectedTv()
   }
 
@@ -395,48 +360,34 @@ export class TvConnectionPool {
   // Staying connected
 
   private offline(): PoolEntry[] {
-    return [...this.entries.values()].filter(isOffline)
+    return [...this.entries.values()].filter(({ connection }) => connection.state === 'off')
   }
 
   private connectNow(entries: readonly PoolEntry[]): void {
     for (const entry of entries) {
       entry.failures = 0
-      void this.connect(entry)
+      // `connectionChanged` handles a failure.
+      this.connect(entry).catch(() => {})
     }
   }
 
-  private async connect(entry: PoolEntry): Promise<void> {
-    this.cancelReconnect(entry)
-    if (entry.connection.hasRefused(entry.tv)) return this.scheduleReconnect(entry)
-    try {
-      await entry.connection.connect(entry.tv)
-    } catch (error) {
-      // Ignores the error if the TV was removed, or if a newer attempt to connect it is running or has succeeded.
-      if (!this.has(entry) || !isOffline(entry)) return
-      entry.isTvOutOfReach = error instanceof TvUnreachableError
-      if (!(error instanceof TvUnreachableError) || error.hasRefused) entry.heardAt = this.now()
-      entry.stats.lastError = messageOf(error)
-      this.setState(entry, 'disconnected')
-      this.scheduleReconnect(entry)
-    }
+  private connect(entry: PoolEntry, watch?: (state: ConnectionState) => void): Promise<void> {
+    const { connection, tv } = entry
+    if (!connection.hasRefused(tv)) return connection.connect(tv, watch)
+    this.reconnectLater(entry)
+    return Promise.reject(notConnectedError())
   }
 
-  /**
-   * Plans the next attempt to connect. Does nothing if an attempt is planned already, because a connection may report
-   * one failure several times.
-   */
-  private scheduleReconnect(entry: PoolEntry): void {
-    if (entry.reconnectTimer) return
+  private reconnectLater(entry: PoolEntry): void {
+    clearTimeout(entry.reconnectTimer)
     entry.failures += 1
     // Searches for the TV at other addresses, because its address may have changed after a power cut. The searches end
     // after about six minutes.
-    if (entry.isTvOutOfReach && entry.failures >= 3 && entry.failures <= 6) this.options.lookElsewhere?.()
-    entry.reconnectTimer = setTimeout(() => void this.connect(entry), this.waitAfter(entry.failures))
-  }
-
-  private cancelReconnect(entry: PoolEntry): void {
-    clearTimeout(entry.reconnectTimer)
-    entry.reconnectTimer = undefined
+    const isOutOfReach = entry.connection.failure instanceof TvUnreachableError
+    if (isOutOfReach && entry.failures >= 3 && entry.failures <= 6) this.options.lookElsewhere?.()
+    entry.reconnectTimer = setTimeout(() => {
+      this.connect(entry).catch(() => {})
+    }, this.waitAfter(entry.failures))
   }
 
   private waitAfter(failures: number): number {
@@ -446,10 +397,7 @@ export class TvConnectionPool {
   private handleEvent(entry: PoolEntry, event: TvConnectionEvent): void {
     const { tvKey } = entry
     if (event[0] === 'connection-change') {
-      const { state } = event[1]
-      this.setState(entry, state)
-      if (tvKey === this.connectedKey) this.options.connectedTvChanged?.(event[1])
-      if (state === 'disconnected' || state === 'error') this.scheduleReconnect(entry)
+      this.connectionChanged(entry, event[1])
     } else if (event[0] === 'authorization-prompt') {
       this.handlePrompt(entry, event[1])
     } else {
@@ -466,9 +414,8 @@ export class TvConnectionPool {
   private handlePrompt(entry: PoolEntry, prompt: TvAuthorizationPrompt): void {
     const { tvKey, connection } = entry
     if (prompt.phase === 'authorization_complete') {
-      return this.allowPrompts.withdraw(tvKey, prompt, connection.connectionState === 'authorized')
+      return this.allowPrompts.withdraw(tvKey, prompt, connection.state === 'ready')
     }
-    if (prompt.waiting) this.options.push('walls.onTvState', { tvKey, state: 'awaiting_authorization' })
     const isNews = prompt.phase === 'token_waiting_for_approval' && !entry.hasAsked
     entry.hasAsked ||= isNews
     this.allowPrompts.showOrRemember(
@@ -478,23 +425,21 @@ export class TvConnectionPool {
     )
   }
 
-  private setState(entry: PoolEntry, state: TvConnectionState): void {
-    const { tvKey, stats } = entry
-    if (state === 'connecting' || state === 'awaiting_authorization') {
-      entry.heardAt = this.now()
-      entry.isTvOutOfReach = false
-    }
-    if (state === entry.state) return
-    stats.recordStateChange(state === 'authorized')
-    entry.state = state
-    this.options.push('walls.onTvState', { tvKey, state })
+  private connectionChanged(entry: PoolEntry, change: TvConnectionChange): void {
+    const { tvKey, connection, stats } = entry
+    clearTimeout(entry.reconnectTimer)
+    stats.recordStateChange(connection.state === 'ready')
+    if (connection.failure) stats.lastError = connection.failure.message
+    this.options.push('walls.onTvState', { tvKey, state: change.state })
+    if (tvKey === this.connectedKey) this.options.connectedTvChanged?.(change)
     this.options.stateChanged?.()
-    if (state === 'authorized') this.authorized(entry)
+    this.connections.emit('change')
+    if (connection.state === 'ready') this.authorized(entry)
+    if (connection.state === 'off') this.reconnectLater(entry)
   }
 
   private authorized(entry: PoolEntry): void {
     const { tvKey, connection } = entry
-    this.cancelReconnect(entry)
     entry.failures = 0
     entry.hasAsked = false
     // The TV's pieces may have changed while it wasn't connected.

@@ -146,10 +146,6 @@ export class TvTokenService {
     if (this.hasRefused(tv)) this.keepRefusals(this.refusals.filter((refusing) => refusing !== keyOf(tv)))
   }
 
-  isRequestingToken(tv: TvRecord): boolean {
-    return this.acquisitionInProgress.has(keyOf(tv))
-  }
-
   async storeToken(tv: TvRecord, token: string): Promise<void> {
     const acquiredAt = this.now()
     const expiresAt = acquiredAt + TOKEN_LIFE_MS
@@ -209,6 +205,8 @@ export class TvTokenService {
     listeners: readonly TokenListener[],
   ): Promise<string | null> {
     const tell = (type: TokenAuthorizationEvent['type'] | null) => {
+      if (type === 'token_acquisition_rejected') this.noteRefusal(tv)
+      if (type === 'token_acquisition_timed_out') this.countIgnoredAllowQuestion(tv)
       if (type) for (const listener of listeners) listener({ type, tv })
     }
     tell('token_waiting_for_approval')
@@ -251,7 +249,6 @@ export class TvTokenService {
             finish(token)
           })
         } else if (ending !== undefined) {
-          if (ending === 'token_acquisition_rejected') this.noteRefusal(tv)
           tell(ending)
           finish(null)
         }

@@ -315,13 +315,11 @@ test('when the connection changes to another TV, that TV neither gets nor confir
   expect(otherTv.receivedRequests('send_image')).toEqual([])
 
   await connection.connect(first)
-  await connection.waitUntilAuthorized(1000)
   tv.behaviour.uploadFault = 'never confirms'
   const late = send(path)
   await eventually(() => expect(tv.receivedRequests('send_image')).toHaveLength(1))
   late.catch(() => {})
   await connection.connect(second)
-  await connection.waitUntilAuthorized(1000)
   otherTv.art.broadcast('image_added', { content_id: 'MY_F0007' })
   await expect(late).rejects.toThrow('the connection closed during upload')
 })
