@@ -291,6 +291,7 @@ test('one attempt wakes a sleeping TV and connects it', async () => {
   await until(() => waker.getMac(first) === tv.mac)
   woken.connection.disconnect()
   tv.setPower('standby')
+  woken.connection.wakeIfSwitchedOff()
   await woken.pair(first)
   expect(tv.eventLog.events.filter(({ what }) => what === 'wake').length).toBeGreaterThan(0)
   expect(main.states()).toEqual([])

@@ -277,6 +277,8 @@ export class TvConnection {
   private end(failure: Error | null): void {
     this.attempt += 1
     this.closeChannel()
+    // Somebody may have switched the TV off, perhaps while the computer slept. So only work on the TV wakes it again.
+    if (this.state === 'ready') this.isSwitchedOff = true
     this.enter('off', failure)
   }
 

@@ -55,7 +55,8 @@ describe('With simulated TVs', () => {
         ...limits,
       },
     })
-    return { pushed, tvs: home.tvs, tokens: link.services.tokens }
+    const woken = vi.spyOn(link.services.waker, 'wake')
+    return { pushed, tvs: home.tvs, tokens: link.services.tokens, woken }
   }
 
   /** Saves the TV, and waits until it is connected. */
@@ -134,7 +135,7 @@ describe('With simulated TVs', () => {
   )
 
   test('after the computer has slept, all connections are renewed, and giveTvsTimeToConnect doesn’t wait forever', async () => {
-    const { pushed, tvs } = await start([{}, {}])
+    const { pushed, tvs } = await start([{}, {}], undefined, { silence: 1000 })
     pool.setSavedTvs([target('a', 21), target('b', 22)])
     await allAuthorized()
     pushed.length = 0
@@ -144,6 +145,29 @@ describe('With simulated TVs', () => {
     await pool.giveTvsTimeToConnect(['a', 'b'])
     expect(pool.getConnection('a')).not.toBeNull()
     expect(statesOf(pushed, 'a')).toContain('disconnected')
+  })
+
+  test('after the computer has slept, TVs are only woken if there is work to do on them', async () => {
+    const { tvs, woken } = await start([{}, {}], undefined, { reach: 1000, silence: 1000 })
+    pool.setSavedTvs([target('a', 21), target('b', 22)])
+    await allAuthorized()
+    woken.mockClear()
+    tvs[1]!.setPower('standby')
+    pool.reconnectAfterSleep()
+    await until(() => pool.getConnection('a') !== null)
+    expect(woken).not.toHaveBeenCalled()
+    await pool.reach('b').catch(() => {})
+    expect(woken.mock.calls.map(([{ name }]) => name)).toContain('b')
+  })
+
+  test('giveTvsTimeToConnect also waits for a TV that another caller is waking', async () => {
+    const { tvs } = await start([{}], undefined, { startUp: 0 })
+    tvs[0]!.setPower('standby')
+    const reached = reach(target('a', 21))
+    setTimeout(() => tvs[0]!.setPower('on'), 500)
+    await pool.giveTvsTimeToConnect(['a'])
+    expect(pool.getConnection('a')).not.toBeNull()
+    await reached
   })
 
   const promptsOf = (pushed: Push[]) =>

@@ -186,15 +186,15 @@ export class TvConnectionPool {
   }
 
   /**
-   * Waits until these TVs are connected. TVs that somebody has switched off are woken first. For other disconnected
-   * TVs, this waits only during the first 30 s after Orvella has started or the computer has woken up. Later, such a TV
-   * probably has no power.
+   * Waits until these TVs are connected. TVs that somebody has switched off are woken first, and TVs that another caller
+   * is waking get their time. For other disconnected TVs, this waits only during the first 30 s after Orvella has
+   * started or the computer has woken up. Later, such a TV probably has no power.
    */
   async giveTvsTimeToConnect(tvKeys: readonly TvKey[]): Promise<void> {
     const isMissing = (tvKey: TvKey) => this.entries.has(tvKey) && !this.getConnection(tvKey)
     const wake = async (tvKey: TvKey) => {
-      const entry = this.entries.get(tvKey)
-      if (entry?.connection.isSwitchedOff) await this.reach(tvKey).catch(() => {})
+      const { connection, awaited = 0 } = this.entries.get(tvKey) ?? {}
+      if (connection?.isSwitchedOff || awaited > 0) await this.reach(tvKey).catch(() => {})
     }
     await Promise.all(tvKeys.map(wake))
     const signal = AbortSignal.timeout(Math.max(0, this.startedAt + this.limits.startUp - this.now()))
