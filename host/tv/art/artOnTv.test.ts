@@ -200,7 +200,7 @@ test.each([
 ])('getApiVersion when the TV’s answer is $answer', async ({ answer, versions, assumed, questions }) => {
   const { connection, tv } = await pair({ answers: { api_version: answer } }, { answer: 200 })
   expect([await connection.art.getApiVersion(), await connection.art.getApiVersion()]).toEqual(versions)
-  expect(connection.apiVersionAssumed).toBe(assumed)
+  expect(connection.art.apiVersionAssumed).toBe(assumed)
   expect(tv.receivedRequests('api_version')).toHaveLength(questions)
 })
 

@@ -19,6 +19,7 @@ import type { TvTimeLimits } from '../timeLimits'
 import { findGonePieces, isReplaced } from './samePiece'
 import { selectableCategoryId } from './artCategories'
 import { createArtListUnavailableError, isTvError, notConnectedError, pieceGoneError } from '../tvErrors'
+import { summarizeArtCapabilities } from './artCapabilities'
 import type { ArtInterfaceInfo } from './artInterfaceInfo'
 
 export interface ArtOnTvContext {
@@ -56,6 +57,16 @@ export class ArtOnTv {
 
   constructor(private readonly context: ArtOnTvContext) {
     this.list = new ArtListCache(context.limits.artListFresh, () => context.now())
+  }
+
+  /** True if the TV was asked for the version of its art interface, but didn't tell it. */
+  get apiVersionAssumed(): boolean {
+    return this.context.artInterface().apiVersionAssumed
+  }
+
+  /** Which art requests the TV accepts, as far as Orvella has found out. */
+  get capabilities() {
+    return summarizeArtCapabilities(this.context.artInterface().capabilities)
   }
 
   /**

@@ -22,7 +22,7 @@ export async function checkArtModeSupport(
     const artMode = status?.value ?? status?.status
     if (artMode != null) return { supported: true, artMode: String(artMode) }
     const apiVersion = await connection.art.getApiVersion()
-    if (!connection.apiVersionAssumed) return { supported: true, apiVersion }
+    if (!connection.art.apiVersionAssumed) return { supported: true, apiVersion }
     return { supported: false, reason: 'no-art-answer' }
   } catch {
     return { supported: false, reason: 'no-answer' }

@@ -23,7 +23,7 @@ import { notConnectedError } from '../tvErrors'
 
 /** What an error report needs from a TV connection. */
 export interface DiagnosedConnection {
-  art: Pick<ArtOnTv, 'getApiVersion' | 'getCurrentArt' | 'getArtList'>
+  art: Pick<ArtOnTv, 'getApiVersion' | 'apiVersionAssumed' | 'capabilities' | 'getCurrentArt' | 'getArtList'>
   settings: Pick<ArtSettings, 'getSlideshowStatus' | 'getCachedArtSettings'>
   thumbnails: Pick<ThumbnailRequests, 'getThumbnail'>
   currentTv: TvRecord | null
@@ -32,8 +32,6 @@ export interface DiagnosedConnection {
   isConnected(): boolean
   authorizationPromptState: TvAuthorizationPrompt | null
   isUsingStoredToken: boolean
-  apiVersionAssumed: boolean
-  artCapabilities: ReturnType<typeof summarizeArtCapabilities>
 }
 
 /** The state of a connection and its TV, for a report. Missing fields weren't requested or couldn't be read. */
@@ -212,8 +210,8 @@ export class ConnectionDiagnostics implements ConnectionRecorder {
         Object.assign(info, { [`${field}Error`]: messageOf(error) })
       }
     }
-    info.apiVersionAssumed = connection.apiVersionAssumed
-    info.artCapabilities = connection.artCapabilities
+    info.apiVersionAssumed = connection.art.apiVersionAssumed
+    info.artCapabilities = connection.art.capabilities
   }
 
   private async askForArt(tv: TvRecord, info: TvDiagnosticInfo): Promise<void> {

@@ -9,30 +9,26 @@ import type {
   TvRecord,
 } from '../../../shared/bridge/tv'
 import { codedError, NOT_CONNECTED_MESSAGE } from '../../../shared/errorCodes'
-import { stringOrNull } from '../../../shared/jsonObject'
 import type { BreadcrumbService } from '../../storage/breadcrumbService'
 import type { ErrorLogService } from '../../storage/errorLogService'
 import { AllowPrompt } from './allowPrompt'
-import { summarizeArtCapabilities } from '../art/artCapabilities'
-import { uniqueContentIds } from '../art/artItemFields'
-import { ArtOnTv, parseArtList } from '../art/artOnTv'
-import { ArtModeState } from '../art/artModeState'
-import { ArtRequests } from './artRequests'
-import { ArtSettings } from '../art/artSettings'
+import type { ArtOnTv } from '../art/artOnTv'
+import type { ArtSettings } from '../art/artSettings'
 import { ArtSocket, type ArtSocketReceiver, type SocketState } from './artSocket'
 import { reportedStates, type ConnectionState } from './connectionState'
 import { openChannel } from './openChannel'
 import type { ConnectionDiagnostics } from './connectionDiagnostics'
 import { fetchDeviceInformation } from '../deviceInformation'
 import type { ImageTransferService } from '../transfer/imageTransferService'
-import { eventNameOf } from './tvMessage'
-import { dispatchMessage, type DispatchContext } from './dispatchMessage'
+import { eventNameOf, type ParsedMessage } from './tvMessage'
+import { recordMessage } from './recordMessage'
+import { ArtApplication, type ArtApplicationContext } from './artApplication'
+import { loggable } from '../../storage/loggable'
 import type { SentRequests } from './sentRequests'
 import { checkTvAndGetToken, type PreCheckContext, type PreCheckResult } from './checkTvAndGetToken'
-import { ThumbnailRequests } from '../art/thumbnailRequests'
+import type { ThumbnailRequests } from '../art/thumbnailRequests'
 import { defaultTimeLimits, type TvTimeLimits } from '../timeLimits'
 import { NotAllowedError, notConnectedError } from '../tvErrors'
-import { createArtInterfaceInfo } from '../art/artInterfaceInfo'
 import type { TvTokenService } from './tvTokenService'
 import { isSameTv, tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 
@@ -66,11 +62,7 @@ export interface TvConnectionOptions {
   onEvent?: (...event: TvConnectionEvent) => void
   otherTvAnswered?: PreCheckContext['otherTvAnswered']
   deviceIdReceived?: PreCheckContext['deviceIdReceived']
-  /**
-   * Called with the ids of pieces that another device has deleted or added. If Orvella has recorded an earlier piece
-   * with such an id, that piece is gone.
-   */
-  piecesGone?(tv: TvRecord, contentIds: readonly string[]): void
+  piecesGone?: ArtApplicationContext['piecesGone']
 }
 
 /** A channel to the TV's art application, with what was known about the TV when it was opened. */
@@ -106,8 +98,8 @@ export class TvConnection {
   readonly diagnostics: ConnectionDiagnostics
   private readonly services: Required<TvConnectionServices>
   private readonly prompt: AllowPrompt
+  private readonly artApplication: ArtApplication
   private readonly receiver: ArtSocketReceiver
-  private artInterface = createArtInterfaceInfo()
   /** The callers of `connect` that wait for the running attempt. */
   private readonly callers: Caller[] = []
   /** The number of the last attempt. Work of earlier attempts stops when it sees that the number has changed. */
@@ -126,45 +118,24 @@ export class TvConnection {
       () => this.currentTv,
       (prompt) => this.emit('authorization-prompt', prompt),
     )
-    const { transfers, now } = this.services
-    const common = {
+    this.artApplication = new ArtApplication({
       ...this.services,
+      connection: this,
       recorder: this.diagnostics,
-      artMode: new ArtModeState((value) => this.onArtmodeStatusChanged?.(value), now),
       socket: () => this.channel?.socket ?? null,
       tvIp: () => this.currentTv?.ip ?? null,
-      artInterface: () => this.artInterface,
-    }
-    const requests = new ArtRequests(common)
-    this.art = new ArtOnTv({ ...common, requests })
-    this.settings = new ArtSettings({ ...common, requests })
-    this.thumbnails = new ThumbnailRequests({ ...common, getApiVersion: () => this.art.getApiVersion() })
-    const dispatch: DispatchContext = {
-      ...common,
-      isCurrent: (socket) => socket === this.channel?.socket,
-      channelEvent: (event) => this.handleChannelEvent(event),
-      readyToUse: (id, connInfo) => transfers.handleReadyToUse(id, connInfo),
-      imageAdded: (id, added, tvKey) => {
-        if (!transfers.handleImageAdded(id, added, this, tvKey)) this.changedByOthers(added)
-      },
-      refused: (id, errorCode) => transfers.handleRefusal(id, errorCode),
-      imageDeleted: (id, deleted) => {
-        if (!common.sentRequests.has(id)) this.changedByOthers(deleted)
-      },
-      askArtmodeStatus: () => this.settings.getArtmodeStatus(),
-      forward: (message, answer) => {
-        const event = answer ? eventNameOf(answer) : ''
-        if (event === 'go_to_standby') this.isSwitchedOff = true
-        if (event.includes('wakeup')) this.isSwitchedOff = false
-        this.emit('message', message, answer)
-      },
-    }
+      artmodeChanged: (value) => this.onArtmodeStatusChanged?.(value),
+      piecesGone: options.piecesGone,
+    })
+    this.art = this.artApplication.art
+    this.settings = this.artApplication.settings
+    this.thumbnails = this.artApplication.thumbnails
     this.receiver = {
       opened: (socket) => {
         if (socket === this.channel?.socket) this.enter('waiting')
       },
       recognised: (socket) => this.isCheckedTv(socket),
-      received: (message, socket) => dispatchMessage(message, socket, dispatch),
+      received: (message, socket) => this.received(message, socket),
       closed: (socket, ...ending) => {
         if (socket === this.channel?.socket) this.channelClosed(this.channel, ...ending)
       },
@@ -182,15 +153,6 @@ export class TvConnection {
 
   get authorizationPromptState(): TvAuthorizationPrompt | null {
     return this.prompt.outstanding
-  }
-
-  get apiVersionAssumed(): boolean {
-    return this.artInterface.apiVersionAssumed
-  }
-
-  /** Which art requests the TV accepts, as far as Orvella has found out. */
-  get artCapabilities() {
-    return summarizeArtCapabilities(this.artInterface.capabilities)
   }
 
   get socketState(): SocketState | 'NO_SOCKET' {
@@ -223,7 +185,7 @@ export class TvConnection {
     // Comparing addresses isn't enough, because the router may have given the address to another TV.
     if (this.currentTv?.ip !== tv.ip || !isSameTv(this.currentTv, tv)) {
       this.dropConnection()
-      this.artInterface = createArtInterfaceInfo()
+      this.artApplication.forgetInterface()
     }
     if (this.state === 'ready') return Promise.resolve()
     const outcome = new Promise<void>((resolve, reject) => this.callers.push({ resolve, reject, watch }))
@@ -367,7 +329,7 @@ export class TvConnection {
     this.services.tokens.forgetRefusal(tv)
     this.isSwitchedOff = false
     this.hasReplacedToken = false
-    this.artInterface = createArtInterfaceInfo()
+    this.artApplication.forgetInterface()
     this.enter('ready')
     this.services.waker.resolveAndRememberMac(tv).catch(() => {})
     void this.settings.preloadArtSettings()
@@ -413,7 +375,24 @@ export class TvConnection {
     this.services.transfers.rejectUploadsOn(this, error)
   }
 
-  // Sending
+  // Messages
+
+  private received(parsed: ParsedMessage, socket: ArtSocket): void {
+    recordMessage(parsed, this.diagnostics)
+    const { message, answer } = parsed
+    if (!message) return
+    try {
+      if (answer) this.artApplication.receive(answer, socket)
+      else if (socket === this.channel?.socket) this.handleChannelEvent(message.event)
+    } finally {
+      const event = answer ? eventNameOf(answer) : ''
+      if (event === 'go_to_standby') this.isSwitchedOff = true
+      if (event.includes('wakeup')) this.isSwitchedOff = false
+      // When a client connects, the TV sends that client's data to all others, pairing token included. So tokens are
+      // removed before the message is passed on.
+      this.emit('message', answer ? message : (loggable(message) as TvMessage), answer)
+    }
+  }
 
   /** Presses a key of the remote control. */
   async sendCommand(key: string): Promise<void> {
@@ -438,14 +417,6 @@ export class TvConnection {
   }
 
   // Reporting
-
-  /** Handles a TV's message that another device has added or deleted pieces. */
-  private changedByOthers({ content_id, content_id_list }: TvAnswer): void {
-    this.art.noteChangeByOthers()
-    const { items } = parseArtList({ content_list: content_id_list })
-    const contentIds = uniqueContentIds([stringOrNull(content_id), ...items.map((item) => item.content_id)])
-    if (this.currentTv && contentIds.length > 0) this.options.piecesGone?.(this.currentTv, contentIds)
-  }
 
   private emit(...event: TvConnectionEvent): void {
     this.options.onEvent?.(...event)

@@ -1,0 +1,104 @@
+import type { TvAnswer, TvRecord } from '../../../shared/bridge/tv'
+import { parseJsonObjectOrThrow, stringOrNull } from '../../../shared/jsonObject'
+import { messageOf } from '../../../shared/messageOf'
+import { tvKeyOf } from '../../../shared/tvKeys'
+import { uniqueContentIds } from '../art/artItemFields'
+import { createArtInterfaceInfo } from '../art/artInterfaceInfo'
+import { artmodeValueOf, ArtModeState } from '../art/artModeState'
+import { ArtOnTv, parseArtList } from '../art/artOnTv'
+import { ArtSettings } from '../art/artSettings'
+import { ThumbnailRequests } from '../art/thumbnailRequests'
+import type { ImageTransferService, UploadConnection } from '../transfer/imageTransferService'
+import { reportedHostOrKnown } from '../tvAddress'
+import type { TvTimeLimits } from '../timeLimits'
+import type { Lan } from '../../../platform/lan'
+import { ArtRequests, DELETED_EVENTS } from './artRequests'
+import type { ArtSocket } from './artSocket'
+import type { ConnectionRecorder } from './connectionRecorder'
+import type { SentRequests } from './sentRequests'
+import { eventNameOf, requestIdOf } from './tvMessage'
+
+export interface ArtApplicationContext {
+  /** The connection to the TV. Uploads that it has started are confirmed by the TV's messages. */
+  connection: UploadConnection
+  /** The socket that is in use now. */
+  socket(): ArtSocket | null
+  tvIp(): string | null
+  artmodeChanged(value: string): void
+  /**
+   * Called with the ids of pieces that another device has deleted or added. If Orvella has recorded an earlier piece
+   * with such an id, that piece is gone.
+   */
+  piecesGone?(tv: TvRecord, contentIds: readonly string[]): void
+  recorder: ConnectionRecorder
+  lan: Lan
+  transfers: ImageTransferService
+  sentRequests: SentRequests
+  limits: TvTimeLimits
+  now(): number
+  random(): number
+}
+
+/** What Orvella does with the art application of a connected TV, and what that application reports by itself. */
+export class ArtApplication {
+  readonly art: ArtOnTv
+  readonly settings: ArtSettings
+  readonly thumbnails: ThumbnailRequests
+  private readonly artMode: ArtModeState
+  private artInterface = createArtInterfaceInfo()
+
+  constructor(private readonly context: ArtApplicationContext) {
+    this.artMode = new ArtModeState((value) => context.artmodeChanged(value), context.now)
+    const common = { ...context, artMode: this.artMode, artInterface: () => this.artInterface }
+    const requests = new ArtRequests(common)
+    this.art = new ArtOnTv({ ...common, requests })
+    this.settings = new ArtSettings({ ...common, requests })
+    this.thumbnails = new ThumbnailRequests({ ...common, getApiVersion: () => this.art.getApiVersion() })
+  }
+
+  /** Call this when the connection leads to another TV, or to one that may have been updated. */
+  forgetInterface(): void {
+    this.artInterface = createArtInterfaceInfo()
+  }
+
+  /**
+   * Handles a message, before the requests that wait for answers see it. Messages on an old socket can still confirm
+   * uploads, but they don't affect Art Mode, because the connection may have changed to another TV.
+   */
+  receive(answer: TvAnswer, socket: ArtSocket): void {
+    this.handlePieces(answer, socket.tv)
+    if (socket !== this.context.socket()) return
+    const value = artmodeValueOf(answer)
+    if (value) this.artMode.setValue(socket.tv.ip, value)
+    if (eventNameOf(answer).includes('wakeup')) this.settings.getArtmodeStatus().catch(() => {})
+  }
+
+  private handlePieces(answer: TvAnswer, tv: TvRecord): void {
+    const { connection, transfers, sentRequests } = this.context
+    const id = requestIdOf(answer)
+    const event = eventNameOf(answer)
+    if (event === 'image_added') {
+      if (!transfers.handleImageAdded(id, answer, connection, tvKeyOf(tv)!)) this.changedByOthers(answer, tv)
+    } else if (DELETED_EVENTS.includes(event)) {
+      if (!sentRequests.has(id)) this.changedByOthers(answer, tv)
+    } else if (event === 'error') transfers.handleRefusal(id, answer.error_code)
+    else if (event === 'ready_to_use') {
+      try {
+        const connInfo = parseJsonObjectOrThrow(answer.conn_info)
+        const host = reportedHostOrKnown(connInfo, tv.ip)
+        transfers.handleReadyToUse(id, { ...connInfo, ip: host, host })
+      } catch (error) {
+        const problem = messageOf(error)
+        console.warn(`[Simple] ${tv.ip} is ready for a picture, but its address can't be read: ${problem}`)
+      }
+    }
+  }
+
+  /** Handles a message that another device has added or deleted pieces. */
+  private changedByOthers({ content_id, content_id_list }: TvAnswer, tv: TvRecord): void {
+    this.art.noteChangeByOthers()
+    const { items } = parseArtList({ content_list: content_id_list })
+    const contentIds = uniqueContentIds([stringOrNull(content_id), ...items.map((item) => item.content_id)])
+    if (contentIds.length > 0) this.context.piecesGone?.(tv, contentIds)
+  }
+}
