@@ -1,10 +1,14 @@
 import { expect, test } from 'vitest'
 import type { Artwork } from './artwork'
+import { readArtwork } from './artworkRecords'
 import { AccountRowMatcher, type LibraryFile } from './accountRowMatcher'
 
 const plain: Artwork = { id: 'row-1', image_id: '42', source: 'met', variantKey: '' }
 const crop: Artwork = { ...plain, id: 'row-2', variantKey: 'orvella:1' }
-const upload: Artwork = { id: 'row-3', image_id: 'hash', image_source: 'desktop-upload', variant_key: 'x' }
+const upload = readArtwork({
+  ...{ id: 'row-3', image_id: 'hash' },
+  ...{ image_source: 'desktop-upload', variant_key: 'x' },
+})
 const synced = (rowId: string) => ({ rowId }) as LibraryFile['serverSync']
 
 test.each<[string, LibraryFile, Artwork[]]>([

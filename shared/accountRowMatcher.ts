@@ -39,8 +39,8 @@ export class AccountRowMatcher<Row extends Artwork> {
   constructor(private readonly rows: readonly Row[]) {
     rows.forEach((row, index) => {
       const catalogueId = textOrEmpty(row.remoteImageId || row.image_id)
-      const variantKey = textOrEmpty(row.variantKey || row.variant_key)
-      const source = row.remoteImageSource || row.image_source || row.source
+      const variantKey = textOrEmpty(row.variantKey)
+      const source = row.remoteImageSource || row.source
       this.byId.add(textOrEmpty(row.id), index)
       if (source === 'desktop-upload') this.uploads.add(catalogueId, index)
       let variant = this.variants.get(variantKey)

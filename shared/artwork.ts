@@ -44,9 +44,10 @@ export interface ServerSync {
 
 /**
  * A picture, in the form that grids, sending, collections and the record of sent art share. Code that creates an
- * artwork sets only the fields that it knows.
+ * artwork sets only the fields that it knows. Servers and stored files spell some fields differently: `readArtwork`
+ * converts their records.
  */
-export interface Artwork extends ArtworkOtherSpellings {
+export interface Artwork {
   id?: string | number | null
   /** The id that the picture has in its source, such as a museum's catalogue. */
   image_id?: string | number | null
@@ -138,30 +139,4 @@ export interface ArtworkAuthor {
   username?: string | null
   profile_image?: { small?: string | null; medium?: string | null } | null
   links?: { html?: string | null } | null
-}
-
-/** Other names under which servers and earlier versions store fields of `Artwork`. */
-export interface ArtworkOtherSpellings {
-  kind?: string | null
-  name?: string | null
-  file_name?: string | null
-  thumb?: string | null
-  thumb_url?: string | null
-  thumbnail?: string | null
-  thumbnail_url?: string | null
-  regular?: string | null
-  regular_url?: string | null
-  full?: string | null
-  full_url?: string | null
-  raw?: string | null
-  raw_url?: string | null
-  url?: string | null
-  image_url?: string | null
-  image_source?: string | null
-  provider?: string | null
-  imageId?: string | number | null
-  originalImageId?: string | number | null
-  variant_key?: string | null
-  artist_name?: string | null
-  date_created?: string | null
 }

@@ -59,5 +59,5 @@ test.each([
   [' works/12.jpg ', 'works/12.jpg'],
   ['  ', null],
 ])('the address %j is normalized to %j', (url, known) => {
-  expect(normalizedUrlOf({ url })).toBe(known)
+  expect(normalizedUrlOf({ urls: { full: url } })).toBe(known)
 })

@@ -96,6 +96,7 @@ function withVariantKey(artwork: Artwork): Artwork {
 export function fieldsForArtworkKeys(artwork: Artwork): Artwork {
   const { originalRemoteEntry: entry } = artwork
   const { variantKey, trackAsDistinctVariant } = withVariantKey(artwork)
+  const url = ownOrCatalogueUrlOf(artwork)
   const fields: Artwork = {
     assetId: artwork.assetId,
     variantKey,
@@ -110,7 +111,7 @@ export function fieldsForArtworkKeys(artwork: Artwork): Artwork {
     id: artwork.id,
     originalRemoteEntry: entry && { id: entry.id, image_id: entry.image_id },
     remoteImageSource: normalizedSourceOf(artwork),
-    url: ownOrCatalogueUrlOf(artwork),
+    urls: url ? { full: url } : null,
   }
   return Object.fromEntries(Object.entries(fields).filter(([, value]) => Boolean(value)))
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Artwork } from './artwork'
+import { readArtwork } from './artworkRecords'
 import {
   idsInCatalogues,
   largestUrlOf,
@@ -11,7 +12,6 @@ import {
   normalizedSourceOf,
   storedTitleOf,
   ownOrCatalogueUrlOf,
-  withUrlsAndId,
 } from './artworkReaders'
 
 test.each<[string, Artwork, string[]]>([
@@ -29,17 +29,17 @@ test.each<[string, Artwork, string[]]>([
 })
 
 test('each function prefers the size that suits its purpose', () => {
-  const sized: Artwork = { urls: { thumb: 't', regular: 'r', full: 'f', raw: 'w' }, url: 'u' }
+  const sized = readArtwork({ urls: { thumb: 't', regular: 'r', full: 'f', raw: 'w' }, url: 'u' })
   const chosen = [largestUrlOf, urlLargeEnoughForTv, largePreviewUrlOf, tileUrlOf].map((choose) =>
     choose(sized),
   )
   expect(chosen).toEqual(['w', 'w', 'r', 't'])
 
-  const small: Artwork = { urls: { thumb: 't', regular: 'r', full: '' }, full_url: 'f' }
-  expect([largestUrlOf(small), urlLargeEnoughForTv(small), largePreviewUrlOf(small)]).toEqual(['r', 'f', 'r'])
+  const small = readArtwork({ urls: { thumb: 't', regular: 'r', full: '' }, full_url: 'f' })
+  expect([largestUrlOf(small), urlLargeEnoughForTv(small), largePreviewUrlOf(small)]).toEqual(['f', 'f', 'r'])
 
-  const file: Artwork = { localPath: '/a.jpg', url: 'u' }
-  expect([tileUrlOf(file), tileUrlOf({ url: 'u' })]).toEqual(['local-file://%2Fa.jpg', 'u'])
+  const file = readArtwork({ localPath: '/a.jpg', url: 'u' })
+  expect([tileUrlOf(file), tileUrlOf(readArtwork({ url: 'u' }))]).toEqual(['local-file://%2Fa.jpg', 'u'])
 
   const render: Artwork = { urls: {}, originalRemoteEntry: { urls: { full: 'f' } } }
   expect([largestUrlOf(render), ownOrCatalogueUrlOf(render)]).toEqual([null, 'f'])
@@ -56,8 +56,11 @@ test('the user sees another source and title than the record of sent art stores'
   expect([shownTitleOf(copy), storedTitleOf(copy)]).toEqual([null, 'Hills'])
 })
 
-test('an item with its addresses in separate fields gets the field `urls`', () => {
-  const item = withUrlsAndId({ image_id: 4, thumb_url: 't', regular_url: 'r', full_url: 'f' })
+test('a record with its addresses in separate fields gets the field `urls`', () => {
+  const item = readArtwork({ image_id: 4, thumb_url: 't', regular_url: 'r', full_url: 'f' })
   expect(item).toMatchObject({ id: 4, urls: { thumb: 't', regular: 'r', full: 'f' } })
-  expect(withUrlsAndId({ id: 1, urls: { raw: 'w' }, thumb_url: 't' }).urls).toEqual({ raw: 'w' })
+  expect(readArtwork({ id: 1, urls: { raw: 'w', thumb: 's' }, thumb_url: 't' }).urls).toMatchObject({
+    raw: 'w',
+    thumb: 's',
+  })
 })

@@ -1,11 +1,10 @@
-import type { Artwork, ArtworkUrls } from './artwork'
+import type { Artwork } from './artwork'
 import { trimmedOrNull } from './trimmedOrNull'
 import { localFileUrl } from './localFileUrl'
 
 /**
- * Records of artworks come from many servers and versions, so the same fact may be stored in one of several fields.
- * Each of these functions tries the fields in the order that suits its purpose: a preview needs a picture that loads
- * quickly, a TV the best one.
+ * Each of these functions tries the fields of an artwork in the order that suits its purpose: a preview needs a picture
+ * that loads quickly, a TV the best one.
  */
 
 const first = <T>(...values: (T | null | undefined)[]): T | null => values.find(Boolean) ?? null
@@ -43,12 +42,10 @@ export function normalizedSourceOf(artwork: Artwork): string | null {
   const { originalRemoteEntry: entry } = artwork
   const source = first<unknown>(
     artwork.remoteImageSource,
-    artwork.image_source,
     artwork.source,
     artwork.source_name,
     entry?.source,
     entry?.source_name,
-    artwork.provider,
   )
   return trimmedOrNull(source)?.toLowerCase() ?? null
 }
@@ -71,79 +68,45 @@ export function catalogueOf(artwork: Artwork): string | null {
 
 /** The name of the picture's source, for the user. */
 export const shownSourceOf = (artwork: Artwork): string | null =>
-  first(artwork.source, artwork.source_name, artwork.remoteImageSource, artwork.image_source)
+  first(artwork.source, artwork.source_name, artwork.remoteImageSource)
 
-/** The largest size in `urls`, otherwise `full_url` or `url`. Null if the record has only thumbnails. */
-export const largestUrlOf = ({ urls, full_url, url }: Artwork): string | null =>
-  first(urls?.raw, urls?.full, urls?.regular, full_url, url)
+/** The address of the largest size. Null if only thumbnails are known. */
+export const largestUrlOf = ({ urls }: Pick<Artwork, 'urls'>): string | null =>
+  first(urls?.raw, urls?.full, urls?.regular)
 
 /**
- * Like `largestUrlOf`. If the record has only thumbnails or no address, returns the address of the catalogue picture
- * from which the artwork was made.
+ * Like `largestUrlOf`. If only thumbnails or no address are known, returns the address of the catalogue picture from
+ * which the artwork was made.
  */
 export const ownOrCatalogueUrlOf = (artwork: Artwork): string | null =>
   largestUrlOf(artwork) ?? largestUrlOf({ urls: artwork.originalRemoteEntry?.urls })
 
-/** The address of the picture in a size for TVs. Null if the record has only smaller sizes. */
-export const urlLargeEnoughForTv = ({ urls, full_url, url }: Artwork): string | null =>
-  first(urls?.raw, urls?.full, full_url, url)
+/** The address of the picture in a size for TVs. Null if only smaller sizes are known. */
+export const urlLargeEnoughForTv = ({ urls }: Artwork): string | null => first(urls?.raw, urls?.full)
 
 /**
  * The address of the picture for tiles and progress cards. Prefers small sizes, and leaves out `urls.full` and
  * `urls.raw`, which can be very large.
  */
-export const tileUrlOf = (artwork: Artwork): string | null =>
-  first(
-    artwork.urls?.thumb,
-    artwork.urls?.small,
-    urlsInSeparateFields(artwork).thumb,
-    localFileUrl(artwork.localPath),
-    artwork.urls?.regular,
-    artwork.regular_url,
-    artwork.url,
-  )
+export const tileUrlOf = ({ urls, localPath }: Artwork): string | null =>
+  first(urls?.thumb, urls?.small, localFileUrl(localPath), urls?.regular)
 
-/** The address of the picture for a large preview. If the record has no larger size, this is a thumbnail. */
-export const largePreviewUrlOf = (artwork: Artwork): string | null =>
-  first(
-    artwork.urls?.regular,
-    artwork.urls?.full,
-    artwork.regular_url,
-    artwork.full_url,
-    artwork.url,
-    artwork.thumbnail,
-    artwork.thumbnail_url,
-    artwork.thumb_url,
-    artwork.urls?.thumb,
-  )
+/** The address of the picture for a large preview. If no larger size is known, this is a thumbnail. */
+export const largePreviewUrlOf = ({ urls }: Artwork): string | null =>
+  first(urls?.regular, urls?.full, urls?.thumb)
 
-export const shownTitleOf = ({ metadata, title, name, file_name, username }: Artwork): string | null =>
-  trimmedOrNull(first<unknown>(metadata?.title, title, name, file_name, username))
+export const shownTitleOf = ({ metadata, title, username }: Artwork): string | null =>
+  trimmedOrNull(first<unknown>(metadata?.title, title, username))
 
 /**
  * The title that is stored when a picture is sent. The record's own title is preferred to the catalogue's, unlike in
  * `shownTitleOf`.
  */
-export const storedTitleOf = ({ metadata, title, file_name, username }: Artwork): string | null =>
-  first(title, metadata?.title, file_name, username)
+export const storedTitleOf = ({ metadata, title, username }: Artwork): string | null =>
+  first(title, metadata?.title, username)
 
-export const artistOf = ({ metadata, artist_name, user }: Artwork): string | null =>
-  trimmedOrNull(first<unknown>(metadata?.artist_name, artist_name, user?.name))
+export const artistOf = ({ metadata, user }: Artwork): string | null =>
+  trimmedOrNull(first<unknown>(metadata?.artist_name, user?.name))
 
 /** When the artwork was created, as the source writes it: a year, a range or an estimate. */
-export const creationDateOf = ({ metadata, date_created }: Artwork): string | null =>
-  trimmedOrNull(first<unknown>(metadata?.date_created, date_created))
-
-/** Returns a picture's addresses in the form of `urls`, for records that have the addresses in separate fields. */
-export const urlsInSeparateFields = (artwork: Artwork): ArtworkUrls => ({
-  thumb: first(artwork.thumb_url, artwork.thumb, artwork.thumbnail_url, artwork.thumbnail),
-  regular: first(artwork.regular_url, artwork.regular, artwork.url),
-  full: first(artwork.full_url, artwork.full, artwork.url),
-  raw: first(artwork.raw_url, artwork.raw),
-})
-
-/** Adds `urls` and `id` to a picture's record if they are missing. */
-export function withUrlsAndId<Item extends Artwork>(item: Item): Item & Artwork {
-  const { thumb_url: thumb, regular_url: regular, full_url: full } = item
-  return { ...item, id: item.id || item.image_id, urls: item.urls ?? { thumb, regular, full } }
-}
+export const creationDateOf = ({ metadata }: Artwork): string | null => trimmedOrNull(metadata?.date_created)

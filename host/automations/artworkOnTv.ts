@@ -1,4 +1,4 @@
-import type { Artwork } from '../../shared/artwork'
+import { readArtwork } from '../../shared/artworkRecords'
 import type { ArtworkSnapshot } from '../../shared/bridge/automations'
 import type { Host } from '../host'
 import { isPortraitDimensions } from '../images/isPortraitDimensions'
@@ -26,7 +26,7 @@ export async function findArtworkOnTv(
   // A file on this computer may have changed since it was sent. `PictureUploads` finds out, and skips unchanged files.
   if (artwork?.localPath && (await pathExists(await library.currentPathOf(artwork.localPath)))) return null
   const tvKey = tvKeyOf(connection.currentTv)
-  const [known] = await sentArt.findTvsWithSameFraming([artwork as Artwork])
+  const [known] = await sentArt.findTvsWithSameFraming([readArtwork(artwork)])
   const sent = known?.tvs.find((presence) => presence.tvKey === tvKey)
   if (!sent?.contentId) return null
   const { contentId, categoryId = null, lastSentAt, version = null } = sent

@@ -1,4 +1,4 @@
-import type { Artwork } from '../../shared/artwork'
+import { readArtwork } from '../../shared/artworkRecords'
 import { getArtworkStableId } from '../../shared/automationPictures'
 import type { ArtworkSnapshot, ArtworkSpread, RandomArtworkStep } from '../../shared/bridge/automations'
 import type { WallPanel } from '../../shared/bridge/settings'
@@ -58,7 +58,7 @@ export async function sendAndShowArtwork(run: OneTvRun, artwork: ArtworkSnapshot
 async function upload({ host, tv }: OneTvRun, artwork: ArtworkSnapshot) {
   const file = await renderStepArtworkForPanel(host, artwork, tv)
   try {
-    return await host.uploads.send(file, tv, { artwork: artwork as Artwork, attempts: 3 })
+    return await host.uploads.send(file, tv, { artwork: readArtwork(artwork), attempts: 3 })
   } finally {
     await host.files.deleteTemp(file)
   }
@@ -233,7 +233,7 @@ async function sendToPanels(
   if (shown) return shown
   const imagePath = await downloadStepArtwork(host, artwork)
   try {
-    const request = { panels: panels as WallPanel[], mode, imagePath, artwork: artwork as Artwork }
+    const request = { panels: panels as WallPanel[], mode, imagePath, artwork: readArtwork(artwork) }
     const outcomes = await host.wallSends.sendAndShowOnWall(request, { claim, waitsForArtMode: true })
     // The thumbnails of these pictures aren't needed. They are meant for a wall's list of recent sends, in which
     // automations don't appear.

@@ -1,5 +1,5 @@
-import type { Artwork } from '../../shared/artwork'
 import { largestUrlOf } from '../../shared/artworkReaders'
+import { readArtwork } from '../../shared/artworkRecords'
 import type { ArtworkSnapshot } from '../../shared/bridge/automations'
 import type { TvRecord } from '../../shared/bridge/tv'
 import { isCollageRecipe } from '../../shared/collageLayouts'
@@ -14,14 +14,15 @@ type Tools = Pick<Host, 'panelFiles'>
  */
 export async function downloadStepArtwork(
   { panelFiles }: Tools,
-  artwork: ArtworkSnapshot | null | undefined,
+  snapshot: ArtworkSnapshot | null | undefined,
 ): Promise<string> {
-  if (!isObject(artwork)) throw new Error('Choose artwork for this schedule')
+  if (!isObject(snapshot)) throw new Error('Choose artwork for this schedule')
+  const artwork = readArtwork(snapshot)
   const { localPath, recipe } = artwork
-  if (!localPath && !isCollageRecipe(recipe) && !largestUrlOf(artwork as Artwork)) {
+  if (!localPath && !isCollageRecipe(recipe) && !largestUrlOf(artwork)) {
     throw new Error('The scheduled artwork is missing a usable image URL.')
   }
-  return panelFiles.fetchOriginal(artwork as Artwork).catch((cause: unknown) => {
+  return panelFiles.fetchOriginal(artwork).catch((cause: unknown) => {
     if (!localPath) throw cause
     throw new Error('The scheduled artwork file is missing. Re-save the schedule.', { cause })
   })

@@ -1,4 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises'
+import { readArtwork } from '../../shared/artworkRecords'
 import type { SyncCollectionStep } from '../../shared/bridge/automations'
 import type { Host } from '../host'
 import { syncCollectionToTv } from '../sending/collectionSync/collectionSync'
@@ -18,7 +19,7 @@ export async function waitUntilNoSyncRuns({
 export async function runSyncCollectionStep({ host, tv }: OneTvRun, params: SyncCollectionStep['params']) {
   const { collectionId, clearExisting, clearScope, orientationMode = 'landscape' } = params
   if (!collectionId) throw new Error('Choose a collection for this schedule')
-  const remoteImages = Array.isArray(params.remoteImages) ? params.remoteImages : []
+  const remoteImages = Array.isArray(params.remoteImages) ? params.remoteImages.map(readArtwork) : []
   const state = await host.library.getCollectionState(collectionId)
   if (state.type !== 'local' && remoteImages.length === 0 && !state.localArtifacts.length) {
     throw new Error('This collection needs saved images before it can be scheduled')

@@ -108,7 +108,11 @@ const upright = { width: 2160, height: 3840 }
 
 test.each<[string, (from: { localPath: string; url: string }) => Artwork, object]>([
   ['a photo of the user’s', ({ localPath }) => ({ localPath }), { width: 128, height: 80 }],
-  ['a catalogue picture in its mat', ({ url }) => ({ url, recipe: inMat }), { width: 128, height: 80 }],
+  [
+    'a catalogue picture in its mat',
+    ({ url }) => ({ urls: { full: url }, recipe: inMat }),
+    { width: 128, height: 80 },
+  ],
   [
     'a collage',
     ({ url }) => {
@@ -137,7 +141,9 @@ test.each<[string, (from: { localPath: string; url: string }) => Artwork, object
 test('a picture that can’t be made leaves no file behind', async () => {
   const { origin } = await openGallery('no picture')
   const { panelFiles, temp } = createStudio()
-  await expect(panelFiles.makeForPanel({ url: origin })).rejects.toThrow('unsupported image format')
+  await expect(panelFiles.makeForPanel({ urls: { full: origin } })).rejects.toThrow(
+    'unsupported image format',
+  )
   await expect(panelFiles.makeForPanel({ title: 'Lost' })).rejects.toThrow('Missing remote image URL')
   expect(readdirSync(temp)).toEqual([])
 })

@@ -1,4 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
+import { readArtwork } from '../../shared/artworkRecords'
 import type {
   CollectionState,
   ConversionProgress,
@@ -57,8 +58,8 @@ export class Conversions {
       const state = await this.context.collections.getCollectionState(write.collectionId)
       return this.convert(write, {
         ...conversion,
-        remoteImages: remoteImages?.length ? remoteImages : state.pendingRemoteImages,
-        localInputs: localInputs?.length ? localInputs : state.pendingLocalInputs,
+        remoteImages: remoteImages?.length ? remoteImages : state.pendingRemoteImages.map(readArtwork),
+        localInputs: localInputs?.length ? localInputs : state.pendingLocalInputs.map(readArtwork),
       })
     })
   }

@@ -29,7 +29,7 @@ export const describeSource = (image: Artwork, sourceKind: SourceKind, fileName:
   processingMode: image.processingMode || null,
   ...(image.pictureArea && { pictureArea: image.pictureArea }),
   sourceImageId: getSourceImageId(image),
-  title: image.title || image.name || image.username || fileName,
+  title: image.title || image.username || fileName,
   source: image.remoteImageSource || image.originalRemoteEntry?.source || image.source || sourceKind,
   originalRemoteEntry: image.originalRemoteEntry || toRemoteEntry(image, sourceKind),
 })
@@ -37,7 +37,7 @@ export const describeSource = (image: Artwork, sourceKind: SourceKind, fileName:
 function toRemoteEntry(image: Artwork, sourceKind: SourceKind): RemoteEntry | null {
   if (sourceKind !== 'remote' && !image.remoteImageId && !image.image_id) return null
   const id = getSourceImageId(image)
-  const source = image.remoteImageSource || image.image_source || image.source || image.source_name || null
+  const source = image.remoteImageSource || image.source || image.source_name || null
   return {
     id,
     image_id: id,

@@ -13,6 +13,7 @@ import type { TvKey } from '../../shared/tvKeys'
 import type { Host } from '../host'
 import { readHeader } from '../images/openPicture'
 import { isFramingKey } from '../../shared/artworkKeys'
+import { readArtwork } from '../../shared/artworkRecords'
 import type { ArtworkOnTvs, SentArtState } from '../sending/sentArt/sentArtState'
 import { isPathInside } from '../storage/isPathInside'
 import { pathExists } from '../storage/pathExists'
@@ -46,10 +47,10 @@ export function findPieceSource(
 
 function sourceOf({ artwork, remoteUrl }: ArtworkOnTvs): SceneItemSource | null {
   if (!artwork) return null
-  const { kind, localPath, urls, title } = artwork
-  const shared = { recipe: artwork.recipe ?? null, title: title || null, artwork }
-  if (kind === 'local' && localPath) return { kind: 'local', localPath, ...shared }
-  const url = urls?.raw || urls?.full || artwork.full_url || artwork.url || remoteUrl
+  const { localPath, urls, title, recipe = null } = readArtwork(artwork)
+  const shared = { recipe, title: title || null, artwork }
+  if (localPath) return { kind: 'local', localPath, ...shared }
+  const url = urls?.raw || urls?.full || remoteUrl
   return url ? { kind: 'remote', url, ...shared } : null
 }
 

@@ -1,4 +1,5 @@
-import type { Artwork, ArtworkUrls } from '../artwork'
+import type { ArtworkUrls } from '../artwork'
+import type { ArtworkRecord } from '../artworkRecords'
 import type { TvKey } from '../tvKeys'
 import type { ClearScope } from './library'
 import type { ArtworkRecipe, CollageRecipe, Orientation } from './pictures'
@@ -89,7 +90,7 @@ export interface SyncCollectionStep {
     collectionType?: string
     collectionEmoji?: string | null
     collectionColor?: string | null
-    remoteImages: Artwork[]
+    remoteImages: ArtworkRecord[]
     clearExisting: boolean
     clearScope?: ClearScope
     orientationMode?: Orientation

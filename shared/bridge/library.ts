@@ -1,4 +1,5 @@
 import type { Artwork, ProcessingMode, RemoteEntry, ServerSync } from '../artwork'
+import type { ArtworkRecord } from '../artworkRecords'
 import type { TvKey } from '../tvKeys'
 import type { ArtworkRecipe, CollageRecipe, CropPct, Orientation } from './pictures'
 
@@ -60,8 +61,8 @@ export interface CollectionState {
    * The catalogue pictures of a conversion that is running or has failed. A conversion saves a file for each picture of
    * a collection.
    */
-  pendingRemoteImages: Artwork[]
-  pendingLocalInputs: Artwork[]
+  pendingRemoteImages: ArtworkRecord[]
+  pendingLocalInputs: ArtworkRecord[]
   lastError: string | null
   lastConvertedAt: string | null
   createdAt: string | null

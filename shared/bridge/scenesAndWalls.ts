@@ -1,4 +1,5 @@
 import type { Artwork } from '../artwork'
+import type { ArtworkRecord } from '../artworkRecords'
 import type { TvKey } from '../tvKeys'
 import type { ArtworkRecipe, CollageRecipe, Orientation } from './pictures'
 import type { WallPanel } from './settings'
@@ -8,7 +9,7 @@ export type SceneItemSource = {
   recipe: ArtworkRecipe | CollageRecipe | null
   title: string | null
   /** The artwork record with which the piece was sent. */
-  artwork?: Artwork | null
+  artwork?: ArtworkRecord | null
 } & ({ kind: 'remote'; url: string } | { kind: 'local'; localPath: string })
 
 /** The piece that one TV shows in a scene. */

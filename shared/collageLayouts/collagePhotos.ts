@@ -1,4 +1,5 @@
 import type { Artwork, ArtworkUrls } from '../artwork'
+import { readArtwork, type ArtworkRecord } from '../artworkRecords'
 import { unwrapImageProxyUrl } from './photoDownloadUrl'
 
 const SNAPSHOT_KEYS = [
@@ -7,18 +8,12 @@ const SNAPSHOT_KEYS = [
   'assetId',
   'source',
   'source_name',
-  'image_source',
   'title',
   'isLocal',
   'isManagedLocalAsset',
   'localPath',
   'localUrl',
   'pictureArea',
-  'thumbnail',
-  'thumb_url',
-  'regular_url',
-  'full_url',
-  'url',
   'username',
   'profile_image',
 ] as const
@@ -27,9 +22,9 @@ const URL_SIZES = ['thumb', 'small', 'regular', 'full', 'raw'] as const
 
 /**
  * The fields of a photo that a collage's recipe stores. They are enough to show and render the photo without any other
- * record of it.
+ * record of it. Recipes of earlier versions spell some of them differently.
  */
-export type CollageImageSnapshot = Pick<Artwork, (typeof SNAPSHOT_KEYS)[number]> & { urls?: ArtworkUrls }
+export type CollageImageSnapshot = ArtworkRecord
 
 /**
  * The values of `source` for photos that other devices can't download. "desktop-upload" isn't among them: earlier
@@ -41,7 +36,7 @@ const firstFilled = <T>(...values: T[]) => values.find(Boolean)
 
 /** Returns the source that a photo comes from, and the photo's id in that source. */
 export function normalizeCellSourceRef(photo: Artwork): { source: string; id: string | null } {
-  const { source, source_name, image_source, isLocal, localPath } = photo
+  const { source, source_name, isLocal, localPath } = photo
   const id = firstFilled(
     photo.image_id,
     photo.remoteImageId,
@@ -51,17 +46,14 @@ export function normalizeCellSourceRef(photo: Artwork): { source: string; id: st
     localPath,
   )
   return {
-    source: firstFilled(source, source_name, image_source) ?? (isLocal || localPath ? 'local' : 'remote'),
+    source: firstFilled(source, source_name) ?? (isLocal || localPath ? 'local' : 'remote'),
     id: id ? String(id) : null,
   }
 }
 
 export function snapshotCollageImage(photo: Artwork | null | undefined): CollageImageSnapshot | null {
   if (!photo) return null
-  const kept = SNAPSHOT_KEYS.filter((key) => photo[key] != null).map((key) => [
-    key,
-    /url$/i.test(key) ? unwrapImageProxyUrl(photo[key]) : photo[key],
-  ])
+  const kept = SNAPSHOT_KEYS.filter((key) => photo[key] != null).map((key) => [key, photo[key]])
   return { ...Object.fromEntries(kept), ...(photo.urls && { urls: snapshotUrls(photo.urls) }) }
 }
 
@@ -75,8 +67,8 @@ const isHttpUrl = (value: unknown): value is string =>
 
 /** The address of the largest copy that every device can download. Null if the photo exists only on this computer. */
 export function findPhotoSourceUrl(photo: CollageImageSnapshot | null | undefined): string | null {
-  const { urls, full_url, regular_url, url } = photo ?? {}
-  const address = [urls?.raw, urls?.full, full_url, urls?.regular, regular_url, url].find(isHttpUrl)
+  const { urls } = readArtwork(photo ?? {})
+  const address = [urls?.raw, urls?.full, urls?.regular].find(isHttpUrl)
   return address ? unwrapImageProxyUrl(address) : null
 }
 

@@ -1,4 +1,5 @@
 import type { Artwork } from '../artwork'
+import { readArtwork } from '../artworkRecords'
 import type { CropData, CropPct, Loose, OrientationMode, Size } from '../frameMatting'
 import { hashString, toOrientationMode } from '../frameMatting'
 import { clampCropPct } from './collageCrops'
@@ -198,7 +199,7 @@ export function collageRecipeToEditorState(
     if (!cell?.image) return null
     const { assetId, image_id, id, localPath } = cell.image
     const key = String(assetId || image_id || id || localPath || `${cell.source}:${cell.id}`)
-    const image = photos.get(key) ?? { ...cell.image }
+    const image = photos.get(key) ?? readArtwork(cell.image)
     photos.set(key, image)
     return { image, cropPct: clampCropPct(cell.cropPct), imageSize: normalizeImageSize(cell.imageSize) }
   })

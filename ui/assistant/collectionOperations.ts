@@ -31,7 +31,7 @@ const REFUSAL_MS = 500
 
 const collectionActions = () => appStore.getActions().userCollections
 
-const artworkImageUrl = ({ urls, url }: Artwork) => urls?.full || urls?.regular || url || null
+const artworkImageUrl = ({ urls }: Artwork) => urls?.full || urls?.regular || null
 const artworkTitle = ({ title, metadata }: Artwork) => title || metadata?.title || null
 const artworkCredit = ({ username, metadata }: Artwork) =>
   username || metadata?.username || metadata?.artist_name || null

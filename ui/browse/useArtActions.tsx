@@ -1,7 +1,6 @@
 import { useCallback, useLayoutEffect, useMemo, useState } from 'react'
 import { Download, FolderPlus, LayoutGrid, Trash2 } from 'lucide-react'
 import type { Artwork } from '../../shared/artwork'
-import { withUrlsAndId } from '../../shared/artworkReaders'
 import { isCollageRecipe } from '../../shared/collageLayouts'
 import { AddToCollectionModal } from '../collections/adding/AddToCollectionModal'
 import { GridZoom } from '../parts/grid/GridZoom'
@@ -96,11 +95,10 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
   const { download, send } = one
   const forOne = useMemo(
     () => ({
-      onPreview: (image: Artwork) => setPreviewed(withUrlsAndId(image)),
-      onDownload: (image: Artwork) =>
-        isCollageRecipe(image.recipe) ? editCollage(image) : download(withUrlsAndId(image)),
-      onSendToTV: (image: Artwork, tv: WindowTv) => send(withUrlsAndId(image), tv),
-      onAddToCollection: (image: Artwork) => setCollected(withUrlsAndId(image)),
+      onPreview: (image: Artwork) => setPreviewed(image),
+      onDownload: (image: Artwork) => (isCollageRecipe(image.recipe) ? editCollage(image) : download(image)),
+      onSendToTV: (image: Artwork, tv: WindowTv) => send(image, tv),
+      onAddToCollection: (image: Artwork) => setCollected(image),
     }),
     [download, send, editCollage],
   )
@@ -108,16 +106,16 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
   const forMany = useMemo(
     () => ({
       onBatchDownload(list: Artwork[]) {
-        if (list.length > 0) downloadMany(list.map(withUrlsAndId))
+        if (list.length > 0) downloadMany(list)
       },
       onBatchSendToTV(list: Artwork[], tv: WindowTv) {
-        const [first, ...others] = list.map(withUrlsAndId)
+        const [first, ...others] = list
         if (first && others.length === 0) send(first, tv)
         else if (first) sendMany([first, ...others], tv)
       },
-      onBatchCreateCollage: (list: Artwork[]) => combine(list.map(withUrlsAndId)),
+      onBatchCreateCollage: (list: Artwork[]) => combine(list),
       onBatchAddToCollection(list: Artwork[]) {
-        if (list.length > 0) setCollected(list.map(withUrlsAndId))
+        if (list.length > 0) setCollected(list)
       },
     }),
     [send, downloadMany, sendMany, combine],

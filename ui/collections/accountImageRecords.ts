@@ -23,7 +23,6 @@ export function toCollectionImage(row: AccountCollectionImage, fallback?: Fallba
     row.image_source ||
     row.remoteImageSource ||
     metadata?.source ||
-    fallback?.image_source ||
     fallback?.remoteImageSource ||
     fallback?.source ||
     fallback?.source_name ||
@@ -92,7 +91,7 @@ export function isPlainRemoteCopy(image: Artwork): boolean {
   if (!image.isLocal || !image.localPath || image.preserveLocalAsset || isRender(image)) return false
   const entry = image.originalRemoteEntry
   if (entry) return !isLocalSource(entry.source || entry.source_name)
-  const source = image.remoteImageSource || image.image_source || image.source
+  const source = image.remoteImageSource || image.source
   return Boolean(image.remoteImageId) && !isLocalSource(source)
 }
 
@@ -109,18 +108,12 @@ export function toRemoteReferenceIfPlainCopy(image: Artwork): Artwork {
   const entry = image.originalRemoteEntry
   const id = image.remoteImageId || entry?.image_id || entry?.id || image.image_id || image.id
   const source =
-    image.remoteImageSource ||
-    entry?.source ||
-    entry?.source_name ||
-    image.image_source ||
-    image.source ||
-    image.source_name
+    image.remoteImageSource || entry?.source || entry?.source_name || image.source || image.source_name
   return {
     ...image,
     id,
     image_id: id,
     source,
-    image_source: source,
     isLocal: false,
     localPath: null,
     urls: entry?.urls ?? image.urls,

@@ -1,10 +1,11 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest'
 import type { Artwork } from '../../shared/artwork'
+import { readArtwork } from '../../shared/artworkRecords'
 import { listCollectionContents, isInAnyCollection, lookupCollectionBadges } from './membership'
 import type { UserCollection } from './userCollection'
 
-const images = [{ image_id: '1', image_source: 'met' }]
+const images = [readArtwork({ image_id: '1', image_source: 'met' })]
 
 test.each<[string, Artwork, boolean]>([
   ['the picture itself', { id: '1', source: 'met' }, true],

@@ -79,7 +79,7 @@ type MembershipTest = (contents: Pick<Contents, 'keys' | 'sources'>) => boolean
 /** The tests that show whether a collection has the picture, the most reliable first. */
 function membershipTestsFor(image: Artwork): MembershipTest[] {
   const ids = idsInCatalogues(image)
-  const source = image.source || image.source_name || image.image_source || image.remoteImageSource
+  const source = image.source || image.source_name || image.remoteImageSource
   const catalogue = normalizedSourceOf(image)
   return [
     ...(source

@@ -179,12 +179,12 @@ class UserCollectionsApi {
 }
 
 /** The record that the account stores for a picture. */
-export function toImageRow({ source, id, urls, url, thumbnail_url, variantKey, recipe, ...image }: Artwork) {
+export function toImageRow({ source, id, urls, variantKey, recipe, ...image }: Artwork) {
   return {
     source,
     id,
-    url: urls?.regular || urls?.full || url,
-    thumbnail_url: thumbnail_url || urls?.thumb || urls?.small,
+    url: urls?.regular || urls?.full,
+    thumbnail_url: urls?.thumb || urls?.small,
     variant_key: variantKey || '',
     metadata: {
       username: image.username,

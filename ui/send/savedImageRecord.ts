@@ -14,7 +14,7 @@ export function makeSavedImageRecord(savedPath: string, item: Artwork): Artwork 
     entry?.source ||
     entry?.source_name ||
     item.remoteImageSource ||
-    (!isLocal && (item.image_source || item.source || item.source_name)) ||
+    (!isLocal && (item.source || item.source_name)) ||
     null
   const remoteImageId = remoteId === null ? null : String(remoteId)
   // An imported photo's recipe describes how to frame the user's own file. The library's file is already framed, so its

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { beforeAll, expect, test } from 'vitest'
-import type { Artwork } from '../../shared/artwork'
+import { readArtwork, type ArtworkRecord } from '../../shared/artworkRecords'
 import {
   directThumbnailUrlOf,
   largePictureUrlOf,
@@ -50,7 +50,7 @@ test.each([
 
 const artic = 'https://www.artic.edu/iiif/2/a/full/843,/0/default.jpg'
 const unsplash = 'https://images.unsplash.com/1'
-test.each<[string, Artwork, string | null]>([
+test.each<[string, ArtworkRecord, string | null]>([
   ['a museum that gives its pictures to everybody', { url: met }, met],
   ['a museum whose pictures only load through the proxy', { url: artic }, wrapped(artic)],
   ['the Smithsonian', { source: 'smithsonian', url: met }, wrapped(met)],
@@ -63,7 +63,7 @@ test.each<[string, Artwork, string | null]>([
   ['Unsplash, even if the server has marked it', { needsProxy: true, urls: { regular: unsplash } }, unsplash],
   ['a record without any address', {}, null],
 ])('the large picture of %s', (_, image, address) => {
-  expect(largePictureUrlOf(image)).toBe(address)
+  expect(largePictureUrlOf(readArtwork(image))).toBe(address)
 })
 
 test('only `directThumbnailUrlOf` loads a thumbnail from an unknown website without the proxy', () => {

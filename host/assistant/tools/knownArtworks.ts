@@ -38,12 +38,12 @@ export class KnownArtworks {
     const { artist, date } = (metadata ?? {}) as { artist?: string; date?: string }
     const photographer = source === 'unsplash' ? image.username : null
     const artwork: KnownArtwork = {
-      title: metadata?.title || image.name || image.title || image.username || 'Untitled',
+      title: metadata?.title || image.title || image.username || 'Untitled',
       artist: metadata?.artist_name || artist || photographer || null,
       date: metadata?.date_created || date || null,
       source,
-      image_url: urls?.full || image.full_url || urls?.regular || image.regular_url || null,
-      thumbnail_url: urls?.thumb || image.thumb_url || urls?.regular || null,
+      image_url: urls?.full || urls?.regular || null,
+      thumbnail_url: urls?.thumb || urls?.regular || null,
       _record: image,
     }
     this.remember(artwork)

@@ -1,5 +1,5 @@
 import { findListOrEmpty } from '../../../shared/findList'
-import type { Artwork } from '../../../shared/artwork'
+import { readArtwork, type ArtworkRecord } from '../../../shared/artworkRecords'
 import type { JsonObject } from '../../../shared/jsonObject'
 import { SOURCES, type Source } from '../toolCatalogue'
 import type { ToolHandlers } from '../controlServer'
@@ -41,9 +41,9 @@ export function searchTools({ account, known, makeThumbnail }: ToolContext): Too
         `/api/${String(source)}/search`,
         searchOf(source as Source, query, count),
       )
-      const artworks = findListOrEmpty<Artwork>(body, listNames)
+      const artworks = findListOrEmpty<ArtworkRecord>(body, listNames)
         .slice(0, count)
-        .map((image) => known.rememberImage(image, source as Source))
+        .map((image) => known.rememberImage(readArtwork(image), source as Source))
       const others = SOURCES.filter((other) => other !== source).join(', ')
       return {
         query,
@@ -79,11 +79,10 @@ export function searchTools({ account, known, makeThumbnail }: ToolContext): Too
         if (error.cause !== 404) throw error
         throw new ToolError('No curated collection with that id. Use list_curated_collections to see them.')
       })
-      const rows = findListOrEmpty<Artwork>(answer, listNames)
+      const rows = findListOrEmpty<ArtworkRecord>(answer, listNames)
       const artworks = rows.slice(0, clampCount(limit, 50, 12)).map((row) => {
-        const { full_url: full, regular_url: regular, thumb_url: thumb } = row
-        const image = { ...row, id: row.image_id ?? row.id, urls: row.urls ?? { full, regular, thumb } }
-        return known.rememberImage(image, row.source ?? null)
+        const image = readArtwork({ ...row, id: row.image_id ?? row.id })
+        return known.rememberImage(image, image.source ?? null)
       })
       return {
         collection_id,

@@ -47,15 +47,13 @@ const hashString = (value: string) => createHash('sha256').update(value).digest(
 
 const rowUrlOf = (row: Artwork): string | null => normalizeUrl(largestUrlOf(row))
 
-const sourceItemIdOf = ({ sourceItemId, sourceImageId, image_id, imageId, originalImageId }: Artwork) => {
-  const id = sourceItemId || sourceImageId || image_id || imageId || originalImageId
-  return idAsText(id)
-}
+const sourceItemIdOf = ({ sourceItemId, sourceImageId, image_id }: Artwork) =>
+  idAsText(sourceItemId || sourceImageId || image_id)
 
 function buildRemoteSyncItemId(row: Artwork, index: number): string {
-  const source = row.source || row.provider || 'remote'
+  const source = row.source || 'remote'
   const sourceItemId = sourceItemIdOf(row)
-  const variantKey = row.variantKey || row.variant_key
+  const variantKey = row.variantKey
   if (sourceItemId) return ['remote', source, sourceItemId, variantKey].filter(Boolean).join(':')
   const url = rowUrlOf(row)
   return url ? `remote-url:${hashString(url)}` : `remote-missing:${source}:${index}`

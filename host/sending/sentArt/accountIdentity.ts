@@ -18,7 +18,7 @@ export function accountIdentityOf(artwork: Artwork): ArtworkIdentity | null {
     [image_id, remoteImageId, sourceImageId, sourceItemId].find((value) => value != null && value !== '') ??
     idsInCatalogues(artwork)[0]
   const hasId = source !== null && source !== 'local' && id !== undefined
-  const urls = [sizes?.raw, sizes?.full, sizes?.regular, artwork.full_url, artwork.url].filter(isWebUrl)
+  const urls = [sizes?.raw, sizes?.full, sizes?.regular].filter(isWebUrl)
   if (!hasId && urls.length === 0) return null
   const title: unknown = artwork.title || artwork.metadata?.title
   return {
@@ -48,8 +48,6 @@ export function artworkFromAccount({ source, imageId, title, urls, variantKey }:
     image_id: imageId,
     title: title || null,
     urls: url ? { raw: null, full: url, regular: url, thumb: url } : null,
-    full_url: url,
-    url,
     variantKey: variantKey || null,
     trackAsDistinctVariant: Boolean(variantKey),
   }

@@ -1,4 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
+import { readArtwork } from '../../../shared/artworkRecords'
 import type { DisplayLabels } from '../../../shared/bridge/tv'
 import type { TvKey } from '../../../shared/tvKeys'
 import { isMyPhotosArtItem } from '../../../shared/tvArtItemRules'
@@ -37,9 +38,9 @@ const isUploadedArtItem = (item: TvItem): boolean =>
   })
 
 function getReadableArtworkTitle(artwork: Artwork): string | null {
-  const { title, metadata, file_name, name, username, localPath } = artwork
+  const { title, metadata, username, localPath } = artwork
   const file = trimmed(localPath).split(/[\\/]/).at(-1)
-  return firstText(title, metadata?.title, file_name, name, username, file)
+  return firstText(title, metadata?.title, username, file)
 }
 
 function getReadableTvTitle(item: TvItem): string | null {
@@ -59,7 +60,7 @@ function getDisplayLabelForContentIdFromState(
   for (const key of state.contentIndex[tvKey]?.[contentId] ?? []) {
     const record = state.artworks[key]
     const presence = record?.tvs[tvKey]
-    const title = record?.artwork && getReadableArtworkTitle(record.artwork)
+    const title = record?.artwork && getReadableArtworkTitle(readArtwork(record.artwork))
     if (presence?.state !== 'present' || !title || !wasSentLater(presence, label)) continue
     if (!isSamePiece(presence, { contentId, version })) continue
     const { metadata } = record.artwork!

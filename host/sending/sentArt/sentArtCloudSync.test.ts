@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Artwork } from '../../../shared/artwork'
+import { readArtwork } from '../../../shared/artworkRecords'
 import { startAccountServer, type AccountServer } from '../../../simulators/account/accountServer'
 import { startSession } from '../../../simulators/account/sessions'
 import { AccountClient } from '../../account/accountClient'
@@ -15,7 +16,7 @@ const ben = { email: 'ben@example.com', password: 'a-quiet-evening' }
 /** A TV that was added by its address. Its device id isn't known before Orvella has reached it for the first time. */
 const hall = { ip: '192.168.77.21', deviceKey: 'manual:192.168.77.21', name: 'Hall' }
 const hallKey = 'uuid:hall'
-const hills: Artwork = { id: 7, source: 'Met', title: 'Hills', url: 'https://art.example/7.jpg' }
+const hills = readArtwork({ id: 7, source: 'Met', title: 'Hills', url: 'https://art.example/7.jpg' })
 const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString()
 
 let server: AccountServer
@@ -87,7 +88,7 @@ test('the account learns about sent and deleted pieces in the right order', asyn
       contentId: 'MY_F0',
       id: '7',
       source: 'met',
-      urls: [hills.url],
+      urls: ['https://art.example/7.jpg'],
       variantKey: '',
     }),
   ])
@@ -105,7 +106,7 @@ test('the account learns about sent and deleted pieces in the right order', asyn
 test.each<[string, Artwork]>([
   ['a picked file', { id: 'local-1', isLocal: true, localPath: '/home/anna/a.jpg', source: 'local' }],
   ['a file in the library', { isLocal: true, source: 'local', sourceItemId: '/home/anna/a.jpg' }],
-  ['a collage', { id: 1, source: 'collage', url: 'https://art.example/collage.jpg' }],
+  ['a collage', { id: 1, source: 'collage', urls: { full: 'https://art.example/collage.jpg' } }],
 ])('the account isn’t told about %s', async (_, artwork) => {
   const { sentArt, record } = openRecord()
   await sentArt.recordPresent(artwork, hall, { contentId: 'MY_F0001' })

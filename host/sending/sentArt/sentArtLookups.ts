@@ -1,5 +1,6 @@
 import type { Artwork } from '../../../shared/artwork'
 import { areDifferentCatalogues, idsInCatalogues } from '../../../shared/artworkReaders'
+import { readArtwork, type ArtworkRecord } from '../../../shared/artworkRecords'
 import type { ArtworkPresence, TrackedArtwork, TvPresence } from '../../../shared/bridge/sending'
 import type { TvKey } from '../../../shared/tvKeys'
 import { artworkKeysOf, normalizedUrlOf, normalizeUrl, type ArtworkKeys } from '../../../shared/artworkKeys'
@@ -33,7 +34,7 @@ export function findTvsWithAnyFraming(
 
 /** The artworks on a TV, the newest first. Each piece is listed once, although it is recorded under several keys. */
 export function listArtworksOnTv(state: SentArtState, tvKey: TvKey): TrackedArtwork[] {
-  const pieces = new Map<string, { artwork: Artwork; presence: TvPresence }>()
+  const pieces = new Map<string, { artwork: ArtworkRecord; presence: TvPresence }>()
   for (const record of Object.values(state.artworks)) {
     const presence = record.tvs[tvKey]
     const artwork = record.artwork ?? artworkFromUrlOrAssetId(record)
@@ -44,7 +45,7 @@ export function listArtworksOnTv(state: SentArtState, tvKey: TvKey): TrackedArtw
   return [...pieces.values()]
     .sort((left, right) => compareText(right.presence.lastSentAt, left.presence.lastSentAt))
     .map(({ artwork, presence }) => ({
-      ...artwork,
+      ...readArtwork(artwork),
       trackedContentId: presence.contentId || null,
       trackedCategoryId: presence.categoryId || null,
       trackedLastSentAt: presence.lastSentAt,
@@ -118,9 +119,9 @@ export class RecordsByOriginal {
  * For each artwork, the ids and web addresses of its original picture. They are cached, because normalising addresses
  * is slow. A send doesn't replace the objects of unchanged artworks, so their entries stay in the cache.
  */
-const originalsOfArtworks = new WeakMap<Artwork, readonly string[]>()
+const originalsOfArtworks = new WeakMap<ArtworkRecord, readonly string[]>()
 
-function originalsOf(artwork: Artwork): readonly string[] {
+function originalsOf(artwork: ArtworkRecord): readonly string[] {
   const known = originalsOfArtworks.get(artwork)
   if (known) return known
   const { remoteImageId, urls } = artwork

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { Artwork } from '../../../shared/artwork'
+import { readArtwork } from '../../../shared/artworkRecords'
 import { testStore } from '../../storage/testStore'
 import { SentArtRecord } from './sentArtRecord'
 
@@ -28,7 +29,7 @@ test('an artwork is found by each of its keys, and each TV is listed once', asyn
     sentArt.recordPresent({ ...hills, source: 'other' }, hall, { contentId: 'MY_F0005', lastSentAt: at(5) }),
   ])
   expect(await heldBy({ id: 7 })).toEqual(['Hall', 'Studio'])
-  expect(await heldBy({ url: 'HTTPS://art.example/7.jpg' })).toEqual(['Hall', 'Studio'])
+  expect(await heldBy({ urls: { full: 'HTTPS://art.example/7.jpg' } })).toEqual(['Hall', 'Studio'])
   const [status] = await sentArt.findTvsWithSameFraming([hills])
   expect(status!.tvs[0]).toMatchObject({ tvKey: hall.ip, contentId: 'MY_F0005', lastSentAt: at(5) })
   expect(await sentArt.recordPresent({}, hall, { contentId: 'MY_F0002' })).toBe(false)
@@ -40,7 +41,12 @@ test('a crop is found as a version of its source, but the source doesn’t count
   await sentArt.recordPresent({ title: 'Elsewhere', localPath: '/a.jpg' }, attic, { contentId: 'MY_F0001' })
   expect(await heldBy(hills)).toEqual([])
   expect(await heldBy(crop)).toEqual(['Hall'])
-  const presence = await sentArt.findTvsWithAnyFraming([hills, { url: hills.urls!.full }, { id: 8 }, {}])
+  const presence = await sentArt.findTvsWithAnyFraming([
+    hills,
+    { urls: { full: hills.urls!.full } },
+    { id: 8 },
+    {},
+  ])
   expect(presence.map(({ tvs }) => tvs.map(({ name }) => name))).toEqual([['Hall'], ['Hall'], [], []])
 })
 
@@ -72,7 +78,7 @@ test('the record of an imported photo has its address, but not the small picture
   const thumb = `data:image/jpeg;base64,${'A'.repeat(100_000)}`
   const urls = { regular: 'local-file://%2Fsea.jpg', thumb }
   const photo = { isLocal: true, localPath: '/sea.jpg', urls, url: thumb }
-  await sentArt.recordPresent(photo, hall, { contentId: 'MY_F0001' })
+  await sentArt.recordPresent(readArtwork(photo), hall, { contentId: 'MY_F0001' })
   expect(JSON.stringify(await sentArt.readState()).length).toBeLessThan(5000)
   expect(await sentArt.getArtworksOnTv(hall)).toMatchObject([{ localPath: '/sea.jpg', url: urls.regular }])
 })

@@ -1,4 +1,4 @@
-import type { Artwork } from '../../../shared/artwork'
+import type { ArtworkRecord } from '../../../shared/artworkRecords'
 import type { TvPresence } from '../../../shared/bridge/sending'
 import type { TvKey } from '../../../shared/tvKeys'
 import type { ArtworkKeys } from '../../../shared/artworkKeys'
@@ -9,7 +9,7 @@ export interface ArtworkOnTvs extends Pick<ArtworkKeys, 'kind' | 'source' | 'ass
   /**
    * The stored fields of the artwork that was last sent under this key. Null if only its ids and addresses are known.
    */
-  artwork: Artwork | null
+  artwork: ArtworkRecord | null
   tvs: Readonly<Record<TvKey, TvPresence>>
 }
 

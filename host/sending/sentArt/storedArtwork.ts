@@ -1,5 +1,6 @@
 import type { Artwork, ArtworkMetadata } from '../../../shared/artwork'
 import { idAsText, storedTitleOf } from '../../../shared/artworkReaders'
+import type { ArtworkRecord } from '../../../shared/artworkRecords'
 import type { ArtworkOnTvs } from './sentArtState'
 
 const METADATA_FIELDS = [
@@ -35,7 +36,7 @@ const first = <T>(...values: (T | null | undefined)[]): T | null => values.find(
  * Returns only those fields of an artwork that are stored after a send. They are enough to show its title, to recognise
  * it and to make its file again.
  */
-export function storedFieldsOf(artwork: Artwork): Artwork {
+export function storedFieldsOf(artwork: Artwork): ArtworkRecord {
   const { urls, originalRemoteEntry: entry, recipe } = artwork
   const { image_id, sourceImageId, sourceItemId } = artwork
   const remoteImageId = idAsText(
@@ -45,7 +46,6 @@ export function storedFieldsOf(artwork: Artwork): Artwork {
     artwork.remoteImageSource,
     artwork.source,
     artwork.source_name,
-    artwork.image_source,
     entry?.source,
     entry?.source_name,
   )
@@ -68,8 +68,8 @@ export function storedFieldsOf(artwork: Artwork): Artwork {
           thumb: firstAddress(urls.thumb),
         }
       : null,
-    full_url: firstAddress(artwork.full_url, artwork.url, urls?.full, urls?.regular),
-    url: firstAddress(artwork.url, artwork.full_url, urls?.regular, urls?.full),
+    full_url: firstAddress(urls?.full, urls?.regular),
+    url: firstAddress(urls?.regular, urls?.full),
     assetId: artwork.assetId || null,
     localPath: artwork.localPath || null,
     recipe: typeof recipe === 'object' ? recipe : null,
@@ -87,7 +87,7 @@ export function artworkFromUrlOrAssetId({
   source,
   assetId,
   remoteUrl: url,
-}: ArtworkOnTvs): Artwork | null {
+}: ArtworkOnTvs): ArtworkRecord | null {
   if (!url && !assetId) return null
   return {
     ...storedFieldsOf({}),

@@ -1,4 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
+import type { ArtworkRecord } from '../../../shared/artworkRecords'
 import { hasFileOrAddress } from '../../../shared/automationPictures'
 import type { ArtworkSnapshot } from '../../../shared/bridge/automations'
 import { isPortableCollageRecipe } from '../../../shared/collageLayouts'
@@ -29,24 +30,24 @@ export function makeArtworkSnapshot(
   image: Artwork & Partial<Pick<ArtworkSnapshot, 'collectionId' | 'collectionName'>>,
   collection?: Pick<UserCollection, 'id' | 'name'> | null,
 ): ArtworkSnapshot {
-  const { sourceItemId, sourceImageId, remoteImageId, image_id, imageId, originalImageId, id } = image
-  const itemKey = firstId(sourceItemId, sourceImageId, remoteImageId, image_id, imageId, originalImageId, id)
-  const source = first(image.source, image.remoteImageSource, image.image_source)
+  const { sourceItemId, sourceImageId, remoteImageId, image_id, id, urls } = image
+  const itemKey = firstId(sourceItemId, sourceImageId, remoteImageId, image_id, id)
+  const source = first(image.source, image.remoteImageSource)
   return {
     kind: image.isLocal || image.localPath ? 'local' : 'remote',
     id: firstId(id, itemKey),
-    title: first(image.title, image.file_name),
+    title: first(image.title),
     collectionId: firstId(collection?.id, image.collectionId),
     collectionName: first(collection?.name, image.collectionName),
     source: source ?? 'remote',
     sourceItemId: itemKey,
     sourceImageId: firstId(sourceImageId, remoteImageId, image_id, itemKey),
     remoteImageId: firstId(remoteImageId, image_id, itemKey),
-    remoteImageSource: first(image.remoteImageSource, image.source, image.image_source),
+    remoteImageSource: first(image.remoteImageSource, image.source),
     username: first(image.username),
     urls: urlsOf(image),
-    full_url: first(image.full_url, image.url),
-    url: first(image.url),
+    full_url: first(urls?.full, urls?.regular),
+    url: first(urls?.regular, urls?.full),
     assetId: firstId(image.assetId),
     localPath: first(image.localPath),
     // These fields mark an edited picture, such as a crop or a collage. Without them, the picture would be treated as
@@ -71,34 +72,27 @@ export const makePictureSnapshots = (collections: readonly UserCollection[]): Ar
       .filter(hasFileOrAddress),
   )
 
-/** Converts the account's record of a picture into the record that a sync step stores. */
-export function makeSyncStepPicture(image: Artwork): Artwork {
-  const { id, remoteImageId, image_id, imageId, originalImageId, sourceItemId, sourceImageId, urls } = image
-  const { source, remoteImageSource, image_source, provider } = image
+/** Converts the account's record of a picture into the record that a sync step stores, also for earlier versions. */
+export function makeSyncStepPicture(image: Artwork): ArtworkRecord {
+  const { id, remoteImageId, image_id, sourceItemId, sourceImageId, urls } = image
+  const { source, remoteImageSource } = image
   return {
     id: first<string | number>(id, remoteImageId, image_id),
-    source: first(source, remoteImageSource, image_source, provider) ?? 'remote',
-    provider: first(provider, source, remoteImageSource, image_source) ?? 'remote',
-    sourceItemId: first<string | number>(
-      sourceItemId,
-      sourceImageId,
-      remoteImageId,
-      image_id,
-      imageId,
-      originalImageId,
-    ),
-    sourceImageId: first<string | number>(sourceImageId, remoteImageId, image_id, imageId),
+    source: first(source, remoteImageSource) ?? 'remote',
+    provider: first(source, remoteImageSource) ?? 'remote',
+    sourceItemId: first<string | number>(sourceItemId, sourceImageId, remoteImageId, image_id),
+    sourceImageId: first<string | number>(sourceImageId, remoteImageId, image_id),
     image_id: first<string | number>(image_id, remoteImageId, sourceImageId),
-    imageId: first<string | number>(imageId, image_id, remoteImageId),
-    originalImageId: first<string | number>(originalImageId, sourceImageId, remoteImageId, image_id),
-    remoteImageId: first<string | number>(remoteImageId, image_id, imageId),
-    remoteImageSource: first(remoteImageSource, source, image_source),
-    variantKey: first(image.variantKey, image.variant_key),
+    imageId: first<string | number>(image_id, remoteImageId),
+    originalImageId: first<string | number>(sourceImageId, remoteImageId, image_id),
+    remoteImageId: first<string | number>(remoteImageId, image_id),
+    remoteImageSource: first(remoteImageSource, source),
+    variantKey: first(image.variantKey),
     recipe: image.recipe && typeof image.recipe === 'object' ? image.recipe : null,
     urls: urlsOf(image),
-    full_url: first(image.full_url, image.url, urls?.full, urls?.regular),
-    url: first(image.url, image.full_url, urls?.regular, urls?.full),
+    full_url: first(urls?.full, urls?.regular),
+    url: first(urls?.regular, urls?.full),
     username: first(image.username),
     title: first(image.title),
-  } as Artwork
+  } as ArtworkRecord
 }

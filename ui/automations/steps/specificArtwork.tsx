@@ -2,6 +2,7 @@ import { useEffect, useRef } from 'react'
 import { Frame } from 'lucide-react'
 import type { Artwork } from '../../../shared/artwork'
 import { areDifferentCatalogues, normalizedSourceOf } from '../../../shared/artworkReaders'
+import { readArtwork } from '../../../shared/artworkRecords'
 import { getArtworkStableId } from '../../../shared/automationPictures'
 import type { ArtworkSnapshot, SpecificArtworkStep } from '../../../shared/bridge/automations'
 import { ArtGrid } from '../../browse/grid/ArtGrid'
@@ -68,8 +69,8 @@ function currentArtwork(
   collections: CollectionsById,
 ): ArtworkSnapshot | null {
   const collection = collections.get(collectionId)
-  const chosen = (artwork && findCurrent(artwork, collection)) ?? artwork
-  return chosen && makeArtworkSnapshot(chosen as Artwork, collection)
+  const chosen = artwork && (findCurrent(artwork, collection) ?? readArtwork(artwork))
+  return chosen && makeArtworkSnapshot(chosen, collection)
 }
 
 /**
@@ -146,9 +147,7 @@ function ArtworkChoice({ collection, chosen, onChoose }: ArtworkChoiceProps) {
           showCollectionStatus={false}
           images={images}
           getImageUrl={thumbnailUrlOf}
-          getNote={(image) =>
-            image.title || image.file_name || image.username || `Artwork ${images.indexOf(image) + 1}`
-          }
+          getNote={(image) => image.title || image.username || `Artwork ${images.indexOf(image) + 1}`}
           isSelected={(image) => getArtworkStableId(makeArtworkSnapshot(image, collection)) === chosenId}
           onSelect={(_modifiers, image) => onChoose(makeArtworkSnapshot(image, collection))}
         />

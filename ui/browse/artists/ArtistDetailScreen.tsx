@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { CloudOff, Palette } from 'lucide-react'
 import { useLocation, useParams } from 'react-router'
 import type { Artwork } from '../../../shared/artwork'
-import { withUrlsAndId } from '../../../shared/artworkReaders'
+import { readArtwork, type ArtworkRecord } from '../../../shared/artworkRecords'
 import { NewCollageButton } from '../NewCollageButton'
 import { Button } from '../../parts/Button'
 import { EmptyState } from '../../parts/EmptyState'
@@ -118,7 +118,7 @@ function useArtist(slug: string, given: Artist | null) {
   useEffect(() => {
     artistsApi
       .getArtistImages(slug)
-      .then((found) => setImages(Array.isArray(found) ? (found as Artwork[]).map(toTile) : []))
+      .then((found) => setImages(Array.isArray(found) ? (found as ArtworkRecord[]).map(toTile) : []))
       .catch((failure: unknown) => {
         console.error('Failed to fetch artist images:', failure)
         setError('Failed to load images')
@@ -128,4 +128,4 @@ function useArtist(slug: string, given: Artist | null) {
   return { artist, images, loading, error }
 }
 
-const toTile = (item: Artwork) => withUrlsAndId(withUserFromUsername(item))
+const toTile = (item: ArtworkRecord) => withUserFromUsername(readArtwork(item))

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { CloudOff, MapPin } from 'lucide-react'
 import type { Artwork } from '../../../shared/artwork'
+import { readArtwork } from '../../../shared/artworkRecords'
 import { ArtGrid } from '../grid/ArtGrid'
 import type { Museum } from './museums'
 import { useArtActions } from '../useArtActions'
@@ -92,7 +93,7 @@ function useMuseum(username: string) {
       const { images: more = [] } = await unsplashApi.getCollectionPhotos(username, page.current)
       page.current++
       if (more.length === 0) setEnded(true)
-      setImages((before) => appendUniqueById(before, more))
+      setImages((before) => appendUniqueById(before, more.map(readArtwork)))
       setFailed(false)
     } catch (error) {
       console.error('Error loading more museum images:', error)

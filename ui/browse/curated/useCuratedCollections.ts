@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { Artwork } from '../../../shared/artwork'
+import { readArtwork, type ArtworkRecord } from '../../../shared/artworkRecords'
 import { findListOrEmpty } from '../../../shared/findList'
 import { featuredCollectionsApi } from '../../window/clients/featuredCollectionsApi'
 import { isListOutdated } from '../../window/isListOutdated'
@@ -61,7 +62,7 @@ export function useCuratedCollections() {
       show({ loadingImages: true, error: null, ...(isAnother && { collectionImages: [] }) })
       try {
         const body = await featuredCollectionsApi.getCollectionImages(id)
-        const collectionImages = findListOrEmpty<Artwork>(body, ['images', 'results'])
+        const collectionImages = findListOrEmpty<ArtworkRecord>(body, ['images', 'results']).map(readArtwork)
         if (turn === newest.current.images) show({ collectionImages, loadingImages: false })
       } catch (error) {
         console.error('Error fetching collection images:', error)

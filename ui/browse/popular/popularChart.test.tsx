@@ -3,6 +3,7 @@ import { act, cleanup, fireEvent, renderHook, screen, waitFor } from '@testing-l
 import { Route, Routes, useNavigate } from 'react-router'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Artwork } from '../../../shared/artwork'
+import { readArtwork, type ArtworkRecord } from '../../../shared/artworkRecords'
 import type { AccountServer } from '../../../simulators/account/accountServer'
 import { listCollectionContents } from '../../collections/membership'
 import type { UserCollection } from '../../collections/userCollection'
@@ -120,7 +121,7 @@ test('filters hide pictures that the user has or doesn’t want, and are kept af
     { id: 'small', source: 'met', quality: 'HD', is_new: true },
     { id: 'fine', source: 'met', quality: '4K', is_new: true },
   ]
-  const kept = { id: 'c', name: 'Hall', images: [{ image_id: 'kept', image_source: 'met' }] }
+  const kept = { id: 'c', name: 'Hall', images: [readArtwork({ image_id: 'kept', image_source: 'met' })] }
   const collected = listCollectionContents([{ ...kept, localArtifacts: [] } as unknown as UserCollection])
   const left = (filters: object, signedIn = true) =>
     filterPopularChart(
@@ -152,7 +153,7 @@ test('the same seed always gives the same order', () => {
 
 const photo = 'https://images.unsplash.com/r'
 const museum = 'https://museum.example/r'
-test.each<[string, Artwork, unknown]>([
+test.each<[string, ArtworkRecord, unknown]>([
   ['the larger copy', { regular_url: photo, thumb_url: 'https://images.unsplash.com/t' }, photo],
   ['the thumbnail if there is nothing larger', { urls: { thumb: photo } }, photo],
   ["the photo service's art as it is", { source: 'unsplash', regular_url: museum }, museum],
@@ -162,4 +163,4 @@ test.each<[string, Artwork, unknown]>([
     expect.stringContaining('/api/image-proxy?url=https%3A%2F%2Fmuseum.example'),
   ],
   ['nothing', { source: 'met' }, null],
-])('a chart shows %s', (_, item, url) => expect(popularImageUrl(item)).toEqual(url))
+])('a chart shows %s', (_, item, url) => expect(popularImageUrl(readArtwork(item))).toEqual(url))

@@ -1,5 +1,6 @@
 import type { Artwork } from '../../../shared/artwork'
 import { tileUrlOf } from '../../../shared/artworkReaders'
+import { readArtwork, type ArtworkRecord } from '../../../shared/artworkRecords'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import type { Tab } from '../../parts/Tabs'
 import { findListOrEmpty } from '../../../shared/findList'
@@ -24,9 +25,11 @@ export async function loadPopularChart(range: PopularRange, orientation: Orienta
     if (error instanceof RequestFailure && error.status === 404) return popularArtApi.getPopularArt()
     throw error
   })
-  return findListOrEmpty<Artwork>(answer, ['images', 'results']).map(withUserFromUsername)
+  return findListOrEmpty<ArtworkRecord>(answer, ['images', 'results']).map((item) =>
+    withUserFromUsername(readArtwork(item)),
+  )
 }
 
 /** The address of the picture for a tile of the chart. Prefers the regular size to a thumbnail. */
 export const popularImageUrl = (item: Artwork): string | null =>
-  toDisplayImageUrl(item.regular_url || item.urls?.regular || tileUrlOf(item), item)
+  toDisplayImageUrl(item.urls?.regular || tileUrlOf(item), item)

@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import { withUrlsAndId } from '../../../shared/artworkReaders'
+import { readArtwork, type ArtworkRecord } from '../../../shared/artworkRecords'
 import { fieldOf, findListOrEmpty } from '../../../shared/findList'
 import {
   articSearchApi,
@@ -51,7 +51,7 @@ export const artSources: Record<ArtSource, SourceRules> = {
     first: 0,
     ask: (query, from, signal) => wikimediaApi.search(query, from, signal),
     read: (answer, from) => ({
-      images: itemsOf(answer, 'wikimedia').filter(mayBeWhole),
+      images: itemsOf(answer, 'wikimedia', mayBeWhole),
       next: nextWikimediaRow(fieldOf(answer, 'continueWikimedia'), from),
     }),
   },
@@ -61,7 +61,7 @@ export const artSources: Record<ArtSource, SourceRules> = {
     first: 1,
     ask: (query, page, signal) => unsplashApi.search(query, page, null, signal),
     read(answer, page) {
-      const images = itemsOf(answer, 'unsplash').filter(mayBeWhole)
+      const images = itemsOf(answer, 'unsplash', mayBeWhole)
       return { images, next: images.length > 0 ? page + 1 : null }
     },
   },
@@ -75,12 +75,16 @@ export const artSources: Record<ArtSource, SourceRules> = {
 export const searchedTogether = Object.keys(artSources).filter((source) => source !== 'met') as ArtSource[]
 
 /** Whether the picture may be available in full size. The source sends null as the address if it isn't. */
-const mayBeWhole = ({ urls }: Artwork) => urls?.full !== null
+const mayBeWhole = ({ urls }: ArtworkRecord) => urls?.full !== null
 
-const itemsOf = (answer: unknown, source: ArtSource): Artwork[] =>
-  findListOrEmpty<Artwork>(answer, ['images', 'results']).map((item) =>
-    withUrlsAndId({ ...item, source: item.source || source }),
-  )
+const itemsOf = (
+  answer: unknown,
+  source: ArtSource,
+  isWanted: (item: ArtworkRecord) => boolean = () => true,
+): Artwork[] =>
+  findListOrEmpty<ArtworkRecord>(answer, ['images', 'results'])
+    .filter(isWanted)
+    .map((item) => readArtwork({ ...item, source: item.source || source }))
 
 /** The number of results in a page. It is only used if the server doesn't say where the next page starts. */
 const wikimediaStep = 35

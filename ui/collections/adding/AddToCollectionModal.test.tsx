@@ -3,6 +3,7 @@ import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react
 import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Artwork } from '../../../shared/artwork'
+import { readArtwork, type ArtworkRecord } from '../../../shared/artworkRecords'
 import { RequestFailure } from '../../window/requestFailure'
 import { openTestWindow } from '../../testWindow'
 import { toCollectionImage } from '../accountImageRecords'
@@ -177,7 +178,7 @@ const copy = {
   remoteImageId: '3',
   remoteImageSource: 'wikimedia',
 } as const
-test.each<[string, Artwork, Artwork]>([
+test.each<[string, ArtworkRecord, Artwork]>([
   [
     'an unchanged copy of a catalogue picture as that picture',
     { ...copy, id: '/c.jpg' },
@@ -194,5 +195,5 @@ test.each<[string, Artwork, Artwork]>([
     { id: 9, source: 'met', isLocal: false, urls: { thumb: 't', regular: 'u', full: 'u', raw: null } },
   ],
 ])('a collection stores %s', (_, item, record) => {
-  expect(toCollectionImageData(item)).toMatchObject(record)
+  expect(toCollectionImageData(readArtwork(item))).toMatchObject(record)
 })

@@ -1,5 +1,4 @@
 import type { Artwork } from '../../../shared/artwork'
-import { urlsInSeparateFields } from '../../../shared/artworkReaders'
 import { isPlainRemoteCopy, toRemoteReferenceIfPlainCopy } from '../accountImageRecords'
 
 /**
@@ -11,7 +10,7 @@ export function toCollectionImageData(item: Artwork): Artwork {
   const { isLocal, title, remoteImageId, remoteImageSource, originalRemoteEntry } = item
   return {
     id: isLocal ? item.id || item.image_id : item.image_id || item.id,
-    source: item.source || item.source_name || item.image_source || null,
+    source: item.source || item.source_name || null,
     isLocal: Boolean(isLocal),
     localPath: item.localPath || null,
     preserveLocalAsset: item.preserveLocalAsset === true,
@@ -24,7 +23,7 @@ export function toCollectionImageData(item: Artwork): Artwork {
     remoteImageId: remoteImageId ?? null,
     remoteImageSource: remoteImageSource ?? null,
     originalRemoteEntry: originalRemoteEntry ?? null,
-    urls: item.urls ? { ...item.urls } : urlsOf(item),
+    urls: { ...item.urls },
     username: item.username,
     profile_image: item.profile_image,
     quality: item.quality,
@@ -32,16 +31,7 @@ export function toCollectionImageData(item: Artwork): Artwork {
 }
 
 function catalogueReference(item: Artwork): Artwork {
-  const { id, image_id, source, image_source, isLocal, localPath, urls, username, profile_image, quality } =
+  const { id, image_id, source, isLocal, localPath, urls, username, profile_image, quality } =
     toRemoteReferenceIfPlainCopy(item)
-  return { id, image_id, source, image_source, isLocal, localPath, urls, username, profile_image, quality }
+  return { id, image_id, source, isLocal, localPath, urls, username, profile_image, quality }
 }
-
-/**
- * The addresses of a picture in different sizes, for records without `urls`. The record's `url` counts as the regular
- * size.
- */
-const urlsOf = (item: Artwork) => ({
-  ...urlsInSeparateFields(item),
-  regular: item.url || item.regular_url || item.regular || null,
-})

@@ -75,7 +75,7 @@ export function rowIdentityOf(row: Artwork): Omit<ServerSync, 'state' | 'syncedA
   return {
     rowId: idAsText(row.id),
     imageId: idAsText(row.remoteImageId || row.image_id),
-    imageSource: row.remoteImageSource || row.image_source || row.source || null,
-    variantKey: row.variantKey || row.variant_key || '',
+    imageSource: row.remoteImageSource || row.source || null,
+    variantKey: row.variantKey || '',
   }
 }

@@ -81,7 +81,7 @@ export const syncReproducibleReferences: UserCollections['syncReproducibleRefere
       const syncedAt = new Date().toISOString()
       const syncedArtifacts = wanted.flatMap(({ image, reference }) => {
         const row = rows.get(variantOf(reference.variantKey, reference.image_id))
-        return row ? { assetId: image.assetId, ...rowIdentityOf(row), syncedAt } : []
+        return row ? { assetId: image.assetId, ...rowIdentityOf(toCollectionImage(row)), syncedAt } : []
       })
       await hostBridge.collections.reconcileServerArtifacts({ collectionId: collection.id, syncedArtifacts })
       return wanted.length
@@ -122,5 +122,5 @@ async function withThumbnail(
   const urls = isCollageRecipe(reference.recipe)
     ? { thumb: url, regular: url, full: url }
     : { ...reference.urls, thumb: url }
-  return { ...reference, thumbnail_url: url, urls }
+  return { ...reference, urls }
 }

@@ -41,5 +41,5 @@ export function getFailedSyncImages(
     })
 }
 
-const nameOf = ({ title, metadata, name, localPath }: Artwork) =>
-  title || metadata?.title || name || localPath?.split(/[/\\]/).at(-1)
+const nameOf = ({ title, metadata, localPath }: Artwork) =>
+  title || metadata?.title || localPath?.split(/[/\\]/).at(-1)

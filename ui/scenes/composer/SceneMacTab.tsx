@@ -35,7 +35,6 @@ export function SceneMacTab({ onChoose }: { onChoose(image: Artwork): void }) {
 export const photoAt = (localPath: string): Artwork => ({
   id: `scene-file:${localPath}`,
   isLocal: true,
-  kind: 'local',
   localPath,
   title: fileNameOf(localPath).replace(/(.)\.[^.]*$/, '$1'),
   urls: { regular: localFileUrl(localPath) },

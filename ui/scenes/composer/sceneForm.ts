@@ -90,9 +90,9 @@ export function buildSceneItemSource(
   adjustment: ImageAdjustment | null,
   orientation: Orientation,
 ): SceneItemSource | null {
-  const { localPath, urls, regular_url } = image
+  const { localPath, urls } = image
   const title = image.title || image.username || image.alt_description || image.description || null
-  const url = urlLargeEnoughForTv(image) || urls?.regular || regular_url
+  const url = urlLargeEnoughForTv(image) || urls?.regular
   if (isCollageWithoutFile(image)) {
     return url ? { kind: 'remote', url, recipe: image.recipe ?? null, title, artwork: image } : null
   }

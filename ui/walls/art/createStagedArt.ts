@@ -39,11 +39,11 @@ export function deleteStagedFiles(pieces: readonly Pick<StagedArt, 'path'>[]): v
 }
 
 async function copyOf(artwork: Artwork): Promise<string | null> {
-  const { localPath, recipe, urls, regular_url } = artwork
+  const { localPath, recipe, urls } = artwork
   if (localPath) return hostBridge.file.copyToTemp(localPath)
   // A collage from another computer has only the address of a thumbnail, so it is rendered from its recipe.
   if (isCollageRecipe(recipe)) return hostBridge.image.renderCollageRecipe(recipe)
-  const address = urlLargeEnoughForTv(artwork) || urls?.regular || regular_url
+  const address = urlLargeEnoughForTv(artwork) || urls?.regular
   return address ? hostBridge.image.downloadOriginal(address, null) : null
 }
 

@@ -1,8 +1,8 @@
-import type { Artwork } from '../../../shared/artwork'
+import type { ArtworkRecord } from '../../../shared/artworkRecords'
 
 /** One page of the pictures that an art source has found. */
 export interface ArtPage {
-  images?: Artwork[]
+  images?: ArtworkRecord[]
   total?: number
   total_pages?: number
 }
