@@ -1,3 +1,4 @@
+import { readArtwork } from '../shared/artworkRecords'
 import sharp from 'sharp'
 import type { Host } from '../host/host'
 import { openOrvella } from '../script/openOrvella'
@@ -69,11 +70,13 @@ export async function startPhotoServer(count: number) {
   const server = await startWebServer(({ path }) => ({ body: pictures[Number(path.slice(1))] }))
   return {
     works: () =>
-      pictures.map((_, i): Artwork => ({
-        id: `${i}`,
-        source: 'bench',
-        urls: { full: `${server.origin}/${i}` },
-      })),
+      pictures.map((_, i) =>
+        readArtwork({
+          id: `${i}`,
+          source: 'bench',
+          urls: { full: `${server.origin}/${i}` },
+        }),
+      ),
     close: () => server.close(),
   }
 }

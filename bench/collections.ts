@@ -16,12 +16,12 @@ export function measureMergingFilesAndRows(): Promise<Comparison> {
     toCollectionImage({ id: `row ${i}`, image_id: String(i), image_source: 'met', image_url: `${i}.jpg` }),
   )
   const localArtifacts = rows.map(
-    ({ image_id }, i) =>
+    ({ original }, i) =>
       ({
         assetId: `asset ${i}`,
         sourceKind: 'remote',
         // Every second file belongs to a picture that was deleted from the account, so the file has no matching row.
-        sourceImageId: i % 2 ? image_id : `gone ${i}`,
+        sourceImageId: i % 2 ? original!.id : `gone ${i}`,
         localPath: `/library/${i}.jpg`,
         localUrl: `local-file://%2Flibrary%2F${i}.jpg`,
         createdAt: new Date(i).toISOString(),
@@ -39,7 +39,7 @@ export function measureMergingFilesAndRows(): Promise<Comparison> {
       const files = new Map(
         localArtifacts.map((artifact) => [artifact.sourceImageId, localArtifactToDisplayImage(artifact)]),
       )
-      return [...files.values(), ...rows.filter(({ remoteImageId }) => !files.has(remoteImageId!))].length
+      return [...files.values(), ...rows.filter(({ original }) => !files.has(original!.id))].length
     },
   )
 }

@@ -1,3 +1,4 @@
+import { readArtwork } from '../shared/artworkRecords'
 import { createHash, randomBytes } from 'node:crypto'
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -9,19 +10,19 @@ import { SentArtRecord } from '../host/sending/sentArt/sentArtRecord'
 import { UploadLedger } from '../host/sending/uploadLedger'
 import { AtomicStorageService } from '../host/storage/atomicStorageService'
 import { createTestTvServices } from '../host/tv/testTvServices'
-import type { Artwork } from '../shared/artwork'
 import { startHome } from '../simulators/home'
 import { tvKeyOf } from '../shared/tvKeys'
 import { compareWithBaseline, NotMeasurableError, type Comparison } from './compareWithBaseline'
 
 const tv = { ip: '192.168.77.21', name: 'Living Room' }
 
-const artworkOf = (number: number): Artwork => ({
-  id: number,
-  source: 'met',
-  title: `Work ${number}`,
-  urls: { full: `https://art.example/full/${number}.jpg`, regular: `https://art.example/${number}.jpg` },
-})
+const artworkOf = (number: number) =>
+  readArtwork({
+    id: number,
+    source: 'met',
+    title: `Work ${number}`,
+    urls: { full: `https://art.example/full/${number}.jpg`, regular: `https://art.example/${number}.jpg` },
+  })
 
 async function inNewFolder<T>(work: (folder: string) => Promise<T>): Promise<T> {
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))

@@ -59,8 +59,8 @@ test('a crop is stored on the account as a recipe, survives malformed answers, a
   const { id } = await actions().saveCollection({ name: 'Trips', emoji: '🧳', color: '#4E637D' })
   const crop: Artwork = {
     ...photo,
-    originalRemoteEntry: { id: '42', source: 'met' },
-    remoteImageId: '42',
+    original: { source: 'met', id: '42' },
+    originalRemoteEntry: {},
     recipe: { recipeVersion: 1 } as Artwork['recipe'],
     variantKey: 'orvella:1',
     processingMode: 'crop',

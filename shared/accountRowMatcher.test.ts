@@ -1,17 +1,17 @@
 import { expect, test } from 'vitest'
 import type { Artwork } from './artwork'
-import { readArtwork } from './artworkRecords'
+import { readArtwork, type ArtworkRecord } from './artworkRecords'
 import { AccountRowMatcher, type LibraryFile } from './accountRowMatcher'
 
-const plain: Artwork = { id: 'row-1', image_id: '42', source: 'met', variantKey: '' }
-const crop: Artwork = { ...plain, id: 'row-2', variantKey: 'orvella:1' }
+const plain = readArtwork({ id: 'row-1', image_id: '42', source: 'met', variantKey: '' })
+const crop = readArtwork({ ...plain, id: 'row-2', variantKey: 'orvella:1' })
 const upload = readArtwork({
   ...{ id: 'row-3', image_id: 'hash' },
   ...{ image_source: 'desktop-upload', variant_key: 'x' },
 })
 const synced = (rowId: string) => ({ rowId }) as LibraryFile['serverSync']
 
-test.each<[string, LibraryFile, Artwork[]]>([
+test.each<[string, ArtworkRecord, Artwork[]]>([
   ['the row that the account has confirmed', { serverSync: synced('row-2') }, [crop]],
   ['the row it was made from', { sourceKind: 'local', sourceItemId: 'row-2' }, [crop]],
   ['its upload, whatever the variants', { fileHash: 'hash', variantKey: 'y' }, [upload]],
@@ -29,12 +29,12 @@ test.each<[string, LibraryFile, Artwork[]]>([
   ['nothing, knowing nothing', {}, []],
 ])('a library file stands for %s', (_, file, rows) => {
   const all = [plain, crop, upload, { id: '', image_id: '', variantKey: '' }]
-  expect(new AccountRowMatcher(all).findAll(file)).toEqual(rows)
+  expect(new AccountRowMatcher(all).findAll(readArtwork(file))).toEqual(rows)
 })
 
 test('of several matching rows, the confirmed one is used, otherwise the first', () => {
   const rows = new AccountRowMatcher([plain, { ...plain, id: 'row-9' }])
-  const file: LibraryFile = { sourceKind: 'remote', sourceImageId: '42' }
+  const file = readArtwork({ sourceKind: 'remote', sourceImageId: '42' })
   expect(rows.findBest(file)?.index).toBe(0)
   expect(rows.findBest({ ...file, serverSync: synced('row-9') })?.index).toBe(1)
 })

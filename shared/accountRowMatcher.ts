@@ -1,25 +1,13 @@
 import type { Artwork } from './artwork'
-import { areDifferentCatalogues, normalizedSourceOf } from './artworkReaders'
+import { areDifferentCatalogues } from './artworkReaders'
 
 /** The fields by which a library file is compared with the account's rows. */
 export type LibraryFile = Pick<
   Artwork,
-  | 'remoteImageId'
-  | 'image_id'
-  | 'sourceKind'
-  | 'sourceItemId'
-  | 'sourceImageId'
-  | 'serverSync'
-  | 'fileHash'
-  | 'variantKey'
-  | 'source'
-  | 'remoteImageSource'
-  | 'originalRemoteEntry'
+  'original' | 'sourceKind' | 'sourceItemId' | 'serverSync' | 'fileHash' | 'variantKey'
 >
 
-type Value = string | number | null | undefined
-
-const textOrEmpty = (value: Value) => (value == null ? '' : String(value))
+const textOrEmpty = (value: string | number | null | undefined) => (value == null ? '' : String(value))
 
 /**
  * Finds the entries ("rows") of an account's collection that show the same pictures as files of the library. Host and
@@ -37,12 +25,11 @@ export class AccountRowMatcher<Row extends Artwork> {
   private readonly variants = new Map<string, IndexesByKey>()
 
   constructor(private readonly rows: readonly Row[]) {
-    rows.forEach((row, index) => {
-      const catalogueId = textOrEmpty(row.remoteImageId || row.image_id)
-      const variantKey = textOrEmpty(row.variantKey)
-      const source = row.remoteImageSource || row.source
-      this.byId.add(textOrEmpty(row.id), index)
-      if (source === 'desktop-upload') this.uploads.add(catalogueId, index)
+    rows.forEach(({ id, original, variantKey: framing }, index) => {
+      const catalogueId = textOrEmpty(original?.id)
+      const variantKey = textOrEmpty(framing)
+      this.byId.add(textOrEmpty(id), index)
+      if (original?.source === 'desktop-upload') this.uploads.add(catalogueId, index)
       let variant = this.variants.get(variantKey)
       if (!variant) this.variants.set(variantKey, (variant = new IndexesByKey()))
       variant.add(catalogueId, index)
@@ -64,29 +51,26 @@ export class AccountRowMatcher<Row extends Artwork> {
   }
 
   private indexesOf(file: LibraryFile): readonly number[] {
-    const sourceItemId = textOrEmpty(file.sourceItemId)
     const indexes = mergeIndexes(
       this.byId.get(textOrEmpty(file.serverSync?.rowId)),
-      this.byId.get(sourceItemId),
+      this.byId.get(textOrEmpty(file.sourceItemId)),
     )
-    const source = normalizedSourceOf(file)
-    const sameFraming = this.findSameFraming(file, sourceItemId).filter(
-      (index) => !areDifferentCatalogues(source, normalizedSourceOf(this.rows[index]!)),
+    const sameFraming = this.findSameFraming(file).filter(
+      (index) => !areDifferentCatalogues(file.original, this.rows[index]!.original),
     )
     return mergeIndexes(mergeIndexes(indexes, this.uploads.get(textOrEmpty(file.fileHash))), sameFraming)
   }
 
   /** Returns the rows with the same catalogue picture and the same crop or mat. */
-  private findSameFraming(file: LibraryFile, sourceItemId: string): readonly number[] {
+  private findSameFraming(file: LibraryFile): readonly number[] {
     const variantKey = textOrEmpty(file.variantKey)
     const variant = this.variants.get(variantKey)
     if (!variant) return none
-    const catalogueId = textOrEmpty(file.sourceImageId || file.remoteImageId || file.image_id)
+    const catalogueId = textOrEmpty(file.original?.id)
     // Without the id of a catalogue picture, only the variant key is compared. A user's own photo without a variant key
     // can't be found in this way.
     if (variantKey && !catalogueId) return variant.all()
-    if (file.sourceKind !== 'remote') return variantKey ? variant.get(catalogueId) : none
-    return mergeIndexes(variant.get(catalogueId), variant.get(sourceItemId))
+    return variantKey || file.sourceKind === 'remote' ? variant.get(catalogueId) : none
   }
 }
 

@@ -43,16 +43,27 @@ export interface ServerSync {
 }
 
 /**
+ * Names a picture in the same way in all lists and on all computers. Museums number their works, so two pictures can
+ * have the same id: never compare an id without its source.
+ */
+export interface Original {
+  /** The catalogue in lower case, such as "met"; "local" for a photo of the user. Null if it isn't known. */
+  source: string | null
+  id: string
+}
+
+/**
  * A picture, in the form that grids, sending, collections and the record of sent art share. Code that creates an
  * artwork sets only the fields that it knows. Servers and stored files spell some fields differently: `readArtwork`
  * converts their records.
  */
 export interface Artwork {
+  /** The id of this entry in its list, such as a collection's row. To see which picture it is, use `original`. */
   id?: string | number | null
-  /** The id that the picture has in its source, such as a museum's catalogue. */
-  image_id?: string | number | null
+  /** The picture that this is, or from which it was made. Null for a file that was just picked, and for a collage. */
+  original?: Original | null
+  /** Where the picture comes from, for the user. */
   source?: string | null
-  source_name?: string | null
   title?: string | null
   description?: string | null
   urls?: ArtworkUrls | null
@@ -87,15 +98,12 @@ export interface Artwork {
   fileHash?: string | null
   serverSync?: ServerSync | null
   sourceKind?: 'remote' | 'local' | null
+  /** For a library file: the id of the entry from which it was made, such as a row of the account. */
   sourceItemId?: string | null
-  sourceImageId?: string | null
   createdAt?: string | number | null
   order?: number | null
 
-  /** The id of the catalogue picture that this artwork shows or was made from. */
-  remoteImageId?: string | null
-  remoteImageSource?: string | null
-  remoteImageKey?: string | null
+  /** What the catalogue says about the original, if this picture was made from it. */
   originalRemoteEntry?: RemoteEntry | null
 
   recipe?: ArtworkRecipe | CollageRecipe | null
@@ -120,12 +128,8 @@ export interface Artwork {
   profile_link?: string | null
 }
 
-/** The catalogue's record of the picture from which a local file was made. */
+/** What a catalogue says about a picture. */
 export interface RemoteEntry {
-  id?: string | number | null
-  image_id?: string | number | null
-  source?: string | null
-  source_name?: string | null
   title?: string | null
   metadata?: ArtworkMetadata | null
   urls?: ArtworkUrls | null

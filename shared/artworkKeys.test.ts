@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
-import type { Artwork } from './artwork'
+import { readArtwork, type ArtworkRecord } from './artworkRecords'
 import { artworkKeysOf, fieldsForArtworkKeys, normalizedUrlOf } from './artworkKeys'
 
 const found = { id: 123, image_id: '123', source: ' UNSPLASH ', urls: { full: 'https://art.example/a.jpg' } }
 const half = { xPct: 0, yPct: 0, widthPct: 0.5, heightPct: 0.5 }
 
-test.each<[string, Artwork, string | null, string[]]>([
+test.each<[string, ArtworkRecord, string | null, string[]]>([
   ['a search result', found, 'remote', ['remote-id:123', 'remote:unsplash:123', 'remote-url:ff1225de']],
   [
     'a framed search result',
@@ -47,7 +47,8 @@ test.each<[string, Artwork, string | null, string[]]>([
     ['asset:a2', 'remote-id:9', 'remote:met:9', 'remote-url:ff1225de', 'local-file:/a2.jpg'],
   ],
   ['a record that tells nothing', { title: 'Hills' }, null, []],
-])('the keys of %s', (_, artwork, kind, keys) => {
+])('the keys of %s', (_, record, kind, keys) => {
+  const artwork = readArtwork(record)
   const known = artworkKeysOf(artwork)
   expect(known).toMatchObject({ kind, keys })
   expect(artworkKeysOf(fieldsForArtworkKeys(artwork))).toEqual(known)

@@ -1,5 +1,5 @@
 import type { Artwork } from './artwork'
-import { idsInCatalogues, normalizedSourceOf, ownOrCatalogueUrlOf } from './artworkReaders'
+import { normalizedSourceOf, ownOrCatalogueUrlOf } from './artworkReaders'
 import { isCollageRecipe } from './collageLayouts'
 import { buildArtworkVariantKey } from './frameMatting'
 import { hashString } from './frameMatting/artworkRecipe'
@@ -27,7 +27,8 @@ export function normalizeUrl(value: unknown): string | null {
   }
 }
 
-export const normalizedUrlOf = (artwork: Artwork): string | null => normalizeUrl(ownOrCatalogueUrlOf(artwork))
+export const normalizedUrlOf = (artwork: Pick<Artwork, 'urls' | 'originalRemoteEntry'>): string | null =>
+  normalizeUrl(ownOrCatalogueUrlOf(artwork))
 
 /** Returns the keys by which the record of sent art recognises an artwork. */
 export function artworkKeysOf(artwork: Artwork): ArtworkKeys {
@@ -39,17 +40,18 @@ export function artworkKeysOf(artwork: Artwork): ArtworkKeys {
   // A picture with a crop or mat that the user has chosen counts as a separate artwork. Automatic framing, which only
   // fits a picture to the screen, doesn't count.
   const isSeparate = Boolean(trackAsDistinctVariant && variantKey && !defaultFraming)
-  const remoteIds = isSeparate ? [] : idsInCatalogues(artwork)
+  const remoteId = isSeparate ? null : artwork.original?.id
   const remoteUrl = isSeparate ? null : normalizedUrlOf(artwork)
 
   const keys = [
     assetId && `asset:${assetId}`,
-    ...(variantKey ? framingKeysOf(artwork, String(variantKey)) : []),
-    ...remoteIds.flatMap((id) => [`remote-id:${id}`, source && `remote:${source}:${id}`]),
+    variantKey && framingKeyOf(artwork, String(variantKey)),
+    remoteId && `remote-id:${remoteId}`,
+    remoteId && source && `remote:${source}:${remoteId}`,
     remoteUrl && `remote-url:${hashString(remoteUrl)}`,
     localPath && `local-file:${localPath}`,
   ]
-  const isRemote = remoteIds.length > 0 || remoteUrl !== null
+  const isRemote = Boolean(remoteId || remoteUrl)
   return {
     keys: [...new Set(keys)].filter((key): key is string => Boolean(key)),
     kind: assetId ? 'local-asset' : isRemote ? 'remote' : localPath ? 'local-file' : null,
@@ -67,13 +69,12 @@ export const isFramingKey = (key: string): boolean => key.startsWith('variant:')
  * picture's id, web address or path is added to it. A collage's key needs no addition, because it is made from the
  * collage's pictures.
  */
-function framingKeysOf(artwork: Artwork, variantKey: string): string[] {
+function framingKeyOf(artwork: Artwork, variantKey: string): string {
   const key = `variant:${variantKey}`
-  if (variantKey.startsWith('collage:')) return [key]
-  const ids = idsInCatalogues(artwork)
-  if (ids.length > 0) return ids.map((id) => `${key}:${id}`)
-  const picture = normalizedUrlOf(artwork) ?? (artwork.assetId || localPathOf(artwork))
-  return [picture ? `${key}:${picture}` : key]
+  if (variantKey.startsWith('collage:')) return key
+  const { original, assetId } = artwork
+  const picture = original?.id ?? normalizedUrlOf(artwork) ?? (assetId || localPathOf(artwork))
+  return picture ? `${key}:${picture}` : key
 }
 
 const localPathOf = ({ localPath }: Artwork): string | null =>
@@ -94,24 +95,17 @@ function withVariantKey(artwork: Artwork): Artwork {
  * host, and these fields are a tenth of their data.
  */
 export function fieldsForArtworkKeys(artwork: Artwork): Artwork {
-  const { originalRemoteEntry: entry } = artwork
+  const { original } = artwork
   const { variantKey, trackAsDistinctVariant } = withVariantKey(artwork)
   const url = ownOrCatalogueUrlOf(artwork)
-  const fields: Artwork = {
+  const fields: Partial<Artwork> = {
     assetId: artwork.assetId,
     variantKey,
     trackAsDistinctVariant,
     defaultFraming: artwork.defaultFraming,
     localPath: artwork.localPath,
-    isLocal: artwork.isLocal,
-    remoteImageId: artwork.remoteImageId,
-    sourceItemId: artwork.sourceItemId,
-    sourceImageId: artwork.sourceImageId,
-    image_id: artwork.image_id,
-    id: artwork.id,
-    originalRemoteEntry: entry && { id: entry.id, image_id: entry.image_id },
-    remoteImageSource: normalizedSourceOf(artwork),
+    source: original?.source ? null : normalizedSourceOf(artwork),
     urls: url ? { full: url } : null,
   }
-  return Object.fromEntries(Object.entries(fields).filter(([, value]) => Boolean(value)))
+  return { original, ...Object.fromEntries(Object.entries(fields).filter(([, value]) => Boolean(value))) }
 }

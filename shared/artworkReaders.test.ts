@@ -1,8 +1,6 @@
 import { expect, test } from 'vitest'
-import type { Artwork } from './artwork'
-import { readArtwork } from './artworkRecords'
+import { readArtwork, type ArtworkRecord } from './artworkRecords'
 import {
-  idsInCatalogues,
   largestUrlOf,
   largePreviewUrlOf,
   urlLargeEnoughForTv,
@@ -14,18 +12,18 @@ import {
   ownOrCatalogueUrlOf,
 } from './artworkReaders'
 
-test.each<[string, Artwork, string[]]>([
-  ['a search result', { id: 7, image_id: '7' }, ['7']],
-  ['a picked file', { id: 'local-1735689600000', isLocal: true }, []],
-  ['a picked file that lost its mark', { id: 'local-1735689600000' }, []],
+test.each<[string, ArtworkRecord, string | undefined]>([
+  ['a search result', { id: 7, image_id: '7' }, '7'],
+  ['a picked file', { id: 'local-1735689600000', isLocal: true }, undefined],
+  ['a picked file that lost its mark', { id: 'local-1735689600000' }, undefined],
   [
     'a copy in the library',
     { id: '/home/a.jpg', isLocal: true, remoteImageId: 'x', originalRemoteEntry: { id: 'y' } },
-    ['x', 'y'],
+    'x',
   ],
-  ['a row of a collection', { id: 'row', image_id: 0, remoteImageId: 'x' }, ['x', 'row']],
-])('the catalogue ids of %s', (_, artwork, ids) => {
-  expect(idsInCatalogues(artwork)).toEqual(ids)
+  ['a row of a collection', { id: 'row', image_id: 0, remoteImageId: 'x' }, 'x'],
+])('which picture %s is', (_, record, id) => {
+  expect(readArtwork(record).original?.id).toBe(id)
 })
 
 test('each function prefers the size that suits its purpose', () => {
@@ -41,17 +39,18 @@ test('each function prefers the size that suits its purpose', () => {
   const file = readArtwork({ localPath: '/a.jpg', url: 'u' })
   expect([tileUrlOf(file), tileUrlOf(readArtwork({ url: 'u' }))]).toEqual(['local-file://%2Fa.jpg', 'u'])
 
-  const render: Artwork = { urls: {}, originalRemoteEntry: { urls: { full: 'f' } } }
+  const render = readArtwork({ urls: {}, originalRemoteEntry: { urls: { full: 'f' } } })
   expect([largestUrlOf(render), ownOrCatalogueUrlOf(render)]).toEqual([null, 'f'])
 })
 
 test('the user sees another source and title than the record of sent art stores', () => {
-  const copy: Artwork = {
+  const copy = readArtwork({
+    id: '7',
     source: 'local',
     remoteImageSource: ' Met ',
     title: 'Hills',
     metadata: { title: ' ' },
-  }
+  })
   expect([shownSourceOf(copy), normalizedSourceOf(copy)]).toEqual(['local', 'met'])
   expect([shownTitleOf(copy), storedTitleOf(copy)]).toEqual([null, 'Hills'])
 })

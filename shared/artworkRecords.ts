@@ -1,10 +1,36 @@
-import type { Artwork, ArtworkUrls } from './artwork'
+import type { Artwork, ArtworkUrls, Original, RemoteEntry } from './artwork'
+import { trimmedOrNull } from './trimmedOrNull'
+
+type Id = string | number | null
+
+/** The catalogue's record of the picture from which a library file was made, as it is stored. */
+export interface StoredRemoteEntry extends RemoteEntry {
+  id?: Id
+  image_id?: Id
+  source?: string | null
+  source_name?: string | null
+}
+
+/** The fields in which servers, stored files and earlier versions have a picture's id and source. */
+interface OriginalSpellings {
+  image_id?: Id
+  imageId?: Id
+  originalImageId?: Id
+  remoteImageId?: Id
+  sourceImageId?: Id
+  image_source?: string | null
+  source_name?: string | null
+  provider?: string | null
+  remoteImageSource?: string | null
+  originalRemoteEntry?: StoredRemoteEntry | null
+}
 
 /**
  * A picture as servers, stored files and earlier versions describe it. The same fact may be in one of several fields.
  * Only `readArtwork` chooses among them.
  */
-export interface ArtworkRecord extends Artwork {
+export interface ArtworkRecord extends Omit<Artwork, 'original' | 'originalRemoteEntry'>, OriginalSpellings {
+  original?: Original | null
   kind?: string | null
   name?: string | null
   file_name?: string | null
@@ -19,10 +45,6 @@ export interface ArtworkRecord extends Artwork {
   raw?: string | null
   raw_url?: string | null
   url?: string | null
-  image_source?: string | null
-  provider?: string | null
-  imageId?: string | number | null
-  originalImageId?: string | number | null
   variant_key?: string | null
   artist_name?: string | null
   date_created?: string | null
@@ -33,13 +55,11 @@ export function readArtwork<Item extends ArtworkRecord>(
   record: Item,
 ): Artwork & Omit<Item, keyof ArtworkRecord> {
   const { metadata, artist_name, date_created } = record
-  const image_id = record.image_id || record.imageId || record.originalImageId
-  const read: Artwork = {
-    id: record.id || image_id,
-    image_id,
+  const original = readOriginal(record)
+  const read: Partial<Artwork> = {
+    id: record.id || record.image_id || original?.id,
     title: record.title || record.name || record.file_name,
     source: record.source || record.source_name || record.image_source || record.provider,
-    remoteImageSource: record.remoteImageSource || record.image_source,
     variantKey: record.variantKey || record.variant_key,
     urls: readUrls(record),
     metadata:
@@ -47,8 +67,54 @@ export function readArtwork<Item extends ArtworkRecord>(
         ? { artist_name, date_created, ...withoutEmptyFields(metadata ?? {}) }
         : metadata,
   }
-  return { ...record, ...withoutEmptyFields(read) }
+  return { ...record, ...withoutEmptyFields(read), original }
 }
+
+/**
+ * The record in which scenes and the library store a whole artwork. It also has the fields from which earlier versions
+ * read the original.
+ */
+export function toStoredArtwork(artwork: Artwork): ArtworkRecord {
+  const { original, originalRemoteEntry: entry } = artwork
+  if (!original) return artwork
+  const { id, source } = original
+  return {
+    ...artwork,
+    ...{ image_id: id, remoteImageId: id, remoteImageSource: source },
+    ...(entry && { originalRemoteEntry: { ...entry, id, image_id: id, source, source_name: source } }),
+  }
+}
+
+/** Finds out which picture a record is about. */
+export function readOriginal(record: ArtworkRecord): Original | null {
+  if (record.original !== undefined) return record.original
+  const { id: ownId, isLocal, originalRemoteEntry: entry } = record
+  // The id of a file on this computer names the file, and not the picture.
+  const isOfCatalogue = !isLocal && !String(ownId).startsWith('local-')
+  const id =
+    record.remoteImageId ||
+    entry?.image_id ||
+    entry?.id ||
+    record.image_id ||
+    record.imageId ||
+    record.originalImageId ||
+    record.sourceImageId ||
+    (record.sourceKind === 'remote' && record.sourceItemId) ||
+    (isOfCatalogue && ownId)
+  const source =
+    record.remoteImageSource ||
+    entry?.source ||
+    entry?.source_name ||
+    record.image_source ||
+    record.source ||
+    record.source_name ||
+    record.provider
+  return id ? { source: normalizedSource(source), id: String(id) } : null
+}
+
+/** The name of a source in the form in which sources are compared. */
+export const normalizedSource = (source: unknown): string | null =>
+  trimmedOrNull(source)?.toLowerCase() ?? null
 
 const withoutEmptyFields = <T extends object>(record: T): Partial<T> =>
   Object.fromEntries(Object.entries(record).filter(([, value]) => Boolean(value))) as Partial<T>

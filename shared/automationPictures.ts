@@ -1,7 +1,7 @@
-import type { Artwork } from './artwork'
 import type { ArtworkSnapshot, AutomationAction, AutomationStep } from './bridge/automations'
-import { catalogueOf } from './artworkReaders'
-import { isPortableCollageRecipe } from './collageLayouts'
+import { catalogueOf, isFromCatalogue } from './artworkReaders'
+import { readArtwork, readOriginal, type ArtworkRecord } from './artworkRecords'
+import { isCollageRecipe, isPortableCollageRecipe } from './collageLayouts'
 import { isObject, type JsonObject } from './jsonObject'
 
 const isFilled = (value: unknown) => typeof value === 'string' && value.trim() !== ''
@@ -29,12 +29,11 @@ const isOnThisComputer = (snapshot: unknown): boolean =>
  * Whether only this computer has the original from which a library file was made. False for a picture from a catalogue,
  * and for a collage of catalogue pictures: the user's other computers can make the same file.
  */
-export const isOnlyOnThisComputer = ({
-  sourceKind,
-  originalRemoteEntry,
-  recipe,
-}: Pick<Artwork, 'sourceKind' | 'originalRemoteEntry' | 'recipe'>): boolean =>
-  sourceKind !== 'remote' && !originalRemoteEntry && !isPortableCollageRecipe(recipe)
+export const isOnlyOnThisComputer = ({ sourceKind, recipe, ...file }: ArtworkRecord): boolean =>
+  sourceKind !== 'remote' &&
+  (isCollageRecipe(recipe)
+    ? !isPortableCollageRecipe(recipe)
+    : !isFromCatalogue({ original: readOriginal(file) }))
 
 /**
  * Whether a step shows a picture from a file on this computer. The user's other computers couldn't run such a step, so
@@ -52,7 +51,7 @@ export function showsFilesOfThisComputer({ params }: AutomationStep | Automation
 export function getArtworkStableId(artwork: Partial<ArtworkSnapshot> | null | undefined): string {
   if (!artwork) return ''
   const { urls } = artwork
-  const catalogue = catalogueOf(artwork)
+  const catalogue = catalogueOf(readArtwork(artwork))
   const inCatalogue = (id: string | null | undefined) => (id && catalogue ? `${id} (${catalogue})` : id)
   const names: [prefix: string, value: unknown][] = [
     ['asset:', artwork.assetId],

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import { readArtwork } from './artworkRecords'
 import {
   DEFAULT_COLLAGE_SETTINGS,
   adaptCropPctToAspect,
@@ -256,7 +257,13 @@ describe('recipes', () => {
     expect(buildCollageVariantKey(reversed)).toBe(buildCollageVariantKey(recipe))
     const { settings, cells, images } = collageRecipeToEditorState(reversed)!
     expect(settings).toEqual(recipe.collage)
-    expect(images).toEqual([{ ...lilies, urls: { full: 'https://upload.wikimedia.org/a b.jpg' } }])
+    expect(images).toEqual([
+      {
+        ...lilies,
+        original: { source: 'unsplash', id: 'a' },
+        urls: { full: 'https://upload.wikimedia.org/a b.jpg' },
+      },
+    ])
     expect(cells).toEqual([
       { image: images[0], cropPct: crop(0.1, 0, 1 / 3, 1), imageSize: { width: 40, height: 30 } },
       null,
@@ -295,11 +302,11 @@ describe('recipes', () => {
   })
 
   it('use the catalogue picture from which a local copy was made', () => {
-    const copy = {
+    const copy = readArtwork({
       localPath: '/library/a.jpg',
       title: 'Lilies',
       originalRemoteEntry: { ...lilies, username: 'Ada' },
-    }
+    })
     expect(toUncroppedOriginal(copy)).toMatchObject({
       id: 'a',
       source: 'unsplash',

@@ -144,7 +144,7 @@ test('a picture that can’t be made leaves no file behind', async () => {
   await expect(panelFiles.makeForPanel({ urls: { full: origin } })).rejects.toThrow(
     'unsupported image format',
   )
-  await expect(panelFiles.makeForPanel({ title: 'Lost' })).rejects.toThrow('Missing remote image URL')
+  await expect(panelFiles.makeForPanel({ urls: {} })).rejects.toThrow('Missing remote image URL')
   expect(readdirSync(temp)).toEqual([])
 })
 

@@ -28,6 +28,9 @@ export type PictureOperations = Pick<
   | 'renderCollageAndDeleteSources'
 >
 
+/** The fields from which a picture's file can be made. */
+export type PictureSource = Pick<Artwork, 'localPath' | 'recipe' | 'urls'>
+
 export interface PanelFilesContext {
   pictures: PictureOperations
   /** The folder for downloaded and copied originals. */
@@ -58,14 +61,17 @@ export class PanelFiles {
   /**
    * Makes a file in the size of a TV's panel. If the artwork has a recipe, the picture is framed as the recipe says.
    */
-  async makeForPanel(artwork: Artwork, options: PanelOptions = {}): Promise<string> {
+  async makeForPanel(artwork: PictureSource, options: PanelOptions = {}): Promise<string> {
     const { localPath, recipe } = artwork
     if (!localPath && isCollageRecipe(recipe)) return this.renderCollage(recipe, options.artifactsDir)
     return this.render(await this.fetchOriginal(artwork), isCollageRecipe(recipe) ? null : recipe, options)
   }
 
   /** Makes a file in which the picture fills a TV's panel. Ignores the crop and the mat in the artwork's recipe. */
-  async makeForPanelWithoutRecipe(artwork: Artwork, orientation?: OrientationMode | null): Promise<string> {
+  async makeForPanelWithoutRecipe(
+    artwork: PictureSource,
+    orientation?: OrientationMode | null,
+  ): Promise<string> {
     return this.fillPanelAndDeleteSource(await this.fetchOriginal(artwork), orientation)
   }
 
@@ -78,7 +84,7 @@ export class PanelFiles {
    * Returns the path of a file with the whole picture at its original size. A collage is rendered in the size of a
    * panel.
    */
-  async fetchOriginal({ localPath, recipe, ...artwork }: Artwork): Promise<string> {
+  async fetchOriginal({ localPath, recipe, ...artwork }: PictureSource): Promise<string> {
     const { pictures, tempDir, copyPhoto } = this.context
     if (localPath) return copyPhoto(localPath)
     if (isCollageRecipe(recipe)) return this.renderCollage(recipe)

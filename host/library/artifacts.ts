@@ -8,7 +8,7 @@ import type { OrientationMode } from '../../shared/frameMatting'
 import { localFileUrl } from '../../shared/localFileUrl'
 import { computeFileHash } from '../storage/fileHash'
 import type { LibraryFolder } from './location/libraryFolder'
-import { PanelFiles, type PictureOperations } from '../images/panelFiles'
+import { PanelFiles, type PictureOperations, type PictureSource } from '../images/panelFiles'
 import { idAsText } from '../../shared/artworkReaders'
 import { describeSource, getSourceImageId } from './sourceFacts'
 
@@ -114,7 +114,7 @@ export class Artifacts {
   }
 
   private async makeForPanel(
-    artwork: Artwork,
+    artwork: PictureSource,
     source: Source,
     { orientationMode, imageProcessor }: Fitting,
   ): Promise<string> {

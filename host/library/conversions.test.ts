@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { existsSync, readFileSync, renameSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { readArtwork } from '../../shared/artworkRecords'
 import type { Artwork } from '../../shared/artwork'
 import type { ConversionProgress } from '../../shared/bridge/library'
 import { startWebServer } from '../../simulators/web/webServer'
@@ -50,12 +51,14 @@ async function createStudio(start: Parameters<typeof startLibrary>[0] = {}) {
       return release
     },
     rows: (...numbers: number[]): Artwork[] =>
-      numbers.map((number) => ({
-        id: `row-${number}`,
-        image_id: number,
-        source: 'museum',
-        urls: { full: `${catalogue.origin}/${number}` },
-      })),
+      numbers.map((number) =>
+        readArtwork({
+          id: `row-${number}`,
+          image_id: number,
+          source: 'museum',
+          urls: { full: `${catalogue.origin}/${number}` },
+        }),
+      ),
     convert: (remoteImages: Artwork[], onProgress?: (progress: ConversionProgress) => void) =>
       library.convertToLocal({ collectionId: ID, remoteImages, imageProcessor, onProgress }),
     append: (localInputs: Artwork[]) =>
@@ -252,7 +255,7 @@ test('added photos keep their file type, and several are stored with one write',
   const { localArtifacts, type, shareDisabled } = await library.appendToLocalCollection({
     collectionId: ID,
     localInputs: [
-      { localPath: upperCase, image_id: 77, source: 'museum' },
+      readArtwork({ localPath: upperCase, image_id: 77, source: 'museum' }),
       { localPath: nameless, processingMode: 'resize' },
     ],
     imageProcessor,

@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
-import { readArtwork } from '../../shared/artworkRecords'
+import { readArtwork, toStoredArtwork } from '../../shared/artworkRecords'
 import type {
   CollectionState,
   ConversionProgress,
@@ -99,10 +99,11 @@ export class Conversions {
     const collectionId = collections.defaultDownloadsCollectionId
     return writes.runWrite(collectionId, async (write) => {
       const { localArtifacts } = await collections.ensureDefaultDownloadsCollection()
+      const image = sourceImage ?? { original: null }
       const source = {
         collectionId,
-        sourceImage: sourceImage ?? {},
-        sourceItemId: getSourceImageId(sourceImage ?? {}),
+        sourceImage: image,
+        sourceItemId: getSourceImageId(image),
         index: localArtifacts.length,
       }
       const state = await this.add(write, async (onArtifactCreated) =>
@@ -136,7 +137,10 @@ export class Conversions {
     await folder.requireLibrary()
     const { collectionId } = write
     const { remoteImages, localInputs } = conversion
-    const pending = { pendingRemoteImages: remoteImages ?? [], pendingLocalInputs: localInputs ?? [] }
+    const pending = {
+      pendingRemoteImages: (remoteImages ?? []).map(toStoredArtwork),
+      pendingLocalInputs: (localInputs ?? []).map(toStoredArtwork),
+    }
     const previous = await collections.getCollectionState(collectionId)
     const commit = (patch: (live: CollectionState) => Partial<CollectionState>) =>
       this.commit(write, (live) => ({ ...patch(live), ...metaUnlessChanged(conversion, previous, live) }))

@@ -1,5 +1,6 @@
-import type { Artwork, RemoteEntry } from '../../shared/artwork'
-import { idAsText } from '../../shared/artworkReaders'
+import type { Artwork } from '../../shared/artwork'
+import { idAsText, isFromCatalogue } from '../../shared/artworkReaders'
+import type { StoredRemoteEntry } from '../../shared/artworkRecords'
 import type { LocalArtifact } from '../../shared/bridge/library'
 
 type SourceKind = LocalArtifact['sourceKind']
@@ -18,9 +19,8 @@ export type SourceFacts = Pick<
   | 'originalRemoteEntry'
 >
 
-/** The picture's id in its catalogue. For a photo on this computer, this is the id that the window uses for it. */
-export const getSourceImageId = ({ remoteImageId, image_id, id }: Artwork): string | null =>
-  idAsText(remoteImageId || image_id || id)
+/** The original's id. For a photo that has none yet, this is the id that the window uses for it. */
+export const getSourceImageId = ({ original, id }: Artwork): string | null => original?.id ?? idAsText(id)
 
 export const describeSource = (image: Artwork, sourceKind: SourceKind, fileName: string): SourceFacts => ({
   variantKey: image.variantKey || null,
@@ -30,22 +30,14 @@ export const describeSource = (image: Artwork, sourceKind: SourceKind, fileName:
   ...(image.pictureArea && { pictureArea: image.pictureArea }),
   sourceImageId: getSourceImageId(image),
   title: image.title || image.username || fileName,
-  source: image.remoteImageSource || image.originalRemoteEntry?.source || image.source || sourceKind,
-  originalRemoteEntry: image.originalRemoteEntry || toRemoteEntry(image, sourceKind),
+  source: image.original?.source || image.source || sourceKind,
+  originalRemoteEntry: sourceKind === 'remote' || isFromCatalogue(image) ? toRemoteEntry(image) : null,
 })
 
-function toRemoteEntry(image: Artwork, sourceKind: SourceKind): RemoteEntry | null {
-  if (sourceKind !== 'remote' && !image.remoteImageId && !image.image_id) return null
+function toRemoteEntry(image: Artwork): StoredRemoteEntry {
   const id = getSourceImageId(image)
-  const source = image.remoteImageSource || image.source || image.source_name || null
-  return {
-    id,
-    image_id: id,
-    source,
-    source_name: source,
-    urls: image.urls ?? null,
-    username: image.username ?? null,
-    profile_image: image.profile_image ?? null,
-    quality: image.quality ?? null,
-  }
+  const source = image.original?.source || image.source || null
+  const { urls = null, username = null, profile_image = null, quality = null } = image
+  const known = image.originalRemoteEntry ?? { urls, username, profile_image, quality }
+  return { ...known, id, image_id: id, source, source_name: source }
 }

@@ -1,7 +1,7 @@
 import { rmSync } from 'node:fs'
 import sharp from 'sharp'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import type { Artwork } from '../../shared/artwork'
+import { readArtwork } from '../../shared/artworkRecords'
 import type { CropPct } from '../../shared/bridge/pictures'
 import type {
   Scene,
@@ -29,7 +29,7 @@ async function openScene() {
   const photos = await Promise.all(
     ['left', 'middle', 'right'].map(async (tvKey) => {
       const localPath = await createGradientPicture()
-      const artwork: Artwork = { id: tvKey, isLocal: true, localPath, title: `For the ${tvKey}` }
+      const artwork = readArtwork({ id: tvKey, isLocal: true, localPath, title: `For the ${tvKey}` })
       return { tvKey, imagePath: localPath, artwork }
     }),
   )
@@ -146,7 +146,7 @@ test('each TV gets its own framing of the same photo, every time', async () => {
   const frame = (tvKey: string, cropSelection?: CropPct) => {
     const recipe = cropSelection ? buildArtworkRecipe({ cropSelection }) : null
     const variantKey = buildArtworkVariantKey(recipe)
-    const artwork: Artwork = { localPath, recipe, variantKey, trackAsDistinctVariant: recipe !== null }
+    const artwork = readArtwork({ localPath, recipe, variantKey, trackAsDistinctVariant: recipe !== null })
     return save({ tvKey, tvName: null, source: { kind: 'local', localPath, recipe, title: null, artwork } })
   }
   const part = { yPct: 0, widthPct: 0.25, heightPct: 0.25 }
@@ -195,7 +195,7 @@ test.each([
   const server = await startWebServer(() => ({ body: painting }))
   onTestFinished(() => server.close())
   const url = `${server.origin}/painting`
-  const artwork: Artwork = { id: 'p', source: 'ai-art', title: 'Our garden', urls: { full: url } }
+  const artwork = readArtwork({ id: 'p', source: 'ai-art', title: 'Our garden', urls: { full: url } })
   const source = { kind: 'remote', url, recipe: null, title: null, artwork } as const
   host.account.setSession({ id: owner, email: null }, 'token')
   const items = [{ tvKey: 'left', tvName: null, source }]

@@ -2,6 +2,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { readArtwork } from '../../shared/artworkRecords'
 import type { Artwork } from '../../shared/artwork'
 import type { ArtworkPresence, UploadResult } from '../../shared/bridge/sending'
 import type { LabelledTvArtItem } from '../../shared/bridge/tv'
@@ -18,7 +19,7 @@ import { eventually } from '../../script/eventually'
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
 const hall = { ip: '192.168.77.21', name: 'Hall' }
-const hills: Artwork = { id: 7, source: 'met', title: 'Hills' }
+const hills = readArtwork({ id: 7, source: 'met', title: 'Hills' })
 const photo = await sharp({ create: { width: 384, height: 216, channels: 3, background: '#345' } })
   .jpeg()
   .toBuffer()

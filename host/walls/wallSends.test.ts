@@ -1,7 +1,7 @@
 import { readdirSync } from 'node:fs'
 import sharp from 'sharp'
 import { expect, test, vi } from 'vitest'
-import type { Artwork } from '../../shared/artwork'
+import { readArtwork } from '../../shared/artworkRecords'
 import type { WallSendRequest } from '../../shared/bridge/scenesAndWalls'
 import { splitImageAcrossWall } from '../../shared/wallGeometry'
 import type { SimulatedTv } from '../../simulators/tv/simulatedTv'
@@ -61,7 +61,7 @@ test('a failure on one TV doesn’t affect the others, and a retry sends only wh
 
 test('each TV gets the pictures assigned to it and shows the first; a TV without any keeps its picture', async () => {
   const { tvs, send, host, ask } = await createHostWithThreeTvWall()
-  const hills: Artwork = { id: 7, source: 'met', title: 'Hills' }
+  const hills = readArtwork({ id: 7, source: 'met', title: 'Hills' })
   const imagePath = await createGradientPicture()
   const results = await send({
     mode: 'assign',

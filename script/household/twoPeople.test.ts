@@ -116,7 +116,8 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
     const collection = collections.find(({ name }) => name === shown?.name)
     if (!shown || !collection) return
     const id = `${kind}-${(last += 1)}`
-    const remote = { id, image_id: id, source: 'met', urls: { full: `${museum.origin}/${id}` } }
+    const original = { source: 'met', id }
+    const remote = { id, original, source: 'met', urls: { full: `${museum.origin}/${id}` } }
     const localPath = join(computers[number]!.pictures, `${id}.jpg`)
     if (kind !== 'art') {
       const background = { r: last % 256, g: Math.floor(last / 256), b: 90 }
@@ -126,8 +127,7 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
     const cropped = {
       ...own,
       originalRemoteEntry: remote,
-      remoteImageId: id,
-      remoteImageSource: 'met',
+      original,
       recipe: { recipeVersion: 1 },
       variantKey: `orvella:${id}`,
       processingMode: 'crop',
@@ -146,7 +146,7 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
     const shown = oneOf(seen.collections.filter(({ rows, files }) => rows.length + files.length > 0))
     const row = shown && oneOf(shown.rows)
     const file = row
-      ? shown.files.find(({ remoteImageId }) => remoteImageId === row.art)
+      ? shown.files.find(({ original }) => original?.id === row.art)
       : oneOf(shown?.files ?? [])
     const picture = pictures.find(({ id }) => id === (row?.art ?? file?.title))
     if (!shown || !picture) return

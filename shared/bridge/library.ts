@@ -1,5 +1,5 @@
-import type { Artwork, ProcessingMode, RemoteEntry, ServerSync } from '../artwork'
-import type { ArtworkRecord } from '../artworkRecords'
+import type { Artwork, ProcessingMode, ServerSync } from '../artwork'
+import type { ArtworkRecord, StoredRemoteEntry } from '../artworkRecords'
 import type { TvKey } from '../tvKeys'
 import type { ArtworkRecipe, CollageRecipe, CropPct, Orientation } from './pictures'
 
@@ -29,7 +29,7 @@ export interface LocalArtifact {
   order: number
   title: string
   source: string
-  originalRemoteEntry: RemoteEntry | null
+  originalRemoteEntry: StoredRemoteEntry | null
   localUrl: string
   /** Missing or null until the account has confirmed the file. */
   serverSync?: ServerSync | null
@@ -97,7 +97,7 @@ export interface ConversionStatus {
   lastError: string | null
   shareDisabled: boolean
   lastConvertedAt: string | null
-  pendingLocalInputs: Artwork[]
+  pendingLocalInputs: ArtworkRecord[]
 }
 
 export interface CollectionMetadata {

@@ -4,10 +4,8 @@ import { unwrapImageProxyUrl } from './photoDownloadUrl'
 
 const SNAPSHOT_KEYS = [
   'id',
-  'image_id',
   'assetId',
   'source',
-  'source_name',
   'title',
   'isLocal',
   'isManagedLocalAsset',
@@ -36,25 +34,19 @@ const firstFilled = <T>(...values: T[]) => values.find(Boolean)
 
 /** Returns the source that a photo comes from, and the photo's id in that source. */
 export function normalizeCellSourceRef(photo: Artwork): { source: string; id: string | null } {
-  const { source, source_name, isLocal, localPath } = photo
-  const id = firstFilled(
-    photo.image_id,
-    photo.remoteImageId,
-    photo.assetId,
-    photo.id,
-    photo.fileHash,
-    localPath,
-  )
-  return {
-    source: firstFilled(source, source_name) ?? (isLocal || localPath ? 'local' : 'remote'),
-    id: id ? String(id) : null,
-  }
+  const { original, source, isLocal, localPath } = photo
+  const id = firstFilled(original?.id, photo.assetId, photo.id, photo.fileHash, localPath)
+  return { source: source || (isLocal || localPath ? 'local' : 'remote'), id: id ? String(id) : null }
 }
 
 export function snapshotCollageImage(photo: Artwork | null | undefined): CollageImageSnapshot | null {
   if (!photo) return null
-  const kept = SNAPSHOT_KEYS.filter((key) => photo[key] != null).map((key) => [key, photo[key]])
-  return { ...Object.fromEntries(kept), ...(photo.urls && { urls: snapshotUrls(photo.urls) }) }
+  const { original, isLocal, urls } = photo
+  return {
+    ...Object.fromEntries(SNAPSHOT_KEYS.filter((key) => photo[key] != null).map((key) => [key, photo[key]])),
+    ...(original && !isLocal && { image_id: original.id }),
+    ...(urls && { urls: snapshotUrls(urls) }),
+  }
 }
 
 const snapshotUrls = (urls: ArtworkUrls): ArtworkUrls =>
@@ -77,17 +69,15 @@ export function findPhotoSourceUrl(photo: CollageImageSnapshot | null | undefine
  * already cropped for the TV's panel. A collage needs the whole picture, which every device can download.
  */
 export function toUncroppedOriginal(photo: Artwork): Artwork {
-  const entry = photo.originalRemoteEntry
-  if (!entry || !(photo.isLocal || photo.localPath)) return photo
-  const source = entry.source || entry.source_name || ''
-  const id = entry.image_id || entry.id
+  const { original, originalRemoteEntry: entry } = photo
+  if (!original || !entry || !(photo.isLocal || photo.localPath)) return photo
+  const { source } = original
   const urls = entry.urls ?? {}
-  if (LOCAL_SOURCES.includes(source) || !id || !findPhotoSourceUrl({ urls })) return photo
+  if (LOCAL_SOURCES.includes(source ?? '') || !findPhotoSourceUrl({ urls })) return photo
   return {
-    id,
-    image_id: id,
+    id: original.id,
+    original,
     source,
-    source_name: source,
     urls,
     title: photo.title || entry.title || null,
     username: entry.username || photo.username || null,

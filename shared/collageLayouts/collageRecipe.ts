@@ -197,9 +197,10 @@ export function collageRecipeToEditorState(
   const cells = getCollageTemplate(settings.templateId, orientationMode).cells.map((_slot, index) => {
     const cell = recipe.cells[index]
     if (!cell?.image) return null
-    const { assetId, image_id, id, localPath } = cell.image
-    const key = String(assetId || image_id || id || localPath || `${cell.source}:${cell.id}`)
-    const image = photos.get(key) ?? readArtwork(cell.image)
+    const photo = readArtwork(cell.image)
+    const { assetId, original, id, localPath } = photo
+    const key = String(assetId || original?.id || id || localPath || `${cell.source}:${cell.id}`)
+    const image = photos.get(key) ?? photo
     photos.set(key, image)
     return { image, cropPct: clampCropPct(cell.cropPct), imageSize: normalizeImageSize(cell.imageSize) }
   })

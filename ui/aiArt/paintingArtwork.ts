@@ -30,6 +30,7 @@ export function paintingRowToArtwork(row: PaintingRow): PaintingArtwork {
   const title = titleOfPainting(row)
   return {
     ...row,
+    original: { source: 'ai-art', id: String(row.id) },
     source: 'ai-art',
     title,
     description: prompt || '',

@@ -1,5 +1,5 @@
 import type { Artwork } from '../../shared/artwork'
-import { tileUrlOf } from '../../shared/artworkReaders'
+import { isSameOriginal, tileUrlOf } from '../../shared/artworkReaders'
 import { COLLECTION_COLORS } from '../../shared/collectionColours'
 import type { TvKey } from '../../shared/tvKeys'
 import { hostBridge } from '../bridge'
@@ -137,7 +137,7 @@ export const collectionOperations: Operations = {
       ...noteIfNotLoaded(collection),
       artworks: artworks.slice(0, count).map((artwork) => ({
         ...described(artwork),
-        source: artwork.source || artwork.source_name || null,
+        source: artwork.source || null,
         image_url: artworkImageUrl(artwork),
       })),
     }
@@ -159,8 +159,7 @@ export const collectionOperations: Operations = {
     const { name } = collection
     const isThere = collection.images.some(
       (row) =>
-        String(row.image_id || row.id) === String(image.id) &&
-        (row.source || row.source_name) === image.source &&
+        isSameOriginal(row.original, image.original) &&
         (row.variantKey || null) === (image.variantKey || null),
     )
     if (isThere) return { added: false, already_in_collection: true, collection: name }
@@ -183,6 +182,7 @@ export const collectionOperations: Operations = {
       const thumbnail = small ? `data:image/jpeg;base64,${small}` : null
       const imageData: Artwork = {
         id: newFileId(),
+        original: null,
         isLocal: true,
         localPath,
         width,

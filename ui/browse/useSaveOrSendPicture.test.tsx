@@ -4,8 +4,8 @@ import { StoreProvider } from 'easy-peasy'
 import toast from 'react-hot-toast'
 import { MemoryRouter } from 'react-router'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { readArtwork } from '../../shared/artworkRecords'
 import { eventually } from '../../script/eventually'
-import type { Artwork } from '../../shared/artwork'
 import { createFakeBridge, type FakeBridge } from '../../shared/bridge/fake'
 import type { SavedDownload } from '../../shared/bridge/library'
 import { createTestLibrary } from '../collections/store/testLibrary'
@@ -30,12 +30,13 @@ vi.mock('../send/framing/crop/CropAdjustModal', () => ({
   CropAdjustModal: (props: typeof editor) => ((editor = props), null),
 }))
 
-const work = (id: string): Artwork => ({
-  id,
-  source: 'met',
-  title: id,
-  urls: { full: `https://a/${id}.jpg` },
-})
+const work = (id: string) =>
+  readArtwork({
+    id,
+    source: 'met',
+    title: id,
+    urls: { full: `https://a/${id}.jpg` },
+  })
 const [sea, hills] = [work('sea'), work('hills')]
 const hall: WindowTv = { ip: '10.0.0.1', name: 'Hall', orientation: 'landscape' }
 const attic: WindowTv = { ip: '10.0.0.2', name: 'Attic', orientation: 'portrait' }

@@ -1,7 +1,8 @@
 import type { Artwork } from '../../shared/artwork'
+import { isFromCatalogue } from '../../shared/artworkReaders'
+import { normalizedSource } from '../../shared/artworkRecords'
 import { isCollageRecipe, toPortableCollageRecipe } from '../../shared/collageLayouts'
 import type { AccountCollectionImage } from './accountCollection'
-import { isLocalSource } from './libraryRecords'
 
 type Fallback = Artwork | null | undefined
 
@@ -11,30 +12,18 @@ type Fallback = Artwork | null | undefined
  */
 export function toCollectionImage(row: AccountCollectionImage, fallback?: Fallback): Artwork {
   const metadata = row.image_metadata
-  const catalogueId =
-    row.image_id ||
-    row.remoteImageId ||
-    fallback?.image_id ||
-    fallback?.remoteImageId ||
-    fallback?.id ||
-    row.id ||
-    null
+  const id = row.image_id || row.remoteImageId || fallback?.original?.id || fallback?.id || row.id || null
   const source =
     row.image_source ||
     row.remoteImageSource ||
     metadata?.source ||
-    fallback?.remoteImageSource ||
+    fallback?.original?.source ||
     fallback?.source ||
-    fallback?.source_name ||
     null
   return {
     id: row.id,
-    image_id: catalogueId,
-    remoteImageId: catalogueId ? String(catalogueId) : null,
+    original: id ? { source: normalizedSource(source), id: String(id) } : null,
     source,
-    source_name: source,
-    remoteImageSource: source,
-    remoteImageKey: catalogueId ? `${source || 'remote'}:${catalogueId}` : null,
     urls: metadata?.urls ??
       fallback?.urls ?? { full: row.image_url, regular: row.image_url, thumb: row.thumbnail_url },
     username: metadata?.username ?? fallback?.username,
@@ -51,34 +40,25 @@ export function toCollectionImage(row: AccountCollectionImage, fallback?: Fallba
  * a recipe.
  */
 export function toReproducibleReference(image: Artwork): Artwork | null {
-  const { originalRemoteEntry: entry, recipe, variantKey = null } = image
-  const remoteId = image.remoteImageId || entry?.image_id || entry?.id
-  if (!entry || !remoteId || !recipe) return null
+  const { original, originalRemoteEntry: entry, recipe, variantKey = null } = image
+  if (!original || !entry || !recipe) return null
   if (isCollageRecipe(recipe)) {
     const portable = toPortableCollageRecipe(recipe)
     if (!portable || !variantKey) return null
+    const source = 'collage'
     return {
       id: variantKey,
-      image_id: variantKey,
-      source: 'collage',
+      original: { source, id: variantKey },
+      source,
       title: image.title ?? null,
       urls: {},
       recipe: portable,
       variantKey,
     }
   }
-  const source = image.remoteImageSource || entry.source || entry.source_name || null
-  // The library also makes an entry for the user's own photo if the photo is copied from one collection to another.
-  if (source === 'local') return null
-  return {
-    ...entry,
-    id: remoteId,
-    image_id: remoteId,
-    source,
-    urls: { ...entry.urls },
-    recipe,
-    variantKey,
-  }
+  if (!isFromCatalogue(image)) return null
+  const { id, source } = original
+  return { ...entry, id, original, source, urls: { ...entry.urls }, recipe, variantKey }
 }
 
 const isRender = ({ processingMode }: Artwork) =>
@@ -89,10 +69,7 @@ const isRender = ({ processingMode }: Artwork) =>
  */
 export function isPlainRemoteCopy(image: Artwork): boolean {
   if (!image.isLocal || !image.localPath || image.preserveLocalAsset || isRender(image)) return false
-  const entry = image.originalRemoteEntry
-  if (entry) return !isLocalSource(entry.source || entry.source_name)
-  const source = image.remoteImageSource || image.source
-  return Boolean(image.remoteImageId) && !isLocalSource(source)
+  return isFromCatalogue(image)
 }
 
 /** Whether the picture is a file on this computer and not just an unchanged copy from a catalogue. */
@@ -105,15 +82,11 @@ export const isOwnPhotoOrRender = (image: Artwork): boolean =>
  */
 export function toRemoteReferenceIfPlainCopy(image: Artwork): Artwork {
   if (!isPlainRemoteCopy(image)) return image
-  const entry = image.originalRemoteEntry
-  const id = image.remoteImageId || entry?.image_id || entry?.id || image.image_id || image.id
-  const source =
-    image.remoteImageSource || entry?.source || entry?.source_name || image.source || image.source_name
+  const { original, originalRemoteEntry: entry } = image
   return {
     ...image,
-    id,
-    image_id: id,
-    source,
+    id: original!.id,
+    source: original!.source,
     isLocal: false,
     localPath: null,
     urls: entry?.urls ?? image.urls,

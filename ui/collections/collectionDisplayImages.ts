@@ -1,7 +1,8 @@
 import type { Artwork } from '../../shared/artwork'
+import { idAsText, isFromCatalogue } from '../../shared/artworkReaders'
 import { AccountRowMatcher } from '../../shared/accountRowMatcher'
 import { thumbnailUrlOf } from '../window/imageUrls'
-import { isLocalOnlyCollection, isLocalSource } from './libraryRecords'
+import { isLocalOnlyCollection } from './libraryRecords'
 import type { UserCollection } from './userCollection'
 
 type Collection = Partial<UserCollection> | null | undefined
@@ -39,12 +40,8 @@ function displayImages(collection: Partial<UserCollection>): Artwork[] {
 }
 
 /** Whether a file was made from a picture of a catalogue, such as a museum's. */
-function isRemoteSourcedArtifact(artifact: Artwork): boolean {
-  const entry = artifact.originalRemoteEntry
-  const id = entry?.image_id || entry?.id || artifact.remoteImageId
-  const source = entry?.source || entry?.source_name || artifact.remoteImageSource
-  return artifact.sourceKind === 'remote' || (Boolean(id) && !isLocalSource(source))
-}
+const isRemoteSourcedArtifact = (artifact: Artwork): boolean =>
+  artifact.sourceKind === 'remote' || isFromCatalogue(artifact)
 
 /** Whether a picture exists only on this computer. Such pictures can't be published. */
 export function isDesktopOnlyImage(image: Artwork | null | undefined): boolean {
@@ -71,9 +68,7 @@ export function getCollectionCoverThumbnail(collection: Collection): string | nu
   const chosen =
     cover &&
     images.find(
-      (image) =>
-        (image.source || image.source_name) === cover.image_source &&
-        String(image.image_id || image.remoteImageId) === String(cover.image_id),
+      ({ source, original }) => source === cover.image_source && original?.id === idAsText(cover.image_id),
     )
   return thumbnailUrlOf(chosen ?? images[0] ?? {})
 }

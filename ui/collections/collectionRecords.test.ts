@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { readArtwork, type ArtworkRecord } from '../../shared/artworkRecords'
 import type { Artwork } from '../../shared/artwork'
 import type { LocalArtifact } from '../../shared/bridge/library'
 import { buildCollageRecipe } from '../../shared/collageLayouts'
@@ -40,7 +41,7 @@ const trips: UserCollection = {
   images: rows,
   remoteImages: rows,
 }
-const ids = (images: Artwork[]) => images.map(({ assetId, image_id }) => assetId ?? image_id)
+const ids = (images: Artwork[]) => images.map(({ assetId, original }) => assetId ?? original?.id)
 
 test("the user's own photos come first, newest first, then all others in the account's order", () => {
   const later = { ...photo, assetId: 'later', createdAt: '2025-06-01T00:00:00Z' }
@@ -88,42 +89,47 @@ test('the cover is the chosen picture, or the first one if that is missing', () 
 })
 
 test('fields that are missing in the account’s row are taken from the original artwork', () => {
-  const artwork: Artwork = {
+  const artwork = readArtwork({
     id: 9,
     source: 'met',
     urls: { full: 'f' },
     username: 'Ida',
     variantKey: 'orvella:1',
-  }
+  })
   expect(toCollectionImage({ id: 'row', variant_key: '' }, artwork)).toMatchObject({
     id: 'row',
-    image_id: 9,
-    remoteImageKey: 'met:9',
+    original: { source: 'met', id: '9' },
     urls: { full: 'f' },
     username: 'Ida',
     variantKey: 'orvella:1',
   })
 })
 
-const copy: Artwork = {
+const copyRecord = {
   id: '/home/a.jpg',
   isLocal: true,
   localPath: '/home/a.jpg',
   originalRemoteEntry: { id: '9', source: 'met', urls: { full: 'f' } },
 }
+const copy = readArtwork(copyRecord)
 
-test.each<[string, Artwork, boolean]>([
-  ['a downloaded picture', copy, true],
+test.each<[string, ArtworkRecord, boolean]>([
+  ['a downloaded picture', copyRecord, true],
   [
     'a downloaded picture whose record has only the source and the id',
-    { ...copy, originalRemoteEntry: null, remoteImageId: '9', source: 'met' },
+    { ...copyRecord, originalRemoteEntry: null, remoteImageId: '9', source: 'met' },
     true,
   ],
-  ['an edited picture', { ...copy, preserveLocalAsset: true }, false],
-  ['a crop', { ...copy, processingMode: 'crop' }, false],
-  ["a copy of the user's own photo", { ...copy, originalRemoteEntry: { id: '9', source: 'local' } }, false],
+  ['an edited picture', { ...copyRecord, preserveLocalAsset: true }, false],
+  ['a crop', { ...copyRecord, processingMode: 'crop' }, false],
+  [
+    "a copy of the user's own photo",
+    { ...copyRecord, originalRemoteEntry: { id: '9', source: 'local' } },
+    false,
+  ],
   ['a catalogue picture', { id: '9', source: 'met' }, false],
-])('%s is a plain copy: %s', (_, image, isPlain) => {
+])('%s is a plain copy: %s', (_, record, isPlain) => {
+  const image = readArtwork(record)
   expect(isPlainRemoteCopy(image)).toBe(isPlain)
   const reference = toRemoteReferenceIfPlainCopy(image)
   if (isPlain) expect(reference).toMatchObject({ id: '9', source: 'met', isLocal: false, localPath: null })
@@ -133,17 +139,17 @@ test.each<[string, Artwork, boolean]>([
 test('other devices can make a render again, unless it contains a photo of this computer', () => {
   const cropped = { ...copy, recipe: { recipeVersion: 1 } as Artwork['recipe'], variantKey: 'orvella:1' }
   expect(toReproducibleReference(cropped)).toMatchObject({
-    image_id: '9',
+    id: '9',
     source: 'met',
     variantKey: 'orvella:1',
   })
   expect(toReproducibleReference({ ...cropped, originalRemoteEntry: null })).toBeNull()
   const ownPhoto = { id: 'local-1', source: 'local', urls: { full: 'local-file://%2Fsea.jpg' } }
-  const ownCrop = { ...cropped, remoteImageId: 'local-1', remoteImageSource: 'local' }
-  expect(toReproducibleReference({ ...ownCrop, originalRemoteEntry: ownPhoto })).toBeNull()
+  const ownCrop = { ...cropped, original: undefined, remoteImageId: 'local-1', remoteImageSource: 'local' }
+  expect(toReproducibleReference(readArtwork({ ...ownCrop, originalRemoteEntry: ownPhoto }))).toBeNull()
 
   const collage = (image: Artwork) => ({ ...cropped, recipe: buildCollageRecipe({ cells: [{ image }] }) })
-  const photoOfMet: Artwork = { id: '9', source: 'met', urls: { full: 'https://met.example/9.jpg' } }
+  const photoOfMet = readArtwork({ id: '9', source: 'met', urls: { full: 'https://met.example/9.jpg' } })
   expect(toReproducibleReference(collage(photoOfMet))).toMatchObject({ source: 'collage', id: 'orvella:1' })
   expect(toReproducibleReference(collage({ ...photoOfMet, isLocal: true }))).toBeNull()
 })

@@ -1,5 +1,5 @@
 import type { Artwork } from '../../shared/artwork'
-import { areDifferentCatalogues, normalizedSourceOf } from '../../shared/artworkReaders'
+import { isSameOriginal } from '../../shared/artworkReaders'
 import { isCollageRecipe } from '../../shared/collageLayouts'
 import { accountRowsOf, type UserCollection } from './userCollection'
 
@@ -8,13 +8,8 @@ import { accountRowsOf, type UserCollection } from './userCollection'
  * another picture, unless the crop only fits the picture to a screen.
  */
 export function hasCataloguePicture(collection: UserCollection, image: Artwork): boolean {
-  const { remoteImageId } = image
-  if (!remoteImageId) return false
   return [...accountRowsOf(collection), ...(collection.localArtifacts ?? [])].some(
-    (one) =>
-      String(one.remoteImageId || one.image_id) === remoteImageId &&
-      !areDifferentCatalogues(normalizedSourceOf(one), normalizedSourceOf(image)) &&
-      framingOf(one) === framingOf(image),
+    (one) => isSameOriginal(one.original, image.original) && framingOf(one) === framingOf(image),
   )
 }
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { readArtwork, type ArtworkRecord } from '../../shared/artworkRecords'
 import { imageDownloadKey, isImageDownloaded } from '../window/imageDownloadKey'
 import {
   collectionFromDesktopSummary,
@@ -18,9 +19,7 @@ test('a library file is shown from disk and keeps the id of its catalogue pictur
   expect(shown).toMatchObject({
     id: 'local-asset:a1',
     urls: { thumb: file, regular: file, full: file },
-    remoteImageId: '42',
-    sourceImageId: '42',
-    remoteImageSource: 'met',
+    original: { source: 'met', id: '42' },
     order: null,
     trackAsDistinctVariant: false,
   })
@@ -52,7 +51,8 @@ test.each([
   [{ id: 'row', image_id: 42, source_name: 'met' }, 'met:42'],
   [{ image_id: 42, source: 'met', variantKey: 'frame-mat:1' }, 'variant:frame-mat:1:met:42'],
   [{}, null],
-])('remembers %j as saved under %j', (image, key) => {
+])('remembers %j as saved under %j', (record: ArtworkRecord, key) => {
+  const image = readArtwork(record)
   expect(imageDownloadKey(image)).toBe(key)
   const others = ['remote:7', 'variant:frame-mat:1:met:7']
   expect(isImageDownloaded(others, image)).toBe(false)

@@ -1,5 +1,6 @@
 import type { Artwork } from '../../shared/artwork'
-import { idAsText } from '../../shared/artworkReaders'
+import { isFromCatalogue } from '../../shared/artworkReaders'
+import { readOriginal } from '../../shared/artworkRecords'
 import type { CollectionSummary, LocalArtifact } from '../../shared/bridge/library'
 import { localFileUrl } from '../../shared/localFileUrl'
 import type { UserCollection } from './userCollection'
@@ -8,11 +9,11 @@ export const defaultCollection = { name: 'Collection', emoji: '🖼️', color: 
 
 /** Converts a library file into an artwork that grids can show. */
 export function localArtifactToDisplayImage(artifact: Partial<LocalArtifact>): Artwork {
-  const entry = artifact.originalRemoteEntry
-  const entryId = entry?.image_id || entry?.id
+  const original = readOriginal(artifact)
   const file = artifact.localUrl || localFileUrl(artifact.localPath)
   return {
     id: `local-asset:${artifact.assetId}`,
+    original,
     assetId: artifact.assetId,
     isLocal: true,
     isManagedLocalAsset: true,
@@ -25,7 +26,7 @@ export function localArtifactToDisplayImage(artifact: Partial<LocalArtifact>): A
     fileHash: artifact.fileHash ?? null,
     serverSync: artifact.serverSync ?? null,
     createdAt: artifact.createdAt ?? null,
-    originalRemoteEntry: entry ?? null,
+    originalRemoteEntry: (isFromCatalogue({ original }) && artifact.originalRemoteEntry) || null,
     title: artifact.title ?? null,
     source: artifact.source ?? null,
     trackAsDistinctVariant: Boolean(artifact.trackAsDistinctVariant),
@@ -34,9 +35,6 @@ export function localArtifactToDisplayImage(artifact: Partial<LocalArtifact>): A
     isDesktopOnly: null,
     order: Number.isFinite(artifact.order) ? artifact.order : null,
     sourceItemId: artifact.sourceItemId || artifact.sourceImageId || null,
-    sourceImageId: idAsText(artifact.sourceImageId || entryId),
-    remoteImageId: idAsText(entryId || artifact.sourceImageId),
-    remoteImageSource: entry?.source || entry?.source_name || artifact.source || null,
     urls: {
       thumb: artifact.localUrl || localFileUrl(artifact.thumbnailPath) || file,
       regular: file,
@@ -78,8 +76,6 @@ export function isLocalOnlyCollection(
     collection && (collection.isLocalOnly || (collection.type === 'local' && !collection.userId)),
   )
 }
-
-export const isLocalSource = (source: string | null | undefined) => !source || source === 'local'
 
 /**
  * Chooses which value to show for a field of a collection. The library's value is used if it has one, otherwise the

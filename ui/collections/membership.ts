@@ -1,5 +1,5 @@
-import type { Artwork } from '../../shared/artwork'
-import { areDifferentCatalogues, idsInCatalogues, normalizedSourceOf } from '../../shared/artworkReaders'
+import type { Artwork, Original } from '../../shared/artwork'
+import { areDifferentCatalogues } from '../../shared/artworkReaders'
 import { defaultCollection } from './libraryRecords'
 import { filterPickableCollections } from './pickableCollections'
 import { accountRowsOf, type UserCollection } from './userCollection'
@@ -49,53 +49,31 @@ export function membershipInPickableCollections(collections: readonly UserCollec
   return latest.index
 }
 
-const isFromCatalogue = ({ sourceKind, originalRemoteEntry, remoteImageId }: Artwork) =>
-  sourceKind === 'remote' || Boolean(originalRemoteEntry || remoteImageId)
-
 function contentsOf(collection: UserCollection): Contents {
   const { id, name, emoji, localArtifacts } = collection
   const keys = new Set<string>()
   const sources = new Map<string, (string | null)[]>()
-  for (const entry of [...accountRowsOf(collection), ...(localArtifacts ?? []).filter(isFromCatalogue)]) {
-    const entryIds = idsInCatalogues(entry)
-    const direct = directKeys(entry, entryIds)
-    if (direct.length === 0) continue
-    for (const key of direct) keys.add(key)
-    for (const one of entryIds) sources.set(one, [...(sources.get(one) ?? []), normalizedSourceOf(entry)])
+  for (const { original } of [...accountRowsOf(collection), ...(localArtifacts ?? [])]) {
+    if (!original) continue
+    keys.add(keyOf(original))
+    sources.set(original.id, [...(sources.get(original.id) ?? []), original.source])
   }
   return { badge: { id, name, emoji: emoji || defaultCollection.emoji }, keys, sources }
 }
 
-function directKeys(entry: Artwork, [first, second]: string[]): string[] {
-  if (entry.remoteImageKey) return [entry.remoteImageKey]
-  const source = normalizedSourceOf(entry)
-  if (!source || !first) return []
-  const named = first.startsWith('local-') ? [second] : [second, first]
-  return named.flatMap((id) => (id ? [`${source}:${id}`] : []))
-}
+const keyOf = ({ source, id }: Original) => `${source}:${id}`
 
 type MembershipTest = (contents: Pick<Contents, 'keys' | 'sources'>) => boolean
 
 /** The tests that show whether a collection has the picture, the most reliable first. */
-function membershipTestsFor(image: Artwork): MembershipTest[] {
-  const ids = idsInCatalogues(image)
-  const source = image.source || image.source_name || image.remoteImageSource
-  const catalogue = normalizedSourceOf(image)
-  return [
-    ...(source
-      ? ids.map(
-          (id): MembershipTest =>
-            ({ keys }) =>
-              keys.has(`${source}:${id}`),
-        )
-      : []),
-    ...ids.map(
-      (id): MembershipTest =>
+const membershipTestsFor = ({ original }: Artwork): MembershipTest[] =>
+  original
+    ? [
+        ({ keys }) => keys.has(keyOf(original)),
         ({ sources }) =>
-          sources.get(id)?.some((known) => !areDifferentCatalogues(known, catalogue)) ?? false,
-    ),
-  ]
-}
+          sources.get(original.id)?.some((source) => !areDifferentCatalogues({ source }, original)) ?? false,
+      ]
+    : []
 
 export function lookupCollectionBadges(index: CollectionContents, image: Artwork): CollectionBadge[] {
   for (const isIn of membershipTestsFor(image)) {

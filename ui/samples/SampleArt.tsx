@@ -58,5 +58,7 @@ const take = (pictures: SamplePicture[], first: number, count: number): Artwork[
     const place = first + index
     const { src, title, aspect } = pictures[place % pictures.length]!
     const size = { width: aspect * 1000, height: 1000 }
-    return { id: `tile-${place}`, title, source: 'samples', ...size, urls: { thumb: src, full: src } }
+    const id = `tile-${place}`
+    const original = { source: 'samples', id }
+    return { id, original, title, source: 'samples', ...size, urls: { thumb: src, full: src } }
   })

@@ -1,4 +1,5 @@
 import type { Artwork, RemoteEntry } from '../../shared/artwork'
+import { isFromCatalogue } from '../../shared/artworkReaders'
 import { localFileUrl } from '../../shared/localFileUrl'
 import { pictureAreaInFramedFile } from './framing/pictureRecipes'
 
@@ -7,29 +8,18 @@ import { pictureAreaInFramedFile } from './framing/pictureRecipes'
  * the catalogue entry, so that grids and other devices recognise the picture.
  */
 export function makeSavedImageRecord(savedPath: string, item: Artwork): Artwork {
-  const { originalRemoteEntry: entry, isLocal, metadata = null } = item
-  const remoteId =
-    entry?.image_id || entry?.id || item.remoteImageId || (!isLocal && (item.image_id || item.id)) || null
-  const remoteSource =
-    entry?.source ||
-    entry?.source_name ||
-    item.remoteImageSource ||
-    (!isLocal && (item.source || item.source_name)) ||
-    null
-  const remoteImageId = remoteId === null ? null : String(remoteId)
+  const { original, isLocal, metadata = null } = item
   // An imported photo's recipe describes how to frame the user's own file. The library's file is already framed, so its
   // record has no recipe.
-  const isImported = isLocal && !item.isManagedLocalAsset && remoteId === null
+  const isImported = isLocal && !item.isManagedLocalAsset && original === null
   const { variantKey = null, recipe = null, trackAsDistinctVariant = false } = isImported ? {} : item
   const url = localFileUrl(savedPath)
   // A catalogue picture without a recipe was only fitted to the screen. Collections then get the catalogue's record
   // instead of the file, because the user's other devices can't show a file of this computer.
-  const isOnlyFitted = !isLocal && !recipe && remoteId !== null && remoteSource !== null
+  const isOnlyFitted = !isLocal && !recipe && isFromCatalogue(item)
   return {
     id: savedPath,
-    image_id: remoteId,
-    remoteImageId,
-    remoteImageSource: remoteSource,
+    original,
     isLocal: true,
     preserveLocalAsset: !isOnlyFitted,
     localPath: savedPath,
@@ -41,20 +31,16 @@ export function makeSavedImageRecord(savedPath: string, item: Artwork): Artwork 
     title: item.title || metadata?.title || fileNameOf(savedPath),
     metadata,
     source: 'local',
-    originalRemoteEntry: remoteId && remoteSource ? entryOf(item, remoteId, remoteSource) : null,
+    originalRemoteEntry: isFromCatalogue(item) ? (item.originalRemoteEntry ?? entryOf(item)) : null,
     urls: { thumb: url, regular: url, full: url },
   }
 }
 
 const fileNameOf = (path: string) => path.split(/[\\/]/).pop() || path
 
-function entryOf(item: Artwork, id: string | number, source: string): RemoteEntry {
+function entryOf(item: Artwork): RemoteEntry {
   const avatar = item.user?.profile_image
   return {
-    id,
-    image_id: id,
-    source,
-    source_name: source,
     title: item.title || item.metadata?.title || null,
     metadata: item.metadata ?? null,
     urls: item.urls ?? null,

@@ -6,9 +6,8 @@ import type { Artwork } from '../../shared/artwork'
  */
 export function imageDownloadKey(image: Artwork | null | undefined): string | null {
   if (!image) return null
-  const { variantKey, isLocal, source, source_name } = image
-  const id = image.image_id || image.id
-  const picture = isLocal || !id ? null : `${source || source_name || 'remote'}:${id}`
+  const { variantKey, isLocal, original } = image
+  const picture = isLocal || !original ? null : `${original.source ?? 'remote'}:${original.id}`
   return [variantKey && `variant:${variantKey}`, picture].filter(Boolean).join(':') || null
 }
 

@@ -25,7 +25,10 @@ export function toProxiedUrl(url: string | null | undefined): string | null {
  * The address from which the page loads a picture. Pictures on the web are loaded through the image proxy, unless their
  * website lets any page load them.
  */
-export function toDisplayImageUrl(url: string | null | undefined, { source }: Artwork = {}): string | null {
+export function toDisplayImageUrl(
+  url: string | null | undefined,
+  { source }: Pick<Artwork, 'source'> = {},
+): string | null {
   if (!url) return null
   return source === 'unsplash' || loadsDirectly(url) ? url : toProxiedUrl(url)
 }
@@ -39,7 +42,8 @@ const toDirectImageUrl = (url: string | null, image: Artwork): string | null =>
     ? toDisplayImageUrl(url, image)
     : url
 
-export const thumbnailUrlOf = (image: Artwork): string | null => toDisplayImageUrl(tileUrlOf(image), image)
+export const thumbnailUrlOf = (image: Pick<Artwork, 'urls' | 'localPath' | 'source'>): string | null =>
+  toDisplayImageUrl(tileUrlOf(image), image)
 
 /** Like `thumbnailUrlOf`, but uses the proxy only if the picture is known to need it. */
 export const directThumbnailUrlOf = (image: Artwork): string | null =>

@@ -171,7 +171,6 @@ function withoutThumbnail<T extends ListedArtwork>({ thumbnail: _, ...artwork }:
 function catalogueArtwork({ _record, source, title, thumbnail_url }: KnownArtwork, url: string): Artwork {
   return {
     ..._record,
-    id: _record.id ?? _record.image_id,
     source: source || _record.source,
     title,
     urls: _record.urls ?? { full: url, regular: url, thumb: thumbnail_url || url },

@@ -43,7 +43,9 @@ export function searchTools({ account, known, makeThumbnail }: ToolContext): Too
       )
       const artworks = findListOrEmpty<ArtworkRecord>(body, listNames)
         .slice(0, count)
-        .map((image) => known.rememberImage(readArtwork(image), source as Source))
+        .map((image) =>
+          known.rememberImage(readArtwork({ ...image, source: source as Source }), source as Source),
+        )
       const others = SOURCES.filter((other) => other !== source).join(', ')
       return {
         query,

@@ -139,7 +139,7 @@ function sentArtwork(
   input: ImageInput,
   found?: KnownArtwork,
 ): Artwork {
-  const record = found?._record ?? {}
+  const record: Artwork = found?._record ?? { original: null }
   const given = (value: unknown) => (typeof value === 'string' && value) || undefined
   return {
     ...record,

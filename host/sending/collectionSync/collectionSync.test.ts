@@ -1,6 +1,7 @@
 import { copyFileSync, readFileSync, readdirSync, symlinkSync, unlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { readArtwork } from '../../../shared/artworkRecords'
 import type { Artwork } from '../../../shared/artwork'
 import type { CollectionSyncRequest, TvSyncStatus } from '../../../shared/bridge/library'
 import { startArtServer } from '../../../simulators/art/artServer'
@@ -48,13 +49,15 @@ async function start(tv: TvOptions = {}, options: TestWindowOptions = {}) {
   )
   const collectionMeta = { name: 'Sea', isLocalOnly: false, isSystemCollection: false, isProtected: false }
   await ask('collections.appendToLocal', { collectionId: 'sea', localInputs, collectionMeta })
-  const remoteImages: Artwork[] = works.slice(0, 3).map(({ id, title }) => ({
-    id: `row ${id}`,
-    image_id: id,
-    source: 'met',
-    title,
-    urls: { full: `${art.origin}/works/${id}.jpg?w=400` },
-  }))
+  const remoteImages: Artwork[] = works.slice(0, 3).map(({ id, title }) =>
+    readArtwork({
+      id: `row ${id}`,
+      image_id: id,
+      source: 'met',
+      title,
+      urls: { full: `${art.origin}/works/${id}.jpg?w=400` },
+    }),
+  )
   return {
     ...window,
     home,

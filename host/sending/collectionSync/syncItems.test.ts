@@ -15,7 +15,7 @@ const render = (assetId: string, sourceImageId: string) =>
   file(assetId, { sourceKind: 'remote', sourceImageId })
 const row = (id: string, image_id: string | null, fields: Partial<Artwork> = {}): Artwork => ({
   id,
-  image_id,
+  original: image_id ? { source: 'met', id: image_id } : null,
   source: 'met',
   ...fields,
 })

@@ -1,7 +1,8 @@
 import { createHash } from 'node:crypto'
 import type { Artwork } from '../../../shared/artwork'
-import { idAsText, largestUrlOf } from '../../../shared/artworkReaders'
+import { largestUrlOf } from '../../../shared/artworkReaders'
 import type { LocalArtifact, SyncStatusItem } from '../../../shared/bridge/library'
+import { readArtwork } from '../../../shared/artworkRecords'
 import { AccountRowMatcher } from '../../../shared/accountRowMatcher'
 import { normalizeUrl } from '../../../shared/artworkKeys'
 
@@ -41,18 +42,15 @@ export type SyncItem = LocalSyncItem | RemoteSyncItem
 
 /** The artwork to store in the record of sent art. */
 export const artworkOf = (item: SyncItem): Artwork =>
-  item.sourceKind === 'local' ? { ...item.artifact, isLocal: true } : item.sourceImage
+  item.sourceKind === 'local' ? readArtwork({ ...item.artifact, isLocal: true }) : item.sourceImage
 
 const hashString = (value: string) => createHash('sha256').update(value).digest('hex')
 
 const rowUrlOf = (row: Artwork): string | null => normalizeUrl(largestUrlOf(row))
 
-const sourceItemIdOf = ({ sourceItemId, sourceImageId, image_id }: Artwork) =>
-  idAsText(sourceItemId || sourceImageId || image_id)
-
 function buildRemoteSyncItemId(row: Artwork, index: number): string {
   const source = row.source || 'remote'
-  const sourceItemId = sourceItemIdOf(row)
+  const sourceItemId = row.original?.id ?? null
   const variantKey = row.variantKey
   if (sourceItemId) return ['remote', source, sourceItemId, variantKey].filter(Boolean).join(':')
   const url = rowUrlOf(row)
@@ -79,7 +77,7 @@ export function listSyncItems({
   const claimed = new Set<Artwork>()
 
   const files = artifacts.flatMap((artifact): LocalSyncItem[] => {
-    const own = accountRows.findAll(artifact).filter((row) => !claimed.has(row))
+    const own = accountRows.findAll(readArtwork(artifact)).filter((row) => !claimed.has(row))
     const missingFile = gone.has(String(artifact.assetId))
     // If a file is missing, but the account has the picture, the picture is listed below as a download. Own photos that
     // are only on this computer are listed here although their file is missing, so that the sync reports them.
@@ -105,7 +103,7 @@ export function listSyncItems({
     .filter((row) => !claimed.has(row))
     .map((row, index): RemoteSyncItem => {
       const syncItemId = buildRemoteSyncItemId(row, index)
-      const sourceItemId = sourceItemIdOf(row)
+      const sourceItemId = row.original?.id ?? null
       return { sourceKind: 'remote', syncItemId, itemId: syncItemId, sourceItemId, sourceImage: row }
     })
     .filter(({ syncItemId }) => !seen.has(syncItemId) && seen.add(syncItemId))

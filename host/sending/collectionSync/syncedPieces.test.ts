@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { readArtwork } from '../../../shared/artworkRecords'
 import type { Artwork } from '../../../shared/artwork'
 import type { CollectionSyncRequest, TvSyncStatus } from '../../../shared/bridge/library'
 import { startArtServer } from '../../../simulators/art/artServer'
@@ -30,10 +31,12 @@ async function start(options: TvOptions = {}) {
   const tv = home.tvs[0]!
   await window.saveTvs({ ip: tv.ip, name: tv.name, deviceKey: tv.id })
   await window.ask('settings.updateLibraryPreferences', { saveFolderPath: window.desktop.paths.pictures })
-  const pictures: Artwork[] = works.slice(0, 4).map(({ id, title }) => ({
-    ...{ id: `row ${id}`, image_id: id, source: 'met', title },
-    urls: { full: `${art.origin}/works/${id}.jpg?w=400` },
-  }))
+  const pictures: Artwork[] = works.slice(0, 4).map(({ id, title }) =>
+    readArtwork({
+      ...{ id: `row ${id}`, image_id: id, source: 'met', title },
+      urls: { full: `${art.origin}/works/${id}.jpg?w=400` },
+    }),
+  )
   const sync = (remoteImages: Artwork[], request: Partial<CollectionSyncRequest> = {}) =>
     window.ask('collections.applyCollectionToConnectedTv', {
       ...{ collectionId: 'sea', tvKey: tv.id, remoteImages },

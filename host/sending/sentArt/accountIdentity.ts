@@ -1,6 +1,7 @@
 import type { Artwork } from '../../../shared/artwork'
-import { idsInCatalogues, normalizedSourceOf } from '../../../shared/artworkReaders'
+import { isFromCatalogue, normalizedSourceOf } from '../../../shared/artworkReaders'
 import type { ArtworkIdentity, TvArtEntry } from '../../account/accountPayloads'
+import { normalizedSource } from '../../../shared/artworkRecords'
 import { isObject } from '../../../shared/jsonObject'
 
 const LONGEST_TITLE = 300
@@ -13,17 +14,14 @@ const LONGEST_TITLE = 300
 export function accountIdentityOf(artwork: Artwork): ArtworkIdentity | null {
   const source = normalizedSourceOf(artwork)
   if (source === 'collage' || artwork.isAnotherUsers) return null
-  const { image_id, remoteImageId, sourceImageId, sourceItemId, urls: sizes } = artwork
-  const id =
-    [image_id, remoteImageId, sourceImageId, sourceItemId].find((value) => value != null && value !== '') ??
-    idsInCatalogues(artwork)[0]
-  const hasId = source !== null && source !== 'local' && id !== undefined
+  const { original, urls: sizes } = artwork
+  const hasId = isFromCatalogue(artwork)
   const urls = [sizes?.raw, sizes?.full, sizes?.regular].filter(isWebUrl)
   if (!hasId && urls.length === 0) return null
   const title: unknown = artwork.title || artwork.metadata?.title
   return {
     source: hasId ? source : null,
-    id: hasId ? String(id) : null,
+    id: hasId ? original!.id : null,
     variantKey: variantKeyOf(artwork),
     urls: [...new Set(urls)],
     title: typeof title === 'string' ? title.slice(0, LONGEST_TITLE) : null,
@@ -42,10 +40,9 @@ function variantKeyOf({ defaultFraming, variantKey, recipe }: Artwork): string {
 export function artworkFromAccount({ source, imageId, title, urls, variantKey }: TvArtEntry): Artwork {
   const url = urls?.find(isWebUrl) ?? null
   return {
+    id: imageId,
+    original: imageId ? { source: normalizedSource(source), id: imageId } : null,
     source: source || null,
-    remoteImageSource: source || null,
-    remoteImageId: imageId,
-    image_id: imageId,
     title: title || null,
     urls: url ? { raw: null, full: url, regular: url, thumb: url } : null,
     variantKey: variantKey || null,

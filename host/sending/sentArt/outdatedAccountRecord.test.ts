@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { readArtwork } from '../../../shared/artworkRecords'
 import type { UploadResult } from '../../../shared/bridge/sending'
 import { startAccountServer } from '../../../simulators/account/accountServer'
 import { startSession } from '../../../simulators/account/sessions'
@@ -12,8 +13,8 @@ import { eventually } from '../../../script/eventually'
 
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
-const hills = { id: 7, image_id: '7', source: 'met', title: 'Hills' }
-const lakes = { id: 8, image_id: '8', source: 'met', title: 'Lakes' }
+const hills = readArtwork({ id: 7, image_id: '7', source: 'met', title: 'Hills' })
+const lakes = readArtwork({ id: 8, image_id: '8', source: 'met', title: 'Lakes' })
 
 /** Starts a TV to which a laptop has sent "Hills", and an account that has recorded it. */
 async function start(options: TvOptions = {}) {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Artwork } from '../../../shared/artwork'
+import { readArtwork, type ArtworkRecord } from '../../../shared/artworkRecords'
 import { testStore } from '../../storage/testStore'
 import { SentArtRecord } from './sentArtRecord'
 
@@ -35,7 +35,7 @@ test.each<[string, Record<string, unknown>, object]>([
   expect(await sentArt.addDisplayTitle(hall, piece)).toEqual({ ...piece, ...expected })
 })
 
-test.each<[string, Artwork, object]>([
+test.each<[string, ArtworkRecord, object]>([
   ['its title and source', { id: 1, source: 'met', title: ' Hills ' }, label('Hills', 'tracking', 'met')],
   ['its file name', { localPath: 'C:\\Photos\\Sea.jpg' }, label('Sea.jpg', 'tracking', 'local')],
   [
@@ -45,8 +45,8 @@ test.each<[string, Artwork, object]>([
   ],
 ])('the title of a recorded piece is %s', async (_, artwork, expected) => {
   const sentArt = new SentArtRecord(testStore())
-  await sentArt.recordPresent(artwork, hall, { contentId: 'MY_F0001', lastSentAt: '2026-01-02' })
-  await sentArt.recordPresent({ id: 2, title: 'Earlier' }, hall, {
+  await sentArt.recordPresent(readArtwork(artwork), hall, { contentId: 'MY_F0001', lastSentAt: '2026-01-02' })
+  await sentArt.recordPresent(readArtwork({ id: 2, title: 'Earlier' }), hall, {
     contentId: 'MY_F0001',
     lastSentAt: '2026-01-01',
   })

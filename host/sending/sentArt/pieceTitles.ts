@@ -1,5 +1,4 @@
 import type { Artwork } from '../../../shared/artwork'
-import { readArtwork } from '../../../shared/artworkRecords'
 import type { DisplayLabels } from '../../../shared/bridge/tv'
 import type { TvKey } from '../../../shared/tvKeys'
 import { isMyPhotosArtItem } from '../../../shared/tvArtItemRules'
@@ -37,7 +36,7 @@ const isUploadedArtItem = (item: TvItem): boolean =>
     category_id: trimmed(item.category_id || item.categoryId),
   })
 
-function getReadableArtworkTitle(artwork: Artwork): string | null {
+function getReadableArtworkTitle(artwork: Omit<Artwork, 'original'>): string | null {
   const { title, metadata, username, localPath } = artwork
   const file = trimmed(localPath).split(/[\\/]/).at(-1)
   return firstText(title, metadata?.title, username, file)
@@ -60,7 +59,7 @@ function getDisplayLabelForContentIdFromState(
   for (const key of state.contentIndex[tvKey]?.[contentId] ?? []) {
     const record = state.artworks[key]
     const presence = record?.tvs[tvKey]
-    const title = record?.artwork && getReadableArtworkTitle(readArtwork(record.artwork))
+    const title = record?.artwork && getReadableArtworkTitle(record.artwork)
     if (presence?.state !== 'present' || !title || !wasSentLater(presence, label)) continue
     if (!isSamePiece(presence, { contentId, version })) continue
     const { metadata } = record.artwork!

@@ -1,4 +1,4 @@
-import type { Artwork } from '../../../shared/artwork'
+import { readArtwork, type ArtworkRecord } from '../../../shared/artworkRecords'
 import { areDifferentCatalogues } from '../../../shared/artworkReaders'
 import type { TvPresence } from '../../../shared/bridge/sending'
 import type { PieceVersions } from '../../../shared/bridge/tv'
@@ -16,7 +16,7 @@ export const NEW_PIECE_LISTED_WITHIN_MS = 2 * 60 * 1000
 export function withPiece(
   state: SentArtState,
   artworkKeys: ArtworkKeys,
-  snapshot: Artwork | null,
+  snapshot: ArtworkRecord | null,
   presence: TvPresence,
 ): SentArtState {
   const { tvKey, contentId } = presence
@@ -25,11 +25,12 @@ export function withPiece(
   const isFramed = snapshot?.recipe && artworkKeys.keys.some(isFramingKey)
   // A photo file has one key for each of its framings, and other keys that all framings share. A recipe fits only one
   // framing, so the artwork is stored without its recipe under the shared keys.
-  const unframed = isFramed && !accountIdentityOf(snapshot) ? { ...snapshot, recipe: null } : snapshot
+  const unframed =
+    isFramed && !accountIdentityOf(readArtwork(snapshot)) ? { ...snapshot, recipe: null } : snapshot
   for (const key of artworkKeys.keys) {
     const recorded = artworks[key]
     // Two museums may use the same picture id, so the existing record may be of another museum's picture.
-    const isOther = recorded && areDifferentCatalogues(recorded.source, artworkKeys.source)
+    const isOther = recorded && areDifferentCatalogues(recorded, artworkKeys)
     const known = isOther ? undefined : recorded
     artworks[key] = {
       key,

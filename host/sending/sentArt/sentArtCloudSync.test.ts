@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Artwork } from '../../../shared/artwork'
-import { readArtwork } from '../../../shared/artworkRecords'
+import { readArtwork, type ArtworkRecord } from '../../../shared/artworkRecords'
 import { startAccountServer, type AccountServer } from '../../../simulators/account/accountServer'
 import { startSession } from '../../../simulators/account/sessions'
 import { AccountClient } from '../../account/accountClient'
@@ -77,7 +77,7 @@ const entry = (contentId: string, imageId = contentId) => ({
 test('the account learns about sent and deleted pieces in the right order', async () => {
   const { sentArt, record } = openRecord()
   for (let i = 0; i < 1200; i++)
-    record.onPieceSent({ id: i + 1, source: 'met' }, hall, { contentId: `MY_F${i}` })
+    record.onPieceSent(readArtwork({ id: i + 1, source: 'met' }), hall, { contentId: `MY_F${i}` })
   record.onPieceSent(hills, hall, { contentId: 'MY_F0', lastSentAt: minutesAgo(1) })
   await eventually(() => expect(held()).toHaveLength(1200))
   const bodies = asked().map(({ json }) => json as { sentFrom: string; items: { title: string }[] })
@@ -95,7 +95,7 @@ test('the account learns about sent and deleted pieces in the right order', asyn
 
   server.requests.length = 0
   await sentArt.recordPresent(hills, hall, { contentId: 'new' })
-  await sentArt.recordPresent({ id: 9, source: 'met' }, hall, { contentId: 'other' })
+  await sentArt.recordPresent(readArtwork({ id: 9, source: 'met' }), hall, { contentId: 'other' })
   await sentArt.removeByContentIds(hall, ['new', 'MY_F1'])
   await record.flush()
   expect(paths()).toEqual(['', '/remove'])
@@ -103,11 +103,12 @@ test('the account learns about sent and deleted pieces in the right order', asyn
   expect(held()).not.toContain('new')
 })
 
-test.each<[string, Artwork]>([
+test.each<[string, ArtworkRecord]>([
   ['a picked file', { id: 'local-1', isLocal: true, localPath: '/home/anna/a.jpg', source: 'local' }],
   ['a file in the library', { isLocal: true, source: 'local', sourceItemId: '/home/anna/a.jpg' }],
   ['a collage', { id: 1, source: 'collage', urls: { full: 'https://art.example/collage.jpg' } }],
-])('the account isn’t told about %s', async (_, artwork) => {
+])('the account isn’t told about %s', async (_, known) => {
+  const artwork = readArtwork(known)
   const { sentArt, record } = openRecord()
   await sentArt.recordPresent(artwork, hall, { contentId: 'MY_F0001' })
   await record.flush()
@@ -133,14 +134,14 @@ test('after the TV’s list was read, this computer and the account have the sam
   record.onPiecesAdded = merged
   sentArt.setListener(null)
   await sentArt.recordPresent(hills, hall, { contentId: 'ours', lastSentAt: minutesAgo(90) })
-  await sentArt.recordPresent({ id: 9, source: 'met' }, hall, {
+  await sentArt.recordPresent(readArtwork({ id: 9, source: 'met' }), hall, {
     contentId: 'gone',
     lastSentAt: minutesAgo(90),
   })
   sentArt.setListener(record)
   server.person(anna.email).tvArt[hallKey] = [entry('phone'), entry('left'), entry('late')]
   // This piece was sent while the TV's list was being read, so the list doesn't contain it yet.
-  await sentArt.recordPresent({ id: 'late', source: 'met' }, hall, { contentId: 'late' })
+  await sentArt.recordPresent(readArtwork({ id: 'late', source: 'met' }), hall, { contentId: 'late' })
 
   await reconcile(['ours', 'phone'])
   expect(held().sort()).toEqual(['late', 'ours', 'phone'])
@@ -148,7 +149,7 @@ test('after the TV’s list was read, this computer and the account have the sam
   const pieces = await sentArt.getArtworksOnTv(hall)
   expect(pieces.find(({ trackedContentId }) => trackedContentId === 'phone')).toMatchObject({
     title: 'From the phone: phone',
-    remoteImageId: 'phone',
+    original: { id: 'phone' },
   })
 
   server.requests.length = 0
@@ -194,19 +195,22 @@ test('after a change of user, waiting requests of the previous user are dropped'
 test('AI paintings of the previous user aren’t reported to the next user’s account', async () => {
   const { sentArt, become, reconcile } = openRecord()
   const url = 'https://account.example/paintings/1.jpg'
-  const painting: Artwork = { id: 1, source: 'ai-art', title: 'Anna, sleeping', urls: { full: url } }
+  const painting = readArtwork({ id: 1, source: 'ai-art', title: 'Anna, sleeping', urls: { full: url } })
   const saved: Artwork = {
     ...painting,
     id: 'a',
     source: 'local',
-    remoteImageId: '2',
-    remoteImageSource: 'ai-art',
+    original: { source: 'ai-art', id: '2' },
   }
   await sentArt.recordPresent(hills, hall, { contentId: 'hills' })
   await sentArt.recordPresent(painting, hall, { contentId: 'painting' })
-  await sentArt.recordPresent({ ...saved, variantKey: 'crop:1', trackAsDistinctVariant: true }, hall, {
-    contentId: 'crop',
-  })
+  await sentArt.recordPresent(
+    readArtwork({ ...saved, variantKey: 'crop:1', trackAsDistinctVariant: true }),
+    hall,
+    {
+      contentId: 'crop',
+    },
+  )
   await eventually(() => expect(held()).toHaveLength(3))
   become(ben)
   server.requests.length = 0

@@ -1,6 +1,6 @@
 import type { Artwork } from '../../../shared/artwork'
-import { areDifferentCatalogues, idsInCatalogues } from '../../../shared/artworkReaders'
-import { readArtwork, type ArtworkRecord } from '../../../shared/artworkRecords'
+import { areDifferentCatalogues } from '../../../shared/artworkReaders'
+import { readArtwork, readOriginal, type ArtworkRecord } from '../../../shared/artworkRecords'
 import type { ArtworkPresence, TrackedArtwork, TvPresence } from '../../../shared/bridge/sending'
 import type { TvKey } from '../../../shared/tvKeys'
 import { artworkKeysOf, normalizedUrlOf, normalizeUrl, type ArtworkKeys } from '../../../shared/artworkKeys'
@@ -26,8 +26,8 @@ export function findTvsWithAnyFraming(
   return artworks.map((artwork) => {
     const keys = artworkKeysOf(artwork)
     const presences = new Map(tvsUnderKeys(state, keys).map((presence) => [presence.tvKey, presence]))
-    for (const { tvs, source } of recordsByOriginal.find(idsInCatalogues(artwork), normalizedUrlOf(artwork)))
-      if (!areDifferentCatalogues(source, keys.source)) addLater(presences, Object.values(tvs))
+    for (const { tvs, source } of recordsByOriginal.find(artwork.original?.id, normalizedUrlOf(artwork)))
+      if (!areDifferentCatalogues({ source }, keys)) addLater(presences, Object.values(tvs))
     return { tvs: [...presences.values()] }
   })
 }
@@ -65,7 +65,7 @@ function tvsUnderKeys(state: SentArtState, { keys, source }: ArtworkKeys): TvPre
   const presences = new Map<TvKey, TvPresence>()
   for (const key of keys) {
     const known = state.artworks[key]
-    if (known && !areDifferentCatalogues(known.source, source)) addLater(presences, Object.values(known.tvs))
+    if (known && !areDifferentCatalogues(known, { source })) addLater(presences, Object.values(known.tvs))
   }
   return [...presences.values()].sort((left, right) => left.name.localeCompare(right.name))
 }
@@ -103,9 +103,9 @@ export class RecordsByOriginal {
     this.artworks = artworks
   }
 
-  find(catalogueIds: readonly string[], url: string | null): ArtworkOnTvs[] {
+  find(id: string | undefined, url: string | null): ArtworkOnTvs[] {
     const records = new Set<ArtworkOnTvs>()
-    for (const original of originalKeys(catalogueIds, [url])) {
+    for (const original of originalKeys(id, [url])) {
       for (const key of this.keysByOriginal.get(original) ?? []) {
         const record = this.artworks[key]
         if (record?.artwork && originalsOf(record.artwork).includes(original)) records.add(record)
@@ -124,12 +124,12 @@ const originalsOfArtworks = new WeakMap<ArtworkRecord, readonly string[]>()
 function originalsOf(artwork: ArtworkRecord): readonly string[] {
   const known = originalsOfArtworks.get(artwork)
   if (known) return known
-  const { remoteImageId, urls } = artwork
+  const { urls } = artwork
   const addresses = [urls?.raw, urls?.full, urls?.regular].map(normalizeUrl)
-  const originals = [...new Set(originalKeys([remoteImageId], addresses))]
+  const originals = [...new Set(originalKeys(readOriginal(artwork)?.id, addresses))]
   originalsOfArtworks.set(artwork, originals)
   return originals
 }
 
-const originalKeys = (ids: readonly (string | null | undefined)[], urls: readonly (string | null)[]) =>
-  [...ids, ...urls].filter((key): key is string => Boolean(key))
+const originalKeys = (id: string | undefined, urls: readonly (string | null)[]) =>
+  [id, ...urls].filter((key): key is string => Boolean(key))

@@ -6,8 +6,13 @@ import { SentArtRecord } from './sentArtRecord'
 
 const hall = { ip: '192.168.77.21', deviceKey: '192.168.77.21', name: 'Hall' }
 const attic = { ip: '192.168.77.22', deviceKey: '192.168.77.22', name: 'Attic', customName: 'Studio' }
-const hills: Artwork = { id: 7, source: 'met', title: 'Hills', urls: { full: 'https://art.example/7.jpg' } }
-const crop: Artwork = { ...hills, variantKey: 'orvella:1', trackAsDistinctVariant: true }
+const hills = readArtwork({
+  id: 7,
+  source: 'met',
+  title: 'Hills',
+  urls: { full: 'https://art.example/7.jpg' },
+})
+const crop = readArtwork({ ...hills, variantKey: 'orvella:1', trackAsDistinctVariant: true })
 const at = (minute: number) => new Date(minute * 60_000).toISOString()
 
 function openRecord({ minute = 0 } = {}) {
@@ -26,10 +31,16 @@ test('an artwork is found by each of its keys, and each TV is listed once', asyn
   await Promise.all([
     sentArt.recordPresent(hills, attic, { contentId: 'MY_F0001', lastSentAt: at(1) }),
     sentArt.recordPresent(hills, hall, { contentId: 'MY_F0001', lastSentAt: at(1) }),
-    sentArt.recordPresent({ ...hills, source: 'other' }, hall, { contentId: 'MY_F0005', lastSentAt: at(5) }),
+    sentArt.recordPresent(readArtwork({ ...hills, source: 'other' }), hall, {
+      contentId: 'MY_F0005',
+      lastSentAt: at(5),
+    }),
   ])
-  expect(await heldBy({ id: 7 })).toEqual(['Hall', 'Studio'])
-  expect(await heldBy({ urls: { full: 'HTTPS://art.example/7.jpg' } })).toEqual(['Hall', 'Studio'])
+  expect(await heldBy(readArtwork({ id: 7 }))).toEqual(['Hall', 'Studio'])
+  expect(await heldBy(readArtwork({ urls: { full: 'HTTPS://art.example/7.jpg' } }))).toEqual([
+    'Hall',
+    'Studio',
+  ])
   const [status] = await sentArt.findTvsWithSameFraming([hills])
   expect(status!.tvs[0]).toMatchObject({ tvKey: hall.ip, contentId: 'MY_F0005', lastSentAt: at(5) })
   expect(await sentArt.recordPresent({}, hall, { contentId: 'MY_F0002' })).toBe(false)
@@ -38,13 +49,15 @@ test('an artwork is found by each of its keys, and each TV is listed once', asyn
 test('a crop is found as a version of its source, but the source doesn’t count as being on the TV', async () => {
   const { sentArt, heldBy } = openRecord()
   await sentArt.recordPresent(crop, hall, { contentId: 'MY_F0001' })
-  await sentArt.recordPresent({ title: 'Elsewhere', localPath: '/a.jpg' }, attic, { contentId: 'MY_F0001' })
+  await sentArt.recordPresent(readArtwork({ title: 'Elsewhere', localPath: '/a.jpg' }), attic, {
+    contentId: 'MY_F0001',
+  })
   expect(await heldBy(hills)).toEqual([])
   expect(await heldBy(crop)).toEqual(['Hall'])
   const presence = await sentArt.findTvsWithAnyFraming([
     hills,
-    { urls: { full: hills.urls!.full } },
-    { id: 8 },
+    readArtwork({ urls: { full: hills.urls!.full } }),
+    readArtwork({ id: 8 }),
     {},
   ])
   expect(presence.map(({ tvs }) => tvs.map(({ name }) => name))).toEqual([['Hall'], ['Hall'], [], []])
@@ -52,7 +65,10 @@ test('a crop is found as a version of its source, but the source doesn’t count
 
 test('different pictures with the same crop aren’t mixed up', async () => {
   const { sentArt, heldBy } = openRecord()
-  const lake = { ...crop, id: 8, title: 'Lake', urls: { full: 'https://art.example/8.jpg' } }
+  const lake = {
+    ...{ ...crop, id: 8, original: { source: 'met', id: '8' } },
+    ...{ title: 'Lake', urls: { full: 'https://art.example/8.jpg' } },
+  }
   await sentArt.recordPresent(crop, hall, { contentId: 'MY_F0001' })
   await sentArt.recordPresent(lake, hall, { contentId: 'MY_F0002' })
   await sentArt.recordPresent(lake, attic, { contentId: 'MY_F0001' })
@@ -64,11 +80,11 @@ test('different pictures with the same crop aren’t mixed up', async () => {
 
 test('two museums’ pictures with the same number are two pictures', async () => {
   const { sentArt } = openRecord()
-  const statue: Artwork = { id: 7, source: 'cleveland', urls: { full: 'https://other.example/7.jpg' } }
+  const statue = readArtwork({ id: 7, source: 'cleveland', urls: { full: 'https://other.example/7.jpg' } })
   await sentArt.recordPresent(hills, hall, { contentId: 'MY_F0001' })
   const placesOf = async (...artworks: Artwork[]) =>
     (await sentArt.findTvsWithAnyFraming(artworks)).map(({ tvs }) => tvs.map(({ name }) => name))
-  expect(await placesOf(hills, statue, { id: 7 })).toEqual([['Hall'], [], ['Hall']])
+  expect(await placesOf(hills, statue, readArtwork({ id: 7 }))).toEqual([['Hall'], [], ['Hall']])
   await sentArt.recordPresent(statue, attic, { contentId: 'MY_F0001' })
   expect(await placesOf(hills, statue)).toEqual([['Hall'], ['Studio']])
 })
@@ -100,12 +116,12 @@ test('pieces that the TV doesn’t list are removed, except those that were just
   const sent = [at(7), at(1), at(8.5), at(1)]
   for (const [i, id] of ids.entries()) {
     const contentId = id === 'unknown' ? null : id
-    await sentArt.recordPresent({ id }, hall, { contentId, lastSentAt: sent[i] })
+    await sentArt.recordPresent(readArtwork({ id }), hall, { contentId, lastSentAt: sent[i] })
   }
-  await sentArt.recordPresent({ id: 'gone' }, attic, { contentId: 'gone', lastSentAt: at(1) })
+  await sentArt.recordPresent(readArtwork({ id: 'gone' }), attic, { contentId: 'gone', lastSentAt: at(1) })
   clock.minute = 10
   expect(await sentArt.removeMissing(hall, ['listed'])).toBe(true)
-  expect(await Promise.all(ids.map((id) => heldBy({ id })))).toEqual([
+  expect(await Promise.all(ids.map((id) => heldBy(readArtwork({ id }))))).toEqual([
     ['Studio'],
     ['Hall'],
     ['Hall'],
@@ -162,7 +178,10 @@ test('the pieces on a TV are listed once, the newest first, with their recipes',
   const { storage, sentArt } = openRecord()
   const recipe = { recipeVersion: 1 as const, orientationMode: 'portrait' as const }
   await sentArt.recordPresent(hills, hall, { contentId: 'MY_F0001', lastSentAt: at(1) })
-  await sentArt.recordPresent({ ...crop, recipe }, hall, { contentId: 'MY_F0002', lastSentAt: at(2) })
+  await sentArt.recordPresent(readArtwork({ ...crop, recipe }), hall, {
+    contentId: 'MY_F0002',
+    lastSentAt: at(2),
+  })
   const { artworks, contentIndex } = await sentArt.readState()
   const key = 'remote-url:1'
   const nameless = { key, kind: 'remote', source: 'met', assetId: null, remoteUrl: 'https://a.example/' }
@@ -187,7 +206,9 @@ test('only the descriptive fields of an artwork are stored', async () => {
     tags: [' sea ', '', ...Array.from({ length: 9 }, (_, i) => `tag ${i}`)],
     secret: 'no',
   }
-  await sentArt.recordPresent({ id: 7, metadata, urls: { thumb: 't' } }, hall, { contentId: 'MY_F0001' })
+  await sentArt.recordPresent(readArtwork({ id: 7, metadata, urls: { thumb: 't' } }), hall, {
+    contentId: 'MY_F0001',
+  })
   const [piece] = await sentArt.getArtworksOnTv(hall)
   expect(piece!.title).toBe(' Hills ')
   expect(piece!.urls).toEqual({ raw: null, full: null, regular: null, thumb: 't' })

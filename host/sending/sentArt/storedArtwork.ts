@@ -1,5 +1,5 @@
 import type { Artwork, ArtworkMetadata } from '../../../shared/artwork'
-import { idAsText, storedTitleOf } from '../../../shared/artworkReaders'
+import { storedTitleOf } from '../../../shared/artworkReaders'
 import type { ArtworkRecord } from '../../../shared/artworkRecords'
 import type { ArtworkOnTvs } from './sentArtState'
 
@@ -37,26 +37,17 @@ const first = <T>(...values: (T | null | undefined)[]): T | null => values.find(
  * it and to make its file again.
  */
 export function storedFieldsOf(artwork: Artwork): ArtworkRecord {
-  const { urls, originalRemoteEntry: entry, recipe } = artwork
-  const { image_id, sourceImageId, sourceItemId } = artwork
-  const remoteImageId = idAsText(
-    first(artwork.remoteImageId, image_id, sourceImageId, sourceItemId, entry?.image_id, entry?.id),
-  )
-  const source = first(
-    artwork.remoteImageSource,
-    artwork.source,
-    artwork.source_name,
-    entry?.source,
-    entry?.source_name,
-  )
+  const { urls, recipe, original, sourceItemId } = artwork
+  const remoteImageId = original?.id ?? null
+  const source = first(original?.source, artwork.source)
   return {
     kind: artwork.isLocal || artwork.localPath ? 'local' : 'remote',
     id: first(artwork.id, remoteImageId, artwork.assetId),
     title: storedTitleOf(artwork),
     source,
     remoteImageSource: source,
-    sourceItemId: first(sourceItemId, sourceImageId, remoteImageId),
-    sourceImageId: first(sourceImageId, remoteImageId),
+    sourceItemId: first(sourceItemId, remoteImageId),
+    sourceImageId: remoteImageId,
     remoteImageId,
     metadata: snapshotOfMetadata(artwork.metadata),
     username: artwork.username || null,
@@ -90,7 +81,7 @@ export function artworkFromUrlOrAssetId({
 }: ArtworkOnTvs): ArtworkRecord | null {
   if (!url && !assetId) return null
   return {
-    ...storedFieldsOf({}),
+    ...storedFieldsOf({ original: null }),
     kind: kind === 'local-asset' ? 'local' : 'remote',
     id: assetId || url,
     source,

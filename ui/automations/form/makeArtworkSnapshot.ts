@@ -30,9 +30,9 @@ export function makeArtworkSnapshot(
   image: Artwork & Partial<Pick<ArtworkSnapshot, 'collectionId' | 'collectionName'>>,
   collection?: Pick<UserCollection, 'id' | 'name'> | null,
 ): ArtworkSnapshot {
-  const { sourceItemId, sourceImageId, remoteImageId, image_id, id, urls } = image
-  const itemKey = firstId(sourceItemId, sourceImageId, remoteImageId, image_id, id)
-  const source = first(image.source, image.remoteImageSource)
+  const { sourceItemId, original, id } = image
+  const itemKey = firstId(sourceItemId, original?.id, id)
+  const source = first(image.source, original?.source)
   return {
     kind: image.isLocal || image.localPath ? 'local' : 'remote',
     id: firstId(id, itemKey),
@@ -41,13 +41,13 @@ export function makeArtworkSnapshot(
     collectionName: first(collection?.name, image.collectionName),
     source: source ?? 'remote',
     sourceItemId: itemKey,
-    sourceImageId: firstId(sourceImageId, remoteImageId, image_id, itemKey),
-    remoteImageId: firstId(remoteImageId, image_id, itemKey),
-    remoteImageSource: first(image.remoteImageSource, image.source),
+    sourceImageId: firstId(original?.id, itemKey),
+    remoteImageId: firstId(original?.id, itemKey),
+    remoteImageSource: first(original?.source, image.source),
     username: first(image.username),
     urls: urlsOf(image),
-    full_url: first(urls?.full, urls?.regular),
-    url: first(urls?.regular, urls?.full),
+    full_url: null,
+    url: null,
     assetId: firstId(image.assetId),
     localPath: first(image.localPath),
     // These fields mark an edited picture, such as a crop or a collage. Without them, the picture would be treated as
@@ -74,19 +74,18 @@ export const makePictureSnapshots = (collections: readonly UserCollection[]): Ar
 
 /** Converts the account's record of a picture into the record that a sync step stores, also for earlier versions. */
 export function makeSyncStepPicture(image: Artwork): ArtworkRecord {
-  const { id, remoteImageId, image_id, sourceItemId, sourceImageId, urls } = image
-  const { source, remoteImageSource } = image
+  const { original, urls } = image
+  const id = original?.id ?? null
+  const source = first(image.source, original?.source) ?? 'remote'
   return {
-    id: first<string | number>(id, remoteImageId, image_id),
-    source: first(source, remoteImageSource) ?? 'remote',
-    provider: first(source, remoteImageSource) ?? 'remote',
-    sourceItemId: first<string | number>(sourceItemId, sourceImageId, remoteImageId, image_id),
-    sourceImageId: first<string | number>(sourceImageId, remoteImageId, image_id),
-    image_id: first<string | number>(image_id, remoteImageId, sourceImageId),
-    imageId: first<string | number>(image_id, remoteImageId),
-    originalImageId: first<string | number>(sourceImageId, remoteImageId, image_id),
-    remoteImageId: first<string | number>(remoteImageId, image_id),
-    remoteImageSource: first(remoteImageSource, source),
+    id: first(image.id, id),
+    ...{ source, provider: source, remoteImageSource: first(original?.source, image.source) },
+    sourceItemId: id,
+    sourceImageId: id,
+    image_id: id,
+    imageId: id,
+    originalImageId: id,
+    remoteImageId: id,
     variantKey: first(image.variantKey),
     recipe: image.recipe && typeof image.recipe === 'object' ? image.recipe : null,
     urls: urlsOf(image),
@@ -94,5 +93,5 @@ export function makeSyncStepPicture(image: Artwork): ArtworkRecord {
     url: first(urls?.regular, urls?.full),
     username: first(image.username),
     title: first(image.title),
-  } as ArtworkRecord
+  }
 }

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { Frame } from 'lucide-react'
 import type { Artwork } from '../../../shared/artwork'
-import { areDifferentCatalogues, normalizedSourceOf } from '../../../shared/artworkReaders'
+import { isSameOriginal } from '../../../shared/artworkReaders'
 import { readArtwork } from '../../../shared/artworkRecords'
 import { getArtworkStableId } from '../../../shared/automationPictures'
 import type { ArtworkSnapshot, SpecificArtworkStep } from '../../../shared/bridge/automations'
@@ -81,15 +81,12 @@ function findCurrent(artwork: ArtworkSnapshot, collection: UserCollection | unde
   const images = getCollectionDisplayImages(collection)
   const snapshotOf = (image: Artwork) => makeArtworkSnapshot(image, collection)
   const id = getArtworkStableId(artwork)
+  const { original, variantKey } = readArtwork(artwork)
   return (
     images.find((image) => getArtworkStableId(snapshotOf(image)) === id) ??
-    images.find((image) => {
-      const { remoteImageId, variantKey } = snapshotOf(image)
-      const isSameWork =
-        remoteImageId === artwork.remoteImageId &&
-        !areDifferentCatalogues(normalizedSourceOf(image), normalizedSourceOf(artwork))
-      return remoteImageId && isSameWork && variantKey === artwork.variantKey
-    })
+    images.find(
+      (image) => isSameOriginal(image.original, original) && (image.variantKey || undefined) === variantKey,
+    )
   )
 }
 

@@ -22,7 +22,7 @@ test("missing figures of a collection's page are taken from its card", () => {
   expect(detail.stats).toEqual({ viewCount: 9, saveCount: 5 })
   expect(detail.images[0]).toMatchObject({
     id: 1,
-    image_id: 1,
+    original: { source: null, id: '1' },
     urls: { full: 'full.jpg', regular: 'full.jpg', thumb: 'thumb.jpg' },
   })
 })

@@ -1,4 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
+import { normalizedSource } from '../../../shared/artworkRecords'
 import type { CommunityAnswer, CommunityImageRow, CommunityRow } from '../../window/clients/communityApi'
 import { toCount } from '../../window/counts'
 import { defaultCollection } from '../../collections/libraryRecords'
@@ -56,11 +57,8 @@ function normalizeCommunityImage(row: CommunityImageRow): Artwork {
   const source = row.image_source || row.source || null
   return {
     id: row.id || imageId,
-    image_id: imageId,
-    remoteImageId: imageId === null ? null : String(imageId),
+    original: imageId === null ? null : { source: normalizedSource(source), id: String(imageId) },
     source,
-    source_name: source,
-    remoteImageSource: source,
     urls: {
       full: metadata?.urls?.full || main,
       regular: metadata?.urls?.regular || main,

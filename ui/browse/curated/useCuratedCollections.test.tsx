@@ -40,7 +40,7 @@ test('another collection starts without pictures, and ignores a late answer for 
   const show = (id: string) => act(async () => void result.current.fetchCollectionImages(id))
   await show('sea')
   await act(async () => answers.sea!({ images: [{ id: 1 }] }))
-  expect(result.current.collectionImages).toEqual([{ id: 1 }])
+  expect(result.current.collectionImages).toMatchObject([{ id: 1 }])
 
   await show('woods')
   await show('hills')

@@ -2,6 +2,7 @@
 import { act, cleanup, fireEvent, screen, waitFor, within } from '@testing-library/react'
 import { useState } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { readArtwork } from '../../../shared/artworkRecords'
 import type { Artwork } from '../../../shared/artwork'
 import type { ContextMenuItem } from '../../../shared/bridge/application'
 import type { ArtworkPresence } from '../../../shared/bridge/sending'
@@ -23,10 +24,11 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-const picture = (id: number, more: Artwork = {}): Artwork => ({
-  ...{ id, source: 'met', title: `Picture ${id}`, width: 4, height: 3 },
-  ...more,
-})
+const picture = (id: number, more: Artwork = {}) =>
+  readArtwork({
+    ...{ id, source: 'met', title: `Picture ${id}`, width: 4, height: 3 },
+    ...more,
+  })
 const tile = (id: number) => screen.getByRole('button', { name: `Picture ${id}` }).parentElement!
 
 test('the menu of a right click is for all selected pictures; on another picture, it selects that one', async () => {

@@ -161,7 +161,7 @@ export function ArtGrid(props: ArtGridProps) {
             >
               <ArtTile
                 image={image}
-                id={String(image.id ?? image.image_id)}
+                id={String(image.id)}
                 url={getImageUrl(image)}
                 aspect={shapes[place]!}
                 isLarge={isLarge}

@@ -116,10 +116,10 @@ test('the chosen time range is still chosen after the user has gone to another s
 
 test('filters hide pictures that the user has or doesn’t want, and are kept after a restart', () => {
   const chart: Artwork[] = [
-    { id: 'saved', source: 'met', quality: '4K' },
-    { id: 'kept', source: 'met', quality: '4K', is_new: true },
-    { id: 'small', source: 'met', quality: 'HD', is_new: true },
-    { id: 'fine', source: 'met', quality: '4K', is_new: true },
+    readArtwork({ id: 'saved', source: 'met', quality: '4K' }),
+    readArtwork({ id: 'kept', source: 'met', quality: '4K', is_new: true }),
+    readArtwork({ id: 'small', source: 'met', quality: 'HD', is_new: true }),
+    readArtwork({ id: 'fine', source: 'met', quality: '4K', is_new: true }),
   ]
   const kept = { id: 'c', name: 'Hall', images: [readArtwork({ image_id: 'kept', image_source: 'met' })] }
   const collected = listCollectionContents([{ ...kept, localArtifacts: [] } as unknown as UserCollection])

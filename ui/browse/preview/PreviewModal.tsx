@@ -49,7 +49,7 @@ export function PreviewModal({ isOpen, image, onClose, ...actions }: PreviewModa
       }
       actions={image && <Actions image={image} onClose={onClose} {...actions} />}
     >
-      {image && <Facts key={[image.id, image.image_id, image.remoteImageId].join()} image={image} />}
+      {image && <Facts key={[image.id, image.original?.id].join()} image={image} />}
     </Dialog>
   )
 }

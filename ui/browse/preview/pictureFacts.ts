@@ -1,5 +1,5 @@
 import type { Artwork, ArtworkMetadata } from '../../../shared/artwork'
-import { shownSourceOf } from '../../../shared/artworkReaders'
+import { isFromCatalogue, shownSourceOf } from '../../../shared/artworkReaders'
 import type { Size } from '../../../shared/bridge/pictures'
 import { isOwnPhotoOrRender } from '../../collections/accountImageRecords'
 
@@ -34,7 +34,7 @@ const details: [label: string, field: keyof ArtworkMetadata][] = [
 ]
 
 /** Whether a picture is the user's own photo and not made from a catalogue picture. */
-export const isOwnPhoto = (image: Artwork): boolean => isOwnPhotoOrRender(image) && !image.originalRemoteEntry
+export const isOwnPhoto = (image: Artwork): boolean => isOwnPhotoOrRender(image) && !isFromCatalogue(image)
 
 /**
  * The known facts about a picture, in the order of a museum's wall label. The picture's id comes last. Own photos have
@@ -43,7 +43,7 @@ export const isOwnPhoto = (image: Artwork): boolean => isOwnPhotoOrRender(image)
 export function detailsOf(image: Artwork, size: Size | null = null): [label: string, text: string][] {
   if (isOwnPhoto(image)) return ownPhotoDetails(image, size)
   const metadata = metadataOf(image)
-  const id = metadata.source_object_id || image.image_id || image.remoteImageId || image.id
+  const id = metadata.source_object_id || image.original?.id || image.id
   const rows: [string, unknown][] = [
     ...details.map(([label, field]): [string, unknown] => [label, metadata[field]]),
     ['Source ID', id],

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import type { Artwork } from '../../../shared/artwork'
+import { readArtwork } from '../../../shared/artworkRecords'
 import { ArtSearch } from './artSearch'
 import { artSources, searchedTogether, type ArtSource } from './artSources'
 import { searchStatusOf } from './useArtSourceSearch'
@@ -32,7 +32,7 @@ function openSearch() {
   return { search, asked, latest, standing, ids }
 }
 
-const found = (id: string): Artwork => ({ id, urls: { full: id } })
+const found = (id: string) => readArtwork({ id, urls: { full: id } })
 const offline = new Error('Offline')
 
 beforeEach(() => void vi.useFakeTimers())

@@ -1,10 +1,11 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest'
+import { readArtwork } from '../../../shared/artworkRecords'
 import type { Artwork } from '../../../shared/artwork'
 import { artSources, type ArtSource } from './artSources'
 
 const items = (count: number, urls: Artwork['urls'] = { full: 'f' }) =>
-  Array.from({ length: count }, (_, id): Artwork => ({ id: id + 1, urls }))
+  Array.from({ length: count }, (_, id) => readArtwork({ id: id + 1, urls }))
 const without = { id: 99, urls: { thumb: 't' } }
 
 test.each<[string, ArtSource, number, unknown, found: number, next: number | null]>([

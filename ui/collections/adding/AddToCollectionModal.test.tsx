@@ -18,8 +18,8 @@ const collection = (id: string, more: Partial<UserCollection> = {}) =>
     ...{ images: [], remoteImages: [], localArtifacts: [], ...more },
   }) as unknown as UserCollection
 
-const sea: Artwork = { id: 7, source: 'met', title: 'Sea' }
-const photo: Artwork = { id: 'p', isLocal: true, localPath: '/p.jpg', preserveLocalAsset: true }
+const sea = readArtwork({ id: 7, source: 'met', title: 'Sea' })
+const photo = readArtwork({ id: 'p', isLocal: true, localPath: '/p.jpg', preserveLocalAsset: true })
 
 let told: string[]
 
@@ -182,17 +182,29 @@ test.each<[string, ArtworkRecord, Artwork]>([
   [
     'an unchanged copy of a catalogue picture as that picture',
     { ...copy, id: '/c.jpg' },
-    { id: '3', image_id: '3', source: 'wikimedia', isLocal: false, localPath: null },
+    {
+      id: '3',
+      original: { source: 'wikimedia', id: '3' },
+      source: 'wikimedia',
+      isLocal: false,
+      localPath: null,
+    },
   ],
   [
     'a cropped copy of a catalogue picture as a file',
     { ...copy, id: '/c.jpg', processingMode: 'crop' },
-    { id: '/c.jpg', isLocal: true, localPath: '/c.jpg', processingMode: 'crop', remoteImageId: '3' },
+    {
+      id: '/c.jpg',
+      isLocal: true,
+      localPath: '/c.jpg',
+      processingMode: 'crop',
+      original: { source: 'wikimedia', id: '3' },
+    },
   ],
   [
     'a picture from a list with its own address as the regular size',
     { id: 1, image_id: 9, source_name: 'met', url: 'u', regular_url: 'r', thumb_url: 't' },
-    { id: 9, source: 'met', isLocal: false, urls: { thumb: 't', regular: 'u', full: 'u', raw: null } },
+    { id: '9', source: 'met', isLocal: false, urls: { thumb: 't', regular: 'u', full: 'u', raw: null } },
   ],
 ])('a collection stores %s', (_, item, record) => {
   expect(toCollectionImageData(readArtwork(item))).toMatchObject(record)

@@ -7,10 +7,12 @@ import { isPlainRemoteCopy, toRemoteReferenceIfPlainCopy } from '../accountImage
  */
 export function toCollectionImageData(item: Artwork): Artwork {
   if (isPlainRemoteCopy(item)) return catalogueReference(item)
-  const { isLocal, title, remoteImageId, remoteImageSource, originalRemoteEntry } = item
+  const { isLocal, title, original, originalRemoteEntry } = item
   return {
-    id: isLocal ? item.id || item.image_id : item.image_id || item.id,
-    source: item.source || item.source_name || null,
+    // The account keeps the type of an id, so an id that is a number stays a number.
+    id: isLocal || !original || original.id === String(item.id) ? item.id : original.id,
+    original,
+    source: item.source || null,
     isLocal: Boolean(isLocal),
     localPath: item.localPath || null,
     preserveLocalAsset: item.preserveLocalAsset === true,
@@ -20,8 +22,6 @@ export function toCollectionImageData(item: Artwork): Artwork {
     variantKey: item.variantKey ?? null,
     trackAsDistinctVariant: item.trackAsDistinctVariant === true,
     title: title ?? null,
-    remoteImageId: remoteImageId ?? null,
-    remoteImageSource: remoteImageSource ?? null,
     originalRemoteEntry: originalRemoteEntry ?? null,
     urls: { ...item.urls },
     username: item.username,
@@ -31,7 +31,7 @@ export function toCollectionImageData(item: Artwork): Artwork {
 }
 
 function catalogueReference(item: Artwork): Artwork {
-  const { id, image_id, source, isLocal, localPath, urls, username, profile_image, quality } =
+  const { id, original, source, isLocal, localPath, urls, username, profile_image, quality } =
     toRemoteReferenceIfPlainCopy(item)
-  return { id, image_id, source, isLocal, localPath, urls, username, profile_image, quality }
+  return { id, original, source, isLocal, localPath, urls, username, profile_image, quality }
 }

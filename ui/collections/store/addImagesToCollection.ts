@@ -138,4 +138,4 @@ export const addImagesBulkThunk: UserCollections['addImagesBulkThunk'] = thunk(
 )
 
 const isMadeFrom = (row: AccountCollectionImage) => (image: Artwork) =>
-  [image.id, image.image_id].some((id) => id != null && String(id) === String(row.image_id))
+  [image.id, image.original?.id].some((id) => id != null && String(id) === String(row.image_id))

@@ -6,7 +6,7 @@ import { createSignOutGuard } from '../../window/account/signOutGuard'
 import type { UserCollections } from './userCollections'
 import type { AccountCollection } from '../accountCollection'
 import { userCollectionsApi } from '../userCollectionsApi'
-import { collectionFromDesktopSummary } from '../libraryRecords'
+import { collectionFromDesktopSummary, localArtifactToDisplayImage } from '../libraryRecords'
 import { mergeCollectionDesktopState } from '../mergeCollectionDesktopState'
 import { canDropDeletedCollection } from '../missingFromAccount'
 import { accountRowsOf, type UserCollection } from '../userCollection'
@@ -112,7 +112,9 @@ export class CollectionLoad {
     return mapConcurrently(collectionsAtOnce, await this.readList(summaries), async (collection) => {
       const { id } = collection
       // A failure isn't logged here, because the API client has already logged it.
-      const rows = await this.unlessSignedOut(readAccountRows(id, files.get(id) ?? []).catch(() => null))
+      const rows = await this.unlessSignedOut(
+        readAccountRows(id, files.get(id)?.map(localArtifactToDisplayImage) ?? []).catch(() => null),
+      )
       this.rowsReadAt.set(collection.id, rows?.readAt ?? null)
       const known = this.before.find(({ id }) => id === collection.id)
       return toUserCollection(collection, userId, rows, known && accountRowsOf(known))
@@ -167,10 +169,8 @@ export class CollectionLoad {
     const files = new Map(summaries.map(({ id, localArtifacts }) => [id, localArtifacts]))
     const kept: UserCollection[] = []
     for (const collection of collections) {
-      const mayGo = canDropDeletedCollection(
-        { ...collection, localArtifacts: files.get(collection.id) },
-        userId,
-      )
+      const localArtifacts = files.get(collection.id)?.map(localArtifactToDisplayImage)
+      const mayGo = canDropDeletedCollection({ ...collection, localArtifacts }, userId)
       if (!mayGo || !(await this.deleteFilesIfAllowed(collection, userId))) kept.push(collection)
     }
     return kept
@@ -180,7 +180,8 @@ export class CollectionLoad {
     const { id, name } = collection
     try {
       // Reads the files again, because a photo may have been added since the library was read.
-      const localArtifacts = (await this.unlessSignedOut(readDesktopStates([id])))[id]?.localArtifacts
+      const files = (await this.unlessSignedOut(readDesktopStates([id])))[id]?.localArtifacts
+      const localArtifacts = files?.map(localArtifactToDisplayImage)
       if (!canDropDeletedCollection({ ...collection, localArtifacts }, userId)) return false
       await this.unlessSignedOut(hostBridge.collections.deleteDesktopState(id))
       return true

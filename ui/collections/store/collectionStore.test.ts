@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { readArtwork } from '../../../shared/artworkRecords'
 import { eventually } from '../../../script/eventually'
 import type { AccountServer } from '../../../simulators/account/accountServer'
 import { newCollection, type ImageRow } from '../../../simulators/account/accountState'
@@ -70,12 +71,12 @@ function onAccount(name: string, images: ImageRow[] = [], { email } = ada) {
   return collection
 }
 
-const photo: Artwork = { id: 'local-1', isLocal: true, localPath: '/home/photo.jpg' }
+const photo = readArtwork({ id: 'local-1', isLocal: true, localPath: '/home/photo.jpg' })
 /** A crop of a catalogue picture that was made on this computer. */
 const crop: Artwork = {
   ...photo,
-  originalRemoteEntry: { id: '42', source: 'met' },
-  remoteImageId: '42',
+  original: { source: 'met', id: '42' },
+  originalRemoteEntry: {},
   recipe: { recipeVersion: 1 } as Artwork['recipe'],
   variantKey: 'orvella:1',
   processingMode: 'crop',
@@ -375,7 +376,7 @@ test('a crop that is added during a slow load is shown afterwards, and only once
   await loading
 
   expect(
-    getCollectionDisplayImages(named('Journeys')).map(({ localPath, image_id }) => localPath ?? image_id),
+    getCollectionDisplayImages(named('Journeys')).map(({ localPath, original }) => localPath ?? original?.id),
   ).toEqual(['/home/photo.jpg', '1'])
   expect(trips.images.map(({ variant_key }) => variant_key)).toEqual(['orvella:1', ''])
   expect(library.filesOf(trips.id)).toMatchObject([{ serverSync: { imageId: '42' } }])
@@ -445,8 +446,8 @@ test('the user’s own photos go to the library, and catalogue pictures to the a
   const trips = onAccount('Trips')
   await signIn(ada)
   await actions().loadUserCollections()
-  const art = ['1', '2', '3'].map((id): Artwork => ({ id, source: 'met', urls: { full: id } }))
-  const copy: Artwork = { ...photo, remoteImageId: '4', remoteImageSource: 'met' }
+  const art = ['1', '2', '3'].map((id) => readArtwork({ id, source: 'met', urls: { full: id } }))
+  const copy: Artwork = { ...photo, original: { source: 'met', id: '4' } }
   const imagesArray = [photo, { ...photo, localPath: '/home/other.jpg' }, ...art, copy]
   expect(await actions().addImagesBulkThunk({ collectionId: trips.id, imagesArray })).toEqual({
     added: 6,
@@ -454,7 +455,7 @@ test('the user’s own photos go to the library, and catalogue pictures to the a
     errors: 0,
   })
   expect(trips.images.map(({ image_id }) => image_id)).toEqual(['4', '3', '2', '1'])
-  expect(named('Trips')?.images.map(({ image_id }) => image_id)).toEqual(['4', '3', '2', '1'])
+  expect(named('Trips')?.images.map(({ original }) => original?.id)).toEqual(['4', '3', '2', '1'])
   expect(library.filesOf(trips.id)).toHaveLength(2)
   expect(getCollectionDisplayImages(named('Trips'))).toHaveLength(6)
 
@@ -474,7 +475,7 @@ test('retrying a conversion doesn’t duplicate files that were made on this com
   expect(getCollectionDisplayImages(named('Sea'))).toHaveLength(2)
   await actions().resumeCollectionConversion({ collectionId: id, orientationMode: 'landscape' })
   const [[request]] = bridge.callsTo('collections.resumeConversion') as [[{ remoteImages: Artwork[] }]]
-  expect(request.remoteImages.map(({ image_id }) => image_id)).toEqual(['1'])
+  expect(request.remoteImages.map(({ original }) => original?.id)).toEqual(['1'])
 })
 
 test('a row that belongs to two files stays until both files are removed', async () => {

@@ -74,8 +74,8 @@ const isSameLink = (link: ReturnType<typeof rowIdentityOf>, known: ServerSync | 
 export function rowIdentityOf(row: Artwork): Omit<ServerSync, 'state' | 'syncedAt'> {
   return {
     rowId: idAsText(row.id),
-    imageId: idAsText(row.remoteImageId || row.image_id),
-    imageSource: row.remoteImageSource || row.source || null,
+    imageId: row.original?.id ?? null,
+    imageSource: row.original?.source ?? null,
     variantKey: row.variantKey || '',
   }
 }

@@ -1,6 +1,6 @@
 import { thunk } from 'easy-peasy'
 import type { Artwork } from '../../../shared/artwork'
-import { areDifferentCatalogues, normalizedSourceOf } from '../../../shared/artworkReaders'
+import { areDifferentCatalogues } from '../../../shared/artworkReaders'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { mapConcurrently } from '../../../shared/mapConcurrently'
 import { hostBridge } from '../../bridge'
@@ -23,12 +23,12 @@ const variantOf = (variantKey: string | null | undefined, id: Artwork['id']) => 
 function createRenderCheck(collection: UserCollection) {
   const rows = new Map<string, Artwork[]>()
   for (const row of accountRowsOf(collection)) {
-    const variant = variantOf(row.variantKey, row.remoteImageId || row.image_id)
+    const variant = variantOf(row.variantKey, row.original?.id)
     rows.set(variant, [...(rows.get(variant) ?? []), row])
   }
   return (image: Artwork, id: Artwork['id']) =>
     (rows.get(variantOf(image.variantKey, id)) ?? []).some(
-      (row) => !areDifferentCatalogues(normalizedSourceOf(row), normalizedSourceOf(image)),
+      (row) => !areDifferentCatalogues(row.original, image.original),
     )
 }
 
@@ -43,7 +43,7 @@ export const syncReproducibleReferences: UserCollections['syncReproducibleRefere
     const wanted = images
       .map((image) => ({ image, reference: toReproducibleReference(image) }))
       .filter((one): one is Rendered => one.reference !== null)
-      .filter(({ reference }) => !isKnown(reference, reference.image_id))
+      .filter(({ reference }) => !isKnown(reference, reference.id))
     if (wanted.length === 0) return 0
 
     const still = createSignOutGuard()
@@ -66,12 +66,12 @@ export const syncReproducibleReferences: UserCollections['syncReproducibleRefere
       const answer = await still(userCollectionsApi.addImagesToCollectionBulk(collection.id, references))
       const rows = byVariant(answer.details?.added_images ?? [], (row) => [row.variant_key, row.image_id])
       for (const { reference } of sent.filter(isRemoved)) {
-        const variant = variantOf(reference.variantKey, reference.image_id)
+        const variant = variantOf(reference.variantKey, reference.id)
         const row = rows.get(variant)
         if (row) await still(userCollectionsApi.removeImageFromCollection(collection.id, String(row.id)))
         rows.delete(variant)
       }
-      const byKey = byVariant(references, (reference) => [reference.variantKey, reference.image_id])
+      const byKey = byVariant(references, (reference) => [reference.variantKey, reference.id])
       const added = [...rows].map(([variant, row]) => toCollectionImage(row, byKey.get(variant)))
       if (added.length === 0) return wanted.length
       actions.addImagesToCollection({ collectionId: collection.id, images: added })
@@ -80,7 +80,7 @@ export const syncReproducibleReferences: UserCollections['syncReproducibleRefere
       // picture, and the file is deleted.
       const syncedAt = new Date().toISOString()
       const syncedArtifacts = wanted.flatMap(({ image, reference }) => {
-        const row = rows.get(variantOf(reference.variantKey, reference.image_id))
+        const row = rows.get(variantOf(reference.variantKey, reference.id))
         return row ? { assetId: image.assetId, ...rowIdentityOf(toCollectionImage(row)), syncedAt } : []
       })
       await hostBridge.collections.reconcileServerArtifacts({ collectionId: collection.id, syncedArtifacts })

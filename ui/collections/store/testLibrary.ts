@@ -30,7 +30,7 @@ export function createTestLibrary() {
       collectionId,
       sourceKind,
       sourceItemId: image.id ? String(image.id) : null,
-      sourceImageId: image.remoteImageId ?? (image.image_id ? String(image.image_id) : null),
+      sourceImageId: image.original?.id ?? null,
       variantKey: image.variantKey ?? null,
       recipe: image.recipe ?? null,
       localPath: image.localPath ?? `/library/${lastFile}.jpg`,
@@ -38,7 +38,9 @@ export function createTestLibrary() {
       createdAt: new Date(lastFile * 1000).toISOString(),
       order: lastFile,
       source: image.source ?? sourceKind,
-      originalRemoteEntry: image.originalRemoteEntry ?? null,
+      originalRemoteEntry: image.originalRemoteEntry
+        ? { ...image.originalRemoteEntry, ...image.original }
+        : null,
     }) as LocalArtifact
 
   const attempts: CreationAttempts = {}

@@ -10,8 +10,7 @@ interface FailedSyncImage {
   error: string
 }
 
-const idsOf = ({ assetId, id, image_id, remoteImageId }: Artwork) =>
-  [assetId, id, image_id, remoteImageId].filter(Boolean).map(String)
+const idsOf = ({ assetId, id, original }: Artwork) => [assetId, id, original?.id].filter(Boolean).map(String)
 
 /** The pictures that a sync couldn't send, each with its name and thumbnail from the collection, and the reason. */
 export function getFailedSyncImages(

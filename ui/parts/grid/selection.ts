@@ -1,7 +1,7 @@
 import type { Artwork } from '../../../shared/artwork'
 import { catalogueOf } from '../../../shared/artworkReaders'
 
-export type Selectable = Pick<Artwork, 'id' | 'image_id' | 'source'>
+export type Selectable = Partial<Pick<Artwork, 'id' | 'original' | 'source'>>
 
 /**
  * The selected items, with the keys from `selectionKeyOf`. JavaScript sorts these keys: whole numbers come first,
@@ -12,7 +12,7 @@ export type Selection<T> = Readonly<Record<string, T & { checked: true }>>
 
 /** Identifies an item in a selection. Works of two museums can have the same id, so the museum is part of the key. */
 export function selectionKeyOf(item: Selectable): string {
-  const id = String(item.id ?? item.image_id)
+  const id = String(item.id)
   const catalogue = catalogueOf(item)
   return catalogue ? `${catalogue}:${id}` : id
 }

@@ -26,6 +26,7 @@ export function SceneTvArtTab({ tv, connected, onChoose }: SceneTvArtTabProps) {
     () =>
       pieces?.map(({ contentId, title, width, height }): Artwork => ({
         id: contentId,
+        original: null,
         title: title || contentId,
         width,
         height,

@@ -1,5 +1,6 @@
 import type { Artwork } from '../../../shared/artwork'
 import { urlLargeEnoughForTv } from '../../../shared/artworkReaders'
+import { toStoredArtwork } from '../../../shared/artworkRecords'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import type {
   SceneItem,
@@ -94,20 +95,21 @@ export function buildSceneItemSource(
   const title = image.title || image.username || image.alt_description || image.description || null
   const url = urlLargeEnoughForTv(image) || urls?.regular
   if (isCollageWithoutFile(image)) {
-    return url ? { kind: 'remote', url, recipe: image.recipe ?? null, title, artwork: image } : null
+    const artwork = toStoredArtwork(image)
+    return url ? { kind: 'remote', url, recipe: image.recipe ?? null, title, artwork } : null
   }
 
   const recipe = recipeFromAdjustment(adjustment, orientation)
   const defaultFraming = !localPath && adjustment !== null && isUnchangedFill(adjustment)
-  const artwork: Artwork = recipe
-    ? {
-        ...image,
-        recipe,
-        variantKey: buildArtworkVariantKey(recipe),
-        trackAsDistinctVariant: true,
-        ...(defaultFraming && { defaultFraming }),
-      }
-    : image
+  const artwork = toStoredArtwork({
+    ...image,
+    ...(recipe && {
+      recipe,
+      variantKey: buildArtworkVariantKey(recipe),
+      trackAsDistinctVariant: true,
+      ...(defaultFraming && { defaultFraming }),
+    }),
+  })
   if (localPath) return { kind: 'local', localPath, recipe, title, artwork: { ...artwork, kind: 'local' } }
   return url ? { kind: 'remote', url, recipe, title, artwork } : null
 }

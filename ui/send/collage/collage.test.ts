@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { describe, expect, test } from 'vitest'
+import { readArtwork } from '../../../shared/artworkRecords'
 import type { Artwork } from '../../../shared/artwork'
 import {
   buildCollageRecipe,
@@ -29,7 +30,9 @@ import { updateLibraryPaths } from './updateLibraryPaths'
 import { initialCollage } from './initialCollage'
 
 const photos = (count: number): Artwork[] =>
-  Array.from('abcdefghij'.slice(0, count), (id) => ({ id, source: 'met', urls: { full: `https://a/${id}` } }))
+  Array.from('abcdefghij'.slice(0, count), (id) =>
+    readArtwork({ id, source: 'met', urls: { full: `https://a/${id}` } }),
+  )
 const open = (count: number) => initialCollage({ images: photos(count) }, 'landscape').collage
 const laid = ({ slots }: Pick<Collage, 'slots'>) => slots.map((slot) => slot?.image.id ?? '-').join('')
 const idsIn = (collage: Collage) => [collage.settings.templateId, laid(collage)]
@@ -40,7 +43,10 @@ const leftHalf = { ...whole, widthPct: 0.5 }
 
 describe('opening', () => {
   const [a, b, c] = photos(3) as [Artwork, Artwork, Artwork]
-  const savedCopyOfB = { id: 'local-asset:7', isLocal: true, localPath: '/b.jpg', originalRemoteEntry: b }
+  const savedCopyOfB = {
+    ...{ id: 'local-asset:7', original: b.original, isLocal: true, localPath: '/b.jpg' },
+    originalRemoteEntry: b,
+  }
   test.each([
     ['without photos, all slots are empty', null, ['two-up', '--']],
     [
@@ -87,7 +93,10 @@ describe('opening', () => {
 
 describe('templates', () => {
   test('a new template gets the photos in the same order without gaps, if there are enough photos for it', () => {
-    const six = togglePhotoInSlots(chooseTemplate(open(6), 'grid-3x2'), { id: 'b', source: 'met' })
+    const six = togglePhotoInSlots(
+      chooseTemplate(open(6), 'grid-3x2'),
+      readArtwork({ id: 'b', source: 'met' }),
+    )
     expect(laid(six)).toBe('a-cdef')
     expect(idsIn(chooseTemplate(six, 'two-up'))).toEqual(['two-up', 'ac'])
     expect(chooseTemplate(six, 'grid-4x2')).toBe(six)
@@ -143,7 +152,7 @@ test('a click on a photo puts it into the selected or an empty slot, or removes 
 
 test('works of two museums with the same number are two photos', () => {
   const [met] = photos(1) as [Artwork]
-  const cleveland = { ...met, source: 'cleveland' }
+  const cleveland = { ...met, original: { source: 'cleveland', id: 'a' }, source: 'cleveland' }
   const { collage } = initialCollage({ images: [met, cleveland], placed: [cleveland, met] }, 'landscape')
   expect(collage.slots.map((slot) => slot?.image)).toEqual([cleveland, met])
   expect(togglePhotoInSlots(collage, met).slots.map((slot) => slot?.image)).toEqual([cleveland, undefined])

@@ -37,6 +37,7 @@ export const collageThumbUrl = (image: Artwork | null | undefined): string | nul
 /** Makes an artwork record for a photo file, so that the file can be added to the tray. */
 export const artworkOfPhotoFile = (localPath: string, title = fileNameOf(localPath)): Artwork => ({
   id: `file:${localPath}`,
+  original: null,
   source: 'local',
   isLocal: true,
   localPath,
@@ -50,7 +51,7 @@ export const artworkOfPhotoFile = (localPath: string, title = fileNameOf(localPa
  */
 export function collageImageKey(image: Artwork, fallback: string | number): string {
   if (image.assetId) return String(image.assetId)
-  const id = String(image.image_id || image.id || image.localPath || fallback)
+  const id = String(image.original?.id || image.id || image.localPath || fallback)
   const catalogue = catalogueOf(image)
   return catalogue ? `${catalogue}:${id}` : id
 }

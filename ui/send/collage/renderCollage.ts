@@ -118,13 +118,9 @@ export function createCollageArtwork(collage: ShownCollage, orientationMode: Ori
     variantKey,
     trackAsDistinctVariant: true,
     processingMode: 'collage',
-    // If all photos come from the web, other devices can render the collage too. They identify the collage by its key,
-    // so the record contains that key as its catalogue id.
-    ...(variantKey &&
-      isPortableCollageRecipe(recipe) && {
-        remoteImageId: variantKey,
-        remoteImageSource: source,
-        originalRemoteEntry: { id: variantKey, image_id: variantKey, source, source_name: source, urls: {} },
-      }),
+    // If all photos come from the web, other devices can render the collage too. They identify it by its key.
+    ...(variantKey && isPortableCollageRecipe(recipe)
+      ? { original: { source, id: variantKey }, originalRemoteEntry: { urls: {} } }
+      : { original: null }),
   }
 }

@@ -10,7 +10,9 @@ import { cropPctToCropData } from './pictureRecipes'
  * Copies, downloads or renders the picture into a temp file, and returns the path of that file. Never returns the path
  * of the user's own file, because the next step deletes the returned file.
  */
-export async function fetchToTempFile(image: Artwork): Promise<string> {
+export async function fetchToTempFile(
+  image: Pick<Artwork, 'isLocal' | 'localPath' | 'recipe' | 'urls'>,
+): Promise<string> {
   if (image.isLocal && image.localPath) return hostBridge.file.copyToTemp(image.localPath)
   // A collage is rendered from its recipe. If the collage comes from another computer, its address only leads to a
   // small preview.

@@ -154,6 +154,7 @@ function PhotoAdjusting({ photo, orientationMode, onApply, onClose }: PhotoAdjus
       isOpen
       image={{
         id: `import:${file.path}`,
+        original: null,
         isLocal: true,
         localPath: file.path,
         title: file.name,

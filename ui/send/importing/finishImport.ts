@@ -26,6 +26,7 @@ function toPhoto(file: StagedFile, index: number) {
   const { path, name, width, height, thumbnail, preview, adjustment } = file
   const image = {
     id: `local-${Date.now() + index}`,
+    original: null,
     isLocal: true,
     localPath: path,
     // The title doesn't come from the path, because a dropped photo may be a temp copy with a generated name.

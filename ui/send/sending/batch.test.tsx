@@ -3,6 +3,7 @@ import { act, cleanup, render, renderHook, screen, waitFor } from '@testing-libr
 import { StoreProvider } from 'easy-peasy'
 import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { readArtwork } from '../../../shared/artworkRecords'
 import type { Artwork } from '../../../shared/artwork'
 import { createFakeBridge, type FakeAnswers } from '../../../shared/bridge/fake'
 import { LIBRARY_AWAY_MESSAGE, type SavedDownload } from '../../../shared/bridge/library'
@@ -24,12 +25,14 @@ const hall: WindowTv = { ip: '10.0.0.1', name: 'Hall', orientation: 'portrait' }
 const salon: WindowTv = { ip: '10.0.0.2', name: 'Salon', orientation: 'landscape' }
 
 const works = (count: number): Artwork[] =>
-  Array.from({ length: count }, (_, n) => ({
-    id: `${n}`,
-    source: 'met',
-    title: `Work ${n}`,
-    urls: { full: `https://art.example/${n}.jpg` },
-  }))
+  Array.from({ length: count }, (_, n) =>
+    readArtwork({
+      id: `${n}`,
+      source: 'met',
+      title: `Work ${n}`,
+      urls: { full: `https://art.example/${n}.jpg` },
+    }),
+  )
 
 /**
  * A fake host. While `host.gone` is true, its TVs can't be reached. A file's name says how the file was made, such as
@@ -253,10 +256,17 @@ test('a catalogue picture is sent without its earlier mat, and a library file un
 
 test('for a TV with another orientation, a file with a mat stays unchanged, and a cropped one is made again', async () => {
   const host = installHost()
-  const file = (name: string, processingMode: Artwork['processingMode'], url?: string): Artwork => ({
-    ...{ assetId: name, isLocal: true, isManagedLocalAsset: true, localPath: `/${name}.jpg`, processingMode },
-    originalRemoteEntry: url ? { urls: { full: url } } : null,
-  })
+  const file = (name: string, processingMode: Artwork['processingMode'], url?: string) =>
+    readArtwork({
+      ...{
+        assetId: name,
+        isLocal: true,
+        isManagedLocalAsset: true,
+        localPath: `/${name}.jpg`,
+        processingMode,
+      },
+      originalRemoteEntry: url ? { urls: { full: url } } : null,
+    })
   const images = [
     file('mat', 'custom-mat', 'https://art.example/1.jpg'),
     file('crop', 'crop', 'https://art.example/2.jpg'),

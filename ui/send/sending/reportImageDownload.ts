@@ -13,7 +13,7 @@ export async function reportImageDownload(image: Artwork | null | undefined): Pr
   if (image.source === 'unsplash' && download_location) await unsplashApi.reportDownload(download_location)
   const hasSize = [image.width, image.height].every((side) => Number.isInteger(side) && Number(side) > 0)
   await downloadTracker.reportSavedOrSent({
-    image_id: image.image_id || image.remoteImageId || image.id || null,
+    image_id: image.original?.id || image.id || null,
     profile_link: image.profile_link || user?.links?.html || null,
     profile_image: image.profile_image || user?.profile_image?.medium || user?.profile_image?.small || null,
     username: image.username || user?.username || user?.name || null,
@@ -21,7 +21,7 @@ export async function reportImageDownload(image: Artwork | null | undefined): Pr
     regular_url: urls?.regular,
     thumb_url: urls?.thumb,
     quality: image.quality,
-    source: image.source || image.source_name || 'remote',
+    source: image.source || 'remote',
     download_location,
     ...(hasSize && { width: image.width, height: image.height }),
   })

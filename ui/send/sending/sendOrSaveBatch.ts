@@ -13,7 +13,6 @@ import {
 } from './addToCollectionAndDeleteUnwantedCopies'
 import { connectAndAwaitOrientation } from './connectAndAwaitOrientation'
 import { announceSaveFailure } from './localCopies'
-import { normalizeArtItem } from './normalizeArtItem'
 import { prepareImageForSend } from './prepareImageForSend'
 import { processBatch, type BatchPicture } from './processBatch'
 import { SendCard } from './sendCard'
@@ -69,7 +68,7 @@ export const sendOrSaveImportedPhotos = ({ photos, ...batch }: Batch & { photos:
   })
 
 function toBatchPicture(artwork: Artwork): BatchPicture {
-  const image = normalizeArtItem(withoutFraming(artwork))
+  const image = withoutFraming(artwork)
   return {
     image,
     async make(orientation, tell) {

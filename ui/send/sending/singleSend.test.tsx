@@ -3,6 +3,7 @@ import { act, cleanup, fireEvent, render, renderHook, screen, waitFor } from '@t
 import { StoreProvider } from 'easy-peasy'
 import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { readArtwork } from '../../../shared/artworkRecords'
 import type { Artwork } from '../../../shared/artwork'
 import { createFakeBridge, type FakeAnswers } from '../../../shared/bridge/fake'
 import type { UploadResult } from '../../../shared/bridge/sending'
@@ -19,11 +20,11 @@ import { useSingleSend } from './useSingleSend'
 
 const hall: WindowTv = { ip: '10.0.0.1', name: 'Hall', orientation: 'landscape' }
 const attic: WindowTv = { ip: '10.0.0.2', name: 'Attic', orientation: 'portrait' }
-const hills: Artwork = {
+const hills = readArtwork({
   id: 7,
   source: 'met',
   urls: { full: 'https://art.example/7.jpg', thumb: 'https://art.example/t.jpg' },
-}
+})
 
 /** A fake host. The names of its files show how the files were made. */
 function installHost({

@@ -29,7 +29,7 @@ const stage = (id: string): StagedArt => ({
   width: 4000,
   height: 2000,
   name: id.toUpperCase(),
-  source: { id, image_id: id, source: 'met' },
+  source: { id, original: { source: 'met', id }, source: 'met' },
 })
 const panels: WallPanel[] = [
   { tvKey: 'hall', x: 0, y: 0, sizeInches: 65, orientation: 'landscape' },

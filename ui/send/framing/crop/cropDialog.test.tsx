@@ -4,6 +4,7 @@ import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/re
 import { StoreProvider } from 'easy-peasy'
 import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { readArtwork } from '../../../../shared/artworkRecords'
 import type { Artwork } from '../../../../shared/artwork'
 import { createFakeBridge, type FakeAnswers } from '../../../../shared/bridge/fake'
 import type { UploadResult } from '../../../../shared/bridge/sending'
@@ -28,7 +29,11 @@ import {
 
 const hall: WindowTv = { ip: '10.0.0.1', deviceKey: 'h', name: 'Hall', orientation: 'landscape' }
 const attic: WindowTv = { ip: '10.0.0.2', deviceKey: 'a', name: 'Attic', orientation: 'landscape' }
-const hills: Artwork = { id: 7, source: 'met', urls: { full: 'https://art.example/7.jpg', regular: 'r.jpg' } }
+const hills = readArtwork({
+  id: 7,
+  source: 'met',
+  urls: { full: 'https://art.example/7.jpg', regular: 'r.jpg' },
+})
 
 /** An image element that loads immediately, with the aspect ratio of a photo. */
 class LoadedImage {
@@ -246,7 +251,7 @@ test('if the TV reports its orientation while the user is editing, the mat adapt
 
 test('a saved crop marks the artwork as saved, and a saved picture in a mat doesn’t', async () => {
   const host = installHost()
-  const lake = { ...hills, id: 9 }
+  const lake = { ...hills, id: 9, original: { source: 'met', id: '9' } }
   const known = () => appStore.getState().downloadedImages.images
   const saved = () =>
     (host.callsTo('collections.saveToDownloads').at(-1) as [{ sourceImage: Artwork }])[0].sourceImage

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Artwork } from '../../../../shared/artwork'
+import { readArtwork } from '../../../../shared/artworkRecords'
 import { createDefaultMatSettings, getMatOpeningAspectRatio } from '../../../../shared/frameMatting'
 import { fitToAdjustment } from '../adjustment'
 import { DEFAULT_FRAMING, FULL_CROP, cropPctForShape } from '../cropShapes'
@@ -7,7 +7,7 @@ import { attachArtworkRecipe, cropPctToCropData, editableRecipeOf } from '../pic
 import { createEditing, chooseShape, acceptDrawnCrop, resetEditing, restoreEarlierCrop } from './cropEditing'
 
 const landscape = 'landscape'
-const hills: Artwork = { id: 7, source: 'met' }
+const hills = readArtwork({ id: 7, source: 'met' })
 const mat = { ...createDefaultMatSettings(), enabled: true, color: '#bcc8d6' }
 const fresh = createEditing({ image: hills, orientationMode: landscape }, null)
 

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { cleanup, renderHook, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { readArtwork } from '../../../../shared/artworkRecords'
 import type { Artwork } from '../../../../shared/artwork'
 import { createFakeBridge } from '../../../../shared/bridge/fake'
 import { installBridge } from '../../../bridge'
@@ -24,12 +25,13 @@ afterEach(() => {
 
 const file = 'local-file://%2Fphotos%2Fa.webp'
 const copy = '/local-file/%2Fphotos%2Fa.webp?width=1920'
-const photo = (thumb: string): Artwork => ({
-  id: 1,
-  isLocal: true,
-  localPath: '/photos/a.webp',
-  urls: { regular: file, thumb },
-})
+const photo = (thumb: string) =>
+  readArtwork({
+    id: 1,
+    isLocal: true,
+    localPath: '/photos/a.webp',
+    urls: { regular: file, thumb },
+  })
 
 test.each([
   [
