@@ -10,6 +10,8 @@ export const defaultCollection = { name: 'Collection', emoji: '🖼️', color: 
 /** Converts a library file into an artwork that grids can show. */
 export function localArtifactToDisplayImage(artifact: Partial<LocalArtifact>): Artwork {
   const original = readOriginal(artifact)
+  // Earlier versions have also stored an entry for copies of the user's own photos.
+  const entry = isFromCatalogue({ original }) ? artifact.originalRemoteEntry : null
   const file = artifact.localUrl || localFileUrl(artifact.localPath)
   return {
     id: `local-asset:${artifact.assetId}`,
@@ -26,7 +28,8 @@ export function localArtifactToDisplayImage(artifact: Partial<LocalArtifact>): A
     fileHash: artifact.fileHash ?? null,
     serverSync: artifact.serverSync ?? null,
     createdAt: artifact.createdAt ?? null,
-    originalRemoteEntry: (isFromCatalogue({ original }) && artifact.originalRemoteEntry) || null,
+    originalRemoteEntry: entry ?? null,
+    metadata: entry?.metadata ?? null,
     title: artifact.title ?? null,
     source: artifact.source ?? null,
     trackAsDistinctVariant: Boolean(artifact.trackAsDistinctVariant),

@@ -1,5 +1,5 @@
 import type { Artwork, RemoteEntry } from '../../shared/artwork'
-import { isFromCatalogue } from '../../shared/artworkReaders'
+import { isFromCatalogue, storedTitleOf } from '../../shared/artworkReaders'
 import { localFileUrl } from '../../shared/localFileUrl'
 import { pictureAreaInFramedFile } from './framing/pictureRecipes'
 
@@ -28,7 +28,7 @@ export function makeSavedImageRecord(savedPath: string, item: Artwork): Artwork 
     variantKey,
     recipe,
     trackAsDistinctVariant,
-    title: item.title || metadata?.title || fileNameOf(savedPath),
+    title: storedTitleOf(item) || fileNameOf(savedPath),
     metadata,
     source: 'local',
     originalRemoteEntry: isFromCatalogue(item) ? (item.originalRemoteEntry ?? entryOf(item)) : null,
