@@ -70,7 +70,11 @@ export async function measureRecordingSyncedPicture(): Promise<Comparison> {
     const sentArt = new SentArtRecord(storage)
     const uploadLedger = new UploadLedger(storage)
     const pieceOf = (number: number) => ({
-      artwork: { id: number, source: 'met', urls: { full: `https://art.example/full/${number}.jpg` } },
+      artwork: {
+        id: number,
+        original: { source: 'met', id: `${number}` },
+        urls: { full: `https://art.example/full/${number}.jpg` },
+      },
       piece: { contentId: `MY_F${number}` },
     })
     await sentArt.recordAllPresent(
@@ -112,7 +116,7 @@ export async function measureAddingPhotos(): Promise<Comparison> {
   try {
     const photos = Array.from({ length: PHOTOS }, (_, i) => join(pictures, `${i}.jpg`))
     for (const photo of photos) writeFileSync(photo, randomBytes(PHOTO_SIZE))
-    const localInputs = photos.map((localPath) => ({ localPath }))
+    const localInputs = photos.map((localPath) => ({ localPath, original: null }))
     return await compareWithBaseline(
       5,
       () =>

@@ -74,7 +74,7 @@ async function addCollectionOfPhotos({ account, host, folder }: OpenOrvella, nam
   })
   await host.library.appendToLocalCollection({
     collectionId: collection.id,
-    localInputs: photos.map((localPath) => ({ localPath })),
+    localInputs: photos.map((localPath) => ({ localPath, original: null })),
     imageProcessor: host.pictures,
   })
 }

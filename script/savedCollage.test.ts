@@ -50,7 +50,7 @@ beforeEach(async () => {
     await sharp({ create: { width: 640, height: 360, channels: 3, background } }).toFile(localPath)
     await userCollections.addImageThunk({
       collectionId,
-      imageData: { id: localPath, isLocal: true, localPath },
+      imageData: { original: null, id: localPath, isLocal: true, localPath },
     })
   }
   const { collage } = initialCollage({ images: shown() }, 'landscape')
@@ -124,6 +124,7 @@ test('a collage of only catalogue art can be rendered from its recipe on another
   })
   const works = ['boats', 'shore'].map((id) => ({
     id,
+    original: { source: 'met', id },
     source: 'met',
     urls: { full: `https://art.example/${id}.jpg` },
   }))

@@ -28,7 +28,7 @@ test.each<[string, ArtworkRecord, Artwork[]]>([
   ["no catalogue picture, as the user's own photo", { sourceKind: 'local', sourceImageId: '42' }, []],
   ['nothing, knowing nothing', {}, []],
 ])('a library file stands for %s', (_, file, rows) => {
-  const all = [plain, crop, upload, { id: '', image_id: '', variantKey: '' }]
+  const all = [plain, crop, upload, { id: '', original: null, variantKey: '' }]
   expect(new AccountRowMatcher(all).findAll(readArtwork(file))).toEqual(rows)
 })
 

@@ -61,7 +61,7 @@ export interface Artwork {
   /** The id of this entry in its list, such as a collection's row. To see which picture it is, use `original`. */
   id?: string | number | null
   /** The picture that this is, or from which it was made. Null for a file that was just picked, and for a collage. */
-  original?: Original | null
+  original: Original | null
   /** Where the picture comes from, for the user. */
   source?: string | null
   title?: string | null

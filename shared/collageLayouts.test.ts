@@ -217,10 +217,12 @@ describe('recipes', () => {
     `http://192.168.1.5:5000/api/image-proxy?w=1&url=${encodeURIComponent(url)}`
   const lilies = {
     id: 'a',
+    original: null,
     source: 'unsplash',
     urls: { full: proxied('https://upload.wikimedia.org/a b.jpg') },
   }
   const ownPhoto = {
+    original: null,
     source: 'local',
     isLocal: true,
     localPath: '/home/mia/IMG_1.jpg',
@@ -230,7 +232,10 @@ describe('recipes', () => {
   it('give the same keys as earlier versions, because collections store them', () => {
     const key = (settings: object, ...images: object[]) =>
       buildCollageVariantKey(
-        buildCollageRecipe({ collageSettings: settings, cells: images.map((image) => ({ image })) }),
+        buildCollageRecipe({
+          collageSettings: settings,
+          cells: images.map((image) => ({ image: { original: null, ...image } })),
+        }),
       )
     expect(key({}, { source: 'unsplash', id: 'a' })).toBe('collage:c9f985b8')
     const moved = moveCollageDivider({ templateId: 'three-up' }, 'root', 0, 0.18)
@@ -277,7 +282,7 @@ describe('recipes', () => {
     ['an earlier upload', [{ ...lilies, source: 'desktop-upload' }], true],
     ['no photo', [], false],
     ['a photo of this disk', [lilies, ownPhoto], false],
-    ['a photo without an address', [{ id: 'a', source: 'unsplash' }], false],
+    ['a photo without an address', [{ id: 'a', original: null, source: 'unsplash' }], false],
     ['a photo without an id', [{ ...lilies, id: null }], false],
   ])('are portable with %s: %s', (_name, images, portable) => {
     const recipe = buildCollageRecipe({ cells: images.map((image) => ({ image })) })
@@ -295,7 +300,7 @@ describe('recipes', () => {
     }
     const portable = toPortableCollageRecipe(buildCollageRecipe({ cells: [{ image }] }))
     expect(portable!.cells[0]!.image).toEqual({
-      ...lilies,
+      ...{ ...lilies, original: undefined },
       title: 'File:Lilies.jpg',
       urls: { full: 'https://upload.wikimedia.org/a b.jpg' },
     })

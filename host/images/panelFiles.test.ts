@@ -107,17 +107,20 @@ const inMat = buildArtworkRecipe({ orientationMode: 'portrait', matSettings: mat
 const upright = { width: 2160, height: 3840 }
 
 test.each<[string, (from: { localPath: string; url: string }) => Artwork, object]>([
-  ['a photo of the user’s', ({ localPath }) => ({ localPath }), { width: 128, height: 80 }],
+  ['a photo of the user’s', ({ localPath }) => ({ original: null, localPath }), { width: 128, height: 80 }],
   [
     'a catalogue picture in its mat',
-    ({ url }) => ({ urls: { full: url }, recipe: inMat }),
+    ({ url }) => ({ original: null, urls: { full: url }, recipe: inMat }),
     { width: 128, height: 80 },
   ],
   [
     'a collage',
     ({ url }) => {
-      const cell = { image: { id: 1, source: 'museum', urls: { full: url } } }
-      return { recipe: buildCollageRecipe({ orientationMode: 'portrait', cells: [cell, cell] }) }
+      const cell = { image: { id: 1, original: null, source: 'museum', urls: { full: url } } }
+      return {
+        original: null,
+        recipe: buildCollageRecipe({ orientationMode: 'portrait', cells: [cell, cell] }),
+      }
     },
     upright,
   ],
@@ -150,7 +153,7 @@ test('a picture that can’t be made leaves no file behind', async () => {
 
 describe('Collages', () => {
   const photoOf = (origin: string, id: string) => ({
-    image: { id, source: 'museum', urls: { full: `${origin}/${id}.jpg` } },
+    image: { id, original: null, source: 'museum', urls: { full: `${origin}/${id}.jpg` } },
     cropPct,
   })
 
@@ -180,7 +183,7 @@ describe('Collages', () => {
     const render = (cells: Parameters<typeof buildCollageRecipe>[0]['cells']) =>
       panelFiles.makeForPanel({ recipe: buildCollageRecipe({ cells }) })
     const a = photoOf(server.origin, 'a')
-    const ownPhoto = { image: { isLocal: true, localPath: '/home/me/cat.jpg' } }
+    const ownPhoto = { image: { original: null, isLocal: true, localPath: '/home/me/cat.jpg' } }
     for (const cells of [[a, ownPhoto], []]) {
       await expect(render(cells)).rejects.toThrow(
         'This collage includes photos that only exist on the device that made it.',

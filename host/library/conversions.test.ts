@@ -256,7 +256,7 @@ test('added photos keep their file type, and several are stored with one write',
     collectionId: ID,
     localInputs: [
       readArtwork({ localPath: upperCase, image_id: 77, source: 'museum' }),
-      { localPath: nameless, processingMode: 'resize' },
+      { original: null, localPath: nameless, processingMode: 'resize' },
     ],
     imageProcessor,
   })
@@ -283,7 +283,7 @@ test('A prepared picture is copied into Downloads', async () => {
   await library.savePreparedImageToDownloads({ imagePath: photo!.localPath })
   const saved = await library.savePreparedImageToDownloads({
     imagePath: photo!.localPath,
-    sourceImage: { id: 'sea-4', title: 'Sea', source: 'museum' },
+    sourceImage: readArtwork({ id: 'sea-4', title: 'Sea', source: 'museum' }),
   })
   expect(saved).toMatchObject({
     collectionId: 'system-downloads',
@@ -299,7 +299,9 @@ test('an account’s collection keeps its type when a photo of this computer is 
   const { library, photos, append, litter, folder } = await createStudio()
   const { localArtifacts } = await append(await photos(1))
   expect(await library.getCollectionState(ID)).toMatchObject({ type: 'remote', shareDisabled: false })
-  await expect(append([...(await photos(2)), { id: 'lost' }])).rejects.toThrow('Missing local file path')
+  await expect(append([...(await photos(2)), readArtwork({ id: 'lost' })])).rejects.toThrow(
+    'Missing local file path',
+  )
   expect(await litter()).toEqual([])
 
   await library.removeLocalArtifact(ID, localArtifacts[0]!.assetId)

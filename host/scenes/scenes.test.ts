@@ -174,7 +174,7 @@ test('a collage from another computer is made from its recipe, not from its thum
   const art = await aPhonesPicture()
   const museum = await startWebServer(({ path }) => (path === '/art' ? { body: art } : { status: 404 }))
   onTestFinished(() => museum.close())
-  const cell = { image: { id: 1, source: 'museum', urls: { full: `${museum.origin}/art` } } }
+  const cell = { image: { id: 1, original: null, source: 'museum', urls: { full: `${museum.origin}/art` } } }
   const recipe = buildCollageRecipe({ orientationMode: 'landscape', cells: [cell, cell] })
   const source = { kind: 'remote', url: `${museum.origin}/thumbnail`, recipe, title: null } as const
   for (const [orientation, width] of [

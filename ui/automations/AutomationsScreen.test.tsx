@@ -67,6 +67,7 @@ test('"Run Now" during a run says that the automation is already running', async
 test('an automation shows the new version of its collage, in the step that has it', async () => {
   const collage = (assetId: string) => ({
     assetId,
+    original: null,
     localPath: `/${assetId}.jpg`,
     isLocal: true,
     title: assetId,

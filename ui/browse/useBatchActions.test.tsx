@@ -12,7 +12,7 @@ afterEach(() => {
   vi.clearAllMocks()
 })
 
-const images = [{ id: 1 }, { id: 2 }]
+const images = [1, 2].map((id) => ({ id, original: null }))
 const tv = { ip: '10.0.0.1', name: 'Hall' }
 const onDone = vi.fn()
 

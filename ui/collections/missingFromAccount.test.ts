@@ -21,7 +21,7 @@ test.each([
 test("a deleted collection is only removed here if it has none of the user's own photos", () => {
   const holding = (...kinds: Array<'remote' | 'local'>) => ({
     ...missing,
-    localArtifacts: kinds.map((sourceKind) => ({ sourceKind })),
+    localArtifacts: kinds.map((sourceKind) => ({ original: null, sourceKind })),
   })
   expect(canDropDeletedCollection(holding('remote', 'remote'), '7')).toBe(true)
   expect(canDropDeletedCollection(holding(), '7')).toBe(true)

@@ -67,6 +67,6 @@ test.each<[string, ArtworkRecord, string | null]>([
 })
 
 test('only `directThumbnailUrlOf` loads a thumbnail from an unknown website without the proxy', () => {
-  const image = { urls: { thumb: met } }
+  const image = { original: null, urls: { thumb: met } }
   expect([thumbnailUrlOf(image), directThumbnailUrlOf(image)]).toEqual([wrapped(met), met])
 })

@@ -106,7 +106,7 @@ test('If a picture can’t be made, the others are still sent, and resuming the 
   const [photo] = await host.library.getLocalArtifacts('sea')
   unlinkSync(photo!.localPath)
   const broken = [
-    { ...remoteImages[0], urls: { full: 'http://127.0.0.1:9/x.jpg' } },
+    { ...remoteImages[0]!, urls: { full: 'http://127.0.0.1:9/x.jpg' } },
     ...remoteImages.slice(1),
   ]
   const status = await sync({ remoteImages: broken })

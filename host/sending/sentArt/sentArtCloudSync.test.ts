@@ -221,7 +221,10 @@ test('AI paintings of the previous user aren’t reported to the next user’s a
 
 test('a link that an AI app sends again isn’t taken for the picture that it led to before', async () => {
   const { sentArt, record } = openRecord()
-  const linked = { id: null, source: 'assistant', urls: { full: 'https://art.example/today.jpg' } }
+  const linked = readArtwork({
+    ...{ id: null, source: 'assistant' },
+    urls: { full: 'https://art.example/today.jpg' },
+  })
   await sentArt.recordPresent(linked, hall, { contentId: 'yesterday' })
   await eventually(() => expect(held()).toEqual(['yesterday']))
   expect(await record.findUnframedPiece(hall, linked)).toBeNull()

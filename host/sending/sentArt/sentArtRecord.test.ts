@@ -43,7 +43,7 @@ test('an artwork is found by each of its keys, and each TV is listed once', asyn
   ])
   const [status] = await sentArt.findTvsWithSameFraming([hills])
   expect(status!.tvs[0]).toMatchObject({ tvKey: hall.ip, contentId: 'MY_F0005', lastSentAt: at(5) })
-  expect(await sentArt.recordPresent({}, hall, { contentId: 'MY_F0002' })).toBe(false)
+  expect(await sentArt.recordPresent({ original: null }, hall, { contentId: 'MY_F0002' })).toBe(false)
 })
 
 test('a crop is found as a version of its source, but the source doesn’t count as being on the TV', async () => {
@@ -58,7 +58,7 @@ test('a crop is found as a version of its source, but the source doesn’t count
     hills,
     readArtwork({ urls: { full: hills.urls!.full } }),
     readArtwork({ id: 8 }),
-    {},
+    { original: null },
   ])
   expect(presence.map(({ tvs }) => tvs.map(({ name }) => name))).toEqual([['Hall'], ['Hall'], [], []])
 })

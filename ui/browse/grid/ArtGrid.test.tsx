@@ -2,7 +2,7 @@
 import { act, cleanup, fireEvent, screen, waitFor, within } from '@testing-library/react'
 import { useState } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { readArtwork } from '../../../shared/artworkRecords'
+import { readArtwork, type ArtworkRecord } from '../../../shared/artworkRecords'
 import type { Artwork } from '../../../shared/artwork'
 import type { ContextMenuItem } from '../../../shared/bridge/application'
 import type { ArtworkPresence } from '../../../shared/bridge/sending'
@@ -24,7 +24,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-const picture = (id: number, more: Artwork = {}) =>
+const picture = (id: number, more: ArtworkRecord = {}) =>
   readArtwork({
     ...{ id, source: 'met', title: `Picture ${id}`, width: 4, height: 3 },
     ...more,
@@ -145,7 +145,7 @@ test('a picture whose record has the wrong size gets its real shape when it has 
 })
 
 const recipe = { recipeVersion: 1, orientationMode: 'landscape' } as const
-test.each<[string, Artwork, string]>([
+test.each<[string, ArtworkRecord, string]>([
   ['in its large size', {}, '/large.jpg'],
   ['in its mat, which only the thumbnail shows', { recipe }, '/thumb.jpg'],
   ['from its rendered file', { recipe, isLocal: true }, '/large.jpg'],

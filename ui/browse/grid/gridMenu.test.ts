@@ -13,7 +13,7 @@ const collage = (span: unknown) =>
 test.each<[string, Artwork[], object, string[]]>([
   [
     'one picture',
-    [{}],
+    [{ original: null }],
     all,
     [
       ...['Preview', 'Send to…', 'Download', 'Add to Collection…', 'Create Polyptych…', '-'],
@@ -22,7 +22,7 @@ test.each<[string, Artwork[], object, string[]]>([
   ],
   [
     'three pictures',
-    [{}, {}, {}],
+    [{ original: null }, { original: null }, { original: null }],
     all,
     [
       ...[
@@ -37,14 +37,19 @@ test.each<[string, Artwork[], object, string[]]>([
   ],
   ['a collage', [collage(null)], { onEditCollage: 1, onBatchCreateCollage: 1 }, ['Edit Collage…']],
   ['a polyptych', [collage({})], { onEditCollage: 1 }, ['Edit Polyptych…']],
-  ['a file, without any action', [{ localPath: '/a.jpg' }], {}, ['Show in Folder']],
+  ['a file, without any action', [{ original: null, localPath: '/a.jpg' }], {}, ['Show in Folder']],
   [
     'a painting that can only be deleted',
-    [{}],
+    [{ original: null }],
     { onRemove: 1, removeLabel: 'Delete Painting' },
     ['Delete Painting'],
   ],
-  ['several pictures, if only single ones can be sent', [{}, {}], { onSendToTV: 1 }, []],
+  [
+    'several pictures, if only single ones can be sent',
+    [{ original: null }, { original: null }],
+    { onSendToTV: 1 },
+    [],
+  ],
 ])('the menu of %s', (_, targets, offered, labels) => {
   const items = gridMenuItems(targets, { id: 'send-to', label: 'Send to…' }, offered)
   expect(items.map((item) => ('label' in item ? item.label : '-'))).toEqual(labels)

@@ -204,7 +204,13 @@ test.each<[string, ArtworkRecord, Artwork]>([
   [
     'a picture from a list with its own address as the regular size',
     { id: 1, image_id: 9, source_name: 'met', url: 'u', regular_url: 'r', thumb_url: 't' },
-    { id: '9', source: 'met', isLocal: false, urls: { thumb: 't', regular: 'u', full: 'u', raw: null } },
+    {
+      original: { source: 'met', id: '9' },
+      id: '9',
+      source: 'met',
+      isLocal: false,
+      urls: { thumb: 't', regular: 'u', full: 'u', raw: null },
+    },
   ],
 ])('a collection stores %s', (_, item, record) => {
   expect(toCollectionImageData(readArtwork(item))).toMatchObject(record)

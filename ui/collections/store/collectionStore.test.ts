@@ -161,7 +161,7 @@ test("of two collections deleted elsewhere the one with the user's own photo sta
   await actions().loadUserCollections()
   library.append({
     collectionId: catalogue.id,
-    remoteImages: [{ id: '1' }],
+    remoteImages: [readArtwork({ id: '1' })],
     collectionMeta: { userId: server.person(ada.email).id },
   })
   await actions().addImageThunk({ collectionId: mixed.id, imageData: photo })
@@ -184,7 +184,11 @@ test('a photo is kept if it is added while its collection, deleted elsewhere, is
   await signIn(ada)
   await actions().loadUserCollections()
   const userId = server.person(ada.email).id
-  library.append({ collectionId: trips.id, remoteImages: [{ id: '1' }], collectionMeta: { userId } })
+  library.append({
+    collectionId: trips.id,
+    remoteImages: [readArtwork({ id: '1' })],
+    collectionMeta: { userId },
+  })
   server.person(ada.email).collections = []
   server.fault('/api/user-collections', { delayMs: slowly, times: 1 })
   const loading = actions().loadUserCollections()
@@ -233,7 +237,7 @@ test.each([
   await signIn(ada)
   await actions().loadUserCollections()
   const userId = server.person(ada.email).id
-  const picture = { id: '43', source: 'met' }
+  const picture = readArtwork({ id: '43', source: 'met' })
   library.append({
     collectionId: trips.id,
     localInputs: [crop],
@@ -353,7 +357,7 @@ test.each([
     syncedAt: new Date(1000).toISOString(),
   } as Artwork['serverSync']
   const trips = collectionFromDesktopSummary({ id: 'trips', userId: '7', isLocalOnly: false })
-  const collection = { ...trips, localArtifacts: [{ assetId: 'a', serverSync }] }
+  const collection = { ...trips, localArtifacts: [{ original: null, assetId: 'a', serverSync }] }
   expect(planReconciliation(collection, rowsReadAt)?.removedAssetIds).toEqual(removed)
 })
 

@@ -16,8 +16,8 @@ test('failed pictures are listed as their collection shows them', () => {
     lost: { itemId: 'lost', syncItemId: 'lost', status: 'failed' },
   } as unknown as TvSyncStatus['items']
   const images = [
-    { id: '7', urls: { thumb: 'thumb.jpg' } },
-    { id: 'local-2', assetId: 'asset-2', localPath: 'C:\\Pictures\\lake.jpg' },
+    { id: '7', original: null, urls: { thumb: 'thumb.jpg' } },
+    { id: 'local-2', original: null, assetId: 'asset-2', localPath: 'C:\\Pictures\\lake.jpg' },
   ]
   expect(getFailedSyncImages({ items }, images)).toMatchObject([
     { label: 'lake.jpg', thumbnail: 'local-file://C%3A%5CPictures%5Clake.jpg', error: 'The TV is full.' },

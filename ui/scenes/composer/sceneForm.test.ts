@@ -51,7 +51,12 @@ test('the art in a scene is stored with its source and its framing', () => {
     recipe: { orientationMode: 'portrait', mat: { enabled: true } },
     artwork: { kind: 'local', trackAsDistinctVariant: true },
   })
-  const museum = { id: 7, username: 'Met', urls: { full: 'https://a/7.jpg', thumb: 'https://a/7s.jpg' } }
+  const museum = {
+    id: 7,
+    original: null,
+    username: 'Met',
+    urls: { full: 'https://a/7.jpg', thumb: 'https://a/7s.jpg' },
+  }
   expect(buildSceneItemSource(museum, null, 'landscape')).toMatchObject({
     kind: 'remote',
     url: 'https://a/7.jpg',
@@ -64,7 +69,7 @@ test('the art in a scene is stored with its source and its framing', () => {
     recipe: { orientationMode: 'landscape' },
     artwork: { defaultFraming: true },
   })
-  const cell = { image: { id: 1, source: 'museum', urls: museum.urls } }
+  const cell = { image: { id: 1, original: null, source: 'museum', urls: museum.urls } }
   const recipe = buildCollageRecipe({ cells: [cell, cell] })
   const fromAnotherComputer = buildSceneItemSource(
     { ...museum, recipe },
@@ -73,7 +78,10 @@ test('the art in a scene is stored with its source and its framing', () => {
   )
   expect(fromAnotherComputer?.recipe).toBe(recipe)
   const slots: SceneSlots = new Map([
-    ['hall', { kind: 'art', image: { id: 1 }, adjustment: fitToAdjustment('fill'), preview: null }],
+    [
+      'hall',
+      { kind: 'art', image: { id: 1, original: null }, adjustment: fitToAdjustment('fill'), preview: null },
+    ],
   ])
   const form = { id: null, name: '', emoji: null, color: null, slots }
   expect(() => sceneRequestOf(form, composerTvs([hall], slots))).toThrow(

@@ -66,6 +66,7 @@ describe('opening', () => {
 
   test('a saved collage opens unchanged, also if the library has moved', () => {
     const own = {
+      original: null,
       assetId: '7',
       isLocal: true,
       localPath: '/old/a.jpg',
@@ -80,7 +81,7 @@ describe('opening', () => {
       return buildCollageRecipe({ collageSettings: settings, cells: [...slots] })
     }
     const recipe = recipeOf(made)
-    const edit = { recipe, collectionId: 'sea', image: {} }
+    const edit = { recipe, collectionId: 'sea', image: { original: null } }
     const reopened = initialCollage({ edit }, 'landscape').collage
     const moved = { ...own, localPath: '/new/a.jpg', urls: { full: 'local-file:///new/a.jpg' } }
     const found = updateLibraryPaths(reopened, [{ localArtifacts: [moved] }])

@@ -244,7 +244,7 @@ test('a catalogue picture is sent without its earlier mat, and a library file un
   const [framed] = works(1).map((work) => ({ ...work, recipe, variantKey: 'orvella:1' }))
   const file = { assetId: '7', isLocal: true, isManagedLocalAsset: true, localPath: '/library/7.jpg' }
   const result = await sendOrSaveArtworks({
-    images: [framed!, { ...file, recipe, variantKey: 'orvella:2' }],
+    images: [framed!, { original: null, ...file, recipe, variantKey: 'orvella:2' }],
     tv: salon,
   })
   expect(result!.savedImages.map(({ recipe, variantKey }) => [recipe, variantKey])).toEqual([

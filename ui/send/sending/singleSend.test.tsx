@@ -160,7 +160,9 @@ test('a failed send deletes its temp files and passes the error to the caller', 
   const fails = () => Promise.reject(new Error('Disk full'))
   const unresized = installHost({ image: { resize: fails } })
   const { hook, send } = openWindow()
-  await act(() => expect(send({ isLocal: true, localPath: '/a.jpg' })).rejects.toThrow('Disk full'))
+  await act(() =>
+    expect(send({ original: null, isLocal: true, localPath: '/a.jpg' })).rejects.toThrow('Disk full'),
+  )
   expect(unresized.deleted).toEqual(['/tmp/copy.jpg'])
 
   const unsent = installHost({ image: { upload: fails } })
@@ -178,7 +180,7 @@ test('a temp file is deleted only after the card that shows it has closed', asyn
   const host = installHost()
   host.sent.skippedDuplicate = true
   const { send } = openWindow()
-  await act(() => send({ id: 7, urls: { full: 'https://art.example/7.jpg' } }))
+  await act(() => send(readArtwork({ id: 7, urls: { full: 'https://art.example/7.jpg' } })))
   expect(screen.getByText('Already on')).toBeTruthy()
   expect(screen.getByText("It was already in the TV's library, so nothing new was sent.")).toBeTruthy()
   expect(host.deleted).toEqual([])

@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { readArtwork } from '../../../shared/artworkRecords'
 import type { AccountServer } from '../../../simulators/account/accountServer'
 import { apiClient } from '../account/apiClient'
 import { authService } from '../account/authService'
@@ -154,12 +155,15 @@ test('pictures are sent to the account with all data that other devices need', a
   await authService.login(ada.email, ada.password)
   const { id } = await userCollectionsApi.createCollection('Trips', '🧳')
   const urls = { thumb: 't', full: 'f' }
-  const row = await userCollectionsApi.addImageToCollection(id, {
-    id: '42',
-    source: 'met',
-    urls,
-    username: 'Ida',
-  })
+  const row = await userCollectionsApi.addImageToCollection(
+    id,
+    readArtwork({
+      id: '42',
+      source: 'met',
+      urls,
+      username: 'Ida',
+    }),
+  )
   expect(row).toMatchObject({
     image_id: '42',
     image_source: 'met',
@@ -167,10 +171,10 @@ test('pictures are sent to the account with all data that other devices need', a
     thumbnail_url: 't',
     variant_key: '',
   })
-  expect(toImageRow({ id: 1 })).toMatchObject({ variant_key: '', metadata: { recipe: null } })
+  expect(toImageRow(readArtwork({ id: 1 }))).toMatchObject({ variant_key: '', metadata: { recipe: null } })
   const { added, duplicates } = await userCollectionsApi.addImagesToCollectionBulk(id, [
-    { id: '42', source: 'met' },
-    { id: '43' },
+    readArtwork({ id: '42', source: 'met' }),
+    readArtwork({ id: '43' }),
   ])
   expect([added, duplicates]).toEqual([1, 1])
 })

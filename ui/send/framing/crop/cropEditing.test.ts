@@ -25,7 +25,7 @@ test('editing begins with the import’s adjustment, the earlier framing or the 
   })
 
   const drawn = { ...chooseShape({ ...fresh.editing, matSettings: mat }, 'custom'), customPct: FULL_CROP }
-  const next = createEditing({ image: { id: 8 }, orientationMode: landscape }, drawn).editing
+  const next = createEditing({ image: readArtwork({ id: 8 }), orientationMode: landscape }, drawn).editing
   expect(next).toMatchObject({
     shape: 'fill',
     customPct: null,

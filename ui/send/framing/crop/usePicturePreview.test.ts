@@ -71,9 +71,9 @@ test('an artwork of which no picture can be loaded is reported, until another on
     },
   )
   const { result, rerender } = renderHook(usePicturePreview, {
-    initialProps: { id: 2, urls: { regular: 'lost.jpg', thumb: 'lost-small.jpg' } } as Artwork,
+    initialProps: readArtwork({ id: 2, urls: { regular: 'lost.jpg', thumb: 'lost-small.jpg' } }) as Artwork,
   })
   await waitFor(() => expect(result.current).toMatchObject({ hasFailed: true, size: null }))
-  rerender({ id: 3, urls: { regular: 'lost.jpg', thumb: 'small.jpg' } })
+  rerender(readArtwork({ id: 3, urls: { regular: 'lost.jpg', thumb: 'small.jpg' } }))
   await waitFor(() => expect(result.current).toMatchObject({ hasFailed: false, smallSrc: 'small.jpg' }))
 })

@@ -187,7 +187,7 @@ test('the card of a stopped sync disappears with its collection or its TV, and t
 
 test('the host is told which pictures are left in a collection that is being synced', async () => {
   const { hear, store, callsTo } = open()
-  const [kept, removed] = [{ id: '1' }, { id: '2' }]
+  const [kept, removed] = ['1', '2'].map((id) => ({ id, original: null })) as [Artwork, Artwork]
   const setPictures = (remoteImages: Artwork[]) =>
     act(async () =>
       store.getActions().userCollections.updateCollection({ id: 'c', remoteImages } as UserCollection),
