@@ -26,7 +26,9 @@ export async function measureBatchOfLargePictures(): Promise<Comparison> {
     const [{ ip, name }] = home.tvs as [(typeof home.tvs)[0]]
     const tv = { ip, name, deviceKey: ip } as SavedTv
     await host.settings.updateTvPreferences({ selectedTVs: [tv], primaryTvIp: ip })
-    const sendOrSaveArtworks = await loadSendOrSaveArtworks(host, tv)
+    const deliver = await loadDeliver(host, tv)
+    const send = (images: Artwork[]) =>
+      deliver({ pictures: images.map((image) => ({ image })), tv, isBatch: true })
     const bare = async (sourceImage: Artwork) => {
       const original = await host.pictures.downloadOriginal(sourceImage.urls!.full!, null)
       const imagePath = await host.pictures.resizeAndDeleteSource(original, PANEL, null)
@@ -37,11 +39,11 @@ export async function measureBatchOfLargePictures(): Promise<Comparison> {
     const works = server.works()
     const take = (count: number) => works.splice(0, count)
     const turns: Comparison[] = []
-    await sendOrSaveArtworks({ images: take(1), tv })
+    await send(take(1))
     for (const work of take(1)) await bare(work)
     for (let turn = 0; turn < TURNS; turn++) {
       const start = performance.now()
-      const batch = await sendOrSaveArtworks({ images: take(PICTURES), tv })
+      const batch = await send(take(PICTURES))
       if (batch?.uploadCount !== PICTURES) throw new Error('not all pictures have arrived')
       const between = performance.now()
       for (const work of take(PICTURES)) await bare(work)
@@ -82,10 +84,10 @@ export async function startPhotoServer(count: number) {
 }
 
 /**
- * Returns the window's function that sends several pictures. It runs in this process instead of a browser, and calls
+ * Returns the window's function that sends pictures. It runs in this process instead of a browser, and calls
  * the host directly instead of through a web socket.
  */
-async function loadSendOrSaveArtworks({ handlers }: Host, tv: SavedTv) {
+async function loadDeliver({ handlers }: Host, tv: SavedTv) {
   const stored = new Map<string, string>()
   const localStorage = {
     getItem: (key: string) => stored.get(key) ?? null,
@@ -98,10 +100,10 @@ async function loadSendOrSaveArtworks({ handlers }: Host, tv: SavedTv) {
     addEventListener() {},
     removeEventListener() {},
   })
-  const [{ installBridge }, { appStore }, { sendOrSaveArtworks }] = await Promise.all([
+  const [{ installBridge }, { appStore }, { deliver }] = await Promise.all([
     import('../ui/bridge'),
     import('../ui/appStore'),
-    import('../ui/send/sending/sendOrSaveBatch'),
+    import('../ui/send/sending/deliver'),
   ])
   const context = { page: null, fromAssistant: false }
   installBridge(
@@ -118,5 +120,5 @@ async function loadSendOrSaveArtworks({ handlers }: Host, tv: SavedTv) {
     ),
   )
   appStore.getActions().tvManagement.setSelectedTVs([tv])
-  return sendOrSaveArtworks
+  return deliver
 }

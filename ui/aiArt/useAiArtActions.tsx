@@ -6,7 +6,7 @@ import { AddToCollectionModal } from '../collections/adding/AddToCollectionModal
 import { reloadCollections } from '../collections/reloadCollections'
 import { saveImageToDownloads } from '../collections/saveImageToDownloads'
 import { deleteTempPictureOnceHidden } from '../send/sending/deleteTempPictureOnceHidden'
-import { useSendWithoutCropDialog } from '../send/sending/useSendWithoutCropDialog'
+import { useDeliver } from '../send/sending/useDeliver'
 import type { WindowTv } from '../window/savedTvs'
 
 /**
@@ -14,13 +14,18 @@ import type { WindowTv } from '../window/savedTvs'
  * `modals`, which contains the dialog for choosing a collection.
  */
 export function useAiArtActions() {
-  const sendAsItIs = useSendWithoutCropDialog()
+  const deliver = useDeliver()
   const [collected, setCollected] = useState<Artwork | Artwork[] | null>(null)
   return {
     sendToTv: useCallback(
       (painting: Artwork, tv: WindowTv) =>
-        void sendAsItIs({ image: painting, tv, orientationMode: painting.orientation }),
-      [sendAsItIs],
+        void deliver({
+          pictures: [{ image: painting }],
+          tv,
+          isSendOnly: true,
+          orientation: painting.orientation,
+        }),
+      [deliver],
     ),
     addToCollection: useCallback((paintings: Artwork | Artwork[]) => setCollected(paintings), []),
     download,

@@ -2,11 +2,11 @@
 import { cleanup, fireEvent, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { UserCollection } from '../collections/userCollection'
-import { sendOrSaveArtworks } from '../send/sending/sendOrSaveBatch'
+import { deliver } from '../send/sending/deliver'
 import { openTestWindow } from '../testWindow'
 import { useBatchActions } from './useBatchActions'
 
-vi.mock('../send/sending/sendOrSaveBatch', () => ({ sendOrSaveArtworks: vi.fn(async () => ({})) }))
+vi.mock('../send/sending/deliver', () => ({ deliver: vi.fn(async () => ({})) }))
 afterEach(() => {
   cleanup()
   vi.clearAllMocks()
@@ -41,7 +41,8 @@ test.each([
   })
   fireEvent.click(screen.getByText('Send'))
   expect(screen.queryByRole('heading')?.textContent ?? null).toBe(dialog)
-  expect(vi.mocked(sendOrSaveArtworks).mock.calls).toEqual(dialog ? [] : [[{ images, tv }]])
+  const pictures = images.map((image) => ({ image }))
+  expect(vi.mocked(deliver).mock.calls).toEqual(dialog ? [] : [[{ pictures, tv, isBatch: true }]])
   // Sent pictures are deselected.
   await vi.waitFor(() => expect(onDone.mock.calls).toEqual(dialog ? [] : [[images]]))
 })

@@ -8,7 +8,7 @@ import { AddToCollectionModal } from '../collections/adding/AddToCollectionModal
 import { canUseCollections, filterPickableCollections } from '../collections/pickableCollections'
 import type { UserCollection } from '../collections/userCollection'
 import type { CollageEntryState } from '../send/collage/initialCollage'
-import { sendOrSaveArtworks } from '../send/sending/sendOrSaveBatch'
+import { deliver } from '../send/sending/deliver'
 import type { WindowTv } from '../window/savedTvs'
 
 interface Waiting {
@@ -43,8 +43,9 @@ export function useBatchActions({
   )
 
   const begin = useCallback(
-    async (batch: Waiting & { collection?: UserCollection }) => {
-      if (await sendOrSaveArtworks(batch)) onDone(batch.images)
+    async ({ images, ...batch }: Waiting & { collection?: UserCollection }) => {
+      const pictures = images.map((image) => ({ image }))
+      if (await deliver({ ...batch, pictures, isBatch: true })) onDone(images)
     },
     [onDone],
   )

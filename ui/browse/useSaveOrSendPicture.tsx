@@ -6,9 +6,7 @@ import { CropAdjustModal } from '../send/framing/crop/CropAdjustModal'
 import type { ImageAdjustment } from '../send/framing/adjustment'
 import { ImageStaging } from '../send/importing/ImageStaging'
 import type { StagingChoice } from '../send/importing/stagingChoice'
-import { frameAndSendOrSave } from '../send/sending/frameAndSendOrSave'
-import { useSendWithoutCropDialog } from '../send/sending/useSendWithoutCropDialog'
-import { useSingleSend } from '../send/sending/useSingleSend'
+import { useDeliver } from '../send/sending/useDeliver'
 import type { WindowTv } from '../window/savedTvs'
 
 interface Picked {
@@ -52,23 +50,27 @@ export function useSaveOrSendPicture({ sendsOnly = false, preferredCollectionId 
    * first picture are open. A picture leaves the queue when its dialogs are finished.
    */
   const [waiting, setWaiting] = useState<readonly Picked[]>([])
-  const { withSendCard } = useSingleSend()
-  const sendAsItIs = useSendWithoutCropDialog()
+  const deliver = useDeliver()
 
   const [picked] = waiting
   const { image = null, tv = null, choice } = picked ?? {}
   const isSendOnly = sendsOnly && tv !== null
   const close = () => setWaiting((list) => list.filter((one) => one !== picked))
 
-  const process = ({ collection }: StagingChoice, to: WindowTv | null, adjustment?: ImageAdjustment) => {
+  const process = async (
+    { collection }: StagingChoice,
+    to: WindowTv | null,
+    adjustment?: ImageAdjustment,
+  ) => {
     if (!image) return
     close()
     const key = pendingKey(image, to)
     if (adjustment) pending.set(key, adjustment)
-    void withSendCard(async (card) => {
-      const hasArrived = await frameAndSendOrSave({ image, adjustment, tv: to, collection, isSendOnly }, card)
-      if (hasArrived && pending.get(key) === adjustment) pending.delete(key)
+    const result = await deliver({
+      pictures: [{ image, framing: adjustment ?? 'automatic' }],
+      ...{ tv: to, collection, isSendOnly },
     })
+    if (!result?.failure && pending.get(key) === adjustment) pending.delete(key)
   }
   const adjust = (choice: StagingChoice) => {
     const lastAdjustment = image ? pending.get(pendingKey(image, choice.tv)) : undefined
@@ -84,10 +86,10 @@ export function useSaveOrSendPicture({ sendsOnly = false, preferredCollectionId 
     send: useCallback(
       (image: Artwork, tv: WindowTv) => {
         // A file of the library has already been framed, so no dialog is needed.
-        if (sendsOnly && image.isLocal) void sendAsItIs({ image, tv })
+        if (sendsOnly && image.isLocal) void deliver({ pictures: [{ image }], tv, isSendOnly: true })
         else add(image, tv)
       },
-      [add, sendsOnly, sendAsItIs],
+      [add, sendsOnly, deliver],
     ),
     dialogs: (
       <>
@@ -99,7 +101,7 @@ export function useSaveOrSendPicture({ sendsOnly = false, preferredCollectionId 
           preferredCollectionId={preferredCollectionId}
           tempOnlyTvSend={isSendOnly}
           onSelectManual={adjust}
-          onSelectAuto={(choice) => process(choice, choice.tv)}
+          onSelectAuto={(choice) => void process(choice, choice.tv)}
           onClose={close}
         />
         <CropAdjustModal
@@ -109,7 +111,7 @@ export function useSaveOrSendPicture({ sendsOnly = false, preferredCollectionId 
           initialAdjustment={picked?.lastAdjustment}
           tempOnlyTvSend={isSendOnly}
           saveToCollection={Boolean(choice?.collection)}
-          onSendOrSave={(adjustment, to) => choice && process(choice, to, adjustment)}
+          onSendOrSave={(adjustment, to) => choice && void process(choice, to, adjustment)}
           onClose={close}
         />
       </>

@@ -5,7 +5,7 @@ import { Button } from '../parts/Button'
 import { Picture } from '../parts/Picture'
 import { SendCards } from '../send/sending/SendCards'
 import { StepProgress, type StepProgressProps } from '../send/sending/StepProgress'
-import { useSendWithoutCropDialog } from '../send/sending/useSendWithoutCropDialog'
+import { deliver } from '../send/sending/deliver'
 import { SendToProvider } from '../send/sendTo/SendToProvider'
 import { useSendTo } from '../send/sendTo/useSendTo'
 import { PlaceProvider } from '../window/navigation'
@@ -30,11 +30,12 @@ export const SampleSends = ({ pictures }: { pictures: SamplePicture[] }) => (
 function Sends({ pictures }: { pictures: SamplePicture[] }) {
   const loadTvs = useStoreActions((actions) => actions.tvManagement.loadSelectedTVs)
   const { openSendTo } = useSendTo()
-  const sendAsItIs = useSendWithoutCropDialog()
   useEffect(() => void loadTvs(), [loadTvs])
 
   const send = (image: Artwork) =>
-    openSendTo([image], { onSendToTv: (_, tv) => void sendAsItIs({ image, tv }) })
+    openSendTo([image], {
+      onSendToTv: (_, tv) => void deliver({ pictures: [{ image }], tv, isSendOnly: true }),
+    })
   return (
     <div className={styles.pictures}>
       {pictures.slice(0, 6).map((picture) => (

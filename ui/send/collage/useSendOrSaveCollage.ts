@@ -12,9 +12,8 @@ import type { WindowTv } from '../../window/savedTvs'
 import { withPageKeptOpen } from '../../window/withPageKeptOpen'
 import { connectAndAwaitOrientation } from '../sending/connectAndAwaitOrientation'
 import { sendFailureMessage } from '../../window/sendFailureMessage'
-import { announceSendResults } from '../sending/sendResults'
 import { deleteTempPictureOnceHidden } from '../sending/deleteTempPictureOnceHidden'
-import { useSingleSend } from '../sending/useSingleSend'
+import { useDeliver } from '../sending/useDeliver'
 import { useSendTo } from '../sendTo/useSendTo'
 import { adaptCollageToOrientation, type Collage } from './collage'
 import { createCollageArtwork, renderEditorCollage } from './renderCollage'
@@ -32,7 +31,7 @@ export function useSendOrSaveCollage(
 ) {
   const shown = adaptCollageToOrientation(collage, orientation)
   const { openSendTo } = useSendTo()
-  const { sendPreparedImageToTV } = useSingleSend()
+  const deliver = useDeliver()
   const [task, setTask] = useState<CollageTask | null>(null)
   const [step, setStep] = useState('')
   /** The rendered collage, while a dialog asks for the collection in which to save it. Otherwise null. */
@@ -66,20 +65,16 @@ export function useSendOrSaveCollage(
         const onConnecting = () => setStep(`Connecting to ${tvNameOf(chosen)}...`)
         const tv = await connectAndAwaitOrientation(chosen, { onConnecting })
         const tvOrientation = tvOrientationOr(tv, orientation)
-        const { imagePath, artwork } = await renderEditorCollage(
+        const { artwork } = await renderEditorCollage(
           // Renders the latest collage, because the user may have changed it since they clicked "Send".
           adaptCollageToOrientation(latest.current, tvOrientation),
           tvOrientation,
           setStep,
         )
-        try {
-          setStep('Sending to TV...')
-          const { uploads } = await sendPreparedImageToTV({ imagePath, artwork, tv })
-          announceSendResults(uploads)
-          leave()
-        } finally {
-          void deleteTempPictureOnceHidden(imagePath)
-        }
+        setStep('Sending to TV...')
+        const pictures = [{ image: artwork, framing: 'finished' as const }]
+        const result = await deliver({ pictures, tv, isSendOnly: true })
+        if (!result?.failure) leave()
       }),
     )
   const send = () =>

@@ -7,7 +7,6 @@ import type { ImportRequest } from '../../collections/store/userCollections'
 import { toUserMessage } from '../../window/toUserMessage'
 import { artworkOfPhotoFile } from '../collage/collagePictures'
 import type { CollageEntryState } from '../collage/initialCollage'
-import { useSingleSend } from '../sending/useSingleSend'
 import { ImageStaging } from './ImageStaging'
 import { finishImport } from './finishImport'
 import { deleteTempCopies, toStagedFile, type StagedFile } from './stagedFiles'
@@ -32,7 +31,6 @@ export function PhotoImport() {
   const activeCollectionId = useStoreState((state) => state.userCollections.activeCollectionId)
   const requestPhotoImport = useStoreActions((actions) => actions.userCollections.requestPhotoImport)
   const [staged, setStaged] = useState<Staged | null>(null)
-  const { withSendCard } = useSingleSend()
   const go = useGo()
   const seen = useRef(request?.at)
 
@@ -70,7 +68,7 @@ export function PhotoImport() {
     setStaged(null)
   }
   const start = (choice: StagingChoice) => {
-    void finishImport(choice, withSendCard)
+    void finishImport(choice)
     closeAndDeleteOtherCopies(choice.files)
   }
   const combine = (files: StagedFile[]) => {

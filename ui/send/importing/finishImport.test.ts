@@ -13,7 +13,7 @@ import type { UserCollection } from '../../collections/userCollection'
 import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../appStore'
 import { fitToAdjustment } from '../framing/adjustment'
-import { batchReadingTimes } from '../sending/sendOrSaveBatch'
+import { readingTimes } from '../sending/reportDelivery'
 import { finishImport } from './finishImport'
 import { toStagedFile } from './stagedFiles'
 import type { StagingChoice } from './stagingChoice'
@@ -41,7 +41,7 @@ let uploads: string[]
 let added: Artwork[]
 
 beforeEach(() => {
-  Object.assign(batchReadingTimes, { done: 1, failed: 1 })
+  Object.assign(readingTimes, { batchDone: 1, batchFailed: 1 })
   for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   told = []
   for (const kind of ['success', 'error', 'loading'] as const)
@@ -93,7 +93,7 @@ beforeEach(() => {
 afterEach(() => void vi.restoreAllMocks())
 
 const run = (choice: Partial<StagingChoice>) =>
-  finishImport({ tv: null, collection: trips, files, ...choice }, vi.fn())
+  finishImport({ tv: null, collection: trips, files, ...choice })
 const collected = () => library.filesOf('trips').map(({ localPath }) => localPath)
 const all = ['/library/a.jpg', '/library/b.jpg', '/library/c.jpg']
 

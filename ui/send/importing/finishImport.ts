@@ -1,28 +1,17 @@
-import type { Orientation } from '../../../shared/bridge/pictures'
-import { renderAdjusted, renderAutomatically } from '../framing/renderPicture'
-import { frameAndSendOrSave } from '../sending/frameAndSendOrSave'
-import { sendOrSaveImportedPhotos } from '../sending/sendOrSaveBatch'
-import type { useSingleSend } from '../sending/useSingleSend'
+import { deliver, type PictureToDeliver } from '../sending/deliver'
 import { deleteTempCopies, type StagedFile } from './stagedFiles'
 import type { StagingChoice } from './stagingChoice'
 
 /**
- * Renders the imported photos as the user has framed them, and sends them to the TV or only saves them. Then deletes
- * those of the imported files that are only temp copies.
+ * Sends the imported photos to the TV as the user has framed them, or only saves them. Then deletes those of the
+ * imported files that are only temp copies.
  */
-export async function finishImport(
-  { files = [], tv, collection }: StagingChoice,
-  withSendCard: ReturnType<typeof useSingleSend>['withSendCard'],
-): Promise<void> {
-  const photos = files.map(toPhoto)
-  const [{ image, adjustment } = {}, ...others] = photos
-  if (image && others.length === 0) {
-    await withSendCard((card) => frameAndSendOrSave({ image, adjustment, tv, collection }, card))
-  } else await sendOrSaveImportedPhotos({ photos, tv, collection })
+export async function finishImport({ files = [], tv, collection }: StagingChoice): Promise<void> {
+  await deliver({ pictures: files.map(toPicture), tv, collection, canCancel: true })
   deleteTempCopies(files)
 }
 
-function toPhoto(file: StagedFile, index: number) {
+function toPicture(file: StagedFile, index: number): PictureToDeliver {
   const { path, name, width, height, thumbnail, preview, adjustment } = file
   const image = {
     id: `local-${Date.now() + index}`,
@@ -35,12 +24,5 @@ function toPhoto(file: StagedFile, index: number) {
     height,
     urls: { regular: thumbnail, thumb: preview ?? thumbnail },
   }
-  return {
-    image,
-    adjustment,
-    make: (orientation: Orientation) =>
-      adjustment
-        ? renderAdjusted(image, adjustment, adjustment.orientationMode ?? orientation)
-        : renderAutomatically(image, orientation),
-  }
+  return { image, framing: adjustment ?? 'automatic' }
 }

@@ -4,7 +4,7 @@ import { tvKeyOf } from '../../../shared/tvKeys'
 import { useGo } from '../../window/navigation'
 import type { WindowTv } from '../../window/savedTvs'
 import { useStore } from '../../appStore'
-import { announceSendResults } from '../sending/sendResults'
+import { announceSendResult } from '../sending/sendResults'
 import { AlreadyOnTvPrompt, type AlreadyOnTv } from './AlreadyOnTvPrompt'
 import { findTvsWithArtwork, noPresences, presenceOn } from './tvsWithArtwork'
 import { canSendToWall, groupSendTargets } from './sendTargets'
@@ -57,7 +57,7 @@ export function SendToProvider({ children }: { children: ReactNode }) {
       // that the first click had opened.
       else if (own === turn.current) setAlready({ tv, entry, request, turn: own })
       // The user has already begun to send something else, so only a message appears, and not the card.
-      else if (chosen.current.get(choice) === own) announceSendResults([{ tv, skippedDuplicate: true }])
+      else if (chosen.current.get(choice) === own) announceSendResult(tv, { skippedDuplicate: true })
     },
     [getActions],
   )

@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { act, cleanup, render, renderHook, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, render, screen, waitFor } from '@testing-library/react'
 import { StoreProvider } from 'easy-peasy'
 import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -16,10 +16,9 @@ import type { UserCollection } from '../../collections/userCollection'
 import { userCollectionsApi } from '../../collections/userCollectionsApi'
 import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../appStore'
-import { batchReadingTimes, sendOrSaveArtworks } from './sendOrSaveBatch'
+import { deliver, type Delivery } from './deliver'
+import { readingTimes } from './reportDelivery'
 import { SendCards } from './SendCards'
-import { readingTimes } from './singleSend'
-import { useSingleSend } from './useSingleSend'
 
 const hall: WindowTv = { ip: '10.0.0.1', name: 'Hall', orientation: 'portrait' }
 const salon: WindowTv = { ip: '10.0.0.2', name: 'Salon', orientation: 'landscape' }
@@ -33,6 +32,9 @@ const works = (count: number): Artwork[] =>
       urls: { full: `https://art.example/${n}.jpg` },
     }),
   )
+
+const deliverBatch = ({ images, ...rest }: Omit<Delivery, 'pictures'> & { images: Artwork[] }) =>
+  deliver({ ...rest, pictures: images.map((image) => ({ image })), isBatch: true })
 
 /**
  * A fake host. While `host.gone` is true, its TVs can't be reached. A file's name says how the file was made, such as
@@ -93,7 +95,7 @@ function installHost({
 const said: string[] = []
 beforeEach(() => {
   Object.assign(readingTimes, { finishing: 1, beforeQuestion: 1, withoutQuestion: 1 })
-  Object.assign(batchReadingTimes, { done: 20, failed: 20 })
+  Object.assign(readingTimes, { batchDone: 20, batchFailed: 20 })
   for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   said.length = 0
   const note = (text: unknown) => String(said.push(text as string))
@@ -122,7 +124,7 @@ test('a batch goes to the chosen TV in its orientation, reports a failed picture
       <SendCards />
     </StoreProvider>,
   )
-  await act(() => sendOrSaveArtworks({ images: works(3), tv: hall }))
+  await act(() => deliverBatch({ images: works(3), tv: hall }))
   // The card says "Sent to Hall", so the total only counts the pictures that are on the TV.
   expect(screen.getByText('2 of 2')).toBeTruthy()
   expect(host.sent()).toEqual(['Hall: download 2160x3840', 'Hall: download 2160x3840'])
@@ -136,7 +138,7 @@ test('if the TV goes off during a batch, the other pictures are only saved, with
   const stop = subscribe(() => {
     if (appStore.getState().imageProgress.currentImage === 3) host.host.gone = true
   })
-  const result = await sendOrSaveArtworks({ images: works(6), tv: hall })
+  const result = await deliverBatch({ images: works(6), tv: hall })
   stop()
   expect(result).toMatchObject({ successCount: 6, uploadCount: 2 })
   expect([host.sent().length, host.callsTo('tvConnection.reach').length]).toEqual([3, 1])
@@ -150,7 +152,7 @@ test('the page can’t be closed before a batch has ended', async () => {
     image: { upload: () => waits.then(() => ({ success: true, skippedDuplicate: false }) as never) },
   })
   const mayLeave = () => window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
-  const batch = sendOrSaveArtworks({ images: works(2), tv: hall })
+  const batch = deliverBatch({ images: works(2), tv: hall })
   await waitFor(() => expect(mayLeave()).toBe(false))
   goOn()
   await batch
@@ -159,7 +161,7 @@ test('the page can’t be closed before a batch has ended', async () => {
 
 test('a download sends nothing, also while a TV is connected', async () => {
   const host = installHost()
-  await sendOrSaveArtworks({ images: works(3), tv: null })
+  await deliverBatch({ images: works(3), tv: null })
   expect([host.saved(), host.sent(), host.callsTo('tvConnection.reach')]).toEqual([3, [], []])
   expect(said).toEqual(['3 images saved'])
 })
@@ -167,7 +169,7 @@ test('a download sends nothing, also while a TV is connected', async () => {
 test('a batch for a TV that is off shows one message, and downloads nothing', async () => {
   const host = installHost()
   host.host.gone = true
-  expect(await sendOrSaveArtworks({ images: works(3), tv: hall })).toBeNull()
+  expect(await deliverBatch({ images: works(3), tv: hall })).toBeNull()
   expect([said, host.callsTo('image.downloadOriginal')]).toEqual([["Couldn't connect to Hall"], []])
 })
 
@@ -185,7 +187,7 @@ test.each([
       },
     },
   })
-  await sendOrSaveArtworks({ images: works(3), tv: hall, collection })
+  await deliverBatch({ images: works(3), tv: hall, collection })
   expect(host.saved() - host.callsTo('collections.removeLocalArtifact').length).toBe(left)
   // The window requests each upload only once, and lets the host make the second attempt.
   expect(host.callsTo('image.upload').map(([, , , options]) => options)).toEqual(
@@ -200,7 +202,7 @@ test('the account gets the catalogue pictures that are saved together, so that o
   const add = vi.spyOn(userCollectionsApi, 'addImagesToCollectionBulk').mockResolvedValue(answer)
   const sofa = { id: 'sofa', name: 'Sofa', type: 'remote', userId: 'ada', images: [], localArtifacts: [] }
   appStore.getActions().userCollections.setCollections([sofa as unknown as UserCollection])
-  await sendOrSaveArtworks({ images: works(2), tv: null, collection: sofa })
+  await deliverBatch({ images: works(2), tv: null, collection: sofa })
   const added = add.mock.calls.flatMap(([id, images]) => images.map((image) => [id, image.source, image.id]))
   expect(added).toEqual([
     ['sofa', 'met', '0'],
@@ -216,7 +218,7 @@ test('if the account refuses a picture of a batch, the user reads it, and the co
   vi.spyOn(userCollectionsApi, 'addImagesToCollectionBulk').mockResolvedValue(answer)
   const sofa = { id: 'sofa', name: 'Sofa', type: 'remote', userId: 'ada', images: [], localArtifacts: [] }
   appStore.getActions().userCollections.setCollections([sofa as unknown as UserCollection])
-  await sendOrSaveArtworks({ images: works(2), tv: hall, collection: sofa })
+  await deliverBatch({ images: works(2), tv: hall, collection: sofa })
   appStore.getActions().imageProcessing.setSaveLocallyEnabled(true)
   expect(said).toEqual(['Saved images could not be added to Sofa', '2 images sent to Hall'])
   expect(host.callsTo('collections.removeLocalArtifact')).toEqual([])
@@ -226,14 +228,14 @@ test('a batch is also sent while the library’s drive is disconnected, with a m
   const host = installHost({
     saveToDownloads: () => Promise.reject(codedError('LIBRARY_AWAY', LIBRARY_AWAY_MESSAGE)),
   })
-  await sendOrSaveArtworks({ images: works(2), tv: hall })
+  await deliverBatch({ images: works(2), tv: hall })
   expect(host.sent()).toHaveLength(2)
   expect(said).toEqual(['2 images sent to Hall', LIBRARY_AWAY_MESSAGE])
 })
 
 test('the card shows an error if every picture of a batch has failed', async () => {
   installHost({ image: { downloadOriginal: () => Promise.reject(new Error('No way')) } })
-  await sendOrSaveArtworks({ images: works(2), tv: null })
+  await deliverBatch({ images: works(2), tv: null })
   expect(appStore.getState().imageProgress).toMatchObject({ isProcessing: false, error: 'No way' })
   expect(said).toEqual(["2 of 2 images couldn't be saved"])
 })
@@ -243,7 +245,7 @@ test('a catalogue picture is sent without its earlier mat, and a library file un
   const recipe = { mat: { enabled: true } } as ArtworkRecipe
   const [framed] = works(1).map((work) => ({ ...work, recipe, variantKey: 'orvella:1' }))
   const file = { assetId: '7', isLocal: true, isManagedLocalAsset: true, localPath: '/library/7.jpg' }
-  const result = await sendOrSaveArtworks({
+  const result = await deliverBatch({
     images: [framed!, { original: null, ...file, recipe, variantKey: 'orvella:2' }],
     tv: salon,
   })
@@ -272,7 +274,7 @@ test('for a TV with another orientation, a file with a mat stays unchanged, and 
     file('crop', 'crop', 'https://art.example/2.jpg'),
     file('photo', 'crop'),
   ]
-  await sendOrSaveArtworks({ images, tv: hall })
+  await deliverBatch({ images, tv: hall })
   expect(host.sent()).toEqual([
     'Hall: copy of /mat.jpg',
     'Hall: 2.jpg 2160x3840',
@@ -293,28 +295,26 @@ test('a single send doesn’t replace a batch’s card, and only the next batch 
         }),
     },
   })
-  const wrapper = ({ children }: { children?: React.ReactNode }) => (
-    <StoreProvider store={appStore}>{children}</StoreProvider>
-  )
-  const { result: single } = renderHook(() => useSingleSend(), { wrapper })
   const [own, other, next] = works(3) as [Artwork, Artwork, Artwork]
-  const first = sendOrSaveArtworks({ images: [own], tv: hall })
+  const first = deliverBatch({ images: [own], tv: hall })
   await waitFor(() => expect(host.sent()).toHaveLength(1))
   const framed = { ...other, variantKey: 'orvella:1', recipe: { mat: { enabled: true } } as ArtworkRecipe }
-  const beside = single.current.sendImageToTV({ image: framed, tv: hall })
+  const beside = deliver({ pictures: [{ image: framed }], tv: hall, isSendOnly: true })
   await waitFor(() => expect(host.sent()).toHaveLength(2))
   const step = () => appStore.getState().imageProgress.currentStep
   expect(step()).toBe('Sending to TV...')
 
-  const second = sendOrSaveArtworks({ images: [next], tv: hall })
-  expect((await sendOrSaveArtworks({ images: [next], tv: null }))?.successCount).toBe(1)
-  expect((await sendOrSaveArtworks({ images: [next], tv: salon }))?.uploadCount).toBe(1)
+  const second = deliverBatch({ images: [next], tv: hall })
+  expect((await deliverBatch({ images: [next], tv: null }))?.successCount).toBe(1)
+  expect((await deliverBatch({ images: [next], tv: salon }))?.uploadCount).toBe(1)
   expect(step()).toBe('Complete')
   await waitFor(() => expect(step()).toBe('Sending to TV...'))
   expect(host.sent()).toHaveLength(3)
   goOn()
   expect((await first)?.uploadCount).toBe(1)
-  expect((await beside).uploads[0].announcedOnCard).toBe(false)
+  expect((await beside)?.uploadCount).toBe(1)
+  // No card could show that the single picture has arrived, so there is a message.
+  expect(said).toContain('Sent to Hall')
   expect(appStore.getState().showOnTvPrompt.visible).toBe(false)
   // The single picture was sent without its earlier mat, like the pictures of the batch.
   expect(host.callsTo('image.upload')[1]![2]).not.toHaveProperty('variantKey')

@@ -1,11 +1,42 @@
+import type { Artwork } from '../../../shared/artwork'
+import type { Orientation } from '../../../shared/bridge/pictures'
+import { isCollageRecipe } from '../../../shared/collageLayouts'
+import { tvNameOf } from '../../../shared/tvName'
 import { idleProgress, type ImageProgressFields } from '../../store/imageProgress'
 import { appStore } from '../../appStore'
+import { thumbnailUrlOf } from '../../window/imageUrls'
+import type { WindowTv } from '../../window/savedTvs'
 
 export const isBatchCardShown = () => appStore.getState().imageProgress.mode === 'batch'
 
+/** What the card says in each step of the work. A step without a text keeps the text of the step before. */
+const stepTexts = {
+  'single-send': {
+    connect: 'Connecting...',
+    copy: 'Preparing image...',
+    download: 'Downloading image...',
+    build: 'Building collage...',
+    fit: 'Resizing for your Frame...',
+    save: undefined,
+    send: (tvName: string | null | undefined) => `Transferring to ${tvName}...`,
+  },
+  batch: {
+    connect: 'Connecting...',
+    copy: 'Preparing...',
+    download: 'Downloading...',
+    build: 'Downloading...',
+    fit: 'Processing...',
+    save: 'Saving...',
+    send: () => 'Sending to TV...',
+  },
+}
+
+const fetchingStep = ({ isLocal, recipe }: Artwork) =>
+  isLocal ? 'copy' : isCollageRecipe(recipe) ? 'build' : 'download'
+
 /**
- * The progress card of a single send or of a batch. The window shows only one of the open cards: that of a finished
- * batch, or else that of the newest batch, or else that of the newest single send. When the visible card closes, the
+ * The progress card of a single picture or of a batch. The window shows only one of the open cards: that of a finished
+ * batch, or else that of the newest batch, or else that of the newest single picture. When the visible card closes, the
  * next one appears.
  */
 export class SendCard {
@@ -27,9 +58,30 @@ export class SendCard {
     return SendCard.shown === this
   }
 
+  get isBatch(): boolean {
+    return this.mode === 'batch'
+  }
+
   get preview(): Pick<Partial<ImageProgressFields>, 'previewUrl' | 'orientation'> {
     const { previewUrl, orientation } = this.fields
     return { previewUrl, orientation }
+  }
+
+  begin(totalImages: number, tv: WindowTv | null): void {
+    this.show({
+      ...{ isProcessing: true, currentStep: 'Starting...', totalImages },
+      tvName: tv && tvNameOf(tv),
+    })
+  }
+
+  beginPicture(currentImage: number, image: Artwork, orientation?: Orientation): void {
+    this.show({ currentImage, previewUrl: thumbnailUrlOf(image), ...(orientation && { orientation }) })
+    this.tell(fetchingStep(image))
+  }
+
+  tell(step: keyof (typeof stepTexts)['batch']): void {
+    const text = stepTexts[this.mode][step]
+    if (text) this.show({ currentStep: typeof text === 'string' ? text : text(this.fields.tvName) })
   }
 
   show(fields: Partial<ImageProgressFields>): void {

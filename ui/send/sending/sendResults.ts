@@ -9,12 +9,16 @@ import { type NamedTv, tvNameOf } from '../../../shared/tvName'
 import { imageCountText } from '../../window/counts'
 import { sendFailureMessage } from '../../window/sendFailureMessage'
 
-/** The result for one picture that should be saved, sent, or both. */
+/** What became of one picture that should be saved, sent, or both. */
 export interface Outcome {
+  /** True if the file for the TV's panel could be made. */
+  isFramed?: boolean
   /** The record of the saved file. Missing if the picture wasn't saved. */
   saved?: Artwork
   /** Set if the picture was sent, or if the TV already had it. */
   upload?: UploadResult
+  /** True if a card has already told the user that the picture was sent. */
+  isOnCard?: boolean
   /** Why the picture couldn't be made or sent. For a picture that is only saved: why it couldn't be saved. */
   failure?: unknown
   /** Why the picture couldn't be saved on this computer before it was sent. It may be on the TV nevertheless. */
@@ -110,17 +114,13 @@ export function announceCounts(
   }
 }
 
-interface SentUpload extends Partial<UploadResult> {
-  tv: NamedTv
-  /** True if a card has already shown the result. In this case, no message is needed. */
-  announcedOnCard?: boolean
-}
-
-export function announceSendResults(uploads: readonly SentUpload[]): void {
-  for (const { tv, skippedDuplicate, announcedOnCard } of uploads) {
-    const count = skippedDuplicate ? { alreadyThere: 1 } : { done: 1 }
-    if (!announcedOnCard) announceCounts('sent', { ...count, place: tvNameOf(tv), isSingle: true })
-  }
+/** Shows the message that a single picture was sent to the TV, or that the TV already had it. */
+export function announceSendResult(
+  tv: NamedTv,
+  { skippedDuplicate }: Pick<UploadResult, 'skippedDuplicate'>,
+) {
+  const count = skippedDuplicate ? { alreadyThere: 1 } : { done: 1 }
+  announceCounts('sent', { ...count, place: tvNameOf(tv), isSingle: true })
 }
 
 interface BatchEnd {

@@ -14,9 +14,9 @@ import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../appStore'
 import { isTvArtChangeUnderWay } from '../../tv/tvArtChangeUnderWay'
 import { SendCards } from './SendCards'
-import { readingTimes } from './singleSend'
+import { readingTimes } from './reportDelivery'
 import { TvSelectModal } from './TvSelectModal'
-import { useSingleSend } from './useSingleSend'
+import { useDeliver } from './useDeliver'
 
 const hall: WindowTv = { ip: '10.0.0.1', name: 'Hall', orientation: 'landscape' }
 const attic: WindowTv = { ip: '10.0.0.2', name: 'Attic', orientation: 'portrait' }
@@ -76,9 +76,9 @@ function openWindow(tvs = [hall, attic]) {
       <SendCards />
     </StoreProvider>
   )
-  const { result, unmount } = renderHook(() => useSingleSend(), { wrapper })
-  const send = (image: Artwork, tv = hall) => result.current.sendImageToTV({ image, tv })
-  return { hook: result, unmount, send }
+  const { result, unmount } = renderHook(() => useDeliver(), { wrapper })
+  const send = (image: Artwork, tv = hall) => result.current({ pictures: [{ image }], tv, isSendOnly: true })
+  return { unmount, send }
 }
 
 const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }))
@@ -86,6 +86,7 @@ const uploadedTo = (host: ReturnType<typeof installHost>) =>
   host.callsTo('image.upload').map(([path, tv]) => [path, (tv as WindowTv).ip])
 
 const said = vi.spyOn(toast, 'error')
+const notSent = "Couldn't send the image to your TV. Make sure it's on and connected, then try again."
 
 beforeEach(() => {
   Object.assign(readingTimes, { finishing: 1, beforeQuestion: 1, withoutQuestion: 1 })
@@ -101,19 +102,19 @@ afterEach(() => {
 test('a picture is fitted to its TV, sent there, and can then be shown', async () => {
   let finish = (_result: UploadResult) => {}
   const host = installHost({ image: { upload: () => new Promise((resolve) => (finish = resolve)) } })
-  const { hook, send } = openWindow()
+  const { send } = openWindow()
   let sending!: ReturnType<typeof send>
   act(() => void (sending = send(hills, attic)))
   await screen.findByText('Transferring to Attic...')
   expect(screen.getByText('Sending to')).toBeTruthy()
-  expect([hook.current.isSending, isTvArtChangeUnderWay()]).toEqual([true, true])
+  expect(isTvArtChangeUnderWay()).toBe(true)
   expect(uploadedTo(host)).toEqual([['/tmp/2160x3840.jpg', attic.ip]])
 
   finish(host.sent)
   await screen.findByRole('button', { name: 'Show on TV' })
-  expect(await sending).toMatchObject({ uploadedCount: 1, duplicateCount: 0 })
+  expect(await sending).toMatchObject({ uploadCount: 1, duplicateCount: 0 })
   expect(screen.getByText('Sent to')).toBeTruthy()
-  expect([hook.current.isSending, isTvArtChangeUnderWay()]).toEqual([false, false])
+  expect(isTvArtChangeUnderWay()).toBe(false)
   expect(host.deleted).toEqual(['/tmp/2160x3840.jpg'])
 
   press('Show on TV')
@@ -152,28 +153,28 @@ test('the first picture for a new TV has the orientation that the TV reports aft
 test('nothing is downloaded for a TV that is off', async () => {
   const host = installHost({ reach: () => Promise.reject(new Error('TV is not reachable')) })
   const { send } = openWindow()
-  await act(() => expect(send(hills, attic)).rejects.toThrow('TV is not reachable'))
+  await act(async () => expect(await send(hills, attic)).toBeNull())
+  expect(said).toHaveBeenLastCalledWith(notSent)
   expect([host.callsTo('image.downloadOriginal'), appStore.getState().imageProgress.mode]).toEqual([[], null])
 })
 
-test('a failed send deletes its temp files and passes the error to the caller', async () => {
+test('a failed send deletes its temp files and shows a message', async () => {
   const fails = () => Promise.reject(new Error('Disk full'))
   const unresized = installHost({ image: { resize: fails } })
-  const { hook, send } = openWindow()
-  await act(() =>
-    expect(send({ original: null, isLocal: true, localPath: '/a.jpg' })).rejects.toThrow('Disk full'),
-  )
+  const { send } = openWindow()
+  const fail = async (...given: Parameters<typeof send>) => {
+    said.mockClear()
+    await act(async () => expect(await send(...given)).toMatchObject({ uploadCount: 0 }))
+    expect(said.mock.calls).toEqual([[notSent]])
+  }
+  await fail({ original: null, isLocal: true, localPath: '/a.jpg' })
   expect(unresized.deleted).toEqual(['/tmp/copy.jpg'])
 
   const unsent = installHost({ image: { upload: fails } })
-  await act(() => expect(send(hills)).rejects.toThrow('Disk full'))
+  await fail(hills)
   expect(unsent.deleted).toEqual(['/tmp/3840x2160.jpg'])
   expect(appStore.getState().imageProgress.mode).toBeNull()
-  expect([hook.current.isSending, isTvArtChangeUnderWay()]).toEqual([false, false])
-
-  await expect(hook.current.sendPreparedImageToTV({ imagePath: '', tv: hall })).rejects.toThrow(
-    'No image path available for TV upload',
-  )
+  expect(isTvArtChangeUnderWay()).toBe(false)
 })
 
 test('a temp file is deleted only after the card that shows it has closed', async () => {

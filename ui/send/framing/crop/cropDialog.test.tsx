@@ -17,9 +17,8 @@ import { downloadTracker } from '../../../window/clients/downloadTracker'
 import type { WindowTv } from '../../../window/savedTvs'
 import { appStore } from '../../../appStore'
 import { fitToAdjustment } from '../adjustment'
-import { readingTimes } from '../../sending/singleSend'
-import { frameAndSendOrSave } from '../../sending/frameAndSendOrSave'
-import { SendCard } from '../../sending/sendCard'
+import { deliver } from '../../sending/deliver'
+import { readingTimes } from '../../sending/reportDelivery'
 import {
   CropAdjustModal,
   type CropAdjustModalProps,
@@ -125,15 +124,8 @@ type Props = Partial<Omit<CropAndSendProps, 'onApply'> & CropOnlyProps>
 function open(props: Props) {
   const done = vi.fn()
   const onSendOrSave: CropAndSendProps['onSendOrSave'] = (adjustment, tv) => {
-    const order = {
-      image: hills,
-      ...props,
-      adjustment,
-      tv,
-      collection: null,
-      isSendOnly: props.tempOnlyTvSend,
-    }
-    void frameAndSendOrSave(order, new SendCard()).then(done)
+    const pictures = [{ image: props.image ?? hills, framing: adjustment }]
+    void deliver({ pictures, tv, isSendOnly: props.tempOnlyTvSend }).then((result) => done(!result?.failure))
   }
   const dialog = (more: Props = {}) => (
     <StrictMode>
@@ -188,7 +180,7 @@ test.each([
     const made = vi.fn(() => 'collage')
     const host = installHost({ image: { renderCollageRecipe: made } })
     if (isAutomatic) {
-      await frameAndSendOrSave({ image, tv: hall, collection: null, isSendOnly: true }, new SendCard())
+      await deliver({ pictures: [{ image, framing: 'automatic' }], tv: hall, isSendOnly: true })
       // An unchanged collage keeps its record, so that Orvella later recognises it on the TV.
       expect(host.callsTo('image.upload')).toMatchObject([['resize', hall, image]])
     } else {

@@ -1,28 +1,40 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { Orientation, Size } from '../../../shared/bridge/pictures'
 import { urlLargeEnoughForTv } from '../../../shared/artworkReaders'
-import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { getTargetDimensions } from '../../../shared/frameMatting'
 import { hostBridge } from '../../bridge'
+import type { ImageAdjustment } from '../framing/adjustment'
+import { renderAdjusted, renderAutomatically, type Rendered } from '../framing/renderPicture'
 import { fetchToTempFile, resizeToScreen } from '../framing/renderSteps'
 import { deleteTempPictureOnceHidden } from './deleteTempPictureOnceHidden'
 
-interface PreparingStep {
-  phase: 'fetching' | 'fitting'
-  currentStep: string
-}
+/**
+ * How a picture is framed:
+ *
+ * - An adjustment: as the user has chosen in the crop dialog.
+ * - `automatic`: with the user's usual mat, or cropped to fill the screen.
+ * - `fitted`: without a mat. A file of the library that has the size of a panel stays unchanged.
+ * - `finished`: the picture's file is a temp file that is framed already.
+ */
+export type Framing = ImageAdjustment | 'automatic' | 'fitted' | 'finished'
 
 /**
- * Fits a picture to the size of a TV's screen, without asking the user how to crop it. Returns the path of a temp file,
- * which the caller deletes.
+ * Makes the file for a TV's panel. The caller deletes it. `onFitting` is called when a fitted picture has been fetched.
  */
-export async function prepareImageForSend(
+export async function makePanelFile(
   image: Artwork,
+  framing: Framing,
   orientation: Orientation,
-  onStep: (step: PreparingStep) => void,
-): Promise<string> {
+  onFitting: () => void,
+): Promise<Rendered> {
+  if (framing === 'finished') return { filePath: image.localPath!, artwork: image, mat: null }
+  if (framing === 'automatic') return renderAutomatically(image, orientation)
+  if (framing !== 'fitted') return renderAdjusted(image, framing, orientation)
+  return { filePath: await fitToScreen(image, orientation, onFitting), artwork: image, mat: null }
+}
+
+async function fitToScreen(image: Artwork, orientation: Orientation, onFitting: () => void): Promise<string> {
   const screen = getTargetDimensions(orientation)
-  onStep({ phase: 'fetching', currentStep: fetchingStep(image) })
   const file = await fetchToTempFile(image)
   const size = image.isManagedLocalAsset ? await sizeOf(file) : null
   const hasOtherOrientation = size !== null && size.height > size.width !== screen.height > screen.width
@@ -33,12 +45,9 @@ export async function prepareImageForSend(
 
   const uncropped = hasOtherOrientation && !hasMat ? await fetchFromCatalogue(image) : null
   if (uncropped) void deleteTempPictureOnceHidden(file)
-  onStep({ phase: 'fitting', currentStep: 'Resizing for your Frame...' })
+  onFitting()
   return resizeToScreen(uncropped ?? file, screen)
 }
-
-const fetchingStep = ({ isLocal, recipe }: Artwork) =>
-  isLocal ? 'Preparing image...' : isCollageRecipe(recipe) ? 'Building collage...' : 'Downloading image...'
 
 const sizeOf = (file: string): Promise<Size | null> => hostBridge.image.getDimensions(file).catch(() => null)
 

@@ -1,57 +1,18 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { MatSettings } from '../../../shared/bridge/pictures'
-import type { UploadResult } from '../../../shared/bridge/sending'
 import { hostBridge } from '../../bridge'
 import { imageDownloadKey } from '../../window/imageDownloadKey'
 import { appStore } from '../../appStore'
 import type { Rendered } from '../framing/renderPicture'
 import { reportImageDownload } from './reportImageDownload'
 import { makeSavedImageRecord } from '../savedImageRecord'
-import { keepsLocalCopies, markLocalCopySent, saveLocalCopy } from './localCopies'
-import type { Outcome } from './sendResults'
-
-type Upload = (rendered: Rendered) => Promise<UploadResult>
-
-/** Saves a finished picture in the library. `unframed` is the artwork before it was framed. */
-export async function savePicture(rendered: Rendered, unframed: Artwork): Promise<Outcome> {
-  try {
-    return { saved: await save(rendered, unframed, true) }
-  } catch (failure) {
-    return { failure }
-  }
-}
-
-/** Sends a finished picture without saving it. */
-export async function sendPicture(rendered: Rendered, upload: Upload): Promise<Outcome> {
-  try {
-    return { upload: await upload(rendered) }
-  } catch (failure) {
-    return { failure }
-  }
-}
+import { saveLocalCopy } from './localCopies'
 
 /**
- * Saves a finished picture before sending it, so that the picture isn't lost if the send fails. If the picture can't be
- * saved, it is sent anyway.
+ * Saves a finished picture in the library, and returns the record of the saved file. `unframed` is the artwork before
+ * it was framed. `isKept` is false if the file is deleted once a TV has the picture.
  */
-export async function saveAndSendPicture(
-  rendered: Rendered,
-  unframed: Artwork,
-  upload: Upload,
-): Promise<Outcome> {
-  const outcome: Outcome = {}
-  try {
-    outcome.saved = await save(rendered, unframed, keepsLocalCopies())
-  } catch (saveFailure) {
-    console.error('A picture is only sent:', saveFailure)
-    outcome.saveFailure = saveFailure
-  }
-  const sent = await sendPicture(rendered, upload)
-  if (sent.upload && outcome.saved) markLocalCopySent(outcome.saved)
-  return { ...outcome, ...sent }
-}
-
-async function save(
+export async function savePanelFile(
   { filePath, artwork, mat }: Rendered,
   unframed: Artwork,
   isKept: boolean,

@@ -1,0 +1,177 @@
+import toast from 'react-hot-toast'
+import type { Artwork } from '../../../shared/artwork'
+import type { Orientation } from '../../../shared/bridge/pictures'
+import { isTvOutOfReach } from '../../../shared/errorCodes'
+import { localFileUrl } from '../../../shared/localFileUrl'
+import { SerialQueue } from '../../../shared/serialQueue'
+import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
+import { appStore } from '../../appStore'
+import { hostBridge } from '../../bridge'
+import { withTvArtChangeUnderWay } from '../../tv/tvArtChangeUnderWay'
+import { tvOrientationOr } from '../../tv/tvOrientation'
+import { thumbnailUrlOf } from '../../window/imageUrls'
+import type { WindowTv } from '../../window/savedTvs'
+import { sendFailureMessage } from '../../window/sendFailureMessage'
+import { withPageKeptOpen } from '../../window/withPageKeptOpen'
+import { withoutFraming } from '../framing/pictureRecipes'
+import type { ChosenCollection } from './addToCollectionAndDeleteUnwantedCopies'
+import { connectAndAwaitOrientation } from './connectAndAwaitOrientation'
+import { deleteTempPictureOnceHidden } from './deleteTempPictureOnceHidden'
+import { keepsLocalCopies, markLocalCopySent } from './localCopies'
+import { makePanelFile, type Framing } from './makePanelFile'
+import { reportBatch, reportPicture, showArrival } from './reportDelivery'
+import { savePanelFile } from './savePanelFile'
+import { SendCard } from './sendCard'
+import type { BatchResult, Outcome } from './sendResults'
+
+/** What the user has chosen to do with one or more pictures. `deliver` does it. */
+export interface Delivery {
+  pictures: readonly PictureToDeliver[]
+  /** The TV that gets the pictures. Null if they are only saved. */
+  tv: WindowTv | null
+  /** The collection that the saved pictures are added to. Missing or null if they are added to no collection. */
+  collection?: ChosenCollection | null
+  /** True if the pictures are sent without being saved on this computer. */
+  isSendOnly?: boolean
+  /** The orientation to use if that of the TV isn't known. By default, that of the settings. */
+  orientation?: Orientation | null
+  /**
+   * True if the messages count the pictures, and if they wait for earlier batches. By default, only several pictures are
+   * a batch.
+   */
+  isBatch?: boolean
+  /** True if the user can cancel the batch. */
+  canCancel?: boolean
+}
+
+export interface PictureToDeliver {
+  image: Artwork
+  /** By default, the picture is only fitted to the screen. */
+  framing?: Framing
+}
+
+/**
+ * One queue for each TV, and one (with the key null) for batches that are only saved. Batches for different TVs run at
+ * the same time.
+ */
+const queues = new Map<TvKey | null, SerialQueue>()
+
+/**
+ * Frames pictures, saves them, and sends them to a TV, as the user has chosen. Every picture that a user sends or saves
+ * takes this way. A card shows the progress and messages show the result, so callers needn't wait. Never rejects.
+ * Returns null if there are no pictures, or if the TV can't be reached at the start.
+ *
+ * If `leaving` is aborted, the card of a single picture disappears, but the work continues.
+ */
+export async function deliver(delivery: Delivery, leaving?: AbortSignal): Promise<BatchResult | null> {
+  const { pictures, tv, isBatch = pictures.length > 1 } = delivery
+  if (pictures.length === 0) return null
+  const run = async () => {
+    const card = new SendCard(isBatch ? 'batch' : 'single-send')
+    if (!isBatch) leaving?.addEventListener('abort', () => card.close())
+    const work = () => processAll(delivery, card)
+    const outcomes = await (tv ? withTvArtChangeUnderWay(work) : work())
+    if (outcomes?.length) return (isBatch ? reportBatch : reportPicture)(delivery, outcomes, card)
+    card.close()
+    return null
+  }
+  if (!isBatch) return withPageKeptOpen(run)
+  const queue = queues.get(tvKeyOf(tv)) ?? new SerialQueue()
+  queues.set(tvKeyOf(tv), queue)
+  if (queue.size > 0) toast('These pictures follow as soon as the others are done.')
+  return withPageKeptOpen(() => queue.run(run))
+}
+
+/** Processes one picture after another. Returns null if the TV can't be reached at the start. */
+async function processAll(delivery: Delivery, card: SendCard): Promise<Outcome[] | null> {
+  const { pictures, isSendOnly = false, canCancel = false } = delivery
+  let { tv } = delivery
+  card.begin(pictures.length, tv)
+  if (!card.isBatch) card.beginPicture(1, pictures[0]!.image)
+  // Pictures that aren't fitted were framed in a dialog. That dialog has connected the TV, to find out how it hangs.
+  if (tv && pictures.some(({ framing = 'fitted' }) => framing === 'fitted')) {
+    try {
+      tv = await connectAndAwaitOrientation(tv, { onConnecting: () => card.tell('connect') })
+    } catch (error) {
+      console.error('Failed to connect a TV:', error)
+      toast.error(sendFailureMessage(error, tv, card.isBatch ? 'send pictures' : 'send picture'))
+      return null
+    }
+  }
+  const usual = tvOrientationOr(tv, delivery.orientation ?? appStore.getState().orientationMode.value)
+  let isCancelled = false
+  const onCancel = () => {
+    isCancelled = true
+    card.show({ onCancel: null })
+  }
+  if (canCancel && card.isBatch) card.show({ onCancel })
+
+  const outcomes: Outcome[] = []
+  for (const [index, picture] of pictures.entries()) {
+    if (isCancelled) break
+    const orientation = (typeof picture.framing === 'object' && picture.framing.orientationMode) || usual
+    card.beginPicture(index + 1, picture.image, orientation)
+    const outcome = await processPicture(picture, { tv, orientation, isSendOnly }, card)
+    if (outcome.failure) console.error(`Failed to process picture ${index + 1}:`, outcome.failure)
+    outcomes.push(outcome)
+    // If the TV can't be reached, the remaining pictures are only saved. Otherwise, the host would show its "TV Not
+    // Reachable" dialog for each of them.
+    if (isTvOutOfReach(outcome.failure)) {
+      tv = null
+      card.show({ tvName: null })
+    }
+  }
+  return outcomes
+}
+
+interface Target {
+  tv: WindowTv | null
+  orientation: Orientation
+  isSendOnly: boolean
+}
+
+/**
+ * Makes the file for the TV's panel, saves it, and sends it. The file is saved first, so that the picture isn't lost if
+ * the send fails. If it can't be saved, it is sent anyway.
+ */
+async function processPicture(
+  picture: PictureToDeliver,
+  { tv, orientation, isSendOnly }: Target,
+  card: SendCard,
+): Promise<Outcome> {
+  const { framing = 'fitted' } = picture
+  const image = framing === 'fitted' ? withoutFraming(picture.image) : picture.image
+  const outcome: Outcome = {}
+  let file: string | null = null
+  try {
+    const rendered = await makePanelFile(image, framing, orientation, () => card.tell('fit'))
+    file = rendered.filePath
+    outcome.isFramed = true
+    if (!isSendOnly) {
+      card.tell('save')
+      try {
+        outcome.saved = await savePanelFile(rendered, image, !tv || keepsLocalCopies())
+      } catch (error) {
+        if (!tv) throw error
+        console.error('A picture is only sent:', error)
+        outcome.saveFailure = error
+      }
+    }
+    if (tv) {
+      card.tell('send')
+      if (!card.isBatch && (framing !== 'fitted' || !thumbnailUrlOf(image))) {
+        card.show({ previewUrl: localFileUrl(file) })
+      }
+      // Each picture of a batch gets two attempts. With only one attempt, more pictures would fail, and the user would
+      // have to find out which ones are missing on the TV.
+      const options = card.isBatch ? [{ attempts: 2 }] : []
+      outcome.upload = await hostBridge.image.upload(file, tv, rendered.artwork, ...options)
+      if (outcome.saved) markLocalCopySent(outcome.saved)
+      if (!card.isBatch) outcome.isOnCard = await showArrival(outcome.upload, tv, card)
+    }
+  } catch (failure) {
+    outcome.failure = failure
+  }
+  if (file) void deleteTempPictureOnceHidden(file)
+  return outcome
+}
