@@ -1,16 +1,20 @@
 import { localFileUrl } from '../../../shared/localFileUrl'
 import { hostBridge } from '../../bridge'
 import { appStore } from '../../appStore'
+import { isPreviewOfWaitingQuestion } from './askToShowOnTv'
 
 /**
  * Deletes a temp file once the window no longer shows it. The file may be visible on the progress card, or on the card
- * that asks whether to show the picture on the TV.
+ * that asks whether to show the picture on the TV, or needed for a question that comes later.
  */
 export async function deleteTempPictureOnceHidden(path: string): Promise<void> {
   const address = localFileUrl(path)
   const isShown = () => {
     const { imageProgress, showOnTvPrompt } = appStore.getState()
-    return [imageProgress, showOnTvPrompt].some(({ previewUrl }) => previewUrl === address)
+    return (
+      [imageProgress, showOnTvPrompt].some(({ previewUrl }) => previewUrl === address) ||
+      isPreviewOfWaitingQuestion(address)
+    )
   }
   if (isShown()) {
     await new Promise<void>((resolve) => {

@@ -1,13 +1,13 @@
 import toast from 'react-hot-toast'
 import type { UploadResult } from '../../../shared/bridge/sending'
 import { tvNameOf } from '../../../shared/tvName'
-import { appStore } from '../../appStore'
 import type { WindowTv } from '../../window/savedTvs'
 import { sendFailureMessage } from '../../window/sendFailureMessage'
 import { addToCollectionAndDeleteUnwantedCopies } from './addToCollectionAndDeleteUnwantedCopies'
+import { askToShowOnTv, isDialogOpen } from './askToShowOnTv'
 import type { Delivery } from './deliver'
 import { announceSaveFailure } from './localCopies'
-import { isBatchCardShown, type SendCard } from './sendCard'
+import type { SendCard } from './sendCard'
 import {
   announceBatchResult,
   announceCounts,
@@ -29,9 +29,8 @@ export const readingTimes = {
 const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
 
 /**
- * Shows on the card that a single picture has arrived, then asks whether the TV should show it now. Doesn't ask while
- * the card of a batch is visible, while a dialog is open, or if the TV hasn't returned an id for the picture. Returns
- * true if the user could see on a card that the picture has arrived.
+ * Shows on the card that a single picture has arrived, then asks whether the TV should show it now. Doesn't ask if the
+ * TV hasn't returned an id for the picture. Returns true if the user could see on a card that the picture has arrived.
  */
 export async function showArrival(upload: UploadResult, tv: WindowTv, card: SendCard): Promise<boolean> {
   const { content_id: contentId, category_id: categoryId, version, skippedDuplicate: alreadyThere } = upload
@@ -39,15 +38,10 @@ export async function showArrival(upload: UploadResult, tv: WindowTv, card: Send
   await pause(readingTimes.finishing)
   card.show({ isProcessing: false, currentStep: 'Complete!', alreadyThere })
   await pause(contentId ? readingTimes.beforeQuestion : readingTimes.withoutQuestion)
-  const isCovered = document.querySelector('[aria-modal]') !== null
-  const asks = Boolean(contentId) && !isBatchCardShown() && !isCovered
-  if (contentId && asks) {
-    appStore.getActions().showOnTvPrompt.show({
-      ...{ tv, tvName: tvNameOf(tv), contentId, categoryId, version, alreadyThere },
-      ...card.preview,
-    })
-  }
-  return asks || (card.isShown && !isCovered)
+  const isSeen = card.isShown && !isDialogOpen()
+  if (!contentId) return isSeen
+  const question = { tv, tvName: tvNameOf(tv), contentId, categoryId, version, alreadyThere }
+  return askToShowOnTv({ ...question, ...card.preview }) || isSeen
 }
 
 /** Tells the user what became of a single picture, and adds the saved picture to its collection. */
