@@ -7,25 +7,24 @@ import { reloadCollections } from '../collections/reloadCollections'
 import { saveImageToDownloads } from '../collections/saveImageToDownloads'
 import { deleteTempPictureOnceHidden } from '../send/sending/deleteTempPictureOnceHidden'
 import { useDeliver } from '../send/sending/useDeliver'
-import type { WindowTv } from '../window/savedTvs'
+import { useAskForTv } from '../send/sendTo/sendToContext'
 
 /**
  * Actions for paintings: send them to a TV, add them to a collection, or download them. The screen must render
  * `modals`, which contains the dialog for choosing a collection.
  */
 export function useAiArtActions() {
+  const askForTv = useAskForTv()
   const deliver = useDeliver()
   const [collected, setCollected] = useState<Artwork | Artwork[] | null>(null)
   return {
     sendToTv: useCallback(
-      (painting: Artwork, tv: WindowTv) =>
-        void deliver({
-          pictures: [{ image: painting }],
-          tv,
-          isSendOnly: true,
-          orientation: painting.orientation,
-        }),
-      [deliver],
+      async (painting: Artwork) => {
+        const tv = await askForTv([painting])
+        const { orientation } = painting
+        if (tv) await deliver({ pictures: [{ image: painting }], tv, isSendOnly: true, orientation })
+      },
+      [askForTv, deliver],
     ),
     addToCollection: useCallback((paintings: Artwork | Artwork[]) => setCollected(paintings), []),
     download,

@@ -1,5 +1,5 @@
 import { useCallback, useLayoutEffect, useMemo, useState } from 'react'
-import { Download, FolderPlus, LayoutGrid, Trash2 } from 'lucide-react'
+import { Download, FolderPlus, LayoutGrid, Trash2, Tv } from 'lucide-react'
 import type { Artwork } from '../../shared/artwork'
 import { isCollageRecipe } from '../../shared/collageLayouts'
 import { AddToCollectionModal } from '../collections/adding/AddToCollectionModal'
@@ -8,9 +8,8 @@ import { selectionKeyOf } from '../parts/grid/selection'
 import { useImageSelection } from '../parts/grid/useImageSelection'
 import { HeaderActionMenu } from '../parts/HeaderActionMenu'
 import type { CollageEntryState } from '../send/collage/initialCollage'
-import { useSendTo } from '../send/sendTo/useSendTo'
+import { useAskForTv } from '../send/sendTo/sendToContext'
 import { useGo } from '../window/navigation'
-import type { WindowTv } from '../window/savedTvs'
 import { useStoreState } from '../appStore'
 import type { Modifiers } from './grid/ArtGrid'
 import { useGridZoomProps } from './grid/useGridZoomProps'
@@ -78,7 +77,7 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
   const onDone = useCallback((done: Artwork[]) => deselect(done.map(selectionKeyOf)), [deselect])
   const many = useBatchActions({ asksForCollection, makesPolyptychs, onDone })
   const isBatchRunning = useStoreState((state) => state.imageProgress.mode === 'batch')
-  const { getSendMenuItem } = useSendTo()
+  const askForTv = useAskForTv()
   const [previewed, setPreviewed] = useState<Artwork | null>(null)
   const [collected, setCollected] = useState<Artwork | Artwork[] | null>(null)
 
@@ -93,32 +92,38 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
     [go, collectionId],
   )
   const { download, send } = one
+  const { download: downloadMany, send: sendMany, combine } = many
+  const sendAll = useCallback(
+    async (list: Artwork[]) => {
+      const tv = await askForTv(list)
+      const [first, ...others] = list
+      if (!tv || !first) return
+      if (others.length === 0) send(first, tv)
+      else sendMany([first, ...others], tv)
+    },
+    [askForTv, send, sendMany],
+  )
   const forOne = useMemo(
     () => ({
       onPreview: (image: Artwork) => setPreviewed(image),
       onDownload: (image: Artwork) => (isCollageRecipe(image.recipe) ? editCollage(image) : download(image)),
-      onSendToTV: (image: Artwork, tv: WindowTv) => send(image, tv),
+      onSendToTV: (image: Artwork) => void sendAll([image]),
       onAddToCollection: (image: Artwork) => setCollected(image),
     }),
-    [download, send, editCollage],
+    [download, sendAll, editCollage],
   )
-  const { download: downloadMany, send: sendMany, combine } = many
   const forMany = useMemo(
     () => ({
       onBatchDownload(list: Artwork[]) {
         if (list.length > 0) downloadMany(list)
       },
-      onBatchSendToTV(list: Artwork[], tv: WindowTv) {
-        const [first, ...others] = list
-        if (first && others.length === 0) send(first, tv)
-        else if (first) sendMany([first, ...others], tv)
-      },
+      onBatchSendToTV: (list: Artwork[]) => void sendAll(list),
       onBatchCreateCollage: (list: Artwork[]) => combine(list),
       onBatchAddToCollection(list: Artwork[]) {
         if (list.length > 0) setCollected(list)
       },
     }),
-    [send, downloadMany, sendMany, combine],
+    [sendAll, downloadMany, combine],
   )
 
   /** Removes pictures from the collection and deselects them. */
@@ -141,7 +146,12 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
           triggerMode="selection"
           count={selection.selectedCount}
           items={[
-            getSendMenuItem(selection.getSelectedArray(), { onSendToTv: forMany.onBatchSendToTV }),
+            {
+              key: 'send-to',
+              label: 'Send to…',
+              icon: <Tv />,
+              onClick: () => forMany.onBatchSendToTV(selection.getSelectedArray()),
+            },
             {
               key: 'collage',
               label: isOne && makesPolyptychs ? 'Create Polyptych' : 'Create Collage',

@@ -7,7 +7,7 @@ import { SendCards } from '../send/sending/SendCards'
 import { StepProgress, type StepProgressProps } from '../send/sending/StepProgress'
 import { deliver } from '../send/sending/deliver'
 import { SendToProvider } from '../send/sendTo/SendToProvider'
-import { useSendTo } from '../send/sendTo/useSendTo'
+import { useAskForTv } from '../send/sendTo/sendToContext'
 import { PlaceProvider } from '../window/navigation'
 import { useStoreActions } from '../appStore'
 import { sampleArtwork } from './sampleArtwork'
@@ -29,19 +29,19 @@ export const SampleSends = ({ pictures }: { pictures: SamplePicture[] }) => (
 
 function Sends({ pictures }: { pictures: SamplePicture[] }) {
   const loadTvs = useStoreActions((actions) => actions.tvManagement.loadSelectedTVs)
-  const { openSendTo } = useSendTo()
+  const askForTv = useAskForTv()
   useEffect(() => void loadTvs(), [loadTvs])
 
-  const send = (image: Artwork) =>
-    openSendTo([image], {
-      onSendToTv: (_, tv) => void deliver({ pictures: [{ image }], tv, isSendOnly: true }),
-    })
+  const send = async (image: Artwork) => {
+    const tv = await askForTv([image])
+    if (tv) await deliver({ pictures: [{ image }], tv, isSendOnly: true })
+  }
   return (
     <div className={styles.pictures}>
       {pictures.slice(0, 6).map((picture) => (
         <div key={picture.src} className={styles.toSend}>
           <Picture src={picture.src} alt={picture.title} aspect={16 / 9} />
-          <Button small onClick={() => send(sampleArtwork(picture))}>
+          <Button small onClick={() => void send(sampleArtwork(picture))}>
             Send to…
           </Button>
         </div>

@@ -7,9 +7,7 @@ import { Picture } from '../../parts/Picture'
 import { Screen } from '../../parts/Screen'
 import { Tabs } from '../../parts/Tabs'
 import { useTakeOverLostFocus } from '../../parts/useTakeOverLostFocus'
-import { useSendTo } from '../../send/sendTo/useSendTo'
 import { useGo } from '../../window/navigation'
-import type { WindowTv } from '../../window/savedTvs'
 import type { AiExample, AiOptions, AiUsage } from '../aiArtApi'
 import { PhotoFraming } from '../framing/PhotoFraming'
 import { paintingRowToArtwork } from '../paintingArtwork'
@@ -27,7 +25,7 @@ interface AiStudioProps {
   options: AiOptions
   usage: AiUsage | null
   onUsage(usage: AiUsage): void
-  sendToTv(painting: Artwork, tv: WindowTv): void
+  sendToTv(painting: Artwork): void
   addToCollection(painting: Artwork): void
 }
 
@@ -49,11 +47,8 @@ export function AiStudio({ options, usage, onUsage, sendToTv, addToCollection }:
   const { mode, pending, result, recap } = studio
   const description = useRef<HTMLTextAreaElement>(null)
   const go = useGo()
-  const { openSendTo } = useSendTo()
   const { askToDelete, confirmDialog } = useDeletePaintingDialog(studio.removeResult)
 
-  const send = (painting: Artwork) =>
-    openSendTo([painting], { onSendToTv: (_, tv) => sendToTv(painting, tv) })
   const startAnew = () => {
     studio.clearResult()
     description.current?.focus()
@@ -80,7 +75,7 @@ export function AiStudio({ options, usage, onUsage, sendToTv, addToCollection }:
         <AiResultStage
           key={result.id}
           painting={result}
-          onSendToTv={() => send(paintingRowToArtwork(result))}
+          onSendToTv={() => sendToTv(paintingRowToArtwork(result))}
           onAddToCollection={() => addToCollection(paintingRowToArtwork(result))}
           onOpenInAiArt={() => go('/ai-art', { state: { openPainting: result.id } })}
           onNew={startAnew}

@@ -7,7 +7,6 @@ import { pendingZoomAnchor } from '../../parts/grid/zoomAnchor'
 import { selectionKeyOf } from '../../parts/grid/selection'
 import { useDragSelection } from '../../parts/grid/useDragSelection'
 import { useGridRelayoutAnimation } from '../../parts/grid/useGridRelayoutAnimation'
-import type { WindowTv } from '../../window/savedTvs'
 import { ArtTile } from './ArtTile'
 import { picturesTouching } from './columnLayout'
 import { gridColumnStore } from './gridColumnStore'
@@ -42,9 +41,8 @@ export interface ArtGridProps {
   onPreview?: ForOne
   onDownload?: ForOne
   onBatchDownload?: ForMany
-  /** Called with the TV that the user has chosen for the picture. */
-  onSendToTV?(image: Artwork, tv: WindowTv): void
-  onBatchSendToTV?(images: Artwork[], tv: WindowTv): void
+  onSendToTV?: ForOne
+  onBatchSendToTV?: ForMany
   onAddToCollection?: ForOne
   onBatchAddToCollection?: ForMany
   /** Makes a collage of several pictures, or a polyptych (one picture across several panels). */

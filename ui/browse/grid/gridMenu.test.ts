@@ -51,6 +51,6 @@ test.each<[string, Artwork[], object, string[]]>([
     [],
   ],
 ])('the menu of %s', (_, targets, offered, labels) => {
-  const items = gridMenuItems(targets, { id: 'send-to', label: 'Send to…' }, offered)
+  const items = gridMenuItems(targets, offered)
   expect(items.map((item) => ('label' in item ? item.label : '-'))).toEqual(labels)
 })

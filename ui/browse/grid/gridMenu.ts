@@ -23,11 +23,7 @@ interface Offered {
 type Entry = [id: string, label: string, isOffered: Given]
 
 /** The context menu for one picture, or for all selected pictures. */
-export function gridMenuItems(
-  targets: readonly Artwork[],
-  sendItem: { id: string; label: string },
-  offered: Offered,
-): ContextMenuItem[] {
+export function gridMenuItems(targets: readonly Artwork[], offered: Offered): ContextMenuItem[] {
   const count = targets.length
   const [image] = targets
   if (!image) return []
@@ -35,7 +31,7 @@ export function gridMenuItems(
   const collage = isCollageRecipe(image.recipe) ? image.recipe.collage : null
   const forOne: Entry[] = [
     ['preview', 'Preview', offered.onPreview],
-    [sendItem.id, sendItem.label, offered.onSendToTV],
+    ['send-to', 'Send to…', offered.onSendToTV],
     ['download', 'Download', offered.onDownload],
     ['add-to-collection', 'Add to Collection…', offered.onAddToCollection],
     ['create-collage', 'Create Polyptych…', !collage && offered.onBatchCreateCollage],
@@ -43,7 +39,7 @@ export function gridMenuItems(
     ['reveal', 'Show in Folder', image.localPath],
   ]
   const forMany: Entry[] = [
-    [sendItem.id, sendItem.label, offered.onBatchSendToTV],
+    ['send-to', 'Send to…', offered.onBatchSendToTV],
     ['download', `Download ${count} Images`, offered.onBatchDownload],
     ['add-to-collection', `Add ${count} Images to Collection…`, offered.onBatchAddToCollection],
     ['create-collage', `Create Collage from ${count} Images…`, offered.onBatchCreateCollage],

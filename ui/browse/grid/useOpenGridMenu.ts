@@ -1,7 +1,6 @@
 import type { MouseEvent } from 'react'
 import type { Artwork } from '../../../shared/artwork'
 import { hostBridge } from '../../bridge'
-import { useSendTo } from '../../send/sendTo/useSendTo'
 import type { ArtGridProps } from './ArtGrid'
 import { gridMenuItems } from './gridMenu'
 
@@ -12,15 +11,13 @@ const plainClick = { shiftKey: false, metaKey: false, ctrlKey: false }
  * is for all selected pictures.
  */
 export function useOpenGridMenu(props: ArtGridProps) {
-  const { getSendContextMenuItem, handleSendContextSelection } = useSendTo()
-
   return async (event: MouseEvent, image: Artwork): Promise<void> => {
     event.preventDefault()
     const { images, isSelected, onSelect } = props
     const isOneOfSelected = isSelected?.(image)
     if (!isOneOfSelected) onSelect?.(plainClick, image)
     const targets = isOneOfSelected ? images.filter(isSelected!) : [image]
-    const items = gridMenuItems(targets, getSendContextMenuItem(), props)
+    const items = gridMenuItems(targets, props)
     if (items.length === 0 || !hostBridge) return
     const chosen = await hostBridge.contextMenu.show(items).catch(() => null)
     act(chosen, targets, image)
@@ -33,6 +30,8 @@ export function useOpenGridMenu(props: ArtGridProps) {
     switch (chosen) {
       case 'preview':
         return props.onPreview?.(image)
+      case 'send-to':
+        return run(props.onSendToTV, props.onBatchSendToTV)
       case 'download':
         return run(props.onDownload, props.onBatchDownload)
       case 'add-to-collection':
@@ -45,11 +44,6 @@ export function useOpenGridMenu(props: ArtGridProps) {
         return run(props.onRemove, props.onBatchRemove)
       case 'reveal':
         return void hostBridge.shell.showItemInFolder(image.localPath!).catch(() => {})
-      default:
-        handleSendContextSelection(chosen, targets, {
-          onSendToTv: (_, tv) =>
-            isOne ? props.onSendToTV?.(image, tv) : props.onBatchSendToTV?.(targets, tv),
-        })
     }
   }
 }

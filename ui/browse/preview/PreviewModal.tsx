@@ -9,9 +9,7 @@ import { Dialog } from '../../parts/Dialog'
 import { Picture } from '../../parts/Picture'
 import { Tag } from '../../parts/Tag'
 import { tooltip } from '../../parts/Tooltip'
-import { useSendTo } from '../../send/sendTo/useSendTo'
 import { directThumbnailUrlOf, largePictureUrlOf } from '../../window/imageUrls'
-import type { WindowTv } from '../../window/savedTvs'
 import { TvScreenIcon } from '../grid/TvScreenIcon'
 import { detailsOf, isOwnPhoto, sourceNameOf, tagsOf } from './pictureFacts'
 import styles from './PreviewModal.module.css'
@@ -23,7 +21,7 @@ interface PreviewModalProps {
   /** For each of the following callbacks that is given, the dialog has a button. */
   onDownload?(image: Artwork): void
   /** Called with the TV that the user has chosen for the picture. */
-  onSendToTV?(image: Artwork, tv: WindowTv): void
+  onSendToTV?(image: Artwork): void
   onAddToCollection?(image: Artwork): void
 }
 
@@ -61,13 +59,8 @@ function Actions({
   onSendToTV,
   onAddToCollection,
 }: Omit<PreviewModalProps, 'isOpen'> & { image: Artwork }) {
-  const { openSendTo } = useSendTo()
   const act = (action: (image: Artwork) => void) => {
     action(image)
-    onClose()
-  }
-  const send = (onSendToTV: (image: Artwork, tv: WindowTv) => void) => {
-    openSendTo([image], { onSendToTv: (_, tv) => onSendToTV(image, tv) })
     onClose()
   }
   return (
@@ -81,7 +74,7 @@ function Actions({
         <Button
           variant="primary"
           icon={<TvScreenIcon />}
-          onClick={() => send(onSendToTV)}
+          onClick={() => act(onSendToTV)}
           {...tooltip('Choose a TV or wall')}
         >
           Send to…

@@ -14,7 +14,7 @@ import { connectAndAwaitOrientation } from '../sending/connectAndAwaitOrientatio
 import { sendFailureMessage } from '../../window/sendFailureMessage'
 import { deleteTempPictureOnceHidden } from '../sending/deleteTempPictureOnceHidden'
 import { useDeliver } from '../sending/useDeliver'
-import { useSendTo } from '../sendTo/useSendTo'
+import { useAskForTv } from '../sendTo/sendToContext'
 import { adaptCollageToOrientation, type Collage } from './collage'
 import { createCollageArtwork, renderEditorCollage } from './renderCollage'
 import { createCollageReplacer } from './createCollageReplacer'
@@ -30,7 +30,7 @@ export function useSendOrSaveCollage(
   { saved, finish, keepSaved }: Pick<ReturnType<typeof useCollage>, 'saved' | 'finish' | 'keepSaved'>,
 ) {
   const shown = adaptCollageToOrientation(collage, orientation)
-  const { openSendTo } = useSendTo()
+  const askForTv = useAskForTv()
   const deliver = useDeliver()
   const [task, setTask] = useState<CollageTask | null>(null)
   const [step, setStep] = useState('')
@@ -77,8 +77,10 @@ export function useSendOrSaveCollage(
         if (!result?.failure) leave()
       }),
     )
-  const send = () =>
-    openSendTo([createCollageArtwork(shown, orientation)], { onSendToTv: (_, tv) => sendTo(tv) })
+  const send = async () => {
+    const tv = await askForTv([createCollageArtwork(shown, orientation)])
+    if (tv) await sendTo(tv)
+  }
 
   const save = () =>
     run('save', null, async () => {

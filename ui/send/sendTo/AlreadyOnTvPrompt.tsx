@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { createPortal } from 'react-dom'
 import toast from 'react-hot-toast'
+import type { Artwork } from '../../../shared/artwork'
 import type { TvPresence } from '../../../shared/bridge/sending'
 import { tvNameOf } from '../../../shared/tvName'
 import { Button } from '../../parts/Button'
@@ -12,28 +13,27 @@ import type { WindowTv } from '../../window/savedTvs'
 import { PromptCard } from '../sending/PromptCard'
 import { sendCardsId } from '../sending/SendCards'
 import { isMissingOnTv, sendFailureMessage } from '../../window/sendFailureMessage'
-import type { SendToRequest } from './sendToContext'
 
-export interface AlreadyOnTv {
+interface AlreadyOnTvPromptProps {
+  isOpen: boolean
   tv: WindowTv
   entry: TvPresence
-  request: SendToRequest
-}
-
-interface AlreadyOnTvPromptProps extends AlreadyOnTv {
-  onClose(): void
-  onSendAgain(): void
+  image: Artwork
+  /** Called with the TV if the artwork should be sent again. */
+  answer(tv: WindowTv | null): void
 }
 
 /**
  * A card that appears if the user sends an artwork to a TV that already has it. It offers to show the artwork, or to
  * send it again.
  */
-export function AlreadyOnTvPrompt({ tv, entry, request, onClose, onSendAgain }: AlreadyOnTvPromptProps) {
+export function AlreadyOnTvPrompt({ isOpen, tv, entry, image, answer }: AlreadyOnTvPromptProps) {
   const [isShowing, setShowing] = useState(false)
   /** The message that the TV no longer has the artwork. Null unless showing the artwork has failed for this reason. */
   const [missing, setMissing] = useState<string | null>(null)
   const name = tvNameOf(tv)
+  const onClose = () => answer(null)
+  if (!isOpen) return null
 
   const show = async () => {
     setShowing(true)
@@ -55,7 +55,7 @@ export function AlreadyOnTvPrompt({ tv, entry, request, onClose, onSendAgain }: 
       busy={isShowing}
       onClose={onClose}
       tvName={name}
-      previewUrl={thumbnailUrlOf(request.images[0]!)}
+      previewUrl={thumbnailUrlOf(image)}
       orientation={tvOrientationOr(tv, 'landscape')}
       alreadyThere
       eyebrowText={missing ? 'No longer on' : null}
@@ -66,7 +66,7 @@ export function AlreadyOnTvPrompt({ tv, entry, request, onClose, onSendAgain }: 
           <Button variant="quiet" disabled={isShowing} onClick={onClose}>
             Not now
           </Button>
-          <Button variant={missing ? 'primary' : 'plain'} disabled={isShowing} onClick={onSendAgain}>
+          <Button variant={missing ? 'primary' : 'plain'} disabled={isShowing} onClick={() => answer(tv)}>
             Send again
           </Button>
           {!missing && (

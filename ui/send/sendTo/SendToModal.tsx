@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import type { Artwork } from '../../../shared/artwork'
 import type { TvConnectionState } from '../../../shared/bridge/tv'
 import type { Wall } from '../../../shared/bridge/settings'
 import { ChoiceRow } from '../../parts/ChoiceRow'
@@ -8,33 +9,29 @@ import { useTvLiveStates, type TvLiveStates } from '../../tv/useTvLiveStates'
 import { SingleTvIcon, WallIcon } from '../../parts/WallIcon'
 import { type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../appStore'
-import { noPresences, presenceOn } from './tvsWithArtwork'
+import { noPresences, presenceOn, type Presences } from './tvsWithArtwork'
 import { canSendToWall, groupSendTargets } from './sendTargets'
-import type { SendToRequest } from './sendToContext'
 import styles from './SendToModal.module.css'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
 
 interface SendToModalProps {
-  request: SendToRequest | null
-  onClose(): void
-  onChooseTv(tv: WindowTv): void
-  onChooseWall(wall: Wall): void
+  isOpen: boolean
+  images: readonly Artwork[]
+  /** The TVs that have the picture already. */
+  lookup: Promise<Presences>
+  answer(target: WindowTv | Wall | null): void
 }
 
-export function SendToModal({ request, onClose, ...choices }: SendToModalProps) {
-  return (
-    <Dialog isOpen={request !== null} title="Send to" size="small" onClose={onClose}>
-      {request && <SendToPanel request={request} {...choices} />}
-    </Dialog>
-  )
-}
+/** The dialog that asks which TV or wall gets the pictures. */
+export const SendToModal = ({ isOpen, ...panel }: SendToModalProps) => (
+  <Dialog isOpen={isOpen} title="Send to" size="small" onClose={() => panel.answer(null)}>
+    <SendToPanel {...panel} />
+  </Dialog>
+)
 
-type SendToPanelProps = Omit<SendToModalProps, 'onClose' | 'request'> & { request: SendToRequest }
-
-function SendToPanel({ request, onChooseTv, onChooseWall }: SendToPanelProps) {
-  const { images } = request
-  const presences = usePresences(request)
+function SendToPanel({ images, lookup, answer }: Omit<SendToModalProps, 'isOpen'>) {
+  const presences = usePresences(lookup)
   const saved = useStoreState((state) => state.tvManagement.selectedTVs)
   const savedWalls = useStoreState((state) => state.walls.items)
   const primaryKey = useStoreState((state) => state.primaryTvKey.value)
@@ -49,7 +46,7 @@ function SendToPanel({ request, onChooseTv, onChooseWall }: SendToPanelProps) {
           tv={tv}
           state={stateOf(tv, liveStates)}
           isThere={presenceOn(tv, presences) !== null}
-          onChoose={onChooseTv}
+          onChoose={answer}
         />
       </li>
     ))
@@ -64,11 +61,7 @@ function SendToPanel({ request, onChooseTv, onChooseWall }: SendToPanelProps) {
       {walls.map(({ wall, tvs }) => (
         <section key={wall.id} className={styles.wall} aria-label={wall.name}>
           {isWallOffered ? (
-            <SendToWallRow
-              wall={wall}
-              states={tvs.map((tv) => stateOf(tv, liveStates))}
-              onChoose={onChooseWall}
-            />
+            <SendToWallRow wall={wall} states={tvs.map((tv) => stateOf(tv, liveStates))} onChoose={answer} />
           ) : (
             <h3>{wall.name}</h3>
           )}
@@ -79,13 +72,13 @@ function SendToPanel({ request, onChooseTv, onChooseWall }: SendToPanelProps) {
   )
 }
 
-function usePresences({ presences }: SendToRequest) {
+function usePresences(lookup: Promise<Presences>) {
   const [known, setKnown] = useState(noPresences)
   useEffect(() => {
     let isCurrent = true
-    void presences.then((found) => isCurrent && setKnown(found))
+    void lookup.then((found) => isCurrent && setKnown(found))
     return () => void (isCurrent = false)
-  }, [presences])
+  }, [lookup])
   return known
 }
 

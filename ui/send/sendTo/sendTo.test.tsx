@@ -12,7 +12,7 @@ import type { WindowTv } from '../../window/savedTvs'
 import type { appStore } from '../../appStore'
 import { openTestWindow } from '../../testWindow'
 import { SendToProvider } from './SendToProvider'
-import { useSendTo } from './useSendTo'
+import { useAskForTv } from './sendToContext'
 
 const [hall, attic, barn] = ['Hall', 'Attic', 'Barn'].map((name, i): WindowTv => {
   return { ip: `10.0.0.${i + 1}`, deviceKey: name, name }
@@ -55,8 +55,12 @@ async function open({
 }) {
   const onSendToTv = vi.fn()
   const Opener = () => {
-    const { openSendTo } = useSendTo()
-    return <button onClick={() => openSendTo([null, ...images], { onSendToTv })}>open</button>
+    const askForTv = useAskForTv()
+    const send = async () => {
+      const tv = await askForTv([null, ...images])
+      if (tv) onSendToTv(images, tv)
+    }
+    return <button onClick={() => void send()}>open</button>
   }
   const window = openTestWindow(
     <SendToProvider>
@@ -158,9 +162,13 @@ test('of two artworks that are sent shortly after each other, both arrive, and a
   }
   const onSendToTv = vi.fn()
   const Openers = () => {
-    const { openSendTo } = useSendTo()
+    const askForTv = useAskForTv()
+    const send = async (image: Artwork) => {
+      const tv = await askForTv([image])
+      if (tv) onSendToTv([image], tv)
+    }
     return [monet, { ...monet, id: 'manet' }].map((image) => (
-      <button key={image.id} onClick={() => openSendTo([image], { onSendToTv })}>
+      <button key={image.id} onClick={() => void send(image)}>
         {image.id}
       </button>
     ))

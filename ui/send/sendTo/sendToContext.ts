@@ -1,17 +1,14 @@
-import { createContext } from 'react'
+import { createContext, useContext } from 'react'
 import type { Artwork } from '../../../shared/artwork'
 import type { WindowTv } from '../../window/savedTvs'
-import type { Presences } from './tvsWithArtwork'
 
-export interface SendToOptions {
-  onSendToTv(images: Artwork[], tv: WindowTv): unknown
-}
+/**
+ * Asks which TV gets the pictures. Doesn't ask if there is only one choice. If the TV has the picture already, offers to
+ * show it instead. Returns null if no TV gets the pictures. Then the user has closed the dialog, or has chosen a wall,
+ * whose screen opens with the pictures.
+ */
+export type AskForTv = (images: readonly (Artwork | null | undefined)[]) => Promise<WindowTv | null>
 
-export interface SendToRequest extends SendToOptions {
-  images: Artwork[]
-  presences: Promise<Presences>
-}
+export const SendToContext = createContext<AskForTv>(() => Promise.resolve(null))
 
-export type OpenSendTo = (images: readonly (Artwork | null | undefined)[], options: SendToOptions) => void
-
-export const SendToContext = createContext<OpenSendTo>(() => {})
+export const useAskForTv = () => useContext(SendToContext)

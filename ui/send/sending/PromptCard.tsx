@@ -2,6 +2,12 @@ import { useEffect, useLayoutEffect, useRef } from 'react'
 import { StepProgress, type StepProgressProps } from './StepProgress'
 import styles from './SendCards.module.css'
 
+/**
+ * For this time after the first click, a second one belongs to a double-click. So it neither closes the card that the
+ * first one has opened, nor repeats a send.
+ */
+export const doubleClickMs = 500
+
 interface PromptCardProps extends StepProgressProps {
   /** While true, Escape and clicks outside the card don't close it. */
   busy: boolean
@@ -19,7 +25,9 @@ export function PromptCard({ busy, onClose, ...progress }: PromptCardProps) {
   useLayoutEffect(() => {
     if (busy) return
     const onKey = (event: KeyboardEvent) => event.key === 'Escape' && !event.defaultPrevented && onClose()
-    const onPress = ({ target }: PointerEvent) => !card.current?.contains(target as Node) && onClose()
+    const opened = Date.now()
+    const onPress = ({ target }: PointerEvent) =>
+      Date.now() > opened + doubleClickMs && !card.current?.contains(target as Node) && onClose()
     document.addEventListener('keydown', onKey)
     document.addEventListener('pointerdown', onPress)
     return () => {
