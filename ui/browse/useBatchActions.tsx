@@ -1,4 +1,4 @@
-import { useCallback, useState } from 'react'
+import { useCallback } from 'react'
 import toast from 'react-hot-toast'
 import { useNavigate } from 'react-router'
 import type { Artwork } from '../../shared/artwork'
@@ -7,15 +7,10 @@ import { useStoreState } from '../appStore'
 import { AddToCollectionModal } from '../collections/adding/AddToCollectionModal'
 import { canUseCollections, filterPickableCollections } from '../collections/pickableCollections'
 import type { UserCollection } from '../collections/userCollection'
+import { useQuestions } from '../parts/useQuestions'
 import type { CollageEntryState } from '../send/collage/initialCollage'
 import { deliver } from '../send/sending/deliver'
 import type { WindowTv } from '../window/savedTvs'
-
-interface Waiting {
-  images: Artwork[]
-  /** The TV that gets the pictures. Null if they are only saved in a collection. */
-  tv: WindowTv | null
-}
 
 interface BatchActionsOptions {
   /** Whether a user who has collections must choose one before the pictures are sent to a TV. */
@@ -32,8 +27,7 @@ export function useBatchActions({
   makesPolyptychs = true,
   onDone,
 }: BatchActionsOptions) {
-  /** The pictures for which the user still has to choose a collection. */
-  const [waiting, setWaiting] = useState<Waiting | null>(null)
+  const { ask, question } = useQuestions()
   const navigate = useNavigate()
   const hasNoCollections = useStoreState(
     (state) =>
@@ -42,22 +36,29 @@ export function useBatchActions({
       filterPickableCollections(state.userCollections.collections).length === 0,
   )
 
-  const begin = useCallback(
-    async ({ images, ...batch }: Waiting & { collection?: UserCollection }) => {
+  const askAndDeliver = useCallback(
+    async (images: Artwork[], tv: WindowTv | null) => {
+      let collection: UserCollection | null | undefined
+      if (!tv || (asksForCollection && !hasNoCollections)) {
+        collection = await ask<UserCollection>(({ isOpen, answer }) => (
+          <AddToCollectionModal
+            isOpen={isOpen}
+            mode="select"
+            imageData={images}
+            onClose={() => answer(null)}
+            onSelectCollection={answer}
+          />
+        ))
+        if (!collection) return
+      }
       const pictures = images.map((image) => ({ image }))
-      if (await deliver({ ...batch, pictures, isBatch: true })) onDone(images)
+      if (await deliver({ pictures, tv, collection, isBatch: true })) onDone(images)
     },
-    [onDone],
+    [ask, asksForCollection, hasNoCollections, onDone],
   )
   return {
-    download: useCallback((images: Artwork[]) => setWaiting({ images, tv: null }), []),
-    send: useCallback(
-      (images: Artwork[], tv: WindowTv) => {
-        if (asksForCollection && !hasNoCollections) setWaiting({ images, tv })
-        else void begin({ images, tv })
-      },
-      [asksForCollection, hasNoCollections, begin],
-    ),
+    download: useCallback((images: Artwork[]) => void askAndDeliver(images, null), [askAndDeliver]),
+    send: useCallback((images: Artwork[], tv: WindowTv) => void askAndDeliver(images, tv), [askAndDeliver]),
     combine: useCallback(
       (images: Artwork[]) => {
         const spread = images.length === 1
@@ -71,14 +72,6 @@ export function useBatchActions({
       },
       [navigate, makesPolyptychs],
     ),
-    dialogs: (
-      <AddToCollectionModal
-        isOpen={waiting !== null}
-        mode="select"
-        imageData={waiting?.images ?? null}
-        onClose={() => setWaiting(null)}
-        onSelectCollection={(collection) => waiting && void begin({ ...waiting, collection })}
-      />
-    ),
+    dialogs: question,
   }
 }

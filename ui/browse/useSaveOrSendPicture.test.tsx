@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { act, cleanup, render } from '@testing-library/react'
 import { StoreProvider } from 'easy-peasy'
+import { useLayoutEffect } from 'react'
 import toast from 'react-hot-toast'
 import { MemoryRouter } from 'react-router'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -20,14 +21,26 @@ import type { WindowTv } from '../window/savedTvs'
 import { appStore } from '../appStore'
 import { useSaveOrSendPicture } from './useSaveOrSendPicture'
 
-/** The latest props of the two dialogs, which are replaced by fakes. */
+/** The latest props of the two dialogs, which are replaced by fakes. A removed dialog isn't open. */
 let chooser: ImageStagingProps
 let editor: Omit<CropAndSendProps, 'image'> & Pick<CropAdjustModalProps, 'isOpen' | 'image'>
 vi.mock('../send/importing/ImageStaging', () => ({
-  ImageStaging: (props: ImageStagingProps) => ((chooser = props), null),
+  ImageStaging(props: ImageStagingProps) {
+    useLayoutEffect(() => {
+      chooser = props
+      return () => void (chooser = { ...props, isOpen: false })
+    })
+    return null
+  },
 }))
 vi.mock('../send/framing/crop/CropAdjustModal', () => ({
-  CropAdjustModal: (props: typeof editor) => ((editor = props), null),
+  CropAdjustModal(props: typeof editor) {
+    useLayoutEffect(() => {
+      editor = props
+      return () => void (editor = { ...props, isOpen: false })
+    })
+    return null
+  },
 }))
 
 const work = (id: string) =>
@@ -106,30 +119,30 @@ const into = (id: string, tv: WindowTv | null = null) => {
 const filesIn = (id: string) => library.filesOf(id).map(({ sourceImageId }) => sourceImageId)
 
 test('while a picture is uploaded, the next one can be chosen, and each gets into its own collection', async () => {
-  act(() => road.send(sea, hall))
-  act(() => chooser.onSelectAuto(into('Shore', hall)))
+  await act(async () => road.send(sea, hall))
+  await act(async () => chooser.onSelectAuto(into('Shore', hall)))
   await eventually(() => expect(arrivals).toHaveLength(1))
 
-  act(() => road.download(hills))
+  await act(async () => road.download(hills))
   expect(chooser).toMatchObject({ isOpen: true, onlySaves: true })
-  act(() => chooser.onSelectManual(into('Land')))
+  await act(async () => chooser.onSelectManual(into('Land')))
   expect(editor).toMatchObject({ isOpen: true, image: hills, saveToCollection: true })
   // The dialog for a third picture has to wait until the user has framed the second picture.
-  act(() => road.send(sea, attic))
+  await act(async () => road.send(sea, attic))
   expect(chooser.isOpen).toBe(false)
 
   await act(async () => arrivals[0]!())
   await eventually(() => expect(filesIn('Shore')).toEqual(['sea']))
   expect(editor).toMatchObject({ isOpen: true, image: hills })
-  act(() => editor.onSendOrSave(fitToAdjustment('fill'), null))
+  await act(async () => editor.onSendOrSave(fitToAdjustment('fill'), null))
   expect([editor.isOpen, chooser.isOpen, chooser.tv]).toEqual([false, true, attic])
   await eventually(() => expect(filesIn('Land')).toEqual(['hills']))
 })
 
 test('a picture that is sent to two TVs is in its collection once, but its other crops are there too', async () => {
   for (const tv of [hall, attic]) {
-    act(() => road.send(sea, tv))
-    act(() => chooser.onSelectAuto(into('Shore', tv)))
+    await act(async () => road.send(sea, tv))
+    await act(async () => chooser.onSelectAuto(into('Shore', tv)))
   }
   await eventually(() => expect(arrivals).toHaveLength(2))
   await act(async () => arrivals.forEach((arrive) => arrive()))
@@ -137,34 +150,34 @@ test('a picture that is sent to two TVs is in its collection once, but its other
   await eventually(() => expect(told()).toHaveLength(2))
   expect(filesIn('Shore')).toEqual(['sea'])
 
-  act(() => road.download(sea))
-  act(() => chooser.onSelectManual(into('Shore')))
-  act(() => editor.onSendOrSave(fitToAdjustment('blur'), null))
+  await act(async () => road.download(sea))
+  await act(async () => chooser.onSelectManual(into('Shore')))
+  await act(async () => editor.onSendOrSave(fitToAdjustment('blur'), null))
   await eventually(() => expect(filesIn('Shore')).toEqual(['sea', 'sea']))
 })
 
 test('the crop of a picture that couldn’t be sent is there when the user tries again, until it arrives', async () => {
   const told = vi.spyOn(toast, 'error').mockReturnValue('')
   const crop = fitToAdjustment('blur')
-  const order = (tv: WindowTv) => {
-    act(() => road.send(hills, tv))
-    act(() => chooser.onSelectManual(into('Land', tv)))
+  const order = async (tv: WindowTv) => {
+    await act(async () => road.send(hills, tv))
+    await act(async () => chooser.onSelectManual(into('Land', tv)))
     return editor.initialAdjustment
   }
-  expect(order(hall)).toBeUndefined()
-  act(() => editor.onSendOrSave(crop, hall))
+  expect(await order(hall)).toBeUndefined()
+  await act(async () => editor.onSendOrSave(crop, hall))
   await eventually(() => expect(arrivals).toHaveLength(1))
   refuse()
   await eventually(() => expect(told).toHaveBeenCalled())
 
-  expect(order(attic)).toBeUndefined()
-  act(() => editor.onClose())
-  expect(order(hall)).toEqual(crop)
-  act(() => editor.onSendOrSave(crop, hall))
+  expect(await order(attic)).toBeUndefined()
+  await act(async () => editor.onClose())
+  expect(await order(hall)).toEqual(crop)
+  await act(async () => editor.onSendOrSave(crop, hall))
   await eventually(() => expect(arrivals).toHaveLength(2))
   await act(async () => arrivals[1]!())
   // The first attempt has saved the picture too, so there are two messages.
   await eventually(() => expect(toast.success).toHaveBeenCalledTimes(2))
   await act(async () => {})
-  expect(order(hall)).toBeUndefined()
+  expect(await order(hall)).toBeUndefined()
 })

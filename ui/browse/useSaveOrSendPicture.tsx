@@ -1,30 +1,15 @@
 import { useCallback, useState } from 'react'
 import type { Artwork } from '../../shared/artwork'
+import { SerialQueue } from '../../shared/serialQueue'
 import { tvKeyOf } from '../../shared/tvKeys'
 import { selectionKeyOf } from '../parts/grid/selection'
+import { useQuestions } from '../parts/useQuestions'
 import { CropAdjustModal } from '../send/framing/crop/CropAdjustModal'
 import type { ImageAdjustment } from '../send/framing/adjustment'
 import { ImageStaging } from '../send/importing/ImageStaging'
 import type { StagingChoice } from '../send/importing/stagingChoice'
 import { useDeliver } from '../send/sending/useDeliver'
 import type { WindowTv } from '../window/savedTvs'
-
-interface Picked {
-  image: Artwork
-  /** The TV that gets the picture. Null if it is only saved in a collection. */
-  tv: WindowTv | null
-  /** A new key for each picture, so that React resets the first dialog. */
-  key: number
-  /**
-   * The user's choice in the first dialog. It is set while the second dialog is open, in which the user frames the
-   * picture.
-   */
-  choice?: StagingChoice
-  /** The user's framing in the last attempt to send this picture to this TV, unless that attempt has succeeded. */
-  lastAdjustment?: ImageAdjustment
-}
-
-let lastKey = 0
 
 /**
  * The user's framing of each picture that is being sent or saved. If that fails, the framing is kept, and the next
@@ -33,6 +18,11 @@ let lastKey = 0
 const pending = new Map<string, ImageAdjustment>()
 
 const pendingKey = (image: Artwork, tv: WindowTv | null) => `${tvKeyOf(tv)} ${selectionKeyOf(image)}`
+
+interface Framed {
+  adjustment: ImageAdjustment
+  tv: WindowTv | null
+}
 
 interface OnePictureOptions {
   /** Sends pictures without saving them on this computer, because they are in a collection already. */
@@ -45,76 +35,66 @@ interface OnePictureOptions {
  * collection, in the second one the framing.
  */
 export function useSaveOrSendPicture({ sendsOnly = false, preferredCollectionId }: OnePictureOptions = {}) {
-  /**
-   * The pictures for which the user must still answer the dialogs. More pictures can be added while the dialogs of the
-   * first picture are open. A picture leaves the queue when its dialogs are finished.
-   */
-  const [waiting, setWaiting] = useState<readonly Picked[]>([])
+  const { ask, question } = useQuestions()
   const deliver = useDeliver()
+  /** More pictures can be chosen while the dialogs for the first one are open. Their dialogs follow one after another. */
+  const [turns] = useState(() => new SerialQueue())
 
-  const [picked] = waiting
-  const { image = null, tv = null, choice } = picked ?? {}
-  const isSendOnly = sendsOnly && tv !== null
-  const close = () => setWaiting((list) => list.filter((one) => one !== picked))
-
-  const process = async (
-    { collection }: StagingChoice,
-    to: WindowTv | null,
-    adjustment?: ImageAdjustment,
-  ) => {
-    if (!image) return
-    close()
-    const key = pendingKey(image, to)
-    if (adjustment) pending.set(key, adjustment)
-    const result = await deliver({
-      pictures: [{ image, framing: adjustment ?? 'automatic' }],
-      ...{ tv: to, collection, isSendOnly },
-    })
-    if (!result?.failure && pending.get(key) === adjustment) pending.delete(key)
-  }
-  const adjust = (choice: StagingChoice) => {
-    const lastAdjustment = image ? pending.get(pendingKey(image, choice.tv)) : undefined
-    setWaiting((list) => list.map((one) => (one === picked ? { ...one, choice, lastAdjustment } : one)))
-  }
-
-  const add = useCallback(
-    (image: Artwork, tv: WindowTv | null) => setWaiting((list) => [...list, { image, tv, key: ++lastKey }]),
-    [],
+  const askAndDeliver = useCallback(
+    async (image: Artwork, chosenTv: WindowTv | null) => {
+      const isSendOnly = sendsOnly && chosenTv !== null
+      const choice = await ask<StagingChoice & { isManual?: boolean }>(({ isOpen, answer }) => (
+        <ImageStaging
+          isOpen={isOpen}
+          tv={chosenTv}
+          onlySaves={!chosenTv}
+          preferredCollectionId={preferredCollectionId}
+          tempOnlyTvSend={isSendOnly}
+          onSelectManual={(choice) => answer({ ...choice, isManual: true })}
+          onSelectAuto={answer}
+          onClose={() => answer(null)}
+        />
+      ))
+      if (!choice) return
+      const { collection, isManual } = choice
+      const framed = isManual
+        ? await ask<Framed>(({ isOpen, answer }) => (
+            <CropAdjustModal
+              isOpen={isOpen}
+              image={image}
+              tv={choice.tv}
+              initialAdjustment={pending.get(pendingKey(image, choice.tv))}
+              tempOnlyTvSend={isSendOnly}
+              saveToCollection={Boolean(collection)}
+              onSendOrSave={(adjustment, tv) => answer({ adjustment, tv })}
+              onClose={() => answer(null)}
+            />
+          ))
+        : { adjustment: undefined, tv: choice.tv }
+      if (!framed) return
+      const { adjustment, tv } = framed
+      const key = pendingKey(image, tv)
+      if (adjustment) pending.set(key, adjustment)
+      const pictures = [{ image, framing: adjustment ?? ('automatic' as const) }]
+      void deliver({ pictures, tv, collection, isSendOnly }).then((result) => {
+        if (!result?.failure && pending.get(key) === adjustment) pending.delete(key)
+      })
+    },
+    [ask, deliver, sendsOnly, preferredCollectionId],
   )
   return {
-    download: useCallback((image: Artwork) => add(image, null), [add]),
+    download: useCallback(
+      (image: Artwork) => void turns.run(() => askAndDeliver(image, null)),
+      [turns, askAndDeliver],
+    ),
     send: useCallback(
       (image: Artwork, tv: WindowTv) => {
         // A file of the library has already been framed, so no dialog is needed.
         if (sendsOnly && image.isLocal) void deliver({ pictures: [{ image }], tv, isSendOnly: true })
-        else add(image, tv)
+        else void turns.run(() => askAndDeliver(image, tv))
       },
-      [add, sendsOnly, deliver],
+      [turns, askAndDeliver, sendsOnly, deliver],
     ),
-    dialogs: (
-      <>
-        <ImageStaging
-          key={picked?.key}
-          isOpen={image !== null && !choice}
-          tv={tv}
-          onlySaves={!tv}
-          preferredCollectionId={preferredCollectionId}
-          tempOnlyTvSend={isSendOnly}
-          onSelectManual={adjust}
-          onSelectAuto={(choice) => void process(choice, choice.tv)}
-          onClose={close}
-        />
-        <CropAdjustModal
-          isOpen={choice !== undefined}
-          image={image}
-          tv={choice?.tv}
-          initialAdjustment={picked?.lastAdjustment}
-          tempOnlyTvSend={isSendOnly}
-          saveToCollection={Boolean(choice?.collection)}
-          onSendOrSave={(adjustment, to) => choice && void process(choice, to, adjustment)}
-          onClose={close}
-        />
-      </>
-    ),
+    dialogs: question,
   }
 }
