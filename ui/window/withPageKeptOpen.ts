@@ -7,10 +7,18 @@ let works = 0
  * ends, closing the window only minimises it, the page isn't reloaded, and Orvella asks before it quits.
  */
 export async function withPageKeptOpen<T>(work: () => Promise<T>): Promise<T> {
-  if (++works === 1) setBusy(true)
+  const end = keepPageOpen()
   try {
     return await work()
   } finally {
+    end()
+  }
+}
+
+/** Like `withPageKeptOpen`, but the protection ends when the returned function is called. */
+export function keepPageOpen(): () => void {
+  if (++works === 1) setBusy(true)
+  return () => {
     if (--works === 0) setBusy(false)
   }
 }

@@ -1,4 +1,4 @@
-import { createElement, useEffect, useRef, useState } from 'react'
+import { createElement, useEffect, useState } from 'react'
 import { Info } from 'lucide-react'
 import toast from 'react-hot-toast'
 import type { CollectionData } from '../../collections/store/saveCollection'
@@ -6,22 +6,29 @@ import { isMissingFromAccount } from '../../collections/missingFromAccount'
 import { canUseCollections, filterPickableCollections } from '../../collections/pickableCollections'
 import { useUserCollections } from '../../collections/useUserCollections'
 import type { UserCollection } from '../../collections/userCollection'
+import { useStableCallbacks } from '../../parts/useStableCallbacks'
 import { useGo } from '../../window/navigation'
 import { useStoreActions, useStoreState } from '../../appStore'
 import { fixableReasonOr } from '../../window/toUserMessage'
-import { withPageKeptOpen } from '../../window/withPageKeptOpen'
+import { keepPageOpen } from '../../window/withPageKeptOpen'
 import { connectAndAwaitOrientation } from '../sending/connectAndAwaitOrientation'
 import { sendFailureMessage } from '../../window/sendFailureMessage'
 import type { ImageStagingProps } from './ImageStaging'
 import { importSettings } from './importSettings'
 import type { StagedFile } from './stagedFiles'
-import type { StagingChoice } from './stagingChoice'
+import type { CollectionReference, StagingChoice } from './stagingChoice'
 import type { StagingTarget } from './useChosenOrSuggestedTv'
 
 interface Wish {
   sendToTv: boolean
   /** True if the user wants to adjust the pictures by hand. */
   isManual: boolean
+}
+
+interface Ordered extends StagingChoice {
+  isManual: boolean
+  /** False until the TV has connected. */
+  isTvReady: boolean
 }
 
 /**
@@ -55,7 +62,8 @@ export function useSaveAndSendChoice(
   const hasTvs = useStoreState((state) => state.tvManagement.selectedTVs.length > 0)
   const { saveCollection } = useStoreActions((actions) => actions.userCollections)
   const { collections, isLoading, isReady: hasCollections } = useUserCollections()
-  const [isConnecting, setConnecting] = useState(false)
+  /** What the user has chosen, until the pictures can be handed over. Otherwise null. */
+  const [ordered, setOrdered] = useState<Ordered | null>(null)
   const [chosenId, setChosenId] = useState('')
   /**
    * What the user has chosen to do with the pictures. Only set while the user has to create a collection first,
@@ -72,72 +80,55 @@ export function useSaveAndSendChoice(
     offered[0] ??
     null
 
-  // The latest state of the screen, because the user can change it while the TV connects. Null once the screen is
-  // closed.
-  const latest = useRef<{
-    isShapedForTv: boolean
-    isChanging: boolean
-    submitChoice(choice: StagingChoice, isManual: boolean): void
-  } | null>(null)
-  useEffect(() => {
-    latest.current = {
-      isShapedForTv: areShaped && Boolean(target.tv?.orientation),
-      isChanging,
-      submitChoice(choice, isManual) {
-        const decided = photos ? { ...choice, files: photos } : choice
-        if (isManual) onSelectManual(decided)
-        else onSelectAuto(decided)
-      },
-    }
-    return () => {
-      latest.current = null
-    }
-  })
-
-  const send = async (choice: Omit<StagingChoice, 'tv'>, isManual: boolean) => {
-    const { tv, state } = target
-    if (!tv) return
-    if (isManual || (state === 'connected' && tv.orientation)) {
-      return latest.current?.submitChoice({ ...choice, tv }, isManual)
-    }
-    setConnecting(true)
+  const order = async (collection: CollectionReference | null, { sendToTv, isManual }: Wish) => {
+    const tv = sendToTv ? target.tv : null
+    if (sendToTv && !tv) return
+    const isTvReady = !tv || isManual || (target.state === 'connected' && Boolean(tv.orientation))
+    setOrdered({ tv, collection, isManual, isTvReady })
+    if (isTvReady) return
     try {
-      await withPageKeptOpen(async () => {
-        const reached = await connectAndAwaitOrientation(tv, {
-          isReadyToSend: () => latest.current?.isShapedForTv ?? true,
-        })
-        // Waits until the user has finished adjusting or adding photos. Otherwise, a photo would be sent without its
-        // adjustment, or left out.
-        while (latest.current?.isChanging) await new Promise((resolve) => setTimeout(resolve, 50))
-        // `withPageKeptOpen` prevents the page from being closed until `submitChoice` has begun to send the pictures.
-        latest.current?.submitChoice({ ...choice, tv: reached }, isManual)
-      })
+      setOrdered({ tv: await connectAndAwaitOrientation(tv), collection, isManual, isTvReady: true })
     } catch (error) {
       toast.error(sendFailureMessage(error, tv, 'connect'))
+      setOrdered(null)
     }
-    setConnecting(false)
   }
+  const { submit } = useStableCallbacks({
+    submit({ tv, collection, isManual }: Ordered) {
+      const choice = { tv, collection, ...(photos && { files: photos }) }
+      if (isManual) onSelectManual(choice)
+      else onSelectAuto(choice)
+    },
+  })
+  // The user can still adjust and add photos while the TV connects. So the photos are only submitted when the user has
+  // finished, and when the photos are framed for the TV's orientation.
+  const isReady = ordered !== null && ordered.isTvReady && (ordered.isManual || (areShaped && !isChanging))
+  useEffect(() => {
+    if (!isReady) return
+    setOrdered(null)
+    submit(ordered)
+  }, [isReady, ordered, submit])
+  const isConnecting = Boolean(ordered?.tv)
+  useEffect(() => (isConnecting ? keepPageOpen() : undefined), [isConnecting])
 
-  const chooseWith = ({ sendToTv, isManual }: Wish, chosen: UserCollection) => {
+  const chooseWith = (wish: Wish, chosen: UserCollection) => {
     if (chosen.conversionStatus === 'converting') {
       return void toast.error('This collection is still converting. Try again in a moment.')
     }
     const { id, name, type } = chosen
     if (photos) importSettings.keepCollectionId(id)
-    const choice = { collection: { id, name, type: type || 'remote' } }
-    if (sendToTv) void send(choice, isManual)
-    else latest.current?.submitChoice({ ...choice, tv: null }, isManual)
+    void order({ id, name, type: type || 'remote' }, wish)
   }
 
   const choose = (wish: Wish) => {
-    const { sendToTv, isManual } = wish
-    if (sendToTv && tempOnlyTvSend) return void send({ collection: null }, isManual)
+    const { sendToTv } = wish
+    if (sendToTv && tempOnlyTvSend) return void order(null, wish)
     if (!canCollect) return signIn()
     if (!hasCollections) {
       return void toast('Loading your collections...', { icon: createElement(Info) })
     }
     if (collection) return chooseWith(wish, collection)
-    if (sendToTv) void send({ collection: null }, isManual)
+    if (sendToTv) void order(null, wish)
     else setWaiting(wish)
   }
 

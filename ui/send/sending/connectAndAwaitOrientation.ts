@@ -12,16 +12,6 @@ const lookAgainMs = 50
  */
 const silentTvs = new Set<string | null>()
 
-interface ConnectOptions {
-  /** Called if the TV hasn't connected after a short time, so that the caller can tell the user. */
-  onConnecting?: () => void
-  /**
-   * Called again and again after the TV has connected. The wait ends when this function returns true, or after three
-   * seconds. By default, the wait ends when the TV's orientation is known.
-   */
-  isReadyToSend?: () => boolean
-}
-
 /**
  * Connects a TV, and returns its saved record. Waits up to three seconds for the TV's orientation, which a new TV
  * reports shortly after it has connected. Call this before you render pictures for the TV, because the size of the
@@ -29,12 +19,12 @@ interface ConnectOptions {
  */
 export async function connectAndAwaitOrientation(
   tv: WindowTv,
-  { onConnecting, isReadyToSend = () => isOrientationKnown(savedRecordOf(tv)) }: ConnectOptions = {},
+  options?: Parameters<typeof reachTv>[1],
 ): Promise<WindowTv> {
-  await reachTv(tv, { onConnecting })
+  await reachTv(tv, options)
   const key = tvKeyOf(tv)
   const end = Date.now() + longestWaitMs
-  while (!silentTvs.has(key) && !isReadyToSend() && Date.now() < end) {
+  while (!silentTvs.has(key) && !isOrientationKnown(savedRecordOf(tv)) && Date.now() < end) {
     await new Promise((resolve) => setTimeout(resolve, lookAgainMs))
   }
   const saved = savedRecordOf(tv)
