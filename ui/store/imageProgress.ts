@@ -1,5 +1,6 @@
 import { action, type Action } from 'easy-peasy'
 import type { Orientation } from '../../shared/bridge/pictures'
+import type { WindowTv } from '../window/savedTvs'
 
 /** What the progress card shows while Orvella saves or sends one picture or a batch. */
 export interface ImageProgressFields {
@@ -9,7 +10,8 @@ export interface ImageProgressFields {
   currentImage: number
   totalImages: number
   currentStep: string
-  tvName: string | null
+  /** The TV that gets the pictures. Null if they are only saved. */
+  tv: WindowTv | null
   previewUrl: string | null
   orientation: Orientation
   /** True if the TV already had the picture. */
@@ -31,7 +33,7 @@ export const idleProgress: ImageProgressFields = {
   currentImage: 0,
   totalImages: 0,
   currentStep: '',
-  tvName: null,
+  tv: null,
   previewUrl: null,
   orientation: 'landscape',
   alreadyThere: false,

@@ -6,7 +6,6 @@ import type { WindowTv } from '../window/savedTvs'
 interface PromptFields {
   /** The TV that got the picture. */
   tv: WindowTv | null
-  tvName: string
   contentId: string | null
   categoryId: string | null
   /** The date under which the TV lists the piece. It is needed because TVs reuse the ids of deleted pieces. */
@@ -31,7 +30,6 @@ export interface ShowOnTvPromptState extends PromptFields {
 const hidden = {
   visible: false,
   tv: null,
-  tvName: '',
   contentId: null,
   categoryId: null,
   version: null,
@@ -44,11 +42,10 @@ export const createShowOnTvPromptState = (): ShowOnTvPromptState => ({
   ...hidden,
   turn: 0,
   show: action((state, shown) => {
-    const { tv, tvName, contentId, categoryId, version, previewUrl, orientation, alreadyThere } = shown
+    const { tv, contentId, categoryId, version, previewUrl, orientation, alreadyThere } = shown
     state.visible = true
     state.turn += 1
     state.tv = tv || null
-    state.tvName = tvName || 'your TV'
     state.contentId = contentId || null
     state.categoryId = categoryId || null
     state.version = version || null

@@ -115,11 +115,10 @@ test('a saved picture is stored only once, and still known after a restart', () 
   expect(downloadedKeys(store.getState().downloadedImages).has('met:2')).toBe(true)
 })
 
-test('the question after an upload has a default name for the TV', () => {
+test('the question after an upload has a default orientation', () => {
   store.getActions().showOnTvPrompt.show({ contentId: 'MY_F1', orientation: 'PORTRAIT' as never })
   expect(store.getState().showOnTvPrompt).toMatchObject({
     visible: true,
-    tvName: 'your TV',
     orientation: 'landscape',
   })
   store.getActions().showOnTvPrompt.hide()

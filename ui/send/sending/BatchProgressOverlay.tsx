@@ -1,5 +1,7 @@
+import { tvNameOf } from '../../../shared/tvName'
 import { useDelayedNull } from '../../parts/useDelayedNull'
 import { useStoreState } from '../../appStore'
+import { useSavedRecordOf } from '../../tv/savedRecordOf'
 import { StepProgress } from './StepProgress'
 import styles from './SendCards.module.css'
 
@@ -8,6 +10,7 @@ export function BatchProgressOverlay() {
   const progress = useStoreState((state) => state.imageProgress)
   const isShown = progress.mode === 'batch'
   const shown = useDelayedNull(isShown ? progress : null, 400)
+  const tv = useSavedRecordOf(shown?.tv ?? null)
   if (!shown) return null
 
   const { currentImage, totalImages, currentStep, isProcessing, error, onCancel } = shown
@@ -19,7 +22,7 @@ export function BatchProgressOverlay() {
       step={currentStep}
       complete={!isProcessing}
       error={error}
-      tvName={shown.tvName}
+      tvName={tv && tvNameOf(tv)}
       previewUrl={shown.previewUrl}
       orientation={shown.orientation}
       onCancel={onCancel}

@@ -1,8 +1,10 @@
 import { useState } from 'react'
 import toast from 'react-hot-toast'
 import { hasCode } from '../../../shared/errorCodes'
+import { tvNameOf } from '../../../shared/tvName'
 import { Button } from '../../parts/Button'
 import { useStoreActions, useStoreState } from '../../appStore'
+import { useSavedRecordOf } from '../../tv/savedRecordOf'
 import { withTvArtChangeUnderWay } from '../../tv/tvArtChangeUnderWay'
 import { reachTvAndShowPiece } from '../../tv/showPiece'
 import { PromptCard } from './PromptCard'
@@ -16,12 +18,14 @@ export function ShowOnTvPrompt() {
 
 function Prompt() {
   const prompt = useStoreState((state) => state.showOnTvPrompt)
+  const tv = useSavedRecordOf(prompt.tv)
+  const tvName = tv ? tvNameOf(tv) : 'your TV'
   const { hide: hidePrompt } = useStoreActions((actions) => actions.showOnTvPrompt)
   const hide = () => hidePrompt(prompt.turn)
   const [busy, setBusy] = useState(false)
 
   const show = async () => {
-    const { tv, tvName, contentId, categoryId, version } = prompt
+    const { contentId, categoryId, version } = prompt
     if (!tv || !contentId) return
     setBusy(true)
     try {
@@ -37,7 +41,7 @@ function Prompt() {
     }
   }
 
-  const { tvName, previewUrl, orientation, alreadyThere } = prompt
+  const { previewUrl, orientation, alreadyThere } = prompt
   return (
     <PromptCard
       busy={busy}

@@ -1,5 +1,7 @@
+import { tvNameOf } from '../../../shared/tvName'
 import { useDelayedNull } from '../../parts/useDelayedNull'
 import { useStoreState } from '../../appStore'
+import { useSavedRecordOf } from '../../tv/savedRecordOf'
 import { StepProgress } from './StepProgress'
 import styles from './SendCards.module.css'
 
@@ -10,6 +12,7 @@ export function SingleSendProgressOverlay() {
   const isPromptVisible = useStoreState((state) => state.showOnTvPrompt.visible)
   const isShown = progress.mode === 'single-send'
   const shown = useDelayedNull(isShown ? progress : null, 200)
+  const tv = useSavedRecordOf(shown?.tv ?? null)
   if (!shown || (!isShown && isPromptVisible)) return null
 
   const { currentImage, totalImages, currentStep, isProcessing } = shown
@@ -20,8 +23,8 @@ export function SingleSendProgressOverlay() {
       total={totalImages}
       step={currentStep}
       complete={!isProcessing && currentStep === 'Complete!'}
-      kind={shown.tvName ? 'send' : 'save'}
-      tvName={shown.tvName}
+      kind={tv ? 'send' : 'save'}
+      tvName={tv && tvNameOf(tv)}
       previewUrl={shown.previewUrl}
       orientation={shown.orientation}
       alreadyThere={shown.alreadyThere}

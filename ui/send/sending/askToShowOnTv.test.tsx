@@ -108,3 +108,19 @@ test('a picture that arrives while photos are sent to another TV can be shown af
   act(() => batch.close())
   expect(await showAll()).toEqual(['Hall'])
 })
+
+test('a TV that was renamed after the send has its new name on the card', async () => {
+  await send(hall)
+  await end(hall)
+  await settled()
+  expect(screen.getByText('Hall')).toBeTruthy()
+  act(
+    () => void appStore.getActions().tvManagement.setSelectedTVs([{ ...hall, customName: 'Library' }, attic]),
+  )
+  expect(screen.getByText('Library')).toBeTruthy()
+})
+
+test('a question about an unknown TV speaks of "your TV"', () => {
+  act(() => void appStore.getActions().showOnTvPrompt.show({ contentId: 'MY_F1' }))
+  expect(screen.getByText('your TV')).toBeTruthy()
+})

@@ -1,8 +1,8 @@
 import { reachTv } from '../../tv/reachTv'
+import { savedRecordOf } from '../../tv/savedRecordOf'
 import { normalizeOrientation } from '../../tv/tvOrientation'
 import { type WindowTv } from '../../window/savedTvs'
-import { appStore } from '../../appStore'
-import { isSameTv, tvKeyOf } from '../../../shared/tvKeys'
+import { tvKeyOf } from '../../../shared/tvKeys'
 
 const longestWaitMs = 3000
 const lookAgainMs = 50
@@ -31,8 +31,5 @@ export async function connectAndAwaitOrientation(
   if (!isOrientationKnown(saved)) silentTvs.add(key)
   return saved
 }
-
-const savedRecordOf = (tv: WindowTv): WindowTv =>
-  appStore.getState().tvManagement.selectedTVs.find((saved) => isSameTv(saved, tv)) ?? tv
 
 const isOrientationKnown = ({ orientation }: WindowTv) => normalizeOrientation(orientation) !== null

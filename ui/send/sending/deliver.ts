@@ -118,7 +118,7 @@ async function processAll(delivery: Delivery, card: SendCard): Promise<Outcome[]
     // Reachable" dialog for each of them.
     if (isTvOutOfReach(outcome.failure)) {
       tv = null
-      card.show({ tvName: null })
+      card.show({ tv: null })
     }
   }
   return outcomes

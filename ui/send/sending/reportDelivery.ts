@@ -1,6 +1,6 @@
 import toast from 'react-hot-toast'
 import type { UploadResult } from '../../../shared/bridge/sending'
-import { tvNameOf } from '../../../shared/tvName'
+import { savedRecordOf } from '../../tv/savedRecordOf'
 import type { WindowTv } from '../../window/savedTvs'
 import { sendFailureMessage } from '../../window/sendFailureMessage'
 import { addToCollectionAndDeleteUnwantedCopies } from './addToCollectionAndDeleteUnwantedCopies'
@@ -40,18 +40,19 @@ export async function showArrival(upload: UploadResult, tv: WindowTv, card: Send
   await pause(contentId ? readingTimes.beforeQuestion : readingTimes.withoutQuestion)
   const isSeen = card.isShown && !isDialogOpen()
   if (!contentId) return isSeen
-  const question = { tv, tvName: tvNameOf(tv), contentId, categoryId, version, alreadyThere }
+  const question = { tv, contentId, categoryId, version, alreadyThere }
   return askToShowOnTv({ ...question, ...card.preview }) || isSeen
 }
 
 /** Tells the user what became of a single picture, and adds the saved picture to its collection. */
 export async function reportPicture(
-  { pictures, tv, collection = null }: Delivery,
+  { pictures, tv: chosenTv, collection = null }: Delivery,
   outcomes: readonly Outcome[],
   card: SendCard,
 ): Promise<BatchResult> {
   const { upload, saved, failure, saveFailure, isFramed, isOnCard } = outcomes[0]!
   const { framing = 'fitted' } = pictures[0]!
+  const tv = chosenTv && savedRecordOf(chosenTv)
   card.close()
   if (upload && !isOnCard) announceSendResult(tv!, upload)
   if (failure) {
@@ -68,10 +69,11 @@ export async function reportPicture(
 
 /** Adds the saved pictures of a batch to their collection, and tells the user how many pictures have arrived. */
 export async function reportBatch(
-  { tv, collection = null }: Delivery,
+  { tv: chosenTv, collection = null }: Delivery,
   outcomes: readonly Outcome[],
   card: SendCard,
 ): Promise<BatchResult> {
+  const tv = chosenTv && savedRecordOf(chosenTv)
   const result = countOutcomes(outcomes)
   const { savedImages, uploadCount, duplicateCount, failure, saveFailure } = result
   const isCollected = await addToCollectionAndDeleteUnwantedCopies(savedImages, collection)
@@ -79,7 +81,7 @@ export async function reportBatch(
   const error = arrived > 0 ? null : sendFailureMessage(failure, tv, 'send pictures')
   const end = { isProcessing: false, currentStep: 'Complete', onCancel: null }
   // The total on the card only counts the pictures that are on the TV, or that are saved if no TV was given.
-  card.show({ ...end, totalImages: arrived, error, ...(tv && error !== null && { tvName: tvNameOf(tv) }) })
+  card.show({ ...end, totalImages: arrived, error, ...(tv && error !== null && { tv }) })
   announceBatchResult(result, { sentTo: tv, collectionName: isCollected ? collection?.name : null })
   if (saveFailure) announceSaveFailure(saveFailure, collection !== null)
   setTimeout(() => card.close(), error === null ? readingTimes.batchDone : readingTimes.batchFailed)

@@ -18,7 +18,7 @@ const stepTexts = {
     build: 'Building collage...',
     fit: 'Resizing for your Frame...',
     save: undefined,
-    send: (tvName: string | null | undefined) => `Transferring to ${tvName}...`,
+    send: (tv: WindowTv) => `Transferring to ${tvNameOf(tv)}...`,
   },
   batch: {
     connect: 'Connecting...',
@@ -68,10 +68,7 @@ export class SendCard {
   }
 
   begin(totalImages: number, tv: WindowTv | null): void {
-    this.show({
-      ...{ isProcessing: true, currentStep: 'Starting...', totalImages },
-      tvName: tv && tvNameOf(tv),
-    })
+    this.show({ isProcessing: true, currentStep: 'Starting...', totalImages, tv })
   }
 
   beginPicture(currentImage: number, image: Artwork, orientation?: Orientation): void {
@@ -81,7 +78,7 @@ export class SendCard {
 
   tell(step: keyof (typeof stepTexts)['batch']): void {
     const text = stepTexts[this.mode][step]
-    if (text) this.show({ currentStep: typeof text === 'string' ? text : text(this.fields.tvName) })
+    if (text) this.show({ currentStep: typeof text === 'string' ? text : text(this.fields.tv!) })
   }
 
   show(fields: Partial<ImageProgressFields>): void {

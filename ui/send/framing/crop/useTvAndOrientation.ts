@@ -1,8 +1,8 @@
 import type { Orientation } from '../../../../shared/bridge/pictures'
 import { type WindowTv } from '../../../window/savedTvs'
 import { useStoreState } from '../../../appStore'
+import { useSavedRecordOf } from '../../../tv/savedRecordOf'
 import { tvOrientationOr } from '../../../tv/tvOrientation'
-import { isSameTv } from '../../../../shared/tvKeys'
 
 interface TvAndOrientation {
   /** The TV to which this dialog sends the picture. Null if it doesn't send. */
@@ -17,10 +17,9 @@ export function useTvAndOrientation({
   tv?: WindowTv | null
   forcedOrientation?: Orientation | null
 }): TvAndOrientation {
-  const savedTvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const appOrientation = useStoreState((state) => state.orientationMode.value)
   // Uses the TV's saved record instead of `given`, because the TV may have reported its orientation after the dialog
   // was opened.
-  const tv = given ? (savedTvs.find((saved) => isSameTv(saved, given)) ?? given) : null
+  const tv = useSavedRecordOf(given ?? null)
   return { tv, orientationMode: forcedOrientation ?? tvOrientationOr(tv, appOrientation) }
 }
