@@ -71,11 +71,13 @@ import {
 import type { Member, MemberKind, PageSide } from './bridge/members'
 import type { PaintingOrder } from './bridge/aiArt'
 import type {
+  ArtworkRecipe,
   CollageRecipe,
   CollageRenderOptions,
   CropData,
   CropPct,
   FrameRenderOptions,
+  FramedFile,
   Orientation,
   PictureSize,
   Size,
@@ -233,6 +235,18 @@ export const bridgeGroups = {
     downloadOriginal: request<(url: string, saveFolder?: string | null) => string>(),
     crop: request<(imagePath: string, cropData: CropData, saveFolder?: string | null) => string>(),
     resize: request<(imagePath: string, dimensions: Size, saveFolder?: string | null) => string>(),
+    /**
+     * Makes a temp file in the size of a TV's panel, framed as the recipe says. Without a recipe, the picture fills the
+     * panel; `isCentred` then keeps its middle. Deletes the given temp file, also if this fails.
+     */
+    frameForPanel:
+      request<
+        (
+          tempFile: string,
+          recipe: ArtworkRecipe | null,
+          options: { orientationMode: Orientation; isCentred?: boolean },
+        ) => FramedFile
+      >(),
     renderForFrame:
       request<(imagePath: string, options?: FrameRenderOptions, saveFolder?: string | null) => string>(),
     renderCollage: request<(options: CollageRenderOptions, saveFolder?: string | null) => string>(),

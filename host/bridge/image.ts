@@ -19,6 +19,8 @@ export const imageHandlers = ({ pictures, panelFiles, library, errorLog }: Host)
       pictures.cropAndDeleteSource(imagePath, cropData, saveFolder),
     'image.resize': (_context, imagePath, dimensions, saveFolder) =>
       pictures.resizeAndDeleteSource(imagePath, dimensions, saveFolder),
+    'image.frameForPanel': (_context, tempFile, recipe, options) =>
+      panelFiles.frameAndDeleteSource(tempFile, recipe, options),
     'image.renderForFrame': (_context, imagePath, options, saveFolder) =>
       pictures.renderForPanelAndDeleteSource(imagePath, options, saveFolder),
     'image.renderCollage': (_context, options, saveFolder) =>

@@ -8,6 +8,7 @@ import {
   type CollageRecipe,
   type CollageRenderOptions,
 } from '../../shared/collageLayouts'
+import type { FramedFile } from '../../shared/bridge/pictures'
 import {
   computeCoverCropPct,
   getTargetDimensions,
@@ -93,15 +94,19 @@ export class PanelFiles {
     return pictures.downloadOriginal(url, tempDir)
   }
 
+  private async render(...given: Parameters<PanelFiles['frameAndDeleteSource']>): Promise<string> {
+    return (await this.frameAndDeleteSource(...given)).path
+  }
+
   /**
-   * Renders the picture for the panel, and deletes the source file. Every device must get the same picture from the
-   * same recipe, so the steps are the same as in the crop dialog.
+   * Makes a file in the size of a TV's panel, framed as the recipe says. All panel files are framed here, so every
+   * device gets the same picture from the same recipe. Deletes the source file, also if this fails.
    */
-  private async render(
+  async frameAndDeleteSource(
     sourceFile: string,
     recipe: ArtworkRecipe | null | undefined,
     { orientationMode, artifactsDir = this.context.tempDir, isCentred = false }: PanelOptions,
-  ): Promise<string> {
+  ): Promise<FramedFile> {
     const { pictures, deleteFileQuietly } = this.context
     const orientation = recipe?.orientationMode ?? orientationMode
     const panel = getTargetDimensions(orientation)
@@ -110,15 +115,18 @@ export class PanelFiles {
     try {
       const { width, height } = await pictures.getImageDimensions(file)
       const middle = isCentred ? computeCoverCropPct(width, height, panel.width, panel.height) : null
-      const cropData = resolveCropPctToPixels(recipe ? recipe.cropPct : middle, width, height)
+      const cropPct = (recipe ? recipe.cropPct : middle) ?? null
+      const cropData = resolveCropPctToPixels(cropPct, width, height)
       const mat = recipe?.mat?.enabled ? recipe.mat : null
       const background = mat ? null : recipe?.background
       if (mat || (cropData && background)) {
         const options = { orientationMode: orientation, cropData, mat: mat ?? { enabled: false }, background }
-        return await pictures.renderForPanelAndDeleteSource(file, options, artifactsDir)
+        return { path: await pictures.renderForPanelAndDeleteSource(file, options, artifactsDir), cropPct }
       }
-      if (cropData) file = await pictures.cropAndDeleteSource(file, cropData, artifactsDir)
-      return await pictures.resizeAndDeleteSource(file, panel, artifactsDir)
+      // A picture that has the panel's shape isn't cropped first, because that would encode it twice.
+      const cuts = cropData && (recipe || cropData.width < 0.999 * width || cropData.height < 0.999 * height)
+      if (cuts) file = await pictures.cropAndDeleteSource(file, cropData, artifactsDir)
+      return { path: await pictures.resizeAndDeleteSource(file, panel, artifactsDir), cropPct }
     } catch (error) {
       await deleteFileQuietly(file)
       throw error

@@ -1,4 +1,4 @@
-import type { Size } from '../frameMatting'
+import type { CropPct, Size } from '../frameMatting'
 
 export type {
   ArtworkBackground,
@@ -12,6 +12,13 @@ export type {
   Size,
 } from '../frameMatting'
 export type { CollageRecipe, CollageRenderOptions, CollageSettings } from '../collageLayouts'
+
+/** A temp file in the size of a TV's panel. */
+export interface FramedFile {
+  path: string
+  /** The part of the picture that the file shows. Null if the host has chosen it. */
+  cropPct: CropPct | null
+}
 
 /** The size of the picture as it is displayed, after the rotation in its metadata (EXIF). */
 export interface PictureSize extends Size {

@@ -79,7 +79,8 @@ beforeEach(() => {
       },
     },
     image: {
-      ...{ downloadOriginal: make, crop: make, resize: make, renderForFrame: make },
+      downloadOriginal: make,
+      frameForPanel: (path) => ({ path, cropPct: null }),
       getDimensions: () => ({ width: 6000, height: 4000 }),
       upload: () =>
         new Promise((resolve, reject) => {

@@ -70,7 +70,10 @@ function open(connected: WindowTv | null, bridge: FakeAnswers = {}) {
         file: { copyToTemp: () => '/tmp/copy.jpg', deleteTemp: () => true },
         image: {
           getDimensions: () => ({ width: 3840, height: 2160 }),
-          resize: (_, { width, height }) => `/tmp/${width}x${height}.jpg`,
+          frameForPanel: (_path, _recipe, { orientationMode }) => {
+            const size = orientationMode === 'portrait' ? '2160x3840' : '3840x2160'
+            return { path: `/tmp/${size}.jpg`, cropPct: null }
+          },
           upload: () => ({ success: true, skippedDuplicate: false }) as UploadResult,
         },
         ...bridge,

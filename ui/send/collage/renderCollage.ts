@@ -18,7 +18,8 @@ import { hasCode } from '../../../shared/errorCodes'
 import { hostBridge } from '../../bridge'
 import { accountServerOrigin } from '../../window/account/accountServer'
 import { toUserMessage } from '../../window/toUserMessage'
-import { cropPicture, fetchToTempFile } from '../framing/renderSteps'
+import { fetchToTempFile } from '../framing/fetchToTempFile'
+import { cropPctToCropData } from '../framing/pictureRecipes'
 import { deleteTempPictureOnceHidden } from '../sending/deleteTempPictureOnceHidden'
 import type { Collage } from './collage'
 
@@ -87,7 +88,7 @@ async function prepareCollageSource(photo: Artwork): Promise<string> {
   try {
     const raw = collagePhotoDownloadUrl(urlLargeEnoughForTv(photo), accountServerOrigin())
     const original = await fetchToTempFile({ ...photo, isLocal: Boolean(localPath), urls: { raw } })
-    return localPath && photo.pictureArea ? await cropPicture(original, photo.pictureArea) : original
+    return localPath && photo.pictureArea ? await cropToArea(original, photo.pictureArea) : original
   } catch (error) {
     const name = photo.title ? `“${photo.title}”` : 'A photo'
     const isGone = hasCode(error, 'ENOENT')
@@ -95,6 +96,17 @@ async function prepareCollageSource(photo: Artwork): Promise<string> {
       ? `${name} is no longer where it was.`
       : `${name} couldn't be downloaded. Try again.`
     throw new Error(isGone ? reason : toUserMessage(error, reason), { cause: error })
+  }
+}
+
+/** Makes a cropped temp file, and deletes the given one. */
+async function cropToArea(tempFile: string, area: CropPct): Promise<string> {
+  try {
+    const size = await hostBridge.image.getDimensions(tempFile)
+    return await hostBridge.image.crop(tempFile, cropPctToCropData(area, size))
+  } catch (error) {
+    void deleteTempPictureOnceHidden(tempFile)
+    throw error
   }
 }
 

@@ -78,6 +78,3 @@ export function cropPctToCropData(crop: CropPct, { width, height }: Size): CropD
     height: Math.max(1, Math.min(height - y, Math.round(height * crop.heightPct))),
   }
 }
-
-/** The settings from which a mat is rendered. Leaves out `linked`, which only the mat's controls need. */
-export const matForRender = ({ linked: _, ...mat }: MatSettings): Omit<MatSettings, 'linked'> => mat

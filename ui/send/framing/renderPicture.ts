@@ -1,17 +1,11 @@
 import type { Artwork } from '../../../shared/artwork'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
-import { getTargetDimensions } from '../../../shared/frameMatting'
-import type { MatSettings, Orientation } from '../../../shared/bridge/pictures'
+import type { ArtworkRecipe, FramedFile, MatSettings, Orientation } from '../../../shared/bridge/pictures'
+import { hostBridge } from '../../bridge'
 import { isUnchangedFill, resolveAdjustment, type ImageAdjustment } from './adjustment'
 import { readInitialMat } from './mat/readInitialMat'
-import { attachArtworkRecipe, matForRender } from './pictureRecipes'
-import {
-  autoCropAndResize,
-  cropToScreen,
-  fetchToTempFile,
-  renderInFrame,
-  resizeToScreen,
-} from './renderSteps'
+import { attachArtworkRecipe } from './pictureRecipes'
+import { fetchToTempFile } from './fetchToTempFile'
 import { createEditing } from './crop/cropEditing'
 
 export interface Rendered {
@@ -32,22 +26,17 @@ export async function renderAdjusted(
   adjustment: ImageAdjustment,
   orientationMode: Orientation,
 ): Promise<Rendered> {
-  const { cropPct, matOn, background, framed } = resolveAdjustment(adjustment)
-  const { matSettings } = adjustment
-  const original = await fetchToTempFile(image)
-  const filePath = framed
-    ? await renderInFrame(original, cropPct, { orientationMode, mat: matForRender(matSettings), background })
-    : await cropToScreen(original, cropPct, getTargetDimensions(orientationMode))
-
-  const mat = matOn ? matSettings : null
+  const { cropPct, matOn, background } = resolveAdjustment(adjustment)
+  const mat = matOn ? adjustment.matSettings : null
   const artwork = attachArtworkRecipe(image, {
     orientationMode,
     matSettings: mat,
     cropSelection: cropPct,
     background,
   })
+  const { path } = await frame(image, artwork, { orientationMode })
   const hasDefaultFraming = !image.isLocal && isUnchangedFill(adjustment)
-  return { filePath, mat, artwork: hasDefaultFraming ? withDefaultFraming(artwork) : artwork }
+  return { filePath: path, mat, artwork: hasDefaultFraming ? withDefaultFraming(artwork) : artwork }
 }
 
 /**
@@ -58,23 +47,29 @@ export async function renderAdjusted(
 export async function renderAutomatically(image: Artwork, orientationMode: Orientation): Promise<Rendered> {
   const { editing, usesSavedMat } = createEditing({ image, orientationMode }, null)
   const matSettings = usesSavedMat ? await readInitialMat(orientationMode) : editing.matSettings
-  const original = await fetchToTempFile(image)
   if (isCollageRecipe(image.recipe)) {
     // A collage already contains its mat, so it is only resized.
-    const filePath = await resizeToScreen(original, getTargetDimensions(orientationMode))
-    return { filePath, mat: null, artwork: image }
+    const { path } = await frame(image, null, { orientationMode })
+    return { filePath: path, mat: null, artwork: image }
   }
   if (matSettings.enabled) {
-    const filePath = await renderInFrame(original, null, { orientationMode, mat: matForRender(matSettings) })
-    return {
-      filePath,
-      mat: matSettings,
-      artwork: attachArtworkRecipe(image, { orientationMode, matSettings }),
-    }
+    const artwork = attachArtworkRecipe(image, { orientationMode, matSettings })
+    const { path } = await frame(image, artwork, { orientationMode })
+    return { filePath: path, mat: matSettings, artwork }
   }
-  const { imagePath, cropPct } = await autoCropAndResize(original, getTargetDimensions(orientationMode))
+  const { path, cropPct } = await frame(image, null, { orientationMode, isCentred: true })
   const artwork = attachArtworkRecipe(image, { orientationMode, cropSelection: cropPct })
-  return { filePath: imagePath, mat: null, artwork: withDefaultFraming(artwork) }
+  return { filePath: path, mat: null, artwork: withDefaultFraming(artwork) }
+}
+
+/** Makes the file for the panel. The recipe of `framed` says how the picture is framed. */
+async function frame(
+  image: Artwork,
+  framed: Artwork | null,
+  options: Parameters<typeof hostBridge.image.frameForPanel>[2],
+): Promise<FramedFile> {
+  const recipe = framed?.recipe as ArtworkRecipe | undefined
+  return hostBridge.image.frameForPanel(await fetchToTempFile(image), recipe ?? null, options)
 }
 
 const withDefaultFraming = (artwork: Artwork): Artwork =>

@@ -59,7 +59,7 @@ beforeEach(() => {
     settings: { updateMatPreferences: () => ({}) as never },
     image: {
       getDimensions: (path) => (work('measure', path), { width: 6000, height: 4000 }),
-      renderForFrame: (path) => work('render', path),
+      frameForPanel: (path) => ({ path: work('render', path), cropPct: null }),
       upload(path) {
         uploads.push(path)
         if (faults.includes('TV is off')) throw codedError('TV_UNREACHABLE', 'TV is not reachable')

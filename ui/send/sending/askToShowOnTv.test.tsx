@@ -35,7 +35,7 @@ beforeEach(() => {
     tvConnection: { getStatus: () => ({ state: 'authorized', ip: hall.ip }) as never, reach: () => {} },
     image: {
       downloadOriginal: () => '/tmp/download.jpg',
-      resize: () => '/tmp/made.jpg',
+      frameForPanel: () => ({ path: '/tmp/made.jpg', cropPct: null }),
       upload: (_path, tv) => {
         const { name } = tv as WindowTv
         return new Promise<UploadResult>((resolve) => {

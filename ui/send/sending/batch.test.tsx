@@ -65,9 +65,10 @@ function installHost({
     },
     image: {
       downloadOriginal: (url) => make(`/tmp/${url.split('/').pop()}`),
-      resize(path, { width, height }) {
+      frameForPanel(path, _recipe, { orientationMode }) {
         files.delete(path)
-        return make(`${path} ${width}x${height}`)
+        const size = orientationMode === 'portrait' ? '2160x3840' : '3840x2160'
+        return { path: make(`${path} ${size}`), cropPct: null }
       },
       getDimensions: () => ({ width: 3840, height: 2160 }),
       upload: () => {

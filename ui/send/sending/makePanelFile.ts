@@ -5,7 +5,7 @@ import { getTargetDimensions } from '../../../shared/frameMatting'
 import { hostBridge } from '../../bridge'
 import type { ImageAdjustment } from '../framing/adjustment'
 import { renderAdjusted, renderAutomatically, type Rendered } from '../framing/renderPicture'
-import { fetchToTempFile, resizeToScreen } from '../framing/renderSteps'
+import { fetchToTempFile } from '../framing/fetchToTempFile'
 import { deleteTempPictureOnceHidden } from './deleteTempPictureOnceHidden'
 
 /**
@@ -33,11 +33,14 @@ export async function makePanelFile(
   return { filePath: await fitToScreen(image, orientation, onFitting), artwork: image, mat: null }
 }
 
-async function fitToScreen(image: Artwork, orientation: Orientation, onFitting: () => void): Promise<string> {
-  const screen = getTargetDimensions(orientation)
+async function fitToScreen(
+  image: Artwork,
+  orientationMode: Orientation,
+  onFitting: () => void,
+): Promise<string> {
   const file = await fetchToTempFile(image)
   const size = image.isManagedLocalAsset ? await sizeOf(file) : null
-  const hasOtherOrientation = size !== null && size.height > size.width !== screen.height > screen.width
+  const hasOtherOrientation = size !== null && size.height > size.width !== (orientationMode === 'portrait')
   const hasMat = containsMat(image)
   // A library file that already has the size of the panel is sent unchanged. If its bytes changed, the host wouldn't
   // recognise that the TV already has the file, for example from a sync.
@@ -46,7 +49,7 @@ async function fitToScreen(image: Artwork, orientation: Orientation, onFitting: 
   const uncropped = hasOtherOrientation && !hasMat ? await fetchFromCatalogue(image) : null
   if (uncropped) void deleteTempPictureOnceHidden(file)
   onFitting()
-  return resizeToScreen(uncropped ?? file, screen)
+  return (await hostBridge.image.frameForPanel(uncropped ?? file, null, { orientationMode })).path
 }
 
 const sizeOf = (file: string): Promise<Size | null> => hostBridge.image.getDimensions(file).catch(() => null)

@@ -54,7 +54,10 @@ function installHost({
     },
     image: {
       downloadOriginal: () => '/tmp/download.jpg',
-      resize: (_path, { width, height }) => `/tmp/${width}x${height}.jpg`,
+      frameForPanel: (_path, _recipe, { orientationMode }) => {
+        const size = orientationMode === 'portrait' ? '2160x3840' : '3840x2160'
+        return { path: `/tmp/${size}.jpg`, cropPct: null }
+      },
       upload: () => sent,
       ...image,
     },
@@ -160,7 +163,7 @@ test('nothing is downloaded for a TV that is off', async () => {
 
 test('a failed send deletes its temp files and shows a message', async () => {
   const fails = () => Promise.reject(new Error('Disk full'))
-  const unresized = installHost({ image: { resize: fails } })
+  const unresized = installHost({ image: { frameForPanel: fails } })
   const { send } = openWindow()
   const fail = async (...given: Parameters<typeof send>) => {
     said.mockClear()
@@ -168,7 +171,8 @@ test('a failed send deletes its temp files and shows a message', async () => {
     expect(said.mock.calls).toEqual([[notSent]])
   }
   await fail({ original: null, isLocal: true, localPath: '/a.jpg' })
-  expect(unresized.deleted).toEqual(['/tmp/copy.jpg'])
+  // The host deletes the copy itself.
+  expect(unresized.deleted).toEqual([])
 
   const unsent = installHost({ image: { upload: fails } })
   await fail(hills)

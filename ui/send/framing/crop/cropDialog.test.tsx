@@ -101,9 +101,7 @@ function installHost({
     image: {
       downloadOriginal: () => make('download'),
       getDimensions: () => ({ width: 6000, height: 4000 }),
-      crop: from('crop'),
-      resize: from('resize'),
-      renderForFrame: from('render'),
+      frameForPanel: (source) => ({ path: from('framed')(source), cropPct: null }),
       upload: () => ({ success: true, skippedDuplicate: false, image_hash: 'a' }) as UploadResult,
       ...image,
     },
@@ -182,7 +180,7 @@ test.each([
     if (isAutomatic) {
       await deliver({ pictures: [{ image, framing: 'automatic' }], tv: hall, isSendOnly: true })
       // An unchanged collage keeps its record, so that Orvella later recognises it on the TV.
-      expect(host.callsTo('image.upload')).toMatchObject([['resize', hall, image]])
+      expect(host.callsTo('image.upload')).toMatchObject([['framed', hall, image]])
     } else {
       const { done } = open({ image, tv: hall, tempOnlyTvSend: true })
       await press('Send to TV')
@@ -219,8 +217,8 @@ test('a picture for a new TV gets the orientation that the TV reports after conn
   await press('Send to TV')
   await waitFor(() => expect(done).toHaveBeenCalledOnce())
   const { topPct, leftPct } = createDefaultMatSettings('portrait')
-  expect(host.callsTo('image.renderForFrame')).toMatchObject([
-    ['download', { orientationMode: 'portrait', mat: { topPct, leftPct } }],
+  expect(host.callsTo('image.frameForPanel')).toMatchObject([
+    ['download', { orientationMode: 'portrait', mat: { topPct, leftPct } }, { orientationMode: 'portrait' }],
   ])
 })
 

@@ -1,0 +1,20 @@
+import type { Artwork } from '../../../shared/artwork'
+import { urlLargeEnoughForTv } from '../../../shared/artworkReaders'
+import { isCollageRecipe } from '../../../shared/collageLayouts'
+import { hostBridge } from '../../bridge'
+
+/**
+ * Copies, downloads or renders the picture into a temp file, and returns the path of that file. Never returns the path
+ * of the user's own file, because the next step deletes the returned file.
+ */
+export async function fetchToTempFile(
+  image: Pick<Artwork, 'isLocal' | 'localPath' | 'recipe' | 'urls'>,
+): Promise<string> {
+  if (image.isLocal && image.localPath) return hostBridge.file.copyToTemp(image.localPath)
+  // A collage is rendered from its recipe. If the collage comes from another computer, its address only leads to a
+  // small preview.
+  if (isCollageRecipe(image.recipe)) return hostBridge.image.renderCollageRecipe(image.recipe)
+  const address = urlLargeEnoughForTv(image)
+  if (!address) throw new Error('This image has no downloadable source.')
+  return hostBridge.image.downloadOriginal(address)
+}
