@@ -49,10 +49,11 @@ export function SendToProvider({ children }: { children: ReactNode }) {
       const target =
         onlyTv ??
         (await ask<WindowTv | Wall>((props) => <SendToModal {...props} images={images} lookup={lookup} />))
-      if (target && 'panels' in target) {
+      if (!target) return null
+      if ('panels' in target) {
         go(`/walls/${encodeURIComponent(target.id)}`, { state: { sendImages: images } })
+        return null
       }
-      if (!target || 'panels' in target) return null
       getActions().sendTargetTvKey.set(tvKeyOf(target))
 
       const entry = presenceOn(target, await lookup)

@@ -159,9 +159,9 @@ async function processPicture(
     }
     if (tv) {
       card.tell('send')
-      if (!card.isBatch && (framing !== 'fitted' || !thumbnailUrlOf(image))) {
-        card.show({ previewUrl: localFileUrl(file) })
-      }
+      // From now on, the card shows the picture in its frame. Fitted pictures look like their thumbnails.
+      const isPreviewRight = card.isBatch || (framing === 'fitted' && thumbnailUrlOf(image) !== null)
+      if (!isPreviewRight) card.show({ previewUrl: localFileUrl(file) })
       // Each picture of a batch gets two attempts. With only one attempt, more pictures would fail, and the user would
       // have to find out which ones are missing on the TV.
       const options = card.isBatch ? [{ attempts: 2 }] : []
