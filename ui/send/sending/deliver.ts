@@ -144,7 +144,7 @@ async function processPicture(
   const outcome: Outcome = {}
   let file: string | null = null
   try {
-    const rendered = await makePanelFile(image, framing, orientation, () => card.tell('fit'))
+    const rendered = await makePanelFile(image, framing, orientation, (step) => card.tell(step))
     file = rendered.filePath
     outcome.isFramed = true
     if (!isSendOnly) {

@@ -1,6 +1,7 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { Orientation, Size } from '../../../shared/bridge/pictures'
 import { urlLargeEnoughForTv } from '../../../shared/artworkReaders'
+import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { getTargetDimensions } from '../../../shared/frameMatting'
 import { hostBridge } from '../../bridge'
 import type { ImageAdjustment } from '../framing/adjustment'
@@ -18,26 +19,23 @@ import { deleteTempPictureOnceHidden } from './deleteTempPictureOnceHidden'
  */
 export type Framing = ImageAdjustment | 'automatic' | 'fitted' | 'finished'
 
-/**
- * Makes the file for a TV's panel. The caller deletes it. `onFitting` is called when a fitted picture has been fetched.
- */
+type Tell = (step: 'build' | 'fit') => void
+
+/** Makes the file for a TV's panel, which the caller deletes. `tell` is called when the next step begins. */
 export async function makePanelFile(
   image: Artwork,
   framing: Framing,
   orientation: Orientation,
-  onFitting: () => void,
+  tell: Tell,
 ): Promise<Rendered> {
   if (framing === 'finished') return { filePath: image.localPath!, artwork: image, mat: null }
   if (framing === 'automatic') return renderAutomatically(image, orientation)
   if (framing !== 'fitted') return renderAdjusted(image, framing, orientation)
-  return { filePath: await fitToScreen(image, orientation, onFitting), artwork: image, mat: null }
+  return { filePath: await fitToScreen(image, orientation, tell), artwork: image, mat: null }
 }
 
-async function fitToScreen(
-  image: Artwork,
-  orientationMode: Orientation,
-  onFitting: () => void,
-): Promise<string> {
+async function fitToScreen(image: Artwork, orientationMode: Orientation, tell: Tell): Promise<string> {
+  if (!image.isLocal && isCollageRecipe(image.recipe)) tell('build')
   const file = await fetchToTempFile(image)
   const size = image.isManagedLocalAsset ? await sizeOf(file) : null
   const hasOtherOrientation = size !== null && size.height > size.width !== (orientationMode === 'portrait')
@@ -48,7 +46,7 @@ async function fitToScreen(
 
   const uncropped = hasOtherOrientation && !hasMat ? await fetchFromCatalogue(image) : null
   if (uncropped) void deleteTempPictureOnceHidden(file)
-  onFitting()
+  tell('fit')
   return (await hostBridge.image.frameForPanel(uncropped ?? file, null, { orientationMode })).path
 }
 

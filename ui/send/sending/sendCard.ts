@@ -1,6 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { Orientation } from '../../../shared/bridge/pictures'
-import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { tvNameOf } from '../../../shared/tvName'
 import { idleProgress, type ImageProgressFields } from '../../store/imageProgress'
 import { appStore } from '../../appStore'
@@ -24,15 +23,12 @@ const stepTexts = {
     connect: 'Connecting...',
     copy: 'Preparing...',
     download: 'Downloading...',
-    build: 'Downloading...',
+    build: undefined,
     fit: 'Processing...',
     save: 'Saving...',
     send: () => 'Sending to TV...',
   },
 }
-
-const fetchingStep = ({ isLocal, recipe }: Artwork) =>
-  isLocal ? 'copy' : isCollageRecipe(recipe) ? 'build' : 'download'
 
 /**
  * The progress card of a single picture or of a batch. The window shows only one of the open cards: that of a finished
@@ -73,7 +69,7 @@ export class SendCard {
 
   beginPicture(currentImage: number, image: Artwork, orientation?: Orientation): void {
     this.show({ currentImage, previewUrl: thumbnailUrlOf(image), ...(orientation && { orientation }) })
-    this.tell(fetchingStep(image))
+    this.tell(image.isLocal ? 'copy' : 'download')
   }
 
   tell(step: keyof (typeof stepTexts)['batch']): void {
