@@ -3,7 +3,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { SharpLoader } from '../host/images/sharpLoader'
 import { ImageProcessor } from '../host/images/imageProcessor'
-import { PictureFiles, type FolderAccess } from '../host/images/pictureFiles'
+import { everywhere, PictureFiles } from '../host/images/pictureFiles'
+import { workHere } from '../host/images/pictureWork'
 import { createDefaultMatSettings } from '../shared/frameMatting'
 import { renderWork } from '../simulators/art/renderWork'
 import { findWork } from '../simulators/art/works'
@@ -104,10 +105,6 @@ export async function measurePanelPictures(): Promise<PictureComparison[]> {
 /** The host's picture functions. They work in the given folder and never ask the user for access to a folder. */
 export function createImageProcessor(folder: string): { images: SharpLoader; pictures: ImageProcessor } {
   const images = new SharpLoader()
-  const everywhere: FolderAccess = {
-    ensureFolderAccess: (path) => Promise.resolve(path),
-    withScopedAccess: async (_paths, operation) => operation(),
-  }
   const files = new PictureFiles(everywhere, folder)
-  return { images, pictures: new ImageProcessor({ images, files, accountServer: '' }) }
+  return { images, pictures: new ImageProcessor(workHere({ images, files }), { files, accountServer: '' }) }
 }

@@ -34,6 +34,8 @@ import { wasOpenedAtLogin } from './desktop/wasOpenedAtLogin'
 import { SharpLoader } from './images/sharpLoader'
 import { ImageProcessor } from './images/imageProcessor'
 import { PictureFiles } from './images/pictureFiles'
+import { PictureProcess } from './images/pictureProcess'
+import { workHere } from './images/pictureWork'
 import { LocalCollectionService } from './library/localCollectionService'
 import { PanelFiles } from './images/panelFiles'
 import { OldSavedSends } from './walls/oldSavedSends'
@@ -75,6 +77,8 @@ export interface HostOptions {
   argv: string[]
   /** Time limits of the pool of TV connections. Tests shorten them. */
   poolLimits?: Partial<PoolTimeLimits>
+  /** Whether the host works on pictures without a process for them. Tests of the host do, because nothing is built. */
+  worksOnPicturesItself?: boolean
 }
 
 export type Host = ReturnType<typeof createHost>
@@ -92,10 +96,17 @@ export function createHost(options: HostOptions) {
   const breadcrumbs = new BreadcrumbService({ home })
   const files = new FileSystemService(desktop, storage)
   const images = new SharpLoader()
-
-  const pictures = new ImageProcessor({
-    images,
-    files: new PictureFiles(files, desktop.paths.temp),
+  const pictureFiles = new PictureFiles(files, desktop.paths.temp)
+  // In the App Store build, only the host has access to the folders that the user has chosen.
+  const pictureWork =
+    options.worksOnPicturesItself || files.isMasBuild()
+      ? workHere({ images, files: pictureFiles })
+      : new PictureProcess({
+          program: join(desktop.paths.app, 'pictures.js'),
+          tempFolder: desktop.paths.temp,
+        }).work
+  const pictures = new ImageProcessor(pictureWork, {
+    files: pictureFiles,
     accountServer: configuration.accountServer,
     contact: configuration.contact,
   })

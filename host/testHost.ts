@@ -34,6 +34,7 @@ export function scriptedHostOptions(
     // Nothing listens at this address, so that no test can reach a real account server.
     configuration: { ...readConfiguration({ API_BASE_URL: 'http://127.0.0.1:9' }), ...configuration },
     argv: [],
+    worksOnPicturesItself: true,
   }
 }
 

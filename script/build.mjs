@@ -19,6 +19,7 @@ const root = fileURLToPath(new URL('..', import.meta.url))
 export const programs = {
   run: 'script/run.ts',
   orvella: 'host/orvella.ts',
+  pictures: 'host/images/pictureProgram.ts',
   home: 'simulators/main.ts',
   painter: 'simulators/art/paintingWorker.ts',
   swapCopies: 'platform/updater/swapCopies.ts',

@@ -39,7 +39,11 @@ export async function packageOrvella(folder, env = process.env) {
   rmSync(folder, { recursive: true, force: true })
   const app = join(folder, 'app')
   mkdirSync(app, { recursive: true })
-  const input = { orvella: 'host/orvella.ts', swapCopies: 'platform/updater/swapCopies.ts' }
+  const input = {
+    orvella: 'host/orvella.ts',
+    pictures: 'host/images/pictureProgram.ts',
+    swapCopies: 'platform/updater/swapCopies.ts',
+  }
   const output = { entryFileNames: '[name].js' }
   await build({
     logLevel: 'warn',

@@ -2,7 +2,7 @@ import { ARTIC_DOWNLOAD_TIMEOUT_MS, isArticImageUrl, proxyArticImageUrl } from '
 import type { Size } from '../../shared/frameMatting'
 import { uncroppedUnsplashUrl } from '../../shared/unsplashUrl'
 import { encodeForPanel } from './encoding'
-import type { PictureTools } from './pictureTools'
+import type { DecodingTools, DownloadTools } from './pictureTools'
 import { assertImageWithinLimits } from './imageLimits'
 import { readBodyUpTo } from './readBodyUpTo'
 
@@ -11,7 +11,7 @@ const MOST_BYTES = 200 * 1024 * 1024
 
 /** Downloads a picture and stores it unchanged, without checking whether it really is a picture. */
 export async function downloadOriginal(
-  tools: PictureTools,
+  tools: DownloadTools,
   imageUrl: string,
   saveFolder: string | null,
 ): Promise<string> {
@@ -22,17 +22,20 @@ export async function downloadOriginal(
   return target.outputPath
 }
 
+/** Downloads a picture that `resizeDownload` resizes at once. */
+export const downloadToResize = (tools: DownloadTools, imageUrl: string): Promise<Buffer> =>
+  fetchBytes(imageUrl, tools, tools.timeLimits.resized, 'Kelvaro/1.0')
+
 /**
- * Downloads a picture, and resizes and crops it to fill the given size. The part that stands out most stays visible.
+ * Resizes and crops a downloaded picture to fill the given size, and saves it. The part that stands out most stays
+ * visible.
  */
-export async function downloadAndResize(
-  tools: PictureTools,
-  imageUrl: string,
+export async function resizeDownload(
+  { images, files }: DecodingTools,
+  bytes: Buffer,
   { width, height }: Size,
   saveFolder: string | null,
 ): Promise<string> {
-  const { images, files, timeLimits } = tools
-  const bytes = await fetchBytes(imageUrl, tools, timeLimits.resized, 'Kelvaro/1.0')
   const sharp = images.getSharp()
   const picture = await images.toDecodable(bytes)
   assertImageWithinLimits(await sharp(picture).metadata())
@@ -66,7 +69,7 @@ export const pictureRequestHeaders = (contact?: string, product = 'Orvella/1.0')
 
 async function fetchBytes(
   sourceUrl: string,
-  { accountServer, contact }: Pick<PictureTools, 'accountServer' | 'contact'>,
+  { accountServer, contact }: Pick<DownloadTools, 'accountServer' | 'contact'>,
   timeLimit: number,
   product: string,
 ): Promise<Buffer> {

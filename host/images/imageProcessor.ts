@@ -1,22 +1,11 @@
 import type { PictureSize } from '../../shared/bridge/pictures'
 import type { CropData, CropPct, FrameRenderOptions, OrientationMode, Size } from '../../shared/frameMatting'
 import type { CollageRenderOptions } from '../../shared/collageLayouts'
-import { renderCollageAndDeleteSources } from './renderCollage'
-import { downloadAndResize, downloadOriginal } from './downloads'
-import { renderForPanelAndDeleteSource } from './renderForPanel'
+import { downloadOriginal, downloadToResize } from './downloads'
 import { explainPixelLimitError } from './imageLimits'
-import type { PictureTools } from './pictureTools'
-import {
-  DEFAULT_THUMBNAIL_EDGE_PX,
-  createWebpCopy,
-  createThumbnailBase64,
-  cropAndDeleteSource,
-  exportWithoutMetadataBase64,
-  exportPartWithoutMetadataBase64,
-  getAutoCropPct,
-  getImageDimensions,
-  resizeAndDeleteSource,
-} from './singlePictures'
+import type { DownloadTools } from './pictureTools'
+import type { PictureWork } from './pictureWork'
+import { DEFAULT_THUMBNAIL_EDGE_PX } from './singlePictures'
 
 /**
  * Makes pictures for TVs, for the window and for uploads. Pass only downloads or temp copies to the methods that delete
@@ -24,9 +13,12 @@ import {
  * the temp folder if `saveFolder` is null.
  */
 export class ImageProcessor {
-  private readonly tools: PictureTools
+  private readonly tools: DownloadTools
 
-  constructor(tools: Omit<PictureTools, 'timeLimits'> & Partial<PictureTools>) {
+  constructor(
+    private readonly work: PictureWork,
+    tools: Omit<DownloadTools, 'timeLimits'> & Partial<DownloadTools>,
+  ) {
     this.tools = { timeLimits: { original: 60_000, resized: 30_000 }, ...tools }
   }
 
@@ -37,7 +29,9 @@ export class ImageProcessor {
   downloadAndResize(imageUrl: string, dimensions: Size, saveFolder: string | null = null): Promise<string> {
     return reported(
       '❌ Image processing failed:',
-      downloadAndResize(this.tools, imageUrl, dimensions, saveFolder),
+      downloadToResize(this.tools, imageUrl).then((bytes) =>
+        this.work.resizeDownload(bytes, dimensions, saveFolder),
+      ),
     )
   }
 
@@ -48,7 +42,7 @@ export class ImageProcessor {
   ): Promise<string> {
     return reported(
       '❌ Image cropping failed:',
-      cropAndDeleteSource(this.tools, imagePath, cropData, saveFolder),
+      this.work.cropAndDeleteSource(imagePath, cropData, saveFolder),
     )
   }
 
@@ -59,7 +53,7 @@ export class ImageProcessor {
   ): Promise<string> {
     return reported(
       '❌ Image resize failed:',
-      resizeAndDeleteSource(this.tools, imagePath, dimensions, saveFolder),
+      this.work.resizeAndDeleteSource(imagePath, dimensions, saveFolder),
     )
   }
 
@@ -70,7 +64,7 @@ export class ImageProcessor {
   ): Promise<string> {
     return reported(
       '❌ Frame render failed:',
-      renderForPanelAndDeleteSource(this.tools, imagePath, renderOptions, saveFolder),
+      this.work.renderForPanelAndDeleteSource(imagePath, renderOptions, saveFolder),
     )
   }
 
@@ -80,36 +74,36 @@ export class ImageProcessor {
   ): Promise<string> {
     return reported(
       '❌ Collage render failed:',
-      renderCollageAndDeleteSources(this.tools, renderOptions, saveFolder),
+      this.work.renderCollageAndDeleteSources(renderOptions, saveFolder),
     )
   }
 
   getImageDimensions(imagePath: string): Promise<PictureSize> {
-    return reported('❌ Failed to get image dimensions:', getImageDimensions(this.tools, imagePath))
+    return reported('❌ Failed to get image dimensions:', this.work.getImageDimensions(imagePath))
   }
 
   getAutoCropPct(imagePath: string, orientationMode: OrientationMode = 'landscape'): Promise<CropPct> {
     return reported(
       '❌ Failed to find the auto crop:',
-      getAutoCropPct(this.tools, imagePath, orientationMode),
+      this.work.getAutoCropPct(imagePath, orientationMode),
     )
   }
 
   createThumbnailBase64(imagePath: string, maxEdge: number = DEFAULT_THUMBNAIL_EDGE_PX): Promise<string> {
-    return createThumbnailBase64(this.tools, imagePath, maxEdge)
+    return this.work.createThumbnailBase64(imagePath, maxEdge)
   }
 
   /** Returns a WebP copy of a picture file, because browsers can't show every format. */
   createWebpCopy(imagePath: string, width: number, part: CropPct | null = null): Promise<Buffer> {
-    return createWebpCopy(this.tools, imagePath, width, part)
+    return this.work.createWebpCopy(imagePath, width, part)
   }
 
   exportWithoutMetadataBase64(imagePath: string): Promise<string> {
-    return exportWithoutMetadataBase64(this.tools, imagePath)
+    return this.work.exportWithoutMetadataBase64(imagePath)
   }
 
   exportPartWithoutMetadataBase64(imagePath: string, cropData: CropData, dimensions: Size): Promise<string> {
-    return exportPartWithoutMetadataBase64(this.tools, imagePath, cropData, dimensions)
+    return this.work.exportPartWithoutMetadataBase64(imagePath, cropData, dimensions)
   }
 }
 

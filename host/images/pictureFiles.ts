@@ -8,6 +8,12 @@ import { makeFolderWithoutParents } from '../storage/makeFolderWithoutParents'
 
 export type FolderAccess = Pick<FileSystemService, 'ensureFolderAccess' | 'withScopedAccess'>
 
+/** The access of a process that may use all files without asking the user. */
+export const everywhere: FolderAccess = {
+  ensureFolderAccess: (path) => Promise.resolve(path),
+  withScopedAccess: async (_paths, operation) => operation(),
+}
+
 export interface SavePath {
   saveDir: string
   outputPath: string

@@ -1,9 +1,14 @@
 import type { SharpLoader } from './sharpLoader'
 import type { PictureFiles } from './pictureFiles'
 
-/** The modules and settings that every picture operation gets. */
-export interface PictureTools {
+/** What the operations need that decode or draw pictures. */
+export interface DecodingTools {
   images: SharpLoader
+  files: PictureFiles
+}
+
+/** What downloads need. */
+export interface DownloadTools {
   files: PictureFiles
   /** The account server's base address. Some museum pictures are downloaded through this server. */
   accountServer: string

@@ -6,7 +6,7 @@ import type { RawPicture } from './encoding'
 import { encodeForPanel, toRaw } from './encoding'
 import type { SharpModule } from './sharpLoader'
 import { buildMatDepthLayers, buildFrameShadowLayers } from './matDepthLayers'
-import type { PictureTools } from './pictureTools'
+import type { DecodingTools } from './pictureTools'
 import { cropInPixels, openUpright, readHeader } from './openPicture'
 import { buildRoundedMaskSvg } from './matDepthSvgs'
 
@@ -15,7 +15,7 @@ import { buildRoundedMaskSvg } from './matDepthSvgs'
  * colour. Deletes the source files afterwards.
  */
 export async function renderCollageAndDeleteSources(
-  { images, files }: PictureTools,
+  { images, files }: DecodingTools,
   { orientationMode, collage, cells = [] }: CollageRenderOptions,
   saveFolder: string | null,
 ): Promise<string> {

@@ -5,7 +5,7 @@ import type { RawPicture } from './encoding'
 import { encodeForPanel, toRaw } from './encoding'
 import type { SharpModule } from './sharpLoader'
 import { buildMatDepthLayers, buildFrameShadowLayers } from './matDepthLayers'
-import type { PictureTools } from './pictureTools'
+import type { DecodingTools } from './pictureTools'
 import { cropInPixels, openResizedToFill, readHeader } from './openPicture'
 
 /**
@@ -13,7 +13,7 @@ import { cropInPixels, openResizedToFill, readHeader } from './openPicture'
  * draws, or lies on a black or blurred background. Deletes the source file afterwards.
  */
 export async function renderForPanelAndDeleteSource(
-  { images, files }: PictureTools,
+  { images, files }: DecodingTools,
   imagePath: string,
   options: FrameRenderOptions,
   saveFolder: string | null,

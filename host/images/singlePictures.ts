@@ -8,7 +8,7 @@ import {
   type Size,
 } from '../../shared/frameMatting'
 import { encodeLikeOriginal, encodeForPanel, encodeSmallJpeg, fillTransparentParts } from './encoding'
-import type { PictureTools } from './pictureTools'
+import type { DecodingTools } from './pictureTools'
 import { cropInPixels, pictureSizeOf, openResizedToFill, openUpright, readHeader } from './openPicture'
 
 export const DEFAULT_THUMBNAIL_EDGE_PX = 480
@@ -23,7 +23,7 @@ const AUTO_CROP_TARGETS = { landscape: { width: 320, height: 180 }, portrait: { 
  * afterwards.
  */
 export async function cropAndDeleteSource(
-  { images, files }: PictureTools,
+  { images, files }: DecodingTools,
   imagePath: string,
   cropData: CropData,
   saveFolder: string | null,
@@ -43,7 +43,7 @@ export async function cropAndDeleteSource(
  * file afterwards.
  */
 export async function resizeAndDeleteSource(
-  { images, files }: PictureTools,
+  { images, files }: DecodingTools,
   imagePath: string,
   dimensions: Size,
   saveFolder: string | null,
@@ -60,7 +60,7 @@ export async function resizeAndDeleteSource(
 
 /** Returns a small JPEG copy of a picture, in base64. */
 export async function createThumbnailBase64(
-  { images, files }: PictureTools,
+  { images, files }: DecodingTools,
   imagePath: string,
   maxEdge: number,
 ): Promise<string> {
@@ -80,7 +80,7 @@ export async function createThumbnailBase64(
 
 /** Returns a WebP copy of a picture, or of a part of the picture. The copy is at most `width` pixels wide. */
 export const createWebpCopy = (
-  { images, files }: PictureTools,
+  { images, files }: DecodingTools,
   imagePath: string,
   width: number,
   part: CropPct | null = null,
@@ -103,7 +103,7 @@ export const createWebpCopy = (
  * when the photo was taken.
  */
 export async function exportWithoutMetadataBase64(
-  { images, files }: PictureTools,
+  { images, files }: DecodingTools,
   imagePath: string,
 ): Promise<string> {
   if (!isAbsolutePath(imagePath)) throw new Error('Invalid upload source path')
@@ -118,7 +118,7 @@ export async function exportWithoutMetadataBase64(
  * because the user is waiting for it.
  */
 export async function exportPartWithoutMetadataBase64(
-  { images, files }: PictureTools,
+  { images, files }: DecodingTools,
   imagePath: string,
   cropData: CropData,
   dimensions: Size,
@@ -135,7 +135,7 @@ export async function exportPartWithoutMetadataBase64(
 }
 
 export const getImageDimensions = (
-  { images, files }: PictureTools,
+  { images, files }: DecodingTools,
   imagePath: string,
 ): Promise<PictureSize> =>
   files.withAccess(imagePath, async () => pictureSizeOf(await readHeader(images, imagePath)))
@@ -145,7 +145,7 @@ export const getImageDimensions = (
  * copy of the picture, because that is faster.
  */
 export function getAutoCropPct(
-  { images, files }: PictureTools,
+  { images, files }: DecodingTools,
   imagePath: string,
   orientationMode: OrientationMode,
 ): Promise<CropPct> {

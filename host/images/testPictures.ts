@@ -4,9 +4,9 @@ import sharp from 'sharp'
 import { testFolder } from '../storage/testFolder'
 import { SharpLoader } from './sharpLoader'
 import { ImageProcessor } from './imageProcessor'
-import type { FolderAccess } from './pictureFiles'
-import { PictureFiles } from './pictureFiles'
-import type { PictureTools } from './pictureTools'
+import { everywhere, PictureFiles } from './pictureFiles'
+import type { DownloadTools } from './pictureTools'
+import { workHere } from './pictureWork'
 
 export type Color = [red: number, green: number, blue: number]
 
@@ -43,19 +43,15 @@ export function createTestPictures({
   contact,
 }: {
   write?: ConstructorParameters<typeof PictureFiles>[2]
-  timeLimits?: PictureTools['timeLimits']
+  timeLimits?: DownloadTools['timeLimits']
   contact?: string
 } = {}) {
   const folder = testFolder()
-  const everywhere: FolderAccess = {
-    ensureFolderAccess: (path) => Promise.resolve(path),
-    withScopedAccess: async (_paths, operation) => operation(),
-  }
+  const files = new PictureFiles(everywhere, folder, write)
   return {
     folder,
-    pictures: new ImageProcessor({
-      images: new SharpLoader(),
-      files: new PictureFiles(everywhere, folder, write),
+    pictures: new ImageProcessor(workHere({ images: new SharpLoader(), files }), {
+      files,
       accountServer: 'http://127.0.0.1:9',
       contact,
       ...(timeLimits && { timeLimits }),

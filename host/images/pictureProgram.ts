@@ -1,0 +1,25 @@
+import { guardAgainstBrokenOutputPipe } from '../desktop/brokenOutputGuard'
+import { everywhere, PictureFiles } from './pictureFiles'
+import type { PictureAnswer, PictureQuestion } from './pictureProcess'
+import { workHere, type PictureWork } from './pictureWork'
+import { SharpLoader } from './sharpLoader'
+
+// The program of the picture process. `PictureProcess` starts it and sends it the work.
+guardAgainstBrokenOutputPipe(process.stdout, process.stderr)
+const [tempFolder] = process.argv.slice(2)
+const work = workHere({ images: new SharpLoader(), files: new PictureFiles(everywhere, tempFolder) })
+
+process.on('message', ({ id, name, args }: PictureQuestion) => {
+  const run = work[name as keyof PictureWork] as (...args: unknown[]) => Promise<unknown>
+  run(...args).then(
+    (value) => answer({ id, value }),
+    (error: Error & { code?: string }) =>
+      answer({ id, failure: { message: error.message, code: error.code, stack: error.stack } }),
+  )
+})
+const answer = (message: PictureAnswer) => process.send!(message)
+
+// Ctrl+C in a terminal reaches this process, too, but the host may still need pictures until it has quit.
+process.on('SIGINT', () => {})
+// An ordinary exit would wait for the pictures that are being decoded.
+process.on('disconnect', () => process.kill(process.pid, 'SIGKILL'))
