@@ -4,7 +4,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import sharp from 'sharp'
-import { SharpLoader } from '../host/images/sharpLoader'
+import { workHere } from '../host/images/pictureWork'
 import { PictureUploads } from '../host/sending/pictureUploads'
 import { SentArtRecord } from '../host/sending/sentArt/sentArtRecord'
 import { UploadLedger } from '../host/sending/uploadLedger'
@@ -55,7 +55,7 @@ export const measureSendingNewPicture = (): Promise<Comparison> =>
         sentArtReconciler: { notifyWindowSoon() {} },
         sentArtCloudSync: { findUnframedPiece: async () => null },
         transfers,
-        images: new SharpLoader(),
+        images: workHere(),
         files: {
           isMasBuild: () => false,
           isSandboxSafePath: () => true,

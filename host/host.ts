@@ -31,7 +31,6 @@ import type { Quitting } from './desktop/quit'
 import { MultiTvDiagnostics } from './diagnostics/multiTvDiagnostics'
 import { Tray } from './desktop/tray/tray'
 import { wasOpenedAtLogin } from './desktop/wasOpenedAtLogin'
-import { SharpLoader } from './images/sharpLoader'
 import { ImageProcessor } from './images/imageProcessor'
 import { PictureFiles } from './images/pictureFiles'
 import { PictureProcess } from './images/pictureProcess'
@@ -95,17 +94,16 @@ export function createHost(options: HostOptions) {
   const errorLog = new ErrorLogService({ home })
   const breadcrumbs = new BreadcrumbService({ home })
   const files = new FileSystemService(desktop, storage)
-  const images = new SharpLoader()
   const pictureFiles = new PictureFiles(files, desktop.paths.temp)
   // In the App Store build, only the host has access to the folders that the user has chosen.
-  const pictureWork =
+  const images =
     options.worksOnPicturesItself || files.isMasBuild()
-      ? workHere({ images, files: pictureFiles })
+      ? workHere({ files: pictureFiles })
       : new PictureProcess({
           program: join(desktop.paths.app, 'pictures.js'),
           tempFolder: desktop.paths.temp,
         }).work
-  const pictures = new ImageProcessor(pictureWork, {
+  const pictures = new ImageProcessor(images, {
     files: pictureFiles,
     accountServer: configuration.accountServer,
     contact: configuration.contact,

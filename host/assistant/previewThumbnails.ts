@@ -2,14 +2,10 @@ import { readFile } from 'node:fs/promises'
 import { pathOfLocalFileUrl } from '../../shared/localFileUrl'
 import { messageOf } from '../../shared/messageOf'
 import { pictureRequestHeaders } from '../images/downloads'
-import { encodeForPanel } from '../images/encoding'
-import type { SharpLoader } from '../images/sharpLoader'
+import type { PictureWork } from '../images/pictureWork'
 import { readBodyUpTo } from '../images/readBodyUpTo'
 import { isWebAddress, MAX_DATA_BYTES } from './imageInput'
 
-const PREVIEW_WIDTH = 320
-const PREVIEW_QUALITY = 70
-const PREVIEW_PIXELS = 16_383 ** 2
 const LINK_TIMEOUT_MS = 15_000
 
 /**
@@ -31,17 +27,11 @@ export type MakeThumbnail = (source: string | null | undefined) => Promise<Thumb
  * can't be read, so that the tool still works.
  */
 export const createThumbnailMaker =
-  (images: Pick<SharpLoader, 'getSharp' | 'toDecodable'>, contact?: string): MakeThumbnail =>
+  (images: Pick<PictureWork, 'createPreviewForAiApp'>, contact?: string): MakeThumbnail =>
   async (source) => {
     if (!source) return null
     try {
-      const bytes = await read(source, contact)
-      const sharp = images.getSharp()
-      const limits = { limitInputPixels: PREVIEW_PIXELS }
-      const preview = sharp(await images.toDecodable(bytes), limits)
-        .autoOrient()
-        .resize({ width: PREVIEW_WIDTH, withoutEnlargement: true })
-      const small = await encodeForPanel(preview, PREVIEW_QUALITY).toBuffer()
+      const small = await images.createPreviewForAiApp(await read(source, contact))
       return { data: small.toString('base64'), mimeType: 'image/jpeg' }
     } catch (error) {
       console.warn(`[Assistant] couldn't make a preview: ${messageOf(error)}`)

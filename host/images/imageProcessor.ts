@@ -2,7 +2,6 @@ import type { PictureSize } from '../../shared/bridge/pictures'
 import type { CropData, CropPct, FrameRenderOptions, OrientationMode, Size } from '../../shared/frameMatting'
 import type { CollageRenderOptions } from '../../shared/collageLayouts'
 import { downloadOriginal, downloadToResize } from './downloads'
-import { explainPixelLimitError } from './imageLimits'
 import type { DownloadTools } from './pictureTools'
 import type { PictureWork } from './pictureWork'
 import { DEFAULT_THUMBNAIL_EDGE_PX } from './singlePictures'
@@ -83,10 +82,7 @@ export class ImageProcessor {
   }
 
   getAutoCropPct(imagePath: string, orientationMode: OrientationMode = 'landscape'): Promise<CropPct> {
-    return reported(
-      '❌ Failed to find the auto crop:',
-      this.work.getAutoCropPct(imagePath, orientationMode),
-    )
+    return reported('❌ Failed to find the auto crop:', this.work.getAutoCropPct(imagePath, orientationMode))
   }
 
   createThumbnailBase64(imagePath: string, maxEdge: number = DEFAULT_THUMBNAIL_EDGE_PX): Promise<string> {
@@ -112,6 +108,6 @@ async function reported<T>(failure: string, work: Promise<T>): Promise<T> {
     return await work
   } catch (error) {
     console.error(failure, error)
-    throw explainPixelLimitError(error)
+    throw error
   }
 }

@@ -2,12 +2,11 @@ import { guardAgainstBrokenOutputPipe } from '../desktop/brokenOutputGuard'
 import { everywhere, PictureFiles } from './pictureFiles'
 import type { PictureAnswer, PictureQuestion } from './pictureProcess'
 import { workHere, type PictureWork } from './pictureWork'
-import { SharpLoader } from './sharpLoader'
 
 // The program of the picture process. `PictureProcess` starts it and sends it the work.
 guardAgainstBrokenOutputPipe(process.stdout, process.stderr)
 const [tempFolder] = process.argv.slice(2)
-const work = workHere({ images: new SharpLoader(), files: new PictureFiles(everywhere, tempFolder) })
+const work = workHere({ files: new PictureFiles(everywhere, tempFolder) })
 
 process.on('message', ({ id, name, args }: PictureQuestion) => {
   const run = work[name as keyof PictureWork] as (...args: unknown[]) => Promise<unknown>

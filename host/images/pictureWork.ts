@@ -1,7 +1,18 @@
 import { resizeDownload } from './downloads'
+import { explainPixelLimitError } from './imageLimits'
+import {
+  createPortraitThumbnail,
+  createPreviewForAiApp,
+  readFileHeader,
+  readTinyVersion,
+  writePartForPanel,
+  writeWallThumbnail,
+} from './otherPictures'
+import { everywhere, PictureFiles } from './pictureFiles'
 import type { DecodingTools } from './pictureTools'
 import { renderCollageAndDeleteSources } from './renderCollage'
 import { renderForPanelAndDeleteSource } from './renderForPanel'
+import { SharpLoader } from './sharpLoader'
 import {
   createThumbnailBase64,
   createWebpCopy,
@@ -18,6 +29,8 @@ import {
  * be plain data, such as paths, options and bytes.
  */
 const operations = {
+  createPortraitThumbnail,
+  createPreviewForAiApp,
   createThumbnailBase64,
   createWebpCopy,
   cropAndDeleteSource,
@@ -25,10 +38,14 @@ const operations = {
   exportWithoutMetadataBase64,
   getAutoCropPct,
   getImageDimensions,
+  readFileHeader,
+  readTinyVersion,
   renderCollageAndDeleteSources,
   renderForPanelAndDeleteSource,
   resizeAndDeleteSource,
   resizeDownload,
+  writePartForPanel,
+  writeWallThumbnail,
 }
 
 type Operations = typeof operations
@@ -55,7 +72,15 @@ export const pictureWorkOf = (run: (job: PictureJob) => Promise<unknown>): Pictu
   ) as unknown as PictureWork
 
 /** Works on pictures in this process. */
-export const workHere = (tools: DecodingTools): PictureWork =>
-  pictureWorkOf(({ name, args }) =>
-    (operations[name as keyof Operations] as (...all: unknown[]) => Promise<unknown>)(tools, ...args),
-  )
+export const workHere = ({
+  images = new SharpLoader(),
+  files = new PictureFiles(everywhere),
+}: Partial<DecodingTools> = {}): PictureWork =>
+  pictureWorkOf(async ({ name, args }) => {
+    const operation = operations[name as keyof Operations] as (...all: unknown[]) => Promise<unknown>
+    try {
+      return await operation({ images, files }, ...args)
+    } catch (error) {
+      throw explainPixelLimitError(error)
+    }
+  })

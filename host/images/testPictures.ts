@@ -2,7 +2,6 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { testFolder } from '../storage/testFolder'
-import { SharpLoader } from './sharpLoader'
 import { ImageProcessor } from './imageProcessor'
 import { everywhere, PictureFiles } from './pictureFiles'
 import type { DownloadTools } from './pictureTools'
@@ -50,7 +49,7 @@ export function createTestPictures({
   const files = new PictureFiles(everywhere, folder, write)
   return {
     folder,
-    pictures: new ImageProcessor(workHere({ images: new SharpLoader(), files }), {
+    pictures: new ImageProcessor(workHere({ files }), {
       files,
       accountServer: 'http://127.0.0.1:9',
       contact,

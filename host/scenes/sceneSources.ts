@@ -11,7 +11,6 @@ import {
 } from '../../shared/frameMatting'
 import type { TvKey } from '../../shared/tvKeys'
 import type { Host } from '../host'
-import { readHeader } from '../images/openPicture'
 import { isFramingKey } from '../../shared/artworkKeys'
 import { readArtwork } from '../../shared/artworkRecords'
 import type { ArtworkOnTvs, SentArtState } from '../sending/sentArt/sentArtState'
@@ -122,7 +121,7 @@ async function canBeSentUnchanged(
   path: string,
   orientationMode: OrientationMode,
 ): Promise<boolean> {
-  const { format, orientation = 1, width, height } = await readHeader(images, path)
+  const { format, orientation = 1, width, height } = await images.readFileHeader(path)
   const panel = getTargetDimensions(orientationMode)
   const fits = width === panel.width && height === panel.height
   return fits && orientation === 1 && (format === 'jpeg' || format === 'png')

@@ -5,7 +5,7 @@ import { codedError, hasCode } from '../../shared/errorCodes'
 import { messageOf } from '../../shared/messageOf'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { Pushes } from '../window/pushes'
-import type { SharpLoader } from '../images/sharpLoader'
+import type { PictureWork } from '../images/pictureWork'
 import { computeFileHash } from '../storage/fileHash'
 import type { FileSystemService } from '../storage/fileSystemService'
 import type { ImageTransferService } from '../tv/transfer/imageTransferService'
@@ -26,7 +26,7 @@ interface Context {
   sentArtReconciler: Pick<SentArtReconciler, 'notifyWindowSoon'>
   sentArtCloudSync: Pick<SentArtCloudSync, 'findUnframedPiece'>
   transfers: Pick<ImageTransferService, 'uploadToTV'>
-  images: Pick<SharpLoader, 'getSharp' | 'toDecodableForPreview'>
+  images: Pick<PictureWork, 'readFileHeader' | 'createPortraitThumbnail'>
   files: Pick<FileSystemService, 'isMasBuild' | 'isSandboxSafePath' | 'copyToTemp' | 'deleteTemp'>
   thumbnails: Pick<TvThumbnailCache, 'saveOrvellaPreview'>
   tvConnections: Pick<TvConnections, 'keyOf' | 'reach' | 'savedRecordOf' | 'to'>
@@ -57,9 +57,6 @@ interface Sending extends Pick<SendOptions, 'artwork' | 'purpose' | 'formerPurpo
   tv: TvRecord
   connection: TvConnection
 }
-
-const OWN_PREVIEW_WIDTH = 360
-const OWN_PREVIEW_QUALITY = 85
 
 /** Sends picture files to TVs, and skips those that the TV already has. Orvella sends all pictures with this class. */
 export class PictureUploads {
@@ -130,11 +127,7 @@ export class PictureUploads {
   private async findDuplicate(sending: Sending): Promise<UploadResult | null> {
     const { imagePath, hash, tv, artwork = null, connection, purpose = null } = sending
     const { uploadLedger, images } = this.context
-    const readSize = () =>
-      images
-        .getSharp()(imagePath)
-        .metadata()
-        .catch(() => null)
+    const readSize = () => images.readFileHeader(imagePath).catch(() => null)
     const known = await unlessUnavailable('Failed to validate duplicate entry', () =>
       this.duplicates.findUploadedFile(tv, hash, readSize, connection),
     )
@@ -201,11 +194,7 @@ export class PictureUploads {
     const { images, thumbnails } = this.context
     if (!content_id || !image_date || !width || !height || height <= width) return
     try {
-      const preview = await images
-        .getSharp()(await images.toDecodableForPreview(imagePath))
-        .resize({ width: OWN_PREVIEW_WIDTH })
-        .jpeg({ quality: OWN_PREVIEW_QUALITY })
-        .toBuffer()
+      const preview = await images.createPortraitThumbnail(imagePath)
       await thumbnails.saveOrvellaPreview(tvKeyOf(tv), content_id, preview, image_date)
     } catch (error) {
       console.warn('[ThumbnailCache] Could not keep a preview of the portrait art:', messageOf(error))

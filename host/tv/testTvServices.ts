@@ -1,6 +1,6 @@
 import type { Lan } from '../../platform/lan'
 import type { TvConnectionState, TvRecord } from '../../shared/bridge/tv'
-import { SharpLoader } from '../images/sharpLoader'
+import { workHere } from '../images/pictureWork'
 import { ConnectionDiagnostics } from './connection/connectionDiagnostics'
 import { ImageTransferService } from './transfer/imageTransferService'
 import { SentRequests } from './connection/sentRequests'
@@ -43,7 +43,7 @@ export function createTestTvServices(
   // All services share the object `limits`, so that a test can change the limits later.
   const options = { lan, limits: { ...shortLimits, ...limits } }
   const errorLog = { captureTvConnectionError: log } as unknown as TvConnectionServices['errorLog']
-  const transfers = new ImageTransferService({ ...options, images: new SharpLoader(), store })
+  const transfers = new ImageTransferService({ ...options, images: workHere(), store })
   const services: TvConnectionServices & { limits: TvTimeLimits } = {
     ...options,
     errorLog,

@@ -1,7 +1,7 @@
 import type { Lan } from '../../platform/lan'
 import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
-import type { SharpLoader } from '../images/sharpLoader'
+import type { PictureWork } from '../images/pictureWork'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import { ConnectionDiagnostics } from './connection/connectionDiagnostics'
 import { ImageTransferService } from './transfer/imageTransferService'
@@ -15,7 +15,7 @@ import { WakeOnLanService } from './connection/wakeOnLanService'
 export interface TvServicesDependencies extends Pick<TvConnectionServices, 'errorLog' | 'breadcrumbs'> {
   lan: Lan
   storage: AtomicStorageService
-  images: SharpLoader
+  images: PictureWork
 }
 
 export interface TvServices extends TvConnectionServices {

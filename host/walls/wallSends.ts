@@ -10,19 +10,12 @@ import { panelPixelSize, splitImageAcrossWall } from '../../shared/wallGeometry'
 import { tvNameOf } from '../../shared/tvName'
 import type { TvConnectionPool } from '../tv/connection/tvConnectionPool'
 import type { MultiTvDiagnostics } from '../diagnostics/multiTvDiagnostics'
-import type { SharpLoader } from '../images/sharpLoader'
+import type { PictureWork } from '../images/pictureWork'
 import { OFFLINE, offlineError } from '../scenes/offlineError'
 import type { PictureUploads } from '../sending/pictureUploads'
 import type { ArtChoices, ClaimTv } from '../tv/art/artChoices'
 import { isInArtMode } from '../tv/art/isInArtMode'
-import {
-  openPictureForOneTv,
-  openPictureForSeveralTvs,
-  deleteFileQuietly,
-  writePanelFile,
-  writeThumbnail,
-  type WallPicture,
-} from './wallPictures'
+import { deleteFileQuietly, writeThumbnail } from './wallPictures'
 
 /** A picture that was sent to a TV. The caller has to keep or delete the thumbnail's file. */
 export interface SentToTv {
@@ -57,7 +50,7 @@ export function deleteThumbnails(outcomes: readonly SendOutcome[]): void {
 export interface WallSendsContext {
   pool: Pick<TvConnectionPool, 'getConnection' | 'reach'>
   artChoices: ArtChoices
-  images: SharpLoader
+  images: PictureWork
   uploads: Pick<PictureUploads, 'send'>
   multiTvDiagnostics: Pick<MultiTvDiagnostics, 'recordSend'>
   tempFolder: string
@@ -122,7 +115,6 @@ export class WallSends {
   private async preparePictures(request: WallSendRequest): Promise<(index: number) => PictureToSend[]> {
     const { images } = this.context
     const { panels = [], mode = 'split', imagePath, framing, artwork = null, assignments = [] } = request
-    images.getSharp()
     if (mode === 'assign') {
       return (index) => {
         const panel = panels[index]!
@@ -133,15 +125,14 @@ export class WallSends {
     }
     if (panels.length === 0) return () => []
     if (!imagePath) throw new Error('There is no picture to send.')
-    const picture = await openPictureForSeveralTvs(images, imagePath)
-    const boxes =
-      mode === 'split' ? splitImageAcrossWall(panels, picture.width, picture.height, framing) : null
+    const { width, height } = await images.getImageDimensions(imagePath)
+    const boxes = mode === 'split' ? splitImageAcrossWall(panels, width, height, framing) : null
     return (index) => [
       {
         // A TV that gets only a part of the picture doesn't have the artwork, so no artwork is recorded for it.
         artwork: boxes ? null : asFitted(artwork),
-        write: async (path) =>
-          writePanelFile(await picture.part(boxes?.[index]), panelPixelSize(panels[index]!), path),
+        write: (path) =>
+          images.writePartForPanel(imagePath, boxes?.[index] ?? null, panelPixelSize(panels[index]!), path),
       },
     ]
   }
@@ -150,12 +141,13 @@ export class WallSends {
     panel: WallPanel,
     { imagePath, framing, artwork = null }: WallAssignment,
   ): PictureToSend {
+    const { images } = this.context
     return {
       artwork: asFitted(artwork),
       write: async (path) => {
-        const picture: WallPicture = await openPictureForOneTv(this.context.images, imagePath)
-        const [box] = splitImageAcrossWall([panel], picture.width, picture.height, framing)
-        await writePanelFile(await picture.part(box), panelPixelSize(panel), path)
+        const { width, height } = await images.getImageDimensions(imagePath)
+        const [box] = splitImageAcrossWall([panel], width, height, framing)
+        await images.writePartForPanel(imagePath, box!, panelPixelSize(panel), path)
       },
     }
   }

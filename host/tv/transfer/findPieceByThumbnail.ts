@@ -1,9 +1,9 @@
 import type { TvArtItem } from '../../../shared/bridge/tv'
-import type { SharpLoader } from '../../images/sharpLoader'
+import type { PictureWork } from '../../images/pictureWork'
 import { isMyPhotosArtItem } from '../../../shared/tvArtItemRules'
 import { uniqueTvArt } from '../art/artCategories'
 
-type Images = Pick<SharpLoader, 'getSharp'>
+type Images = Pick<PictureWork, 'readTinyVersion'>
 
 export interface SoughtPicture {
   imageData: Buffer
@@ -65,14 +65,7 @@ const mayHaveSize = (item: TvArtItem, { width, height }: SoughtPicture): boolean
 
 /** The colours of a tiny version of the picture. Null if it can't be read. */
 const pixelsOf = (picture: Buffer, images: Images): Promise<Buffer | null> =>
-  images
-    .getSharp()(picture)
-    .resize(16, 9, { fit: 'cover' })
-    .removeAlpha()
-    .toColourspace('srgb')
-    .raw()
-    .toBuffer()
-    .catch(() => null)
+  images.readTinyVersion(picture).catch(() => null)
 
 const differenceOf = (one: Buffer, other: Buffer): number =>
   one.reduce((sum, value, i) => sum + Math.abs(value - (other[i] ?? 0)), 0) / one.length

@@ -8,8 +8,7 @@ import { codedError } from '../../../shared/errorCodes'
 import { messageOf } from '../../../shared/messageOf'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import { tvNameOrNull } from '../../../shared/tvName'
-import type { SharpLoader } from '../../images/sharpLoader'
-import { assertImageWithinLimits } from '../../images/imageLimits'
+import type { PictureWork } from '../../images/pictureWork'
 import { isMyPhotosArtItem } from '../../../shared/tvArtItemRules'
 import { uniqueContentIds } from '../art/artItemFields'
 import { findPieceByThumbnail, type SoughtPicture } from './findPieceByThumbnail'
@@ -41,7 +40,7 @@ export interface UploadConnection extends ArtLister {
 
 export interface ImageTransferOptions {
   lan: Lan
-  images: Pick<SharpLoader, 'getSharp'>
+  images: Pick<PictureWork, 'readFileHeader' | 'readTinyVersion'>
   store: ConstructorParameters<typeof UnconfirmedUploads>[0]
   limits?: TvTimeLimits
   now?: () => number
@@ -223,8 +222,7 @@ export class ImageTransferService {
     if (!connection.isConnected()) throw notConnectedError()
     const tvKey = connection.getTvKey() ?? tvKeyOf(tv)!
     const imageData = await readFile(imagePath)
-    const metadata = await this.options.images.getSharp()(imagePath).metadata()
-    const { width = null, height = null, format } = assertImageWithinLimits(metadata)
+    const { width = null, height = null, format } = await this.options.images.readFileHeader(imagePath)
     const artUuid = randomUUID()
     const apiVersion = await this.resolveApiVersion(artUuid, connection)
     // The connection may have changed to another TV, which must not get the picture.
