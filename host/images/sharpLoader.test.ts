@@ -78,30 +78,6 @@ test('an SVG, which could take minutes to draw, is refused at once, whatever its
   }
 })
 
-test('a JPEG with thousands of scans, which would take minutes, is refused', async () => {
-  const images = new SharpLoader()
-  const photo = await plainPicture(64, 64).jpeg({ progressive: true }).toBuffer()
-  const lastScan = photo.subarray(photo.lastIndexOf(Buffer.from([0xff, 0xda])), -2)
-  const scans = Array<Buffer>(4000).fill(lastScan)
-  const endless = Buffer.concat([photo.subarray(0, -2), ...scans, photo.subarray(-2)])
-  // This file has stray bytes before its thousands of scans. Decoders skip such bytes, so the file must be refused too.
-  const disguised = Buffer.concat([
-    photo.subarray(0, -2),
-    Buffer.from('stray'),
-    endless.subarray(photo.length - 2),
-  ])
-  const path = join(testFolder(), 'poppies.jpg')
-  for (const jpeg of [endless, disguised]) {
-    await writeFile(path, jpeg)
-    for (const open of [() => images.toDecodable(jpeg), () => images.toDecodableForPreview(path)]) {
-      await expect(open()).rejects.toThrow('Input file contains unsupported image format')
-    }
-  }
-  // Some phones append a video to a photo. A video can contain any bytes, also those that begin a scan.
-  const withVideo = Buffer.concat([photo, ...scans])
-  expect(await images.toDecodable(withVideo)).toBe(withVideo)
-})
-
 test('after sharp could not be loaded, it isn’t loaded again', () => {
   const load = vi.fn(() => {
     throw new Error('no binary for this system')

@@ -1,5 +1,5 @@
 import { createRequire } from 'node:module'
-import { readFile, stat } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import type Sharp from 'sharp'
 import type { Metadata, SharpInput, SharpOptions } from 'sharp'
 import { messageOf } from '../../shared/messageOf'
@@ -16,12 +16,6 @@ export type ImageSource = string | Buffer
  * phones and scanners write small mistakes into the headers. Incomplete files still cause an error.
  */
 const openingRules = { limitInputPixels: MAX_INPUT_PIXELS, failOn: 'error' } as const
-
-/**
- * A progressive JPEG consists of several scans, and each scan covers the whole picture. Ordinary files have about 11
- * scans. But a file of 1 MB can contain thousands, and decoding it would take minutes.
- */
-const MAX_JPEG_SCANS = 100
 
 /** The longest edge of the copies that are kept for previews. The largest preview is the one in the crop dialog. */
 const SMALL_COPY_EDGE_PX = 1920
@@ -50,18 +44,14 @@ export class SharpLoader {
 
   /**
    * Converts an iPhone's HEIC photo into a format that sharp can decode, and returns any other picture unchanged. Pass
-   * every photo and download through this function before you open it with sharp. The function throws for SVG data and
-   * for JPEGs that would take minutes to decode, so call it on downloaded data before anything else.
+   * every photo and download through this function before you open it with sharp. The function throws for SVG data, so
+   * call it on downloaded data before anything else.
    */
   async toDecodable(source: ImageSource, header?: Metadata): Promise<ImageSource> {
     if (Buffer.isBuffer(source) && isSvg(source)) {
       throw new Error('Input file contains unsupported image format')
     }
     const known = header ?? (await this.getSharp()(source, { limitInputPixels: false }).metadata())
-    if (known.format === 'jpeg' && known.isProgressive) {
-      const scans = countScans(Buffer.isBuffer(source) ? source : await readFile(source))
-      if (scans > MAX_JPEG_SCANS) throw new Error('Input file contains unsupported image format')
-    }
     return known.compression === 'hevc' ? this.heic.decode(source, known) : source
   }
 
@@ -124,24 +114,6 @@ export class SharpLoader {
  * gzip.
  */
 const isSvg = (bytes: Buffer): boolean => /^[\t\n\r <\x1f\xef]/.test(bytes.toString('latin1', 0, 1))
-
-/** Counts the scans of a JPEG. Stops at the end of the picture, because some phones append a video to it. */
-function countScans(jpeg: Buffer): number {
-  let scans = 0
-  let at = jpeg.indexOf(0xff, 2)
-  while (at >= 0 && at + 4 <= jpeg.length) {
-    const marker = jpeg[at + 1]!
-    if (marker === 0xd9) break
-    if (marker === 0xda) scans++
-    // Most markers are followed by a length. The exceptions are 00, 01 and the restart markers, which occur inside a
-    // scan, and FF, which only fills space.
-    const isAlone = marker <= 1 || marker === 0xff || (marker & 0xf8) === 0xd0
-    // The next marker should follow immediately. But decoders skip stray bytes between markers, so this code searches
-    // for the next marker.
-    at = jpeg.indexOf(0xff, isAlone ? at + (marker === 0xff ? 1 : 2) : at + 2 + jpeg.readUInt16BE(at + 2))
-  }
-  return scans
-}
 
 /** Whether sharp's first argument contains options instead of a picture, for example to create a blank canvas. */
 const isOptions = (input: unknown): input is SharpOptions =>
