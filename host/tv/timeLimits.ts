@@ -114,6 +114,6 @@ export const defaultPoolTimeLimits: PoolTimeLimits = {
   reach: 20_000,
   silence: 12_000,
   lookElsewhere: 3000,
-  question: 30_000,
+  question: 33_000,
   look: 100,
 }

@@ -34,7 +34,7 @@ export async function reachTv(
     timer = setTimeout(() => {
       isOver = true
       // Ends the running attempt. Otherwise, the window would still show the TV as connecting.
-      connection.dropConnection()
+      if (connection.state !== 'ready') connection.dropConnection()
     }, end - Date.now())
   }
 
@@ -75,6 +75,7 @@ export async function reachTv(
       isOldQuestion = false
       await pause(limits.look)
     }
+    if (connection.state === 'ready' && mayConnect()) return
     throw isOver && !isThere ? new TvUnreachableError(connection.currentTv!.ip) : notConnectedError()
   } finally {
     clearTimeout(timer)

@@ -105,6 +105,7 @@ export class TvConnection {
   /** The number of the last attempt. Work of earlier attempts stops when it sees that the number has changed. */
   private attempt = 0
   private channel: Channel | null = null
+  private silence: NodeJS.Timeout | undefined
   /** True if a saved token was replaced, and the TV hasn't let Orvella in since. */
   private hasReplacedToken = false
 
@@ -220,6 +221,13 @@ export class TvConnection {
   private enter(state: ConnectionState, failure: Error | null = null): void {
     this.state = state
     this.failure = failure
+    clearTimeout(this.silence)
+    // Some TVs open the channel before their art application runs. They never say "ready" on it.
+    if (state === 'waiting')
+      this.silence = setTimeout(
+        () => this.end(new Error('The TV is not ready')),
+        this.services.limits.probe * 2,
+      )
     if (state === 'waiting') this.prompt.emitAuthorizationPrompt({ phase: 'connection_waiting_for_approval' })
     else if (state === 'checking' || state === 'ready') this.prompt.clearAuthorizationPrompt()
     else if (state === 'off') this.prompt.clearWaitingAuthorizationPrompt()
