@@ -22,7 +22,7 @@ beforeEach(async () => {
   server = library.server
   const localPath = join(library.pictures, 'photo.jpg')
   await sharp({ create: { width: 64, height: 36, channels: 3, background: '#2F6B80' } }).toFile(localPath)
-  photo = { original: null, id: 'local-1', isLocal: true, localPath }
+  photo = { original: null, id: 'local-1', localPath }
   store = createAppStore()
   await store.getActions().auth.loadUser()
 })

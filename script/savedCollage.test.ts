@@ -50,7 +50,7 @@ beforeEach(async () => {
     await sharp({ create: { width: 640, height: 360, channels: 3, background } }).toFile(localPath)
     await userCollections.addImageThunk({
       collectionId,
-      imageData: { original: null, id: localPath, isLocal: true, localPath },
+      imageData: { original: null, id: localPath, localPath },
     })
   }
   const { collage } = initialCollage({ images: shown() }, 'landscape')

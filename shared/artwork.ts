@@ -80,19 +80,17 @@ export interface Artwork {
   orientation?: Orientation | null
   metadata?: ArtworkMetadata | null
 
-  isLocal?: boolean
-  localPath?: string | null
   /**
-   * True for a picture that was just framed and saved on this computer. Collections then get the saved file, not the
-   * original catalogue picture. To recognise all of the user's own pictures, call `isOwnPhotoOrRender`.
+   * The picture's file on this computer: a photo of the user, a file of the library, or a temp file. Missing or null for
+   * a picture that has to be downloaded or rendered.
    */
-  preserveLocalAsset?: boolean
-  isManagedLocalAsset?: boolean
+  localPath?: string | null
   /**
    * True for a photo of the user that is only on this computer, and not on the account. Many records don't have this
    * field, so call `isDesktopOnlyImage` instead of reading it.
    */
   isDesktopOnly?: boolean | null
+  /** The library's id for the file, if it is a file of the library. */
   assetId?: string | null
   localUrl?: string | null
   fileHash?: string | null

@@ -32,6 +32,7 @@ interface OriginalSpellings {
 export interface ArtworkRecord extends Omit<Artwork, 'original' | 'originalRemoteEntry'>, OriginalSpellings {
   original?: Original | null
   kind?: string | null
+  isLocal?: boolean
   name?: string | null
   file_name?: string | null
   thumb?: string | null
@@ -75,11 +76,12 @@ export function readArtwork<Item extends ArtworkRecord>(
  * read the original.
  */
 export function toStoredArtwork(artwork: Artwork): ArtworkRecord {
-  const { original, originalRemoteEntry: entry } = artwork
-  if (!original) return artwork
+  const { original, originalRemoteEntry: entry, localPath } = artwork
+  const record = localPath ? { ...artwork, isLocal: true } : artwork
+  if (!original) return record
   const { id, source } = original
   return {
-    ...artwork,
+    ...record,
     ...{ image_id: id, remoteImageId: id, remoteImageSource: source },
     ...(entry && { originalRemoteEntry: { ...entry, id, image_id: id, source, source_name: source } }),
   }

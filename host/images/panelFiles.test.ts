@@ -183,7 +183,7 @@ describe('Collages', () => {
     const render = (cells: Parameters<typeof buildCollageRecipe>[0]['cells']) =>
       panelFiles.makeForPanel({ recipe: buildCollageRecipe({ cells }) })
     const a = photoOf(server.origin, 'a')
-    const ownPhoto = { image: { original: null, isLocal: true, localPath: '/home/me/cat.jpg' } }
+    const ownPhoto = { image: { original: null, localPath: '/home/me/cat.jpg' } }
     for (const cells of [[a, ownPhoto], []]) {
       await expect(render(cells)).rejects.toThrow(
         'This collage includes photos that only exist on the device that made it.',

@@ -297,7 +297,7 @@ test('a photo in the temporary folder isn’t deleted while a collage uses it', 
   const [used, unused] = await Promise.all(
     [4, 5].map(async (number) => files.writeTempFromBytes('photo.jpg', await createNumberedPhoto(number))),
   )
-  const cells = [{ image: { id: used!, original: null, isLocal: true, localPath: used! } }]
+  const cells = [{ image: { id: used!, original: null, localPath: used! } }]
   const localInputs = (await photos(6)).map((photo) => ({ ...photo, recipe: buildCollageRecipe({ cells }) }))
   const { localArtifacts } = await library.appendToLocalCollection({
     collectionId: 'local-1',

@@ -50,7 +50,7 @@ export async function startLibrary({ root = testFolder(), saveFolder, disks, scr
       for (const number of numbers) {
         const localPath = join(pictures, `photo-${number}.jpg`)
         writeFileSync(localPath, await createNumberedPhoto(number))
-        taken.push({ id: localPath, original: null, isLocal: true, localPath, title: `Photo ${number}` })
+        taken.push({ id: localPath, original: null, localPath, title: `Photo ${number}` })
       }
       return taken
     },

@@ -7,8 +7,6 @@ const SNAPSHOT_KEYS = [
   'assetId',
   'source',
   'title',
-  'isLocal',
-  'isManagedLocalAsset',
   'localPath',
   'localUrl',
   'pictureArea',
@@ -34,17 +32,18 @@ const firstFilled = <T>(...values: T[]) => values.find(Boolean)
 
 /** Returns the source that a photo comes from, and the photo's id in that source. */
 export function normalizeCellSourceRef(photo: Artwork): { source: string; id: string | null } {
-  const { original, source, isLocal, localPath } = photo
+  const { original, source, localPath } = photo
   const id = firstFilled(original?.id, photo.assetId, photo.id, photo.fileHash, localPath)
-  return { source: source || (isLocal || localPath ? 'local' : 'remote'), id: id ? String(id) : null }
+  return { source: source || (localPath ? 'local' : 'remote'), id: id ? String(id) : null }
 }
 
 export function snapshotCollageImage(photo: Artwork | null | undefined): CollageImageSnapshot | null {
   if (!photo) return null
-  const { original, isLocal, urls } = photo
+  const { original, assetId, localPath, urls } = photo
   return {
     ...Object.fromEntries(SNAPSHOT_KEYS.filter((key) => photo[key] != null).map((key) => [key, photo[key]])),
-    ...(original && !isLocal && { image_id: original.id }),
+    ...(original && !localPath && { image_id: original.id }),
+    ...(localPath && { isLocal: true, ...(assetId && { isManagedLocalAsset: true }) }),
     ...(urls && { urls: snapshotUrls(urls) }),
   }
 }
@@ -70,7 +69,7 @@ export function findPhotoSourceUrl(photo: CollageImageSnapshot | null | undefine
  */
 export function toUncroppedOriginal(photo: Artwork): Artwork {
   const { original, originalRemoteEntry: entry } = photo
-  if (!original || !entry || !(photo.isLocal || photo.localPath)) return photo
+  if (!original || !entry || !photo.localPath) return photo
   const { source } = original
   const urls = entry.urls ?? {}
   if (LOCAL_SOURCES.includes(source ?? '') || !findPhotoSourceUrl({ urls })) return photo

@@ -183,7 +183,6 @@ export const collectionOperations: Operations = {
       const imageData: Artwork = {
         id: newFileId(),
         original: null,
-        isLocal: true,
         localPath,
         width,
         height,

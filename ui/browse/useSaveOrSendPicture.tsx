@@ -90,7 +90,7 @@ export function useSaveOrSendPicture({ sendsOnly = false, preferredCollectionId 
     send: useCallback(
       (image: Artwork, tv: WindowTv) => {
         // A file of the library has already been framed, so no dialog is needed.
-        if (sendsOnly && image.isLocal) void deliver({ pictures: [{ image }], tv, isSendOnly: true })
+        if (sendsOnly && image.localPath) void deliver({ pictures: [{ image }], tv, isSendOnly: true })
         else void turns.run(() => askAndDeliver(image, tv))
       },
       [turns, askAndDeliver, sendsOnly, deliver],

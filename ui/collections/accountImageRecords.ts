@@ -68,13 +68,12 @@ const isRender = ({ processingMode }: Artwork) =>
  * Whether a file is an unchanged copy of a picture from a catalogue, so that nothing would be lost without the file.
  */
 export function isPlainRemoteCopy(image: Artwork): boolean {
-  if (!image.isLocal || !image.localPath || image.preserveLocalAsset || isRender(image)) return false
-  return isFromCatalogue(image)
+  return Boolean(image.localPath) && !isRender(image) && isFromCatalogue(image)
 }
 
 /** Whether the picture is a file on this computer and not just an unchanged copy from a catalogue. */
 export const isOwnPhotoOrRender = (image: Artwork): boolean =>
-  Boolean(image.isLocal && image.localPath) && !isPlainRemoteCopy(image)
+  Boolean(image.localPath) && !isPlainRemoteCopy(image)
 
 /**
  * For an unchanged copy of a picture from a catalogue, returns the catalogue's record. Returns all other pictures
@@ -87,7 +86,6 @@ export function toRemoteReferenceIfPlainCopy(image: Artwork): Artwork {
     ...image,
     id: original!.id,
     source: original!.source,
-    isLocal: false,
     localPath: null,
     urls: entry?.urls ?? image.urls,
     username: entry?.username ?? image.username,

@@ -47,13 +47,7 @@ const isRemoteSourcedArtifact = (artifact: Artwork): boolean =>
 export function isDesktopOnlyImage(image: Artwork | null | undefined): boolean {
   if (typeof image !== 'object' || image === null) return false
   if (typeof image.isDesktopOnly === 'boolean') return image.isDesktopOnly
-  const isLocal =
-    image.isLocal ||
-    image.isManagedLocalAsset ||
-    image.localPath ||
-    image.preserveLocalAsset ||
-    image.sourceKind === 'local'
-  return Boolean(isLocal) && !isRemoteSourcedArtifact(image)
+  return Boolean(image.localPath) && !isRemoteSourcedArtifact(image)
 }
 
 export const getCollectionDisplayImageCount = (collection: Collection): number =>

@@ -120,7 +120,6 @@ test.each<[string, ArtworkRecord, boolean]>([
     { ...copyRecord, originalRemoteEntry: null, remoteImageId: '9', source: 'met' },
     true,
   ],
-  ['an edited picture', { ...copyRecord, preserveLocalAsset: true }, false],
   ['a crop', { ...copyRecord, processingMode: 'crop' }, false],
   [
     "a copy of the user's own photo",
@@ -132,7 +131,7 @@ test.each<[string, ArtworkRecord, boolean]>([
   const image = readArtwork(record)
   expect(isPlainRemoteCopy(image)).toBe(isPlain)
   const reference = toRemoteReferenceIfPlainCopy(image)
-  if (isPlain) expect(reference).toMatchObject({ id: '9', source: 'met', isLocal: false, localPath: null })
+  if (isPlain) expect(reference).toMatchObject({ id: '9', source: 'met', localPath: null })
   else expect(reference).toBe(image)
 })
 
@@ -151,5 +150,5 @@ test('other devices can make a render again, unless it contains a photo of this 
   const collage = (image: Artwork) => ({ ...cropped, recipe: buildCollageRecipe({ cells: [{ image }] }) })
   const photoOfMet = readArtwork({ id: '9', source: 'met', urls: { full: 'https://met.example/9.jpg' } })
   expect(toReproducibleReference(collage(photoOfMet))).toMatchObject({ source: 'collage', id: 'orvella:1' })
-  expect(toReproducibleReference(collage({ ...photoOfMet, isLocal: true }))).toBeNull()
+  expect(toReproducibleReference(collage({ ...photoOfMet, localPath: '/9.jpg' }))).toBeNull()
 })

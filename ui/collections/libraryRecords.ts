@@ -17,8 +17,6 @@ export function localArtifactToDisplayImage(artifact: Partial<LocalArtifact>): A
     id: `local-asset:${artifact.assetId}`,
     original,
     assetId: artifact.assetId,
-    isLocal: true,
-    isManagedLocalAsset: true,
     localPath: artifact.localPath,
     sourceKind: artifact.sourceKind,
     variantKey: artifact.variantKey ?? null,

@@ -8,20 +8,18 @@ import { pictureAreaInFramedFile } from './framing/pictureRecipes'
  * the catalogue entry, so that grids and other devices recognise the picture.
  */
 export function makeSavedImageRecord(savedPath: string, item: Artwork): Artwork {
-  const { original, isLocal, metadata = null } = item
+  const { original, localPath, metadata = null } = item
   // An imported photo's recipe describes how to frame the user's own file. The library's file is already framed, so its
   // record has no recipe.
-  const isImported = isLocal && !item.isManagedLocalAsset && original === null
+  const isImported = localPath && !item.assetId && original === null
   const { variantKey = null, recipe = null, trackAsDistinctVariant = false } = isImported ? {} : item
   const url = localFileUrl(savedPath)
   // A catalogue picture without a recipe was only fitted to the screen. Collections then get the catalogue's record
   // instead of the file, because the user's other devices can't show a file of this computer.
-  const isOnlyFitted = !isLocal && !recipe && isFromCatalogue(item)
+  const isOnlyFitted = !localPath && !recipe && isFromCatalogue(item)
   return {
     id: savedPath,
     original,
-    isLocal: true,
-    preserveLocalAsset: !isOnlyFitted,
     localPath: savedPath,
     processingMode: isOnlyFitted ? null : (item.processingMode ?? 'crop'),
     pictureArea: pictureAreaInFramedFile(item),

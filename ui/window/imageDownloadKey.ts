@@ -6,8 +6,8 @@ import type { Artwork } from '../../shared/artwork'
  */
 export function imageDownloadKey(image: Artwork | null | undefined): string | null {
   if (!image) return null
-  const { variantKey, isLocal, original } = image
-  const picture = isLocal || !original ? null : `${original.source ?? 'remote'}:${original.id}`
+  const { variantKey, localPath, original } = image
+  const picture = localPath || !original ? null : `${original.source ?? 'remote'}:${original.id}`
   return [variantKey && `variant:${variantKey}`, picture].filter(Boolean).join(':') || null
 }
 

@@ -42,7 +42,7 @@ export type SyncItem = LocalSyncItem | RemoteSyncItem
 
 /** The artwork to store in the record of sent art. */
 export const artworkOf = (item: SyncItem): Artwork =>
-  item.sourceKind === 'local' ? readArtwork({ ...item.artifact, isLocal: true }) : item.sourceImage
+  item.sourceKind === 'local' ? readArtwork(item.artifact) : item.sourceImage
 
 const hashString = (value: string) => createHash('sha256').update(value).digest('hex')
 

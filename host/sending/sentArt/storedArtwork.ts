@@ -41,7 +41,7 @@ export function storedFieldsOf(artwork: Artwork): ArtworkRecord {
   const remoteImageId = original?.id ?? null
   const source = first(original?.source, artwork.source)
   return {
-    kind: artwork.isLocal || artwork.localPath ? 'local' : 'remote',
+    kind: artwork.localPath ? 'local' : 'remote',
     id: first(artwork.id, remoteImageId, artwork.assetId),
     title: storedTitleOf(artwork),
     source,

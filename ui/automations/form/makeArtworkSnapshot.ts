@@ -34,7 +34,7 @@ export function makeArtworkSnapshot(
   const itemKey = firstId(sourceItemId, original?.id, id)
   const source = first(image.source, original?.source)
   return {
-    kind: image.isLocal || image.localPath ? 'local' : 'remote',
+    kind: image.localPath ? 'local' : 'remote',
     id: firstId(id, itemKey),
     title: first(image.title),
     collectionId: firstId(collection?.id, image.collectionId),

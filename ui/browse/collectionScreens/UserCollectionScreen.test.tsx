@@ -17,8 +17,6 @@ const hallway: WindowTv = { ip: '10.0.0.2', deviceKey: 'h', name: 'Hallway', ori
 const photo = readArtwork({
   id: 'sea',
   title: 'Sea',
-  isLocal: true,
-  isManagedLocalAsset: true,
   localPath: '/sea.jpg',
 })
 const holiday = {

@@ -148,7 +148,7 @@ const recipe = { recipeVersion: 1, orientationMode: 'landscape' } as const
 test.each<[string, ArtworkRecord, string]>([
   ['in its large size', {}, '/large.jpg'],
   ['in its mat, which only the thumbnail shows', { recipe }, '/thumb.jpg'],
-  ['from its rendered file', { recipe, isLocal: true }, '/large.jpg'],
+  ['from its rendered file', { recipe, localPath: '/a.jpg' }, '/large.jpg'],
 ])('a large tile shows a picture %s', (_, more, address) => {
   const image = picture(1, { ...more, urls: { thumb: '/thumb.jpg', regular: '/large.jpg' } })
   const nothing = { selected: false, note: null, badges: [], tvs: [], isDownloaded: false, actions: {} }

@@ -50,7 +50,7 @@ export const ArtTile = memo(function ArtTile({
   const isCollage = isCollageRecipe(recipe)
   // The account has only a thumbnail of pictures that were cropped or framed on another computer. Their large version
   // is the uncropped original, so a tile never shows it.
-  const hasLarge = isLarge && (!recipe || image.isLocal)
+  const hasLarge = isLarge && (!recipe || Boolean(image.localPath))
   const { onEditCollage, onTvBadgeClick } = actions
   const withImage = (action: ((image: Artwork) => void) | undefined) => action && (() => action(image))
   return (

@@ -20,7 +20,7 @@ test('details are read from lists, numbers and strings', () => {
 })
 
 test('details of an own photo are its name, size and date', () => {
-  const photo = { id: '/a/sea.jpg', original: null, isLocal: true, localPath: '/a/sea.jpg', title: 'sea.jpg' }
+  const photo = { id: '/a/sea.jpg', original: null, localPath: '/a/sea.jpg', title: 'sea.jpg' }
   expect(detailsOf({ ...photo, createdAt: '2026-05-04T10:00:00Z' }, { width: 3840, height: 2160 })).toEqual([
     ['Name', 'sea.jpg'],
     ['Size', '3840 × 2160'],

@@ -19,7 +19,7 @@ const collection = (id: string, more: Partial<UserCollection> = {}) =>
   }) as unknown as UserCollection
 
 const sea = readArtwork({ id: 7, source: 'met', title: 'Sea' })
-const photo = readArtwork({ id: 'p', isLocal: true, localPath: '/p.jpg', preserveLocalAsset: true })
+const photo = readArtwork({ id: 'p', isLocal: true, localPath: '/p.jpg' })
 
 let told: string[]
 
@@ -186,7 +186,6 @@ test.each<[string, ArtworkRecord, Artwork]>([
       id: '3',
       original: { source: 'wikimedia', id: '3' },
       source: 'wikimedia',
-      isLocal: false,
       localPath: null,
     },
   ],
@@ -195,7 +194,6 @@ test.each<[string, ArtworkRecord, Artwork]>([
     { ...copy, id: '/c.jpg', processingMode: 'crop' },
     {
       id: '/c.jpg',
-      isLocal: true,
       localPath: '/c.jpg',
       processingMode: 'crop',
       original: { source: 'wikimedia', id: '3' },
@@ -208,7 +206,6 @@ test.each<[string, ArtworkRecord, Artwork]>([
       original: { source: 'met', id: '9' },
       id: '9',
       source: 'met',
-      isLocal: false,
       urls: { thumb: 't', regular: 'u', full: 'u', raw: null },
     },
   ],

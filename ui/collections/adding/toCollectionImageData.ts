@@ -7,15 +7,13 @@ import { isPlainRemoteCopy, toRemoteReferenceIfPlainCopy } from '../accountImage
  */
 export function toCollectionImageData(item: Artwork): Artwork {
   if (isPlainRemoteCopy(item)) return catalogueReference(item)
-  const { isLocal, title, original, originalRemoteEntry } = item
+  const { localPath, title, original, originalRemoteEntry } = item
   return {
     // The account keeps the type of an id, so an id that is a number stays a number.
-    id: isLocal || !original || original.id === String(item.id) ? item.id : original.id,
+    id: localPath || !original || original.id === String(item.id) ? item.id : original.id,
     original,
     source: item.source || null,
-    isLocal: Boolean(isLocal),
-    localPath: item.localPath || null,
-    preserveLocalAsset: item.preserveLocalAsset === true,
+    localPath: localPath || null,
     processingMode: item.processingMode ?? null,
     pictureArea: item.pictureArea ?? null,
     recipe: item.recipe ?? null,
@@ -31,7 +29,7 @@ export function toCollectionImageData(item: Artwork): Artwork {
 }
 
 function catalogueReference(item: Artwork): Artwork {
-  const { id, original, source, isLocal, localPath, urls, username, profile_image, quality } =
+  const { id, original, source, localPath, urls, username, profile_image, quality } =
     toRemoteReferenceIfPlainCopy(item)
-  return { id, original, source, isLocal, localPath, urls, username, profile_image, quality }
+  return { id, original, source, localPath, urls, username, profile_image, quality }
 }

@@ -52,7 +52,7 @@ export const addImageThunk: UserCollections['addImageThunk'] = thunk(
       const collection = findCollectionAccepting([imageData], getState().collections, collectionId)
       const latest = () => getState().collections.find(({ id }) => id === collectionId) ?? collection
       const isFolder = collection.type === 'local'
-      const isFile = Boolean(imageData.isLocal && imageData.localPath)
+      const isFile = Boolean(imageData.localPath)
 
       if (isFile && (isFolder || isOwnPhotoOrRender(imageData))) {
         const state = await addPicturesToLibrary(collection, orientation, { localInputs: [imageData] })
@@ -106,7 +106,7 @@ export const addImagesBulkThunk: UserCollections['addImagesBulkThunk'] = thunk(
       const latest = () => getState().collections.find(({ id }) => id === collectionId) ?? collection
       const isLocalOnly = isLocalOnlyCollection(collection)
       const localInputs = imagesArray.filter(isOwnPhotoOrRender)
-      const references = imagesArray.map(toRemoteReferenceIfPlainCopy).filter((image) => !image.isLocal)
+      const references = imagesArray.map(toRemoteReferenceIfPlainCopy).filter((image) => !image.localPath)
 
       if (localInputs.length > 0 || isLocalOnly) {
         const remoteImages = isLocalOnly ? references : []

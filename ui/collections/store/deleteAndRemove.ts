@@ -49,7 +49,7 @@ export const removeImageThunk: UserCollections['removeImageThunk'] = thunk(
       const find = () => getState().collections.find((one) => one.id === collectionId)
       const collection = find()
       const isOnline = collection !== undefined && isOnAccount(collection)
-      const file = imageData?.isManagedLocalAsset ? imageData : null
+      const file = imageData?.assetId ? imageData : null
       if (file && isOnline) await assertLibraryWritable(collection)
 
       const removeRow = async (): Promise<boolean> => {

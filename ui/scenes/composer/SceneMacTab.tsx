@@ -35,7 +35,6 @@ export function SceneMacTab({ onChoose }: { onChoose(image: Artwork): void }) {
 export const photoAt = (localPath: string): Artwork => ({
   id: `scene-file:${localPath}`,
   original: null,
-  isLocal: true,
   localPath,
   title: fileNameOf(localPath).replace(/(.)\.[^.]*$/, '$1'),
   urls: { regular: localFileUrl(localPath) },

@@ -44,7 +44,7 @@ const leftHalf = { ...whole, widthPct: 0.5 }
 describe('opening', () => {
   const [a, b, c] = photos(3) as [Artwork, Artwork, Artwork]
   const savedCopyOfB = {
-    ...{ id: 'local-asset:7', original: b.original, isLocal: true, localPath: '/b.jpg' },
+    ...{ id: 'local-asset:7', original: b.original, localPath: '/b.jpg' },
     originalRemoteEntry: b,
   }
   test.each([
@@ -205,7 +205,7 @@ test('an unchanged mat stays the same object, and a linked mat adapts to the ori
 })
 
 test('the title of a photo from the disk is its file name', () => {
-  expect(artworkOfPhotoFile('C:\\Photos\\sea.heic')).toMatchObject({ title: 'sea.heic', isLocal: true })
+  expect(artworkOfPhotoFile('C:\\Photos\\sea.heic')).toMatchObject({ title: 'sea.heic' })
 })
 
 test.each([

@@ -39,7 +39,6 @@ export const artworkOfPhotoFile = (localPath: string, title = fileNameOf(localPa
   id: `file:${localPath}`,
   original: null,
   source: 'local',
-  isLocal: true,
   localPath,
   localUrl: localFileUrl(localPath),
   title,

@@ -70,7 +70,7 @@ export async function renderEditorCollage(
       { orientationMode, collage: settings, cells },
       null,
     )
-    const artwork = { ...createCollageArtwork(collage, orientationMode), isLocal: true, localPath: imagePath }
+    const artwork = { ...createCollageArtwork(collage, orientationMode), localPath: imagePath }
     return { imagePath, artwork }
   } catch (error) {
     for (const { imagePath } of sources.values()) void deleteTempPictureOnceHidden(imagePath)
@@ -87,7 +87,7 @@ async function prepareCollageSource(photo: Artwork): Promise<string> {
   const { localPath } = photo
   try {
     const raw = collagePhotoDownloadUrl(urlLargeEnoughForTv(photo), accountServerOrigin())
-    const original = await fetchToTempFile({ ...photo, isLocal: Boolean(localPath), urls: { raw } })
+    const original = await fetchToTempFile({ ...photo, urls: { raw } })
     return localPath && photo.pictureArea ? await cropToArea(original, photo.pictureArea) : original
   } catch (error) {
     const name = photo.title ? `“${photo.title}”` : 'A photo'

@@ -8,9 +8,9 @@ import { hostBridge } from '../../bridge'
  * of the user's own file, because the next step deletes the returned file.
  */
 export async function fetchToTempFile(
-  image: Pick<Artwork, 'isLocal' | 'localPath' | 'recipe' | 'urls'>,
+  image: Pick<Artwork, 'localPath' | 'recipe' | 'urls'>,
 ): Promise<string> {
-  if (image.isLocal && image.localPath) return hostBridge.file.copyToTemp(image.localPath)
+  if (image.localPath) return hostBridge.file.copyToTemp(image.localPath)
   // A collage is rendered from its recipe. If the collage comes from another computer, its address only leads to a
   // small preview.
   if (isCollageRecipe(image.recipe)) return hostBridge.image.renderCollageRecipe(image.recipe)

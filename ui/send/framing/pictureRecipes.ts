@@ -48,7 +48,7 @@ export function pictureAreaInFramedFile({ recipe, width, height }: Artwork): Cro
  */
 export function editableRecipeOf(artwork: Artwork | null | undefined): ArtworkRecipe | null {
   const recipe = artwork?.recipe
-  if (!recipe || artwork.isLocal || isCollageRecipe(recipe)) return null
+  if (!recipe || artwork.localPath || isCollageRecipe(recipe)) return null
   return recipe.cropPct || recipe.mat?.enabled ? recipe : null
 }
 

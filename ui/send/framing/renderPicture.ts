@@ -35,7 +35,7 @@ export async function renderAdjusted(
     background,
   })
   const { path } = await frame(image, artwork, { orientationMode })
-  const hasDefaultFraming = !image.isLocal && isUnchangedFill(adjustment)
+  const hasDefaultFraming = !image.localPath && isUnchangedFill(adjustment)
   return { filePath: path, mat, artwork: hasDefaultFraming ? withDefaultFraming(artwork) : artwork }
 }
 

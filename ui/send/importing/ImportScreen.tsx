@@ -155,7 +155,6 @@ function PhotoAdjusting({ photo, orientationMode, onApply, onClose }: PhotoAdjus
       image={{
         id: `import:${file.path}`,
         original: null,
-        isLocal: true,
         localPath: file.path,
         title: file.name,
         width: review?.width,

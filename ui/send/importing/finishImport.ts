@@ -16,7 +16,6 @@ function toPicture(file: StagedFile, index: number): PictureToDeliver {
   const image = {
     id: `local-${Date.now() + index}`,
     original: null,
-    isLocal: true,
     localPath: path,
     // The title doesn't come from the path, because a dropped photo may be a temp copy with a generated name.
     title: name,

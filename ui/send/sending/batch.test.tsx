@@ -245,7 +245,7 @@ test('a catalogue picture is sent without its earlier mat, and a library file un
   const host = installHost()
   const recipe = { mat: { enabled: true } } as ArtworkRecipe
   const [framed] = works(1).map((work) => ({ ...work, recipe, variantKey: 'orvella:1' }))
-  const file = { assetId: '7', isLocal: true, isManagedLocalAsset: true, localPath: '/library/7.jpg' }
+  const file = { assetId: '7', localPath: '/library/7.jpg' }
   const result = await deliverBatch({
     images: [framed!, { original: null, ...file, recipe, variantKey: 'orvella:2' }],
     tv: salon,
@@ -263,8 +263,6 @@ test('for a TV with another orientation, a file with a mat stays unchanged, and 
     readArtwork({
       ...{
         assetId: name,
-        isLocal: true,
-        isManagedLocalAsset: true,
         localPath: `/${name}.jpg`,
         processingMode,
       },

@@ -35,9 +35,9 @@ export async function makePanelFile(
 }
 
 async function fitToScreen(image: Artwork, orientationMode: Orientation, tell: Tell): Promise<string> {
-  if (!image.isLocal && isCollageRecipe(image.recipe)) tell('build')
+  if (!image.localPath && isCollageRecipe(image.recipe)) tell('build')
   const file = await fetchToTempFile(image)
-  const size = image.isManagedLocalAsset ? await sizeOf(file) : null
+  const size = image.assetId ? await sizeOf(file) : null
   const hasOtherOrientation = size !== null && size.height > size.width !== (orientationMode === 'portrait')
   const hasMat = containsMat(image)
   // A library file that already has the size of the panel is sent unchanged. If its bytes changed, the host wouldn't

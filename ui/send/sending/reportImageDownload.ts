@@ -7,7 +7,7 @@ import { unsplashApi } from '../../window/clients/unsplashApi'
  * Never throws.
  */
 export async function reportImageDownload(image: Artwork | null | undefined): Promise<void> {
-  if (!image || image.isLocal) return
+  if (!image || image.localPath) return
   const { urls, user } = image
   const download_location = image.links?.download_location || null
   if (image.source === 'unsplash' && download_location) await unsplashApi.reportDownload(download_location)

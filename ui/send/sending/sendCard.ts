@@ -69,7 +69,7 @@ export class SendCard {
 
   beginPicture(currentImage: number, image: Artwork, orientation?: Orientation): void {
     this.show({ currentImage, previewUrl: thumbnailUrlOf(image), ...(orientation && { orientation }) })
-    this.tell(image.isLocal ? 'copy' : 'download')
+    this.tell(image.localPath ? 'copy' : 'download')
   }
 
   tell(step: keyof (typeof stepTexts)['batch']): void {

@@ -170,7 +170,7 @@ test('a failed send deletes its temp files and shows a message', async () => {
     await act(async () => expect(await send(...given)).toMatchObject({ uploadCount: 0 }))
     expect(said.mock.calls).toEqual([[notSent]])
   }
-  await fail({ original: null, isLocal: true, localPath: '/a.jpg' })
+  await fail({ original: null, localPath: '/a.jpg' })
   // The host deletes the copy itself.
   expect(unresized.deleted).toEqual([])
 

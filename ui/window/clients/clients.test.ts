@@ -183,7 +183,7 @@ test('a failure to count a view or a download doesn’t disturb the user', async
   server.fault('/api/*', { status: 500 })
   await communityApi.recordCommunityView('x')
   expect(await unsplashApi.reportDownload('https://photos.example/1/download')).toBeNull()
-  expect(await downloadTracker.reportSavedOrSent({ image_id: 1, isLocal: true })).toBe(false)
+  expect(await downloadTracker.reportSavedOrSent({ image_id: null })).toBe(false)
   expect(server.requests.some(({ path }) => path === '/store')).toBe(false)
   expect(await downloadTracker.reportSavedOrSent({ image_id: 1 })).toBe(true)
 })

@@ -44,7 +44,7 @@ test('a framed picture opens with its earlier mat, shape and crop position', () 
   const restored = restoreEarlierCrop(editing, editableRecipeOf(image)!, size, landscape)
   expect(restored).toMatchObject({ shape: '4:5', matSettings: { enabled: true, color: mat.color } })
   expect(restored.framing.zoom).toBeCloseTo(1.6, 3)
-  expect(editableRecipeOf({ ...image, isLocal: true })).toBeNull()
+  expect(editableRecipeOf({ ...image, localPath: '/hills.jpg' })).toBeNull()
 })
 
 test.each([

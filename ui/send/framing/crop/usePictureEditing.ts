@@ -91,7 +91,7 @@ export function usePictureEditing({ image, orientationMode, initialAdjustment }:
   const artAspect = shapeAspect(shape, context)
   const cropPct = cropPctForShape(shape, { ...context, framing })
 
-  const source = image.width && image.height ? image : image.isLocal ? size : null
+  const source = image.width && image.height ? image : image.localPath ? size : null
   const sharpness = estimateOutputSharpness(
     isDrawing ? null : cropPct,
     source?.width,

@@ -35,7 +35,7 @@ export function usePicturePreview(image: Artwork): PicturePreview {
   const [large, setLarge] = useState<Loaded | null>(null)
   const [hasFailed, setFailed] = useState(false)
   const { id } = image
-  const filePath = (image.isLocal && image.localPath) || null
+  const filePath = image.localPath || null
   const smallSrc = directThumbnailUrlOf(image)
   const largeSrc = largePictureUrlOf(image)
 
