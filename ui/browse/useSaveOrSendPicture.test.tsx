@@ -121,12 +121,12 @@ const filesIn = (id: string) => library.filesOf(id).map(({ sourceImageId }) => s
 
 test('while a picture is uploaded, the next one can be chosen, and each gets into its own collection', async () => {
   await act(async () => road.send(sea, hall))
-  await act(async () => chooser.onSelectAuto(into('Shore', hall)))
+  await act(async () => chooser.onSelectAuto(into('Shore', hall), []))
   await eventually(() => expect(arrivals).toHaveLength(1))
 
   await act(async () => road.download(hills))
   expect(chooser).toMatchObject({ isOpen: true, onlySaves: true })
-  await act(async () => chooser.onSelectManual(into('Land')))
+  await act(async () => chooser.onSelectManual!(into('Land')))
   expect(editor).toMatchObject({ isOpen: true, image: hills, saveToCollection: true })
   // The dialog for a third picture has to wait until the user has framed the second picture.
   await act(async () => road.send(sea, attic))
@@ -143,7 +143,7 @@ test('while a picture is uploaded, the next one can be chosen, and each gets int
 test('a picture that is sent to two TVs is in its collection once, but its other crops are there too', async () => {
   for (const tv of [hall, attic]) {
     await act(async () => road.send(sea, tv))
-    await act(async () => chooser.onSelectAuto(into('Shore', tv)))
+    await act(async () => chooser.onSelectAuto(into('Shore', tv), []))
   }
   await eventually(() => expect(arrivals).toHaveLength(2))
   await act(async () => arrivals.forEach((arrive) => arrive()))
@@ -152,7 +152,7 @@ test('a picture that is sent to two TVs is in its collection once, but its other
   expect(filesIn('Shore')).toEqual(['sea'])
 
   await act(async () => road.download(sea))
-  await act(async () => chooser.onSelectManual(into('Shore')))
+  await act(async () => chooser.onSelectManual!(into('Shore')))
   await act(async () => editor.onSendOrSave(fitToAdjustment('blur'), null))
   await eventually(() => expect(filesIn('Shore')).toEqual(['sea', 'sea']))
 })
@@ -162,7 +162,7 @@ test('the crop of a picture that couldn’t be sent is there when the user tries
   const crop = fitToAdjustment('blur')
   const order = async (tv: WindowTv) => {
     await act(async () => road.send(hills, tv))
-    await act(async () => chooser.onSelectManual(into('Land', tv)))
+    await act(async () => chooser.onSelectManual!(into('Land', tv)))
     return editor.initialAdjustment
   }
   expect(await order(hall)).toBeUndefined()

@@ -7,7 +7,7 @@ import { useQuestions } from '../parts/useQuestions'
 import { CropAdjustModal } from '../send/framing/crop/CropAdjustModal'
 import type { ImageAdjustment } from '../send/framing/adjustment'
 import { ImageStaging } from '../send/importing/ImageStaging'
-import type { StagingChoice } from '../send/importing/stagingChoice'
+import type { Destination } from '../send/sending/deliver'
 import { useDeliver } from '../send/sending/useDeliver'
 import type { WindowTv } from '../window/savedTvs'
 
@@ -43,14 +43,14 @@ export function useSaveOrSendPicture({ sendsOnly = false, preferredCollectionId 
   const askAndDeliver = useCallback(
     async (image: Artwork, chosenTv: WindowTv | null) => {
       const isSendOnly = sendsOnly && chosenTv !== null
-      const choice = await ask<StagingChoice & { isManual?: boolean }>(({ isOpen, answer }) => (
+      const choice = await ask<Destination & { isManual?: boolean }>(({ isOpen, answer }) => (
         <ImageStaging
           isOpen={isOpen}
           tv={chosenTv}
           onlySaves={!chosenTv}
           preferredCollectionId={preferredCollectionId}
           tempOnlyTvSend={isSendOnly}
-          onSelectManual={(choice) => answer({ ...choice, isManual: true })}
+          onSelectManual={(destination) => answer({ ...destination, isManual: true })}
           onSelectAuto={answer}
           onClose={() => answer(null)}
         />

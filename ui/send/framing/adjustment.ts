@@ -24,7 +24,11 @@ export interface ImageAdjustment {
   matSettings: MatSettings
   /** What is visible around a picture that has no mat and doesn't fill the screen. Can be null for other pictures. */
   background: ArtworkBackground | null
-  cropPct: CropPct
+  /**
+   * Null for an imported photo that fills the screen, until the host has found the part that stands out most. If the
+   * photo is sent earlier, the host finds that part when it makes the file.
+   */
+  cropPct: CropPct | null
   orientationMode?: Orientation
 }
 
@@ -44,22 +48,18 @@ export const isFitOption = (value: unknown): value is ImportFit => FIT_OPTIONS.s
 
 export function fitToAdjustment(
   fit: ImportFit,
-  coverCrop: CropPct | null | undefined = FULL_CROP,
+  coverCrop: CropPct | null = FULL_CROP,
   matSettings: MatSettings = DEFAULT_MAT_SETTINGS,
 ): ImageAdjustment {
   if (fit === 'fill') {
-    const cropPct = coverCrop ?? FULL_CROP
+    const { xPct, yPct, widthPct, heightPct } = coverCrop ?? FULL_CROP
     return {
       shape: 'fill',
-      framing: {
-        zoom: 1,
-        cx: cropPct.xPct + cropPct.widthPct / 2,
-        cy: cropPct.yPct + cropPct.heightPct / 2,
-      },
+      framing: { zoom: 1, cx: xPct + widthPct / 2, cy: yPct + heightPct / 2 },
       customPct: null,
       matSettings: { ...matSettings, enabled: false },
       background: null,
-      cropPct,
+      cropPct: coverCrop,
     }
   }
   return {
@@ -77,7 +77,7 @@ export interface ImportChoices {
   edits: Readonly<Record<string, ImageAdjustment>>
   fit: ImportFit
   /** The crops with which photos fill the screen, by file path. */
-  coverCrops: Readonly<Record<string, CropPct>>
+  coverCrops: Readonly<Record<string, CropPct | null>>
   matSettings: MatSettings
 }
 
@@ -103,7 +103,7 @@ export function adaptAdjustmentToOrientation(
   if (madeFor === orientationMode) return { ...adjustment, orientationMode }
   const matSettings = adaptLinkedMatToOrientation(adjustment.matSettings, orientationMode)
   const turned = { ...adjustment, matSettings, orientationMode }
-  if (shape !== 'fill') return turned
+  if (shape !== 'fill' || !adjustment.cropPct) return turned
   const roomAspect = getMatOpeningAspectRatio(orientationMode, matSettings)
   const cropPct = cropPctForShape('fill', { width, height, roomAspect, framing })
   return { ...turned, cropPct: cropPct ?? FULL_CROP }

@@ -110,7 +110,7 @@ test('a photo keeps its own adjustment in an import, with a new crop for a scree
   expect(stagedAdjustment('a', choices)).toBe(edit)
   expect(stagedAdjustment('b', choices).matSettings.enabled).toBe(true)
 
-  const { cropPct } = adaptAdjustmentToOrientation(edit, 'portrait', size)
+  const cropPct = adaptAdjustmentToOrientation(edit, 'portrait', size).cropPct!
   expect((cropPct.widthPct * 3000) / (cropPct.heightPct * 2000)).toBeCloseTo(9 / 16, 9)
   expect(adaptAdjustmentToOrientation(edit, 'landscape', size).cropPct).toBe(edit.cropPct)
 })

@@ -26,12 +26,12 @@ export async function renderAdjusted(
   adjustment: ImageAdjustment,
   orientationMode: Orientation,
 ): Promise<Rendered> {
-  const { cropPct, matOn, background } = resolveAdjustment(adjustment)
+  const { matOn, background } = resolveAdjustment(adjustment)
   const mat = matOn ? adjustment.matSettings : null
   const artwork = attachArtworkRecipe(image, {
     orientationMode,
     matSettings: mat,
-    cropSelection: cropPct,
+    cropSelection: adjustment.cropPct,
     background,
   })
   const { path } = await frame(image, artwork, { orientationMode })

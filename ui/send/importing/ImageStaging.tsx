@@ -1,8 +1,8 @@
 import type { WindowTv } from '../../window/savedTvs'
+import type { Destination } from '../sending/deliver'
 import { SinglePictureDialog } from './SinglePictureDialog'
 import { ImportScreen } from './ImportScreen'
 import type { StagedFile } from './stagedFiles'
-import type { StagingChoice } from './stagingChoice'
 
 export interface ImageStagingProps {
   isOpen: boolean
@@ -16,9 +16,13 @@ export interface ImageStagingProps {
   preferredCollectionId?: string
   /** True if the picture is sent without being saved on this computer. */
   tempOnlyTvSend?: boolean
-  /** Called if the user wants to adjust the pictures by hand. The caller then closes this dialog. */
-  onSelectManual(choice: StagingChoice): void
-  onSelectAuto(choice: StagingChoice): void
+  /**
+   * Called with the user's choice, and with the photos of an import. The caller closes this dialog, then saves and sends
+   * the pictures.
+   */
+  onSelectAuto(destination: Destination, photos: StagedFile[]): void
+  /** Called instead if the user wants to adjust the single picture by hand first. */
+  onSelectManual?(destination: Destination): void
   onClose(): void
   /** Starts a collage of the photos. If this callback is missing, the dialog doesn't offer a collage. */
   onSelectCollage?(files: StagedFile[]): void

@@ -23,7 +23,8 @@ interface ImportFooterProps {
  * The footer of the import screen: menus for the collection and the TV, and the buttons that save and send the photos.
  */
 export function ImportFooter({ staging, count, hidesCollections, onCollage }: ImportFooterProps) {
-  const { target, isConnecting, canCollect, canSave, canSend, hasCollections, isLoading, choose } = staging
+  const { target, isConnecting, isBusy, canCollect, canSave, canSend, hasCollections, isLoading, choose } =
+    staging
   if (!canCollect) {
     return (
       <footer className={styles.foot}>
@@ -33,7 +34,7 @@ export function ImportFooter({ staging, count, hidesCollections, onCollage }: Im
       </footer>
     )
   }
-  const nothingToDo = isConnecting || count === 0
+  const nothingToDo = isBusy || count === 0
   const isConnected = target.state === 'connected'
   return (
     <footer className={styles.foot}>
@@ -67,7 +68,7 @@ export function ImportFooter({ staging, count, hidesCollections, onCollage }: Im
       {canSend && (
         <Button
           variant="primary"
-          busy={isConnecting}
+          busy={isBusy}
           disabled={nothingToDo || (!hidesCollections && !hasCollections)}
           {...tooltip(isConnected ? `Crop and upload to ${target.name}` : `Connects to ${target.name} first`)}
           onClick={() => choose({ sendToTv: true, isManual: false })}
@@ -80,7 +81,7 @@ export function ImportFooter({ staging, count, hidesCollections, onCollage }: Im
 }
 
 /** Shows the TV that the photos are sent to, and the state of the connection to this TV. */
-function TvButton({ staging: { target, hasTvs, isConnecting } }: { staging: Staging }) {
+function TvButton({ staging: { target, hasTvs, isConnecting, isBusy } }: { staging: Staging }) {
   const [dialog, setDialog] = useState<'choose' | 'add' | null>(null)
   const close = () => setDialog(null)
   const state = isConnecting ? 'connecting' : target.state
@@ -101,7 +102,7 @@ function TvButton({ staging: { target, hasTvs, isConnecting } }: { staging: Stag
       <button
         type="button"
         className={styles.tv}
-        disabled={isConnecting}
+        disabled={isBusy}
         {...tooltipWithNameIfCut(target.name, hint)}
         onClick={() => setDialog(hasTvs ? 'choose' : 'add')}
       >

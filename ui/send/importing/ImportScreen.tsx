@@ -38,7 +38,7 @@ export function ImportScreen(props: ImportScreenProps) {
   const isGuest = useStoreState(isStoreBuildGuest)
   const target = useChosenOrSuggestedTv(props.tv)
   const orientationMode = tvOrientationOr(target.tv, appOrientation)
-  const { photos, areShaped, fit, chooseFit, toggleTooSmall, edit, resetEdits } = useImportedPhotos(
+  const { photos, fit, chooseFit, toggleTooSmall, edit, resetEdits } = useImportedPhotos(
     files,
     orientationMode,
   )
@@ -51,10 +51,7 @@ export function ImportScreen(props: ImportScreenProps) {
   // False while the sizes of newly added photos are being read. `usable` doesn't contain these photos yet, so sending
   // has to wait.
   const areMeasured = photos.every(({ review }) => review)
-  const staging = useSaveAndSendChoice(props, target, usable, {
-    areShaped,
-    isChanging: opened !== undefined || !areMeasured,
-  })
+  const staging = useSaveAndSendChoice(props, target, usable, opened !== undefined || !areMeasured)
   const grid = useRef<HTMLDivElement>(null)
   const { columns, setColumns, zoomBy } = useColumns(grid)
 

@@ -5,12 +5,12 @@ import { useGo } from '../../window/navigation'
 import { useStoreActions, useStoreState } from '../../appStore'
 import type { ImportRequest } from '../../collections/store/userCollections'
 import { toUserMessage } from '../../window/toUserMessage'
+import type { Destination } from '../sending/deliver'
 import { artworkOfPhotoFile } from '../collage/collagePictures'
 import type { CollageEntryState } from '../collage/initialCollage'
 import { ImageStaging } from './ImageStaging'
 import { finishImport } from './finishImport'
 import { deleteTempCopies, toStagedFile, type StagedFile } from './stagedFiles'
-import type { StagingChoice } from './stagingChoice'
 
 interface Staged {
   files: StagedFile[]
@@ -67,9 +67,9 @@ export function PhotoImport() {
     deleteTempCopies(staged?.files.filter(({ path }) => !used.has(path)))
     setStaged(null)
   }
-  const start = (choice: StagingChoice) => {
-    void finishImport(choice)
-    closeAndDeleteOtherCopies(choice.files)
+  const start = (destination: Destination, photos: StagedFile[]) => {
+    void finishImport(destination, photos)
+    closeAndDeleteOtherCopies(photos)
   }
   const combine = (files: StagedFile[]) => {
     const images = files.map(({ path, name }) => artworkOfPhotoFile(path, name))
@@ -83,7 +83,6 @@ export function PhotoImport() {
       files={staged?.files}
       preferredCollectionId={staged?.preferredCollectionId}
       onRemoveFile={removeFile}
-      onSelectManual={start}
       onSelectAuto={start}
       onSelectCollage={combine}
       onClose={() => {

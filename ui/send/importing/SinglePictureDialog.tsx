@@ -105,7 +105,7 @@ function Target({ staging: { target, isConnecting } }: { staging: Staging }) {
 }
 
 function Buttons({ staging, isSendOnly }: { staging: Staging; isSendOnly: boolean }) {
-  const { canCollect, canSave, canSend, isConnecting, hasCollections, choose } = staging
+  const { canCollect, canSave, canSend, isConnecting, isBusy, hasCollections, choose } = staging
   if (!canCollect) {
     return (
       <Button variant="primary" onClick={staging.signIn}>
@@ -113,7 +113,7 @@ function Buttons({ staging, isSendOnly }: { staging: Staging; isSendOnly: boolea
       </Button>
     )
   }
-  const cannotSend = isConnecting || (!isSendOnly && !hasCollections)
+  const cannotSend = isBusy || (!isSendOnly && !hasCollections)
   const hasBoth = canSave && canSend
   return (
     <>
@@ -127,7 +127,7 @@ function Buttons({ staging, isSendOnly }: { staging: Staging; isSendOnly: boolea
       {canSave && (
         <Button
           variant={canSend ? 'plain' : 'primary'}
-          disabled={isConnecting || !hasCollections}
+          disabled={isBusy || !hasCollections}
           onClick={() => choose({ sendToTv: false, isManual: false })}
         >
           Save
@@ -136,7 +136,7 @@ function Buttons({ staging, isSendOnly }: { staging: Staging; isSendOnly: boolea
       {canSend && (
         <Button
           variant="primary"
-          busy={isConnecting}
+          busy={isBusy}
           disabled={cannotSend}
           onClick={() => choose({ sendToTv: true, isManual: false })}
         >

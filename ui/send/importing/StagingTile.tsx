@@ -53,7 +53,7 @@ function Tile({
   const isTooLarge = review?.status === 'too_large'
   const hasFailed = cannotOpen(review)
   const canOpen = size !== null && !skipped
-  const look = adjustment && size && lookOf(adjustment, size, orientationMode)
+  const look = adjustment?.cropPct && size && lookOf(adjustment, size, orientationMode)
   const warning = look && !isTooSmall && look.sharpness?.level !== 'sharp' ? look.sharpness : null
   return (
     <figure

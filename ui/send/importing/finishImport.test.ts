@@ -14,12 +14,12 @@ import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../appStore'
 import { fitToAdjustment } from '../framing/adjustment'
 import { readingTimes } from '../sending/reportDelivery'
+import type { Destination } from '../sending/deliver'
 import { finishImport } from './finishImport'
-import { toStagedFile } from './stagedFiles'
-import type { StagingChoice } from './stagingChoice'
+import { toStagedFile, type StagedFile } from './stagedFiles'
 
 const hall: WindowTv = { ip: '10.0.0.1', name: 'Hall', orientation: 'landscape' }
-const trips = { id: 'trips', name: 'Trips', type: 'local' } as const
+const trips = { id: 'trips', name: 'Trips' }
 const files = ['/a.jpg', '/b.jpg', '/c.jpg'].map((path) => ({
   ...toStagedFile(path),
   ...{ width: 6000, height: 4000 },
@@ -92,12 +92,12 @@ beforeEach(() => {
 })
 afterEach(() => void vi.restoreAllMocks())
 
-const run = (choice: Partial<StagingChoice>) =>
-  finishImport({ tv: null, collection: trips, files, ...choice })
+const run = ({ files: photos = files, ...destination }: Partial<Destination> & { files?: StagedFile[] }) =>
+  finishImport({ tv: null, collection: trips, ...destination }, photos)
 const collected = () => library.filesOf('trips').map(({ localPath }) => localPath)
 const all = ['/library/a.jpg', '/library/b.jpg', '/library/c.jpg']
 
-test.each<[string, string[], Partial<StagingChoice>, string[], string[]]>([
+test.each<[string, string[], Partial<Destination>, string[], string[]]>([
   ['is saved', [], {}, ['3 images saved to Trips'], all],
   ['is sent', [], { tv: hall }, ['3 images sent to Hall'], all],
   [

@@ -1,13 +1,12 @@
-import { deliver, type PictureToDeliver } from '../sending/deliver'
+import { deliver, type Destination, type PictureToDeliver } from '../sending/deliver'
 import { deleteTempCopies, type StagedFile } from './stagedFiles'
-import type { StagingChoice } from './stagingChoice'
 
 /**
  * Sends the imported photos to the TV as the user has framed them, or only saves them. Then deletes those of the
  * imported files that are only temp copies.
  */
-export async function finishImport({ files = [], tv, collection }: StagingChoice): Promise<void> {
-  await deliver({ pictures: files.map(toPicture), tv, collection, canCancel: true })
+export async function finishImport(destination: Destination, files: readonly StagedFile[]): Promise<void> {
+  await deliver({ ...destination, pictures: files.map(toPicture), canCancel: true })
   deleteTempCopies(files)
 }
 

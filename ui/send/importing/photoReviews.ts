@@ -7,7 +7,6 @@ import {
   type ImportChoices,
 } from '../framing/adjustment'
 import { checkImageFit, type ImageFitReview } from './checkImageFit'
-import { exactCoverCrop } from '../framing/cropShapes'
 import type { StagedFile } from './stagedFiles'
 
 /** Whether a photo can be imported, and its size. The size is missing if the photo can't be opened. */
@@ -33,7 +32,7 @@ export const isSkipped = (review: PhotoReview | undefined, isIncludedAnyway: boo
 
 /**
  * How one photo of an import will be framed on a screen with this orientation. Null if the photo can't be read, or if
- * its size isn't known yet.
+ * its size isn't known yet. `coverCrop` is missing until the host has found it.
  */
 export function adjustmentOfPhoto(
   { path }: StagedFile,
@@ -42,8 +41,7 @@ export function adjustmentOfPhoto(
   { coverCrop, ...choices }: Omit<ImportChoices, 'coverCrops'> & { coverCrop?: CropPct },
 ): ImageAdjustment | null {
   if (!width || !height) return null
-  const screen = getTargetDimensions(orientationMode)
-  const coverCrops = { [path]: coverCrop ?? exactCoverCrop(width, height, screen.width / screen.height) }
+  const coverCrops = { [path]: coverCrop ?? null }
   return adaptAdjustmentToOrientation(stagedAdjustment(path, { ...choices, coverCrops }), orientationMode, {
     width,
     height,

@@ -11,11 +11,11 @@ import { installBridge } from '../../bridge'
 import type { UserCollection } from '../../collections/userCollection'
 import { PlaceProvider } from '../../window/navigation'
 import { appStore } from '../../appStore'
+import type { Destination } from '../sending/deliver'
 import { ImageStaging, type ImageStagingProps } from './ImageStaging'
 import { PhotoImport } from './PhotoImport'
 import { alreadyFitsText, type PhotoReview } from './photoReviews'
-import { toStagedFile } from './stagedFiles'
-import type { StagingChoice } from './stagingChoice'
+import { toStagedFile, type StagedFile } from './stagedFiles'
 
 const hall = { ip: '10.0.0.1', deviceKey: 'h', name: 'Hall', orientation: 'landscape' as const }
 const attic = { ip: '10.0.0.2', deviceKey: 'a', name: 'Attic', orientation: 'portrait' as const }
@@ -80,9 +80,10 @@ afterEach(() => {
 })
 
 function open(props: Partial<ImageStagingProps> = {}) {
-  const chosen: StagingChoice[] = []
-  const choose = (choice: StagingChoice) => void chosen.push(choice)
-  const given = { files: photos, onSelectAuto: choose, onSelectManual: choose, onClose: () => {} }
+  const chosen: (Destination & { files: StagedFile[] })[] = []
+  const onSelectAuto = (destination: Destination, files: StagedFile[]) =>
+    void chosen.push({ ...destination, files })
+  const given = { files: photos, onSelectAuto, onClose: () => {} }
   show(<ImageStaging isOpen {...given} {...props} />)
   return chosen
 }
@@ -111,7 +112,7 @@ test('broken and small photos are skipped, but a small one can be included', asy
   await screen.findAllByLabelText(/^Adjust/)
   await press('Send')
   expect(chosen).toMatchObject([{ collection: null, tv: hall }])
-  expect(chosen[0]!.files!.map(({ name, adjustment }) => [name, adjustment?.shape])).toEqual([
+  expect(chosen[0]!.files.map(({ name, adjustment }) => [name, adjustment?.shape])).toEqual([
     ['sea.jpg', 'fill'],
     ['scan.jpg', 'fill'],
   ])
@@ -125,7 +126,7 @@ test('photos for a TV of unknown orientation are framed only after the TV has re
   await press('Send')
   await waitFor(() => expect(chosen).toHaveLength(1))
   expect(chosen[0]).toMatchObject({ tv: { orientation: 'portrait' } })
-  expect(chosen[0]!.files!.map(({ adjustment }) => adjustment?.orientationMode)).toEqual(['portrait'])
+  expect(chosen[0]!.files.map(({ adjustment }) => adjustment?.orientationMode)).toEqual(['portrait'])
 })
 
 test('photos go to the TV on the screen, also if the window opens another TV in the meantime', async () => {
@@ -168,7 +169,7 @@ test('saving without any collection asks for a new one first, and saves nothing 
   expect(save).toHaveBeenCalledOnce()
   expect(chosen[0]).toMatchObject({
     tv: null,
-    collection: { id: 'c1', name: 'Trips', type: 'remote' },
+    collection: { id: 'c1', name: 'Trips' },
   })
 })
 

@@ -1,22 +1,16 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
-import { createDefaultMatSettings, adaptLinkedMatToOrientation } from '../../../shared/frameMatting'
+import { adaptLinkedMatToOrientation, getTargetDimensions } from '../../../shared/frameMatting'
 import type { CropPct, MatSettings, Orientation } from '../../../shared/bridge/pictures'
 import { mapConcurrently } from '../../../shared/mapConcurrently'
 import { hasCode } from '../../../shared/errorCodes'
 import { hostBridge } from '../../bridge'
 import { toUserMessage } from '../../window/toUserMessage'
 import type { ImageAdjustment, ImportFit } from '../framing/adjustment'
+import { exactCoverCrop } from '../framing/cropShapes'
 import { readInitialMat } from '../framing/mat/readInitialMat'
 import { createThumbnailUrl } from './createThumbnailUrl'
 import { importSettings } from './importSettings'
-import {
-  adjustmentOfPhoto,
-  cannotOpen,
-  isSkipped,
-  reviewPhoto,
-  type ByPath,
-  type Measured,
-} from './photoReviews'
+import { adjustmentOfPhoto, isSkipped, reviewPhoto, type ByPath, type Measured } from './photoReviews'
 import type { StagedFile } from './stagedFiles'
 
 const previewEdgePx = 640
@@ -32,10 +26,9 @@ export function useImportedPhotos(files: readonly StagedFile[], orientationMode:
   const [fit, setFit] = useState(importSettings.fit)
   const [matForAll, setMatForAll] = useState<MatSettings | null>(null)
   const savedMat = useSavedMat(orientationMode)
-  const mat = matForAll ?? savedMat?.mat
+  const mat = matForAll ?? savedMat
   const matSettings = useMemo(
-    () =>
-      mat ? adaptLinkedMatToOrientation(mat, orientationMode) : createDefaultMatSettings(orientationMode),
+    () => mat && adaptLinkedMatToOrientation(mat, orientationMode),
     [mat, orientationMode],
   )
   const [edits, setEdits] = useState<ByPath<ImageAdjustment>>({})
@@ -54,12 +47,14 @@ export function useImportedPhotos(files: readonly StagedFile[], orientationMode:
           isSkipped: isSkipped(review, isIncludedAnyway),
           isEdited: file.path in edits,
           preview: previews[file.path] ?? null,
-          adjustment: adjustmentOfPhoto(file, review ?? {}, orientationMode, {
-            edits,
-            fit,
-            matSettings,
-            coverCrop: coverCrops[cropKey(file.path, orientationMode)],
-          }),
+          adjustment:
+            matSettings &&
+            adjustmentOfPhoto(file, review ?? {}, orientationMode, {
+              edits,
+              fit,
+              matSettings,
+              coverCrop: coverCrops[cropKey(file.path, orientationMode)],
+            }),
         }
       }),
     [files, sizes, orientationMode, included, edits, previews, fit, coverCrops, matSettings],
@@ -83,17 +78,7 @@ export function useImportedPhotos(files: readonly StagedFile[], orientationMode:
     }
   }, [])
 
-  /**
-   * True once the photos can be sent: the mat settings are loaded, and the host has found the crops for this
-   * orientation.
-   */
-  const areShaped =
-    savedMat?.orientationMode === orientationMode &&
-    photos.every(
-      ({ file: { path }, review }) =>
-        review?.status === 'ready' || cannotOpen(review) || cropKey(path, orientationMode) in coverCrops,
-    )
-  return { photos, areShaped, fit, ...actions }
+  return { photos, fit, ...actions }
 }
 
 export type StagedPhoto = ReturnType<typeof useImportedPhotos>['photos'][number]
@@ -139,7 +124,7 @@ const cropKey = (path: string, orientationMode: Orientation) => `${orientationMo
  */
 function usePreviews(files: readonly StagedFile[], sizes: ByPath<Measured>, orientationMode: Orientation) {
   const [previews, setPreviews] = useState<ByPath<string>>({})
-  const [coverCrops, setCoverCrops] = useState<ByPath<CropPct | undefined>>({})
+  const [coverCrops, setCoverCrops] = useState<ByPath<CropPct>>({})
   const asked = useRef(new Set<string>())
 
   useEffect(() => {
@@ -157,8 +142,14 @@ function usePreviews(files: readonly StagedFile[], sizes: ByPath<Measured>, orie
         setPreviews((known) => ({ ...known, [path]: preview }))
       }
       const key = cropKey(path, orientationMode)
-      if (reviewPhoto(sizes[path]!, orientationMode).status !== 'ready' && isNew(key)) {
-        const crop = await hostBridge.image.getAutoCropPct(path, orientationMode).catch(() => undefined)
+      if (isNew(key)) {
+        const { status, width = 0, height = 0 } = reviewPhoto(sizes[path]!, orientationMode)
+        const screen = getTargetDimensions(orientationMode)
+        const middle = exactCoverCrop(width, height, screen.width / screen.height)
+        const crop =
+          status === 'ready'
+            ? middle
+            : await hostBridge.image.getAutoCropPct(path, orientationMode).catch(() => middle)
         setCoverCrops((known) => ({ ...known, [key]: crop }))
       }
     })
@@ -174,11 +165,11 @@ function usePreviews(files: readonly StagedFile[], sizes: ByPath<Measured>, orie
  * The mat settings with which new pictures start. Null until the settings are loaded. For a moment after the
  * orientation has changed, the settings are still those for the old orientation.
  */
-function useSavedMat(orientationMode: Orientation) {
-  const [saved, setSaved] = useState<{ orientationMode: Orientation; mat: MatSettings } | null>(null)
+function useSavedMat(orientationMode: Orientation): MatSettings | null {
+  const [saved, setSaved] = useState<MatSettings | null>(null)
   useEffect(() => {
     let isCurrent = true
-    void readInitialMat(orientationMode).then((mat) => isCurrent && setSaved({ orientationMode, mat }))
+    void readInitialMat(orientationMode).then((mat) => isCurrent && setSaved(mat))
     return () => {
       isCurrent = false
     }

@@ -12,23 +12,17 @@ import { useStoreActions, useStoreState } from '../../appStore'
 import { fixableReasonOr } from '../../window/toUserMessage'
 import { keepPageOpen } from '../../window/withPageKeptOpen'
 import { connectAndAwaitOrientation } from '../sending/connectAndAwaitOrientation'
+import type { Destination } from '../sending/deliver'
 import { sendFailureMessage } from '../../window/sendFailureMessage'
 import type { ImageStagingProps } from './ImageStaging'
 import { importSettings } from './importSettings'
 import type { StagedFile } from './stagedFiles'
-import type { CollectionReference, StagingChoice } from './stagingChoice'
 import type { StagingTarget } from './useChosenOrSuggestedTv'
 
 interface Wish {
   sendToTv: boolean
   /** True if the user wants to adjust the pictures by hand. */
   isManual: boolean
-}
-
-interface Ordered extends StagingChoice {
-  isManual: boolean
-  /** False until the TV has connected. */
-  isTvReady: boolean
 }
 
 /**
@@ -47,23 +41,17 @@ export function useSaveAndSendChoice(
   }: ImageStagingProps,
   target: StagingTarget,
   photos: StagedFile[] | null,
-  {
-    areShaped = true,
-    isChanging = false,
-  }: {
-    /** True once the photos are framed for the orientation of the TV. */
-    areShaped?: boolean
-    /** True while the user adjusts a photo, or while photos are being added. */
-    isChanging?: boolean
-  } = {},
+  /** True while the user adjusts a photo, or while photos are being added. */
+  isChanging = false,
 ) {
   const go = useGo()
   const canCollect = useStoreState(canUseCollections)
   const hasTvs = useStoreState((state) => state.tvManagement.selectedTVs.length > 0)
   const { saveCollection } = useStoreActions((actions) => actions.userCollections)
   const { collections, isLoading, isReady: hasCollections } = useUserCollections()
-  /** What the user has chosen, until the pictures can be handed over. Otherwise null. */
-  const [ordered, setOrdered] = useState<Ordered | null>(null)
+  const [isConnecting, setConnecting] = useState(false)
+  /** Where the pictures go as soon as the user has finished changing them. Otherwise null. */
+  const [ordered, setOrdered] = useState<Destination | null>(null)
   const [chosenId, setChosenId] = useState('')
   /**
    * What the user has chosen to do with the pictures. Only set while the user has to create a collection first,
@@ -80,44 +68,38 @@ export function useSaveAndSendChoice(
     offered[0] ??
     null
 
-  const order = async (collection: CollectionReference | null, { sendToTv, isManual }: Wish) => {
+  const order = async (collection: Destination['collection'], { sendToTv, isManual }: Wish) => {
     const tv = sendToTv ? target.tv : null
     if (sendToTv && !tv) return
-    const isTvReady = !tv || isManual || (target.state === 'connected' && Boolean(tv.orientation))
-    setOrdered({ tv, collection, isManual, isTvReady })
-    if (isTvReady) return
+    if (isManual) return onSelectManual?.({ tv, collection })
+    if (!tv || (target.state === 'connected' && tv.orientation)) return setOrdered({ tv, collection })
+    setConnecting(true)
     try {
-      setOrdered({ tv: await connectAndAwaitOrientation(tv), collection, isManual, isTvReady: true })
+      setOrdered({ tv: await connectAndAwaitOrientation(tv), collection })
     } catch (error) {
       toast.error(sendFailureMessage(error, tv, 'connect'))
-      setOrdered(null)
     }
+    setConnecting(false)
   }
+  // The user can still adjust and add photos while the TV connects. Photos that are being changed must not be left out.
   const { submit } = useStableCallbacks({
-    submit({ tv, collection, isManual }: Ordered) {
-      const choice = { tv, collection, ...(photos && { files: photos }) }
-      if (isManual) onSelectManual(choice)
-      else onSelectAuto(choice)
-    },
+    submit: (destination: Destination) => onSelectAuto(destination, photos ?? []),
   })
-  // The user can still adjust and add photos while the TV connects. So the photos are only submitted when the user has
-  // finished, and when the photos are framed for the TV's orientation.
-  const isReady = ordered !== null && ordered.isTvReady && (ordered.isManual || (areShaped && !isChanging))
   useEffect(() => {
-    if (!isReady) return
+    if (!ordered || isChanging) return
     setOrdered(null)
     submit(ordered)
-  }, [isReady, ordered, submit])
-  const isConnecting = Boolean(ordered?.tv)
-  useEffect(() => (isConnecting ? keepPageOpen() : undefined), [isConnecting])
+  }, [ordered, isChanging, submit])
+  const isBusy = isConnecting || ordered !== null
+  useEffect(() => (isBusy ? keepPageOpen() : undefined), [isBusy])
 
   const chooseWith = (wish: Wish, chosen: UserCollection) => {
     if (chosen.conversionStatus === 'converting') {
       return void toast.error('This collection is still converting. Try again in a moment.')
     }
-    const { id, name, type } = chosen
+    const { id, name } = chosen
     if (photos) importSettings.keepCollectionId(id)
-    void order({ id, name, type: type || 'remote' }, wish)
+    void order({ id, name }, wish)
   }
 
   const choose = (wish: Wish) => {
@@ -152,6 +134,8 @@ export function useSaveAndSendChoice(
     target,
     hasTvs,
     isConnecting,
+    /** True from the user's choice until the pictures are handed over. */
+    isBusy,
     canCollect,
     canSave: canCollect && !given,
     canSend: canCollect && !onlySaves && target.tv !== null,

@@ -24,13 +24,17 @@ import { savePanelFile } from './savePanelFile'
 import { SendCard } from './sendCard'
 import type { BatchResult, Outcome } from './sendResults'
 
-/** What the user has chosen to do with one or more pictures. `deliver` does it. */
-export interface Delivery {
-  pictures: readonly PictureToDeliver[]
+/** Where the user wants to send and save pictures. */
+export interface Destination {
   /** The TV that gets the pictures. Null if they are only saved. */
   tv: WindowTv | null
   /** The collection that the saved pictures are added to. Missing or null if they are added to no collection. */
   collection?: ChosenCollection | null
+}
+
+/** What the user has chosen to do with one or more pictures. `deliver` does it. */
+export interface Delivery extends Destination {
+  pictures: readonly PictureToDeliver[]
   /** True if the pictures are sent without being saved on this computer. */
   isSendOnly?: boolean
   /** The orientation to use if that of the TV isn't known. By default, that of the settings. */
