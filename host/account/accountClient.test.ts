@@ -76,9 +76,17 @@ describe('The error of a failed request', () => {
   })
 })
 
+test('a web page never counts as the account’s answer', async () => {
+  for (const status of [200, 404]) {
+    answer = { status, body: '<html>Sign in to our Wi-Fi' }
+    await expect(client.deleteAutomation('a')).rejects.toThrow()
+    await expect(client.deleteScene('a')).rejects.toThrow()
+    await expect(client.getTvs()).rejects.toThrow()
+  }
+})
+
 test.each<[string, Answer]>([
   ['empty', {}],
-  ['HTML', { body: '<html>' }],
   ['a record without its list', { body: { ok: true } }],
 ])('an answer that is %s reads as an empty list, or fails where a list is required', async (_, given) => {
   answer = given
@@ -100,9 +108,7 @@ test.each<[string, Answer]>([
     'Diagnostic report upload response was empty',
   )
   expect(await client.deleteAutomation('a')).toEqual({ ok: true })
-  expect(await client.removeTvArt({ deviceKey: 'x', contentIds: [] })).toEqual(
-    given.body === undefined || typeof given.body === 'string' ? {} : given.body,
-  )
+  expect(await client.removeTvArt({ deviceKey: 'x', contentIds: [] })).toEqual(given.body ?? {})
 })
 
 test.each([

@@ -1,3 +1,4 @@
+import { ACCOUNT_OUT_OF_REACH_MESSAGE, isWebPage } from '../../shared/accountAnswers'
 import type { Automation } from '../../shared/bridge/automations'
 import type { SessionUser, Wall } from '../../shared/bridge/settings'
 import { withoutTokens } from '../storage/loggable'
@@ -27,11 +28,13 @@ export interface ListOptions {
 
 type Fields = Record<string, unknown>
 
-/** Thrown when the account server answers a request with an error status. */
+/** Thrown when a request is answered with an error status, or with the web page of another server. */
 export class AccountRefusal extends Error {
   constructor(
     message: string,
     readonly status: number,
+    /** Whether the account has no such object. */
+    readonly isNotFound: boolean,
   ) {
     // Some servers quote the request in their message, including the access token.
     super(withoutTokens(message))
@@ -88,12 +91,14 @@ export class AccountClient {
       const isRenewed = this.hasAuthenticatedSession() && this.accessToken !== token
       if (isRenewed && this.sessionUser?.id === user?.id) answer = await ask()
     }
-    const { ok, status, json } = answer
+    const { ok, status, text, json } = answer
+    if (ok && isWebPage(text)) throw new AccountRefusal(ACCOUNT_OUT_OF_REACH_MESSAGE, status, false)
     if (ok) return json
     const { error, message } = fieldsOf(json)
     throw new AccountRefusal(
       nonEmptyStringOrNull(error) ?? nonEmptyStringOrNull(message) ?? `${method} ${path} failed (${status})`,
       status,
+      status === 404 && !isWebPage(text),
     )
   }
 
@@ -123,7 +128,7 @@ export class AccountClient {
   }
 
   async deleteAutomation(id: string): Promise<{ ok: true }> {
-    await this.request(automationPath(id), { method: 'DELETE' })
+    await this.deleteIfPresent(automationPath(id))
     return { ok: true }
   }
 
@@ -184,8 +189,8 @@ export class AccountClient {
     return answer as Partial<ScenePayload> | null
   }
 
-  deleteScene(id: string): Promise<unknown> {
-    return this.request(scenePath(id), { method: 'DELETE' })
+  deleteScene(id: string): Promise<void> {
+    return this.deleteIfPresent(scenePath(id))
   }
 
   async createDiagnosticReport(report: object): Promise<{ reportId: string; expiresAt: string }> {
@@ -194,6 +199,13 @@ export class AccountClient {
     const expiresAt = nonEmptyStringOrNull(expires_at)
     if (!reportId || !expiresAt) throw new Error('Diagnostic report upload response was empty')
     return { reportId, expiresAt }
+  }
+
+  /** Also succeeds if another device has already deleted the object. */
+  private async deleteIfPresent(path: string): Promise<void> {
+    await this.request(path, { method: 'DELETE' }).catch((error: unknown) => {
+      if (!(error instanceof AccountRefusal && error.isNotFound)) throw error
+    })
   }
 
   private async post(path: string, body: unknown): Promise<Fields> {

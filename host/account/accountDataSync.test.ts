@@ -207,6 +207,23 @@ describe('TVs', () => {
     expect(anna.tvList.tvs[1]).toMatchObject({ customName: 'Salon' })
   })
 
+  it('renamed by another device stay so if this computer had sent its own name just before it quit', async () => {
+    const { anna, computer, report } = await start()
+    const folder = testFolder()
+    const here = computer({ folder, checkAfterMs: 60_000 })
+    await report(here)
+    const before = here.settings.current().tv
+    await here.settings.updateTvPreferences({ selectedTVs: [{ ...a, customName: 'Salon' }] })
+    await here.accountDataSync.syncChangedTvs(before)
+    expect(anna.tvList.tvs).toMatchObject([{ customName: 'Salon' }])
+    anna.tvList.tvs = [{ ...a, customName: 'Lounge' }]
+    const later = computer({ folder })
+    await report(later)
+    expect([anna.tvList.tvs, later.settings.current().tv.selectedTVs]).toMatchObject(
+      Array(2).fill([{ customName: 'Lounge' }]),
+    )
+  })
+
   it('renamed or removed offline stay so after a new sign-in, also if another user had them meanwhile', async () => {
     const { server, ben, computer, report, accountTvs } = await start()
     const here = computer()

@@ -200,8 +200,7 @@ export class AccountDataSync {
     this.assertStillSignedIn(userId)
     const local = this.localTvs()
     const isUnconfirmed = (tv: Partial<SavedTv>) => !this.accountTvs.isConfirmed(tvKeyOf(tv) ?? '')
-    const confirmed = list.tvs.filter((tv) => !isUnconfirmed(tv))
-    owed.dropSentTvs(userId, confirmed, local)
+    owed.dropSentTvs(userId, list.tvs, (tv) => !isUnconfirmed(tv), local)
     const missing = owed.unsentTvsAmong(userId, this.withoutDeleted(local, list))
     const answered = this.asLocal(mergeLocalTvsIntoRemote(list, missing).state)
     const after = this.completed(applyTvChanges(localAtRequest, local, answered))
@@ -215,7 +214,9 @@ export class AccountDataSync {
     const before = sent
       ? this.completed(applyTvChanges(onlyUnconfirmed(sent.after), onlyUnconfirmed(sent.before), answered))
       : answered
-    owed.replaceChanges(userId, isDeepStrictEqual(after, before) ? null : { before, after })
+    const changesFrom = (base: TvPreferences) =>
+      isDeepStrictEqual(after, base) ? null : { before: base, after }
+    owed.replaceChanges(userId, changesFrom(answered), changesFrom(before))
     this.accountTvs.noteStoredHere(list)
     await this.applyLocalTvPreferences(userId, after)
   }

@@ -36,7 +36,7 @@ interface SentEntry<E> {
    * the list didn't have the entry. Any other version on the account comes from another device.
    */
   versions: (E | undefined)[]
-  /** The number of the edit that sent the entry. */
+  /** The number of the edit that first sent the latest version. */
   editNumber: number
   repeats: number
   /** From this time on, other devices most likely know the change, and no longer undo it by accident. */
@@ -208,9 +208,16 @@ export class AccountList<T, E> {
     for (const key of new Set([...there.keys(), ...wanted.keys()])) {
       const [old, sent] = [there.get(key), wanted.get(key)]
       if (isDeepStrictEqual(old, sent)) continue
-      const before = this.sent.get(key) ?? { versions: [], repeats: -1 }
-      const repeats = before.repeats + (isAnswered ? 1 : 0)
-      this.sent.set(key, { versions: [...before.versions, old, sent], editNumber, repeats, confirmedAt })
+      const before = this.sent.get(key)
+      // The account may still carry out an earlier request that got no answer. So if this version was sent before,
+      // finding it on the account doesn't prove that the account has the other changes of this edit.
+      const isRepeated = before && isDeepStrictEqual(before.versions.at(-1), sent)
+      this.sent.set(key, {
+        versions: [...(before?.versions ?? []), old, sent],
+        editNumber: isRepeated ? before.editNumber : editNumber,
+        repeats: (before?.repeats ?? -1) + (isAnswered ? 1 : 0),
+        confirmedAt,
+      })
     }
   }
 }

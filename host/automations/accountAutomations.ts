@@ -5,7 +5,7 @@ import { SerialQueue } from '../../shared/serialQueue'
 import type { TvKey } from '../../shared/tvKeys'
 import { withChanges, type ReferencedKind } from './automationEdits'
 import type { SchedulerService } from './schedulerService'
-import { AccountRefusal, type AccountClient } from '../account/accountClient'
+import type { AccountClient } from '../account/accountClient'
 import type { OwedAutomations, AutomationField } from './owedAutomations'
 import { loggableMessageOf } from '../storage/loggable'
 import { signedInUserId, assertStillSignedIn } from '../account/signedInUser'
@@ -70,7 +70,7 @@ export class AccountAutomations {
       } catch (error) {
         // The automation couldn't be stored on this computer, so it is deleted on the account. Otherwise, the account
         // would have it twice after the user's next attempt.
-        await this.deleteOnAccount(automation.id).catch(() => {})
+        await this.services.account.deleteAutomation(automation.id).catch(() => {})
         throw error
       }
     })
@@ -115,7 +115,7 @@ export class AccountAutomations {
     if (userId && this.isOnAccount(userId, id, storageScope)) {
       await this.queue.run(async () => {
         assertStillSignedIn(account, userId)
-        await this.deleteOnAccount(id)
+        await this.services.account.deleteAutomation(id)
         assertStillSignedIn(account, userId)
       })
       return scheduler.deleteCopyOfAccountAutomation(id)
@@ -169,7 +169,9 @@ export class AccountAutomations {
     owed.noteDeleted(ownerUserId, id)
     if (signedInUserId(account) === ownerUserId) {
       // If this request fails, the next sync deletes the automation on the account.
-      await this.deleteOnAccount(id).catch((error: unknown) => warnOfUnsentChange(id, error))
+      await this.services.account
+        .deleteAutomation(id)
+        .catch((error: unknown) => warnOfUnsentChange(id, error))
     }
     return automation
   }
@@ -219,7 +221,7 @@ export class AccountAutomations {
       })
     }
     const gone = await Promise.all(
-      toDelete.map((id) => attempt(() => this.deleteOnAccount(id).then(() => id))),
+      toDelete.map((id) => attempt(() => this.services.account.deleteAutomation(id).then(() => id))),
     )
     const sent = await Promise.all(toSend.map((id) => attempt(() => this.sendOwed(userId, id))))
     const created = await Promise.all(toCreate.map((one) => attempt(() => account.createAutomation(one))))
@@ -305,16 +307,9 @@ export class AccountAutomations {
     owed.noteDeleted(userId, id)
     const deletion = this.queue.run(async () => {
       assertStillSignedIn(account, userId)
-      await this.deleteOnAccount(id)
+      await this.services.account.deleteAutomation(id)
     })
     deletion.catch((error: unknown) => warnOfUnsentChange(id, error))
-  }
-
-  /** Also succeeds if another device has already deleted the automation. */
-  private async deleteOnAccount(id: string): Promise<void> {
-    await this.services.account.deleteAutomation(id).catch((error: unknown) => {
-      if (!(error instanceof AccountRefusal && error.status === 404)) throw error
-    })
   }
 
   private async find(id: string): Promise<Automation> {

@@ -1,9 +1,9 @@
 import { isDeepStrictEqual } from 'node:util'
-import type { AtomicStorageService, DeepReadonly } from '../storage/atomicStorageService'
-import type { WallChanges } from './wallChanges'
+import { OwedRecords } from '../account/owedRecords'
+import type { AtomicStorageService } from '../storage/atomicStorageService'
+import { filterWallChanges, type WallChanges } from './wallChanges'
 
 const KNOWN_KEY = 'wallCloudSync.knownWallIds'
-const OWED_KEY = 'accountOwedWalls'
 
 interface Known {
   /** The user of the last sync. */
@@ -21,11 +21,14 @@ interface Owed extends WallChanges {
   deletedScenes: string[]
 }
 
-const nothing: DeepReadonly<Owed> = { changed: [], deleted: [], deletedScenes: [] }
-
 /** Stores on disk which walls each user's account has, and which changes still have to be sent to it. */
 export class OwedWalls {
-  constructor(private readonly storage: AtomicStorageService) {}
+  private readonly records: OwedRecords<Owed>
+
+  constructor(private readonly storage: AtomicStorageService) {
+    const nothing = { changed: [], deleted: [], deletedScenes: [] }
+    this.records = new OwedRecords<Owed>(storage, 'accountOwedWalls', nothing)
+  }
 
   /**
    * The ids of all walls that the user's account has ever had at a sync. If such a wall is on this computer, but no
@@ -53,45 +56,40 @@ export class OwedWalls {
   }
 
   owedChanges(userId: string): WallChanges {
-    return this.of(userId)
+    return this.records.read(userId)
   }
 
   /** Adds changes to those that still have to be sent to the account. */
   addOwedChanges(userId: string, { changed, deleted }: WallChanges): void {
-    const owed = this.of(userId)
     const without = (ids: readonly string[], others: readonly string[]) =>
       ids.filter((id) => !others.includes(id))
-    this.replaceOwedChanges(userId, {
+    this.records.change(userId, (owed) => ({
+      ...owed,
       changed: [...without(owed.changed, [...changed, ...deleted]), ...changed],
       deleted: [...without(owed.deleted, [...changed, ...deleted]), ...deleted],
+    }))
+  }
+
+  /**
+   * Records that the account has all changes. Those that aren't confirmed are sent again if another device undoes them
+   * by accident.
+   */
+  noteAnswered(userId: string, isConfirmed: (wallId: string) => boolean): void {
+    const { changed, deleted } = filterWallChanges(this.owedChanges(userId), (id) => !isConfirmed(id))
+    this.records.noteAnswer(userId, {
+      unanswered: { changed: [], deleted: [] },
+      unconfirmed: { changed, deleted },
     })
   }
 
-  replaceOwedChanges(userId: string, { changed, deleted }: WallChanges): void {
-    this.write(userId, { ...this.of(userId), changed, deleted })
-  }
-
   owesSceneDeletion(userId: string, sceneId: string): boolean {
-    return this.of(userId).deletedScenes.includes(sceneId)
+    return this.records.read(userId).deletedScenes.includes(sceneId)
   }
 
   setSceneDeletionOwed(userId: string, sceneId: string, isOwed: boolean): void {
-    const owed = this.of(userId)
-    const others = owed.deletedScenes.filter((id) => id !== sceneId)
-    this.write(userId, { ...owed, deletedScenes: isOwed ? [...others, sceneId] : others })
-  }
-
-  private of(userId: string): DeepReadonly<Owed> {
-    return this.all()[userId] ?? nothing
-  }
-
-  private write(userId: string, owed: DeepReadonly<Owed>): void {
-    const { [userId]: _, ...others } = this.all()
-    const isOwed = Object.values(owed).some((ids) => ids.length > 0)
-    void this.storage.atomicWrite(OWED_KEY, isOwed ? { ...others, [userId]: owed } : others, 'object')
-  }
-
-  private all(): DeepReadonly<Record<string, Owed>> {
-    return this.storage.view<Record<string, Owed>>(OWED_KEY, 'object') ?? {}
+    this.records.change(userId, (owed) => {
+      const others = owed.deletedScenes.filter((id) => id !== sceneId)
+      return { ...owed, deletedScenes: isOwed ? [...others, sceneId] : others }
+    })
   }
 }

@@ -430,6 +430,23 @@ test('a wall whose first upload got no answer comes back if a slow device replac
   expect([hereOn(here), tell(anna)]).toEqual(Array(2).fill(['hall at 0', 'new at 0']))
 })
 
+test('a new wall stays if the account carries out an older request late, which Orvella has given up', async () => {
+  const { server, anna, computer, report } = await start()
+  const here = computer({ checkAfterMs: 300, timeoutMs: 150 })
+  await here.hang(wall('hall', 'a'))
+  await report(here)
+  const isSent = vi.spyOn(here.account, 'replaceWalls')
+  server.fault('PUT /api/user-walls', { silent: 'at once', times: 1 })
+  await here.hang(wall('hall', 'a'), wall('given up', 'b'))
+  await eventually(() => expect(isSent).toHaveBeenCalledOnce())
+  await here.hang(wall('hall', 'a'), wall('given up', 'b'), wall('new', 'c'))
+  await eventually(() => expect(tell(anna)).toContain('new at 0'))
+  anna.walls = anna.walls.filter(({ id }) => id !== 'new')
+  await here.idle()
+  const expected = ['given up at 0', 'hall at 0', 'new at 0']
+  expect([hereOn(here), tell(anna)]).toEqual([expected, expected])
+})
+
 test.each([
   ['the wall', (here: Here) => here.hang(moved(wall('hall', 'a'), 40))],
   ['one of its scenes', (here: Here) => here.save('Edited', 'hall', [{ tvKey: 'a', contentId: '2' }])],

@@ -160,7 +160,7 @@ export class WallCloudSync {
     await this.runWhileSignedIn(work).catch((error: unknown) => {
       warn(error)
       const [next, ...others] = pauses
-      const isFinal = error instanceof AccountRefusal && error.status < 500
+      const isFinal = error instanceof AccountRefusal && error.status >= 400 && error.status < 500
       if (next && !isFinal) void pause(next, null, { ref: false }).then(() => this.push(work, others))
     })
   }
@@ -227,10 +227,7 @@ export class WallCloudSync {
       },
     })
     const meanwhile = wallChangesOf(asked, settings.current().walls)
-    owed.replaceOwedChanges(
-      userId,
-      filterWallChanges(owed.owedChanges(userId), (id) => !this.accountWalls.isConfirmed(id)),
-    )
+    owed.noteAnswered(userId, (id) => this.accountWalls.isConfirmed(id))
     owed.addOwedChanges(userId, meanwhile)
     return { account, meanwhile, lostScenes, duplicates }
   }
@@ -344,13 +341,10 @@ export class WallCloudSync {
     await scenes.markSynced(sceneId, stored.tvs, sentAt)
   }
 
-  /** Also succeeds if another device has already deleted the scene. */
   private async deleteOnAccount(userId: string, sceneId: string): Promise<void> {
     const { cloud, owed } = this.services
     assertStillSignedIn(cloud, userId)
-    await cloud.deleteScene(sceneId).catch((error: unknown) => {
-      if (!(error instanceof AccountRefusal && error.status === 404)) throw error
-    })
+    await cloud.deleteScene(sceneId)
     owed.setSceneDeletionOwed(userId, sceneId, false)
   }
 

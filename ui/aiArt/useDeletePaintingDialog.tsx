@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import toast from 'react-hot-toast'
 import { ConfirmModal } from '../parts/ConfirmModal'
-import { RequestFailure } from '../window/requestFailure'
+import { isNotFound } from '../window/requestFailure'
 import { aiArtApi } from './aiArtApi'
 
 /**
@@ -18,7 +18,7 @@ export function useDeletePaintingDialog(onDeleted: (id: string) => void) {
       onDeleted(id)
     } catch (error) {
       // The painting was already deleted, for example on another device of the user.
-      if (error instanceof RequestFailure && error.status === 404) return onDeleted(id)
+      if (isNotFound(error)) return onDeleted(id)
       console.error('Failed to delete a painting:', error)
       toast.error("Couldn't delete the painting. Try again.")
     }

@@ -1,3 +1,5 @@
+import { isWebPage } from '../../shared/accountAnswers'
+
 /**
  * The error of a failed request to the account server. Its `body` is that of the answer. The whole error is logged, so
  * it doesn't contain the request's own body and headers, which can contain passwords and tokens.
@@ -28,8 +30,6 @@ export function serverErrorText(
   return typeof text === 'string' && text ? text : null
 }
 
-/**
- * Whether an answer is a web page. The account server never answers a request of Orvella with one, so the page is from
- * another server, for example a hotel's login page.
- */
-export const isWebPage = (body: unknown): boolean => typeof body === 'string' && /^\s*</.test(body)
+/** Whether the account answers that an object doesn't exist. A web page with this status is from another server. */
+export const isNotFound = (error: unknown): boolean =>
+  error instanceof RequestFailure && error.status === 404 && !isWebPage(error.body)

@@ -10,7 +10,7 @@ import { tooltip } from '../../parts/Tooltip'
 import { communityApi } from '../../window/clients/communityApi'
 import { thumbnailUrlOf } from '../../window/imageUrls'
 import { useGo } from '../../window/navigation'
-import { RequestFailure, serverErrorText } from '../../window/requestFailure'
+import { isNotFound, serverErrorText } from '../../window/requestFailure'
 import { useStoreActions, useStoreState } from '../../appStore'
 import { toUserMessage } from '../../window/toUserMessage'
 import { ArtGrid } from '../grid/ArtGrid'
@@ -77,7 +77,7 @@ function useCommunityDetail(id: string): CommunityDetail | null {
         console.error('Failed to load community collection:', error)
         toast.error("Couldn't load that collection")
         // The collection is no longer published, so its card is removed from the list.
-        if (error instanceof RequestFailure && error.status === 404) removeCard(id)
+        if (isNotFound(error)) removeCard(id)
         go('/community', { replace: true })
       },
     )

@@ -4,7 +4,7 @@ import toast from 'react-hot-toast'
 import type { Artwork } from '../../../shared/artwork'
 import { messageOf } from '../../../shared/messageOf'
 import { imageCountText } from '../../window/counts'
-import { RequestFailure, serverErrorText } from '../../window/requestFailure'
+import { isNotFound, serverErrorText } from '../../window/requestFailure'
 import { appStore } from '../../appStore'
 import { toUserMessage } from '../../window/toUserMessage'
 import { toCollectionImageData } from './toCollectionImageData'
@@ -43,7 +43,7 @@ export async function addToCollection(
   const fail = (error: unknown) => {
     toast.error(toUserMessage(error, failure))
     // Another device has deleted the collection. Reloading removes it from the list.
-    if (error instanceof RequestFailure && error.status === 404) void loadUserCollections()
+    if (isNotFound(error)) void loadUserCollections()
     return null
   }
 

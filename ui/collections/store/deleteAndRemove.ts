@@ -2,7 +2,7 @@ import { thunk } from 'easy-peasy'
 import type { Artwork } from '../../../shared/artwork'
 import { AccountRowMatcher } from '../../../shared/accountRowMatcher'
 import { hostBridge } from '../../bridge'
-import { RequestFailure } from '../../window/requestFailure'
+import { isNotFound } from '../../window/requestFailure'
 import type { UserCollections } from './userCollections'
 import { toUserMessage } from '../../window/toUserMessage'
 import { userCollectionsApi } from '../userCollectionsApi'
@@ -19,7 +19,7 @@ async function ignoreNotFound(removal: Promise<unknown>): Promise<void> {
   try {
     await removal
   } catch (error) {
-    if (!(error instanceof RequestFailure && error.status === 404)) throw error
+    if (!isNotFound(error)) throw error
   }
 }
 

@@ -2,7 +2,7 @@ import { thunk, type Actions } from 'easy-peasy'
 import type { Artwork } from '../../../shared/artwork'
 import { mapConcurrently } from '../../../shared/mapConcurrently'
 import { createSignOutGuard } from '../../window/account/signOutGuard'
-import { RequestFailure } from '../../window/requestFailure'
+import { isNotFound } from '../../window/requestFailure'
 import type { UserCollections } from './userCollections'
 import { filesInDisplayOrder } from '../mergeCollectionDesktopState'
 import { accountRowsOf, type UserCollection } from '../userCollection'
@@ -38,7 +38,7 @@ async function refresh(
   )
   let hasGone = false
   const failed = (error: unknown) => {
-    hasGone ||= error instanceof RequestFailure && error.status === 404
+    hasGone ||= isNotFound(error)
     return null
   }
   const read = await mapConcurrently(collectionsAtOnce, onAccount, async (then) => ({

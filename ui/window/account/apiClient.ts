@@ -1,8 +1,9 @@
+import { ACCOUNT_OUT_OF_REACH_MESSAGE, isWebPage } from '../../../shared/accountAnswers'
 import { parseJsonWithoutLocalFiles } from '../../../shared/parseJsonWithoutLocalFiles'
 import { hostBridge } from '../../bridge'
 import { accountServerOrigin, authorizationWhenSignedOut } from './accountServer'
 import type { SessionResponse } from './accountUser'
-import { isWebPage, RequestFailure, serverErrorText } from '../requestFailure'
+import { RequestFailure, serverErrorText } from '../requestFailure'
 import { SessionRefresher } from './sessionRefresher'
 import { sessionStore, type SessionStore } from './sessionStore'
 
@@ -162,7 +163,7 @@ export class ApiClient {
     const { method, path } = request
     const { status, text } = await this.fetchText(request, headers, signIn)
     const ok = status >= 200 && status < 300
-    if (ok && isWebPage(text)) throw new RequestFailure(outOfReach, method, path)
+    if (ok && isWebPage(text)) throw new RequestFailure(ACCOUNT_OUT_OF_REACH_MESSAGE, method, path)
     const body = parse(text)
     if (ok) return { status, body: body as Body }
     throw new RequestFailure(`Request failed with status code ${status}`, method, path, status, body)
@@ -194,13 +195,11 @@ export class ApiClient {
           ? 'Nobody waits for this answer any more.'
           : isTimeout
             ? "Orvella's server takes too long to answer. Try again in a moment."
-            : outOfReach
+            : ACCOUNT_OUT_OF_REACH_MESSAGE
       throw new RequestFailure(reason, method, path, null, null, isTimeout)
     }
   }
 }
-
-const outOfReach = "Orvella's server can't be reached. Check your internet connection."
 
 const abortionOf = (signal: AbortSignal) =>
   new Promise<never>((_, reject) => {

@@ -1,5 +1,6 @@
+import { isWebPage } from '../../../shared/accountAnswers'
 import type { SessionResponse } from './accountUser'
-import { isWebPage, RequestFailure } from '../requestFailure'
+import { RequestFailure } from '../requestFailure'
 
 interface RefreshSteps {
   readRefreshToken(): string | null
