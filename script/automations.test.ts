@@ -43,6 +43,7 @@ it('an automation needs a name and a date, and a double click does not create it
   await page.locator('input[type=date]').fill('')
   await dialog.getByRole('button', { name: 'Create Automation', disabled: true }).waitFor()
   await page.keyboard.press('Escape')
+  await inDialog('Discard')
   await dialog.waitFor({ state: 'detached' })
 })
 

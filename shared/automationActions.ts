@@ -1,4 +1,5 @@
 import type { AutomationStep, AutomationTarget, Automation } from './bridge/automations'
+import type { TvKey } from './tvKeys'
 
 export const SEQUENCE_ACTION = 'sequence'
 export const SCENE_ACTION = 'show-scene'
@@ -42,5 +43,35 @@ export function readTarget({
 /** Scenes are shown on their own TVs, so an automation that only shows scenes needs no target. */
 export const showsOnlyScenes = (steps: readonly { type: string }[]): boolean =>
   steps.length > 0 && steps.every(({ type }) => type === SCENE_ACTION)
+
+interface TvsWallsAndScenes {
+  tvKeys: readonly (TvKey | null)[]
+  primaryTvKey: TvKey | null
+  walls: readonly { id: string; panels: readonly { tvKey: TvKey }[] }[]
+  findScene(id: string): { items: readonly { tvKey: TvKey }[] } | null | undefined
+}
+
+/**
+ * The TVs on which an automation works. A step that shows a scene uses the scene's TVs, and any other step uses the
+ * automation's target.
+ */
+export function findTvsOfAutomation(
+  automation: Automation,
+  { tvKeys, primaryTvKey, walls, findScene }: TvsWallsAndScenes,
+): TvKey[] {
+  const steps = stepsOf(automation.action)
+  const target = readTarget(automation)
+  const ofTarget = () => {
+    if (target.kind === 'tv') return [target.tvKey]
+    if (target.kind === 'primary') return [primaryTvKey]
+    if (target.kind === 'all') return tvKeys
+    return (walls.find(({ id }) => id === target.wallId)?.panels ?? []).map(({ tvKey }) => tvKey)
+  }
+  const ofScenes = steps.flatMap((step) =>
+    step.type === SCENE_ACTION ? (findScene(step.params.sceneId)?.items ?? []) : [],
+  )
+  const tvs = [...(showsOnlyScenes(steps) ? [] : ofTarget()), ...ofScenes.map(({ tvKey }) => tvKey)]
+  return [...new Set(tvs)].filter((tv): tv is TvKey => Boolean(tv))
+}
 
 const isText = (value: unknown): value is string => typeof value === 'string' && value !== ''

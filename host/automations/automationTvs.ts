@@ -1,30 +1,20 @@
-import { readTarget, showsOnlyScenes, stepsOf } from '../../shared/automationActions'
+import { findTvsOfAutomation } from '../../shared/automationActions'
 import type { Automation } from '../../shared/bridge/automations'
 import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
 import type { Host } from '../host'
 
-/**
- * The TVs on which an automation works. A step that shows a scene uses the scene's TVs, and any other step uses the
- * automation's target.
- */
+/** The TVs on which an automation works, in a fixed order. */
 export function tvKeysOfAutomation(
   { settings, scenes }: Pick<Host, 'settings' | 'scenes'>,
   automation: Automation,
 ): TvKey[] {
   const { tv, walls } = settings.current()
-  const steps = stepsOf(automation.action)
-  const target = readTarget(automation)
-  const ofTarget = () => {
-    if (target.kind === 'tv') return [target.tvKey]
-    if (target.kind === 'primary') return [tv.primaryTvKey]
-    if (target.kind === 'all') return tv.selectedTVs.map(tvKeyOf)
-    return (walls.find(({ id }) => id === target.wallId)?.panels ?? []).map(({ tvKey }) => tvKey)
-  }
-  const ofScenes = steps.flatMap((step) =>
-    step.type === 'show-scene' ? (scenes.get(step.params.sceneId)?.items ?? []) : [],
-  )
-  const tvs = [...(showsOnlyScenes(steps) ? [] : ofTarget()), ...ofScenes.map(({ tvKey }) => tvKey)]
-  return [...new Set(tvs)].filter((tv): tv is TvKey => Boolean(tv)).sort()
+  return findTvsOfAutomation(automation, {
+    tvKeys: tv.selectedTVs.map(tvKeyOf),
+    primaryTvKey: tv.primaryTvKey,
+    walls,
+    findScene: (id) => scenes.get(id),
+  }).sort()
 }
 
 /**

@@ -1,21 +1,31 @@
-import { useRef, useState, type CSSProperties } from 'react'
+import { useMemo, useRef, useState, type CSSProperties } from 'react'
 import { Ellipsis } from 'lucide-react'
+import { stepsOf } from '../../shared/automationActions'
 import type { Automation } from '../../shared/bridge/automations'
-import { automationFailureText } from '../../shared/bridge/failures'
 import type { Wall } from '../../shared/bridge/settings'
+import type { CollectionsById } from '../collections/userCollection'
 import { classes } from '../parts/classes'
 import { IconButton } from '../parts/IconButton'
 import { Menu } from '../parts/Menu'
+import { Picture } from '../parts/Picture'
 import { Spinner } from '../parts/Spinner'
+import { thumbnailUrlOf } from '../window/imageUrls'
 import type { WindowTv } from '../window/savedTvs'
 import { actionLook } from './actionLook'
-import { describeAutomationAction, describeTiming, describeAutomationTarget } from './automationSummaries'
+import {
+  describeAutomationAction,
+  describeAutomationTarget,
+  describeLastRun,
+  describeProblem,
+  describeTiming,
+} from './automationSummaries'
 import { automationRunType } from './automationRunType'
+import { stepTypeOf } from './stepTypes'
 import styles from './AutomationCard.module.css'
 
 interface AutomationCardProps {
   automation: Automation
-  collections: ReadonlyMap<string, { name: string }>
+  collections: CollectionsById
   tvs: readonly WindowTv[]
   walls: readonly Wall[]
   isRunning: boolean
@@ -27,10 +37,18 @@ interface AutomationCardProps {
 
 export function AutomationCard(props: AutomationCardProps) {
   const { automation, collections, tvs, walls, isRunning, onEdit, onRun, onToggle, onDelete } = props
-  const { name, enabled, action, storageScope, lastRunStatus, lastError } = automation
+  const { name, enabled, action, storageScope } = automation
   const [isMenuOpen, setMenuOpen] = useState(false)
   const menuButton = useRef<HTMLButtonElement>(null)
   const { icon: Icon, pill } = actionLook(action)
+  const picture = useMemo(() => {
+    const shown = stepsOf(action).flatMap(
+      (step) => stepTypeOf(step)?.picture?.(step.params, collections) ?? [],
+    )[0]
+    return shown && thumbnailUrlOf(shown)
+  }, [action, collections])
+  const problem = describeProblem(automation, tvs)
+  const lastRun = describeLastRun(automation)
   return (
     <article
       className={classes(styles.card, !enabled && styles.inactive)}
@@ -64,10 +82,12 @@ export function AutomationCard(props: AutomationCardProps) {
       ) : (
         <p>{describeTiming(automation)}</p>
       )}
-      <p>{describeAutomationAction(automation, collections)}</p>
+      <p>{describeAutomationAction(automation, collections, tvs)}</p>
       <p>{describeAutomationTarget(automation, tvs, walls)}</p>
-      {lastRunStatus === 'failed' && lastError && !isRunning && (
-        <p className={styles.failed}>{automationFailureText(lastError)}</p>
+      {picture && <Picture src={picture} alt="" aspect={16 / 9} className={styles.picture} />}
+      {lastRun && !isRunning && <p className={styles.lastRun}>{lastRun}</p>}
+      {problem && !isRunning && (
+        <p className={problem.isFailure ? styles.failed : styles.shortfall}>{problem.text}</p>
       )}
       <Menu
         isOpen={isMenuOpen}

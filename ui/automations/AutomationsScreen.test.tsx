@@ -41,6 +41,38 @@ test('when one of two running automations ends, the other one is still shown as 
   expect(within(cardOf('Night')).getByText('Running...')).toBeTruthy()
 })
 
+test('a clearing automation asks before "Run Now", and cards say what is wrong or has changed', async () => {
+  const confirm = vi.fn(() => false)
+  const runNow = vi.fn()
+  const sync = { type: 'sync-collection', params: { collectionId: '7', clearExisting: true } }
+  const random = {
+    type: 'display-random-artwork',
+    params: { collectionIds: ['7'], collectionNames: ['Old'] },
+  }
+  const automations = [
+    { ...dim('Clears'), action: { type: 'sequence', params: { steps: [sync] } } },
+    { ...dim('Everywhere'), action: { ...sync, params: { ...sync.params, target: { kind: 'all' } } } },
+    { ...dim('Away'), targetType: 'specific-tv', targetDeviceKey: 'gone', targetTvName: 'Den' },
+    { ...dim('Renamed'), action: random },
+  ] as Automation[]
+  openTestWindow(<AutomationsScreen />, {
+    bridge: {
+      collections: { getSummaries: () => [{ id: '7', name: 'New' }] as never },
+      dialog: { confirm },
+      scheduler: { getSchedules: () => automations, runNow },
+    },
+    prepare: (store) => store.getActions().auth.setResolvedSession(true),
+  })
+  const card = async (name: string) => within((await screen.findByText(name)).closest('article')!)
+  fireEvent.click((await card('Clears')).getByLabelText('Automation actions'))
+  fireEvent.click(await screen.findByText('Run Now'))
+  await vi.waitFor(() => expect(confirm).toHaveBeenCalledOnce())
+  expect(runNow).not.toHaveBeenCalled()
+  expect((await card('Everywhere')).getByText(/only be synced to one TV/)).toBeTruthy()
+  expect((await card('Away')).getByText(/Den was removed/)).toBeTruthy()
+  expect(await (await card('Renamed')).findByText('Random artwork from New')).toBeTruthy()
+})
+
 test('"Run Now" during a run says that the automation is already running', async () => {
   vi.stubGlobal('matchMedia', () => ({ matches: true }))
   const shown = (

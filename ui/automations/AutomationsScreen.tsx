@@ -1,8 +1,9 @@
-import { useCallback, useEffect, useMemo, useState } from 'react'
+import { useMemo, useState } from 'react'
 import { CalendarClock, Plus } from 'lucide-react'
 import toast from 'react-hot-toast'
 import { hasOneTimeRunStarted } from '../../shared/automationTiming'
 import type { Automation } from '../../shared/bridge/automations'
+import { clearsTv, questionBeforeClearing } from '../../shared/clearingAutomations'
 import { tvKeyOf } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
 import { hostBridge } from '../bridge'
@@ -18,9 +19,11 @@ import { useStoreState } from '../appStore'
 import { toUserMessage } from '../window/toUserMessage'
 import { useStateKeptInHistory } from '../window/useStateKeptInHistory'
 import { AutomationCard } from './AutomationCard'
+import { describeAutomationAction } from './automationSummaries'
 import { automationRunType } from './automationRunType'
 import type { AutomationFormState } from './form/formState'
 import { saveAutomation } from './saveAutomation'
+import { useAutomations } from './useAutomations'
 import { AutomationWizard } from './wizard/AutomationWizard'
 import styles from './AutomationsScreen.module.css'
 
@@ -53,7 +56,11 @@ export function AutomationsScreen() {
     setEdited((now) => (now === edited ? null : now))
     await reload()
   }
-  const runNow = async ({ id }: Automation) => {
+  const runNow = async (automation: Automation) => {
+    const { id, name } = automation
+    const does = describeAutomationAction(automation, collections, tvs)
+    const question = questionBeforeClearing(name, does[0]!.toLowerCase() + does.slice(1))
+    if (clearsTv(automation) && !(await hostBridge.dialog.confirm(question))) return
     const failure = 'Failed to run automation'
     // Messages with the same id replace each other. So the message about a failure replaces "Automation run started".
     const note = toast.success('Automation run started', { id: `run ${id}` })
@@ -157,38 +164,6 @@ export function AutomationsScreen() {
       />
     </Screen>
   )
-}
-
-/**
- * The list of automations. It is loaded again after each sign-in and sign-out, because each account has its own
- * automations.
- */
-function useAutomations() {
-  const hasResolvedSession = useStoreState((state) => state.auth.hasResolvedSession)
-  const isAuthenticated = useStoreState((state) => state.auth.isAuthenticated)
-  const [automations, setAutomations] = useState<Automation[]>([])
-  const [isLoading, setLoading] = useState(true)
-  const reload = useCallback(async () => {
-    try {
-      const list = await hostBridge.scheduler.getSchedules()
-      setAutomations(Array.isArray(list) ? list : [])
-    } catch (error) {
-      console.error('Failed to load automations:', error)
-      toast.error('Failed to load automations')
-    }
-    setLoading(false)
-  }, [])
-  useEffect(() => {
-    if (!hasResolvedSession) return
-    void reload()
-    const stops = [
-      hostBridge.scheduler.onChanged(() => void reload()),
-      // Automations contain the names of scenes, so the list is loaded again after each change of a scene.
-      hostBridge.scenes.onChanged(() => void reload()),
-    ]
-    return () => stops.forEach((stop) => stop())
-  }, [hasResolvedSession, isAuthenticated, reload])
-  return { automations, isLoading, reload }
 }
 
 async function attempt(work: () => Promise<unknown>, done: string, failure: string): Promise<boolean> {

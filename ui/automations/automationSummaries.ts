@@ -1,4 +1,11 @@
-import { readTarget, SEQUENCE_ACTION, showsOnlyScenes, stepsOf } from '../../shared/automationActions'
+import {
+  multiTargetOf,
+  readTarget,
+  SEQUENCE_ACTION,
+  showsOnlyScenes,
+  stepsOf,
+} from '../../shared/automationActions'
+import { automationFailureText } from '../../shared/bridge/failures'
 import type { AutomationStep, Automation } from '../../shared/bridge/automations'
 import {
   formatDateTimeLabel,
@@ -10,7 +17,7 @@ import {
 import { type WindowTv } from '../window/savedTvs'
 import { formFromAutomation } from './form/formConversion'
 import { oneTimeIsoFromForm, type AutomationFormState } from './form/formState'
-import { settingsOf, type StepFormState } from './form/stepFormState'
+import { needSingleTv, settingsOf, singleTvOnly, type StepFormState } from './form/stepFormState'
 import { stepTypeOf, type CollectionNames, type StepContext } from './stepTypes'
 import { tvKeyOf } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
@@ -42,6 +49,36 @@ export function describeTiming(
   }
 }
 
+/**
+ * What the user should know about a stored automation: why it can't run, why its last run failed, or what the last run
+ * couldn't do. Null if there is nothing to say.
+ */
+export function describeProblem(
+  automation: Automation,
+  savedTvs: readonly WindowTv[],
+): { text: string; isFailure: boolean } | null {
+  const { action, lastRunStatus, lastError } = automation
+  const steps = stepsOf(action)
+  const target = readTarget(automation)
+  const failure = (text: string) => ({ text, isFailure: true })
+  if (multiTargetOf(action) && needSingleTv(steps)) return failure(singleTvOnly)
+  const isGone = target.kind === 'tv' && !savedTvs.some((tv) => tvKeyOf(tv) === target.tvKey)
+  if (isGone && !showsOnlyScenes(steps)) {
+    return failure(`${target.name || 'Its TV'} was removed. Add the TV again, or choose another one.`)
+  }
+  if (!lastError) return null
+  return { text: automationFailureText(lastError), isFailure: lastRunStatus === 'failed' }
+}
+
+/** When a stored automation ran last, and whether that failed. Null if it has never run. */
+export function describeLastRun({
+  lastRunAt,
+  lastRunStatus,
+}: Pick<Automation, 'lastRunAt' | 'lastRunStatus'>): string | null {
+  const moment = formatDateTimeLabel(lastRunAt)
+  return moment ? `${lastRunStatus === 'failed' ? 'Failed' : 'Last run'} ${moment}` : null
+}
+
 /** Says where a stored automation runs: the name of a TV or wall, or a text like "All TVs". */
 export function describeAutomationTarget(
   record: Pick<Automation, 'action' | 'targetType' | 'targetDeviceKey' | 'targetTvName'>,
@@ -59,18 +96,26 @@ export function describeAutomationTarget(
   return tv ? tvNameOf(tv) : record.targetTvName || 'Unavailable TV'
 }
 
-/** What a stored automation does, like "Brightness 7 + 2 more". */
+/**
+ * What a stored automation does, like "Brightness 7 + 2 more". `savedTvs` give the current names of TVs; without them,
+ * the stored names are used.
+ */
 export function describeAutomationAction(
-  { action }: Pick<Automation, 'action'>,
+  automation: Pick<Automation, 'action' | 'targetType' | 'targetDeviceKey' | 'targetTvName'>,
   collections: CollectionNames,
+  savedTvs: readonly WindowTv[] = [],
 ): string {
+  const { action } = automation
+  const target = readTarget(automation)
+  const tv = target.kind === 'tv' && savedTvs.find((saved) => tvKeyOf(saved) === target.tvKey)
+  const tvName = multiTargetOf(action) ? 'each TV' : tv ? tvNameOf(tv) : target.kind === 'tv' && target.name
+  const describe = (step: AutomationStep): string =>
+    stepTypeOf(step)?.describe({ ...step.params, ...(tvName && { tvName }) }, collections) ??
+    'Automation action'
   const [first, ...more] = stepsOf(action)
-  if (first && more.length > 0) return `${describeStep(first, collections)} + ${more.length} more`
-  return action?.type === SEQUENCE_ACTION || !first ? 'Automation action' : describeStep(first, collections)
+  if (first && more.length > 0) return `${describe(first)} + ${more.length} more`
+  return action?.type === SEQUENCE_ACTION || !first ? 'Automation action' : describe(first)
 }
-
-const describeStep = (step: AutomationStep, collections: CollectionNames): string =>
-  stepTypeOf(step)?.describe(step.params, collections) ?? 'Automation action'
 
 /** Says what the edited automation will do, such as "run 3 steps". The text is a part of the wizard's summary. */
 export function describeStepsForReview(steps: readonly StepFormState[], context: StepContext): string {

@@ -9,7 +9,7 @@ import {
   formFromAutomation,
   replaceUnavailableSpreads,
 } from './form/formConversion'
-import { whyStepCannotBeSaved } from './form/stepFormState'
+import { needSingleTv, singleTvOnly, whyStepCannotBeSaved } from './form/stepFormState'
 import type { StepContext } from './stepTypes'
 
 /**
@@ -24,7 +24,8 @@ export async function saveAutomation(
 ): Promise<boolean> {
   const problem =
     (!form.name.trim() && 'Give the automation a name') ||
-    form.steps.map((step) => whyStepCannotBeSaved(step, context)).find(Boolean)
+    form.steps.map((step) => whyStepCannotBeSaved(step, context)).find(Boolean) ||
+    (form.multiTarget && needSingleTv(form.steps) && singleTvOnly)
   if (problem) {
     toast.error(problem)
     return false

@@ -1,5 +1,6 @@
 import type { LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
+import type { Artwork } from '../../shared/artwork'
 import type { ArtworkSpread, AutomationStep, AutomationAction } from '../../shared/bridge/automations'
 import type { Orientation } from '../../shared/bridge/pictures'
 import type { Scene } from '../../shared/bridge/scenesAndWalls'
@@ -52,6 +53,10 @@ export interface StepType<Params, Settings> {
    * show this.
    */
   isOnlyHere?(settings: Settings, collections: CollectionsById): boolean
+  /** True if the step can't run on a wall or on all TVs. */
+  needsSingleTv?: boolean
+  /** Returns the picture that a stored step shows, if it is always the same one. */
+  picture?(params: Params, collections: CollectionsById): Artwork | null
   /** The ways in which the step's pictures can be distributed over several TVs. The first one is the default. */
   spreads?(settings: Settings): ArtworkSpread[]
   /**

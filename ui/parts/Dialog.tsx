@@ -15,6 +15,8 @@ interface DialogProps {
    * `isOpen` is false.
    */
   onClose(): void
+  /** Called instead of `onClose` when the user clicks the backdrop. */
+  onBackdropClick?(): void
   /** True if Escape must not close the dialog, so that nobody answers an important question by accident. */
   ignoreEscape?: boolean
   closeLabel?: string
@@ -38,6 +40,7 @@ function Panel({
   isLeaving,
   title,
   onClose,
+  onBackdropClick = onClose,
   ignoreEscape,
   closeLabel = 'Close',
   size = 'medium',
@@ -57,7 +60,7 @@ function Panel({
     <div
       className={classes(styles.backdrop, isLeaving && styles.leaving)}
       onPointerDown={(event) => (isPressed.current = event.target === event.currentTarget)}
-      onClick={(event) => isPressed.current && event.target === event.currentTarget && onClose()}
+      onClick={(event) => isPressed.current && event.target === event.currentTarget && onBackdropClick()}
     >
       <div
         ref={panel}

@@ -118,7 +118,7 @@ test('no TV is asked while nobody sees the window, and each one is asked when it
   const { callsTo, fire } = pool([{ tvKey: 'a', state: 'authorized', orientation: null }])
   const tv = { ip: '10.0.0.1', deviceKey: 'a' }
   renderHook(() => useTvLiveStates())
-  renderHook(() => useTvStatusFeed(tv, { isUsable: true, isPrimary: false, areSettingsOpen: false }))
+  renderHook(() => useTvStatusFeed(tv, { isUsable: true, areSettingsOpen: false }))
   await settle(90_000)
   act(() => fire('walls.onArtChanged', { tvKey: 'a' }))
   const asked = () =>

@@ -1,5 +1,6 @@
 import type { MessageBoxOptions } from '../../../platform/desktop'
 import type { Automation } from '../../../shared/bridge/automations'
+import { clearsTv, questionBeforeClearing } from '../../../shared/clearingAutomations'
 import type { Host } from '../../host'
 import { getDialogIcon } from '../dialogIcon'
 import { showTrayCommandFailure } from './showTrayCommandFailure'
@@ -39,26 +40,19 @@ export async function runAutomationFromTray(
   }
 }
 
-export function trayRunQuestion({ name, action, ...when }: Automation, locale?: string): MessageBoxOptions {
+export function trayRunQuestion(automation: Automation, locale?: string): MessageBoxOptions {
+  const { name, action, ...when } = automation
   const what = describeAction(action)
-  const common = { defaultId: 1, cancelId: 0, noLink: true }
-  if (action.type === 'sync-collection' && action.params.clearExisting) {
-    return {
-      ...common,
-      type: 'warning',
-      title: 'Replace Current TV Art',
-      message: 'Delete all current art on your TV?',
-      detail: `"${name}" will ${what.toLowerCase()} and remove everything currently stored in My Photos on your TV before syncing. This cannot be undone.`,
-      buttons: ['Cancel', 'Delete & Run'],
-    }
-  }
+  if (clearsTv(automation)) return { ...questionBeforeClearing(name, what.toLowerCase()), noLink: true }
   const timing = timingForTray(when, locale)
   return {
-    ...common,
     type: 'question',
     title: 'Run Automation Now',
     message: `Run "${name}" now?`,
     detail: timing === 'Manual' ? what : `${what}\n\nAutomation timing: ${timing}`,
     buttons: ['Cancel', 'Run Now'],
+    defaultId: 1,
+    cancelId: 0,
+    noLink: true,
   }
 }

@@ -108,6 +108,7 @@ test('The question before a run says what the automation does, and warns if it d
   })
   expect(trayRunQuestion(automation())).toMatchObject({ detail: 'Set brightness to 7' })
 
+  const dim = { type: 'set-brightness', params: { value: 7 } }
   const sync = action('sync-collection', { collectionName: 'Old Masters', clearExisting: true })
   expect(trayRunQuestion(automation({ action: sync }))).toMatchObject({
     type: 'warning',
@@ -115,5 +116,6 @@ test('The question before a run says what the automation does, and warns if it d
     detail: expect.stringMatching(/^"Evening" will sync old masters and remove everything .* be undone\.$/),
     buttons: ['Cancel', 'Delete & Run'],
   })
-  expect(trayRunQuestion(automation({ action: action('sequence', { steps: [sync] }) })).type).toBe('question')
+  const last = action('sequence', { steps: [dim, sync] })
+  expect(trayRunQuestion(automation({ action: last })).type).toBe('warning')
 })

@@ -8,6 +8,7 @@ import type {
   TvSyncStatus,
 } from '../../../shared/bridge/library'
 import type { TvRecord } from '../../../shared/bridge/tv'
+import { clearScopeOf } from '../../../shared/clearingAutomations'
 import { messageOf } from '../../../shared/messageOf'
 import { isSameTv, tvKeyOf } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
@@ -50,14 +51,8 @@ class SyncEnded extends Error {
 
 const images = (count: number) => (count === 1 ? '1 image' : `${count} images`)
 
-function clearScopeOf(
-  { resume, clearExisting, clearScope }: CollectionSyncRequest,
-  earlier: TvSyncStatus | null,
-): ClearScope {
-  if (resume) return (earlier?.toClear && earlier.clearScope) || 'none'
-  if (clearScope === 'collection' || clearScope === 'all') return clearScope
-  return clearExisting ? 'all' : 'none'
-}
+const clearScopeOfSync = (request: CollectionSyncRequest, earlier: TvSyncStatus | null): ClearScope =>
+  request.resume ? (earlier?.toClear && earlier.clearScope) || 'none' : clearScopeOf(request)
 
 /**
  * Connects a TV with `connect`, and sends a collection to it. Resolves with the sync's status, even if some pictures
@@ -142,7 +137,7 @@ class CollectionSync {
     await host.uploadLedger.removeByContentIds(tv, earlier?.toClear?.uncertain ?? [])
     const situation = { collectionId, items, listed, uploads: await host.uploadLedger.getEntries(tv) }
     const onTv = findItemsOnTv(situation)
-    const clearScope = (this.clearScope = clearScopeOf(request, earlier))
+    const clearScope = (this.clearScope = clearScopeOfSync(request, earlier))
     this.toClear = await this.findPiecesToClear(clearScope, situation, onTv, earlier)
     const hasOldCopy = ({ entry }: ItemOnTv) => Object.hasOwn(this.toClear?.pieces ?? {}, entry.contentId!)
     const oldCopies = new Map(onTv.filter(hasOldCopy).map((one) => [one.item, one]))

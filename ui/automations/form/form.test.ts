@@ -278,10 +278,11 @@ const trips = {
   localArtifacts: [{ id: 'p', assetId: 'p', localPath: '/p.jpg', isLocal: true, sourceKind: 'local' }],
 } as unknown as UserCollection
 test.each([
-  [sea, 'account'],
-  [trips, 'local'],
-] as const)('an automation that syncs $name belongs to the %s', (collection, storageScope) => {
-  const steps = [step('sync-collection', { collectionId: collection.id })]
+  [sea, { clearExisting: true }, 'account'],
+  [trips, {}, 'account'],
+  [trips, { clearExisting: true }, 'local'],
+] as const)('an automation that syncs $name with %j belongs to the %s', (collection, more, storageScope) => {
+  const steps = [step('sync-collection', { collectionId: collection.id, ...more })]
   expect(automationFromForm(form({ steps }), context(collection))).toMatchObject({ storageScope })
 })
 

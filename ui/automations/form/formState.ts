@@ -39,7 +39,7 @@ export const createAutomationFormState = (): AutomationFormState => ({
   scheduleKind: 'daily',
   intervalMinutes: '60',
   time: '09:00',
-  oneTimeDate: dateInputValue(new Date()),
+  oneTimeDate: dateInputValue(nextNineOClock()),
   oneTimeTime: '09:00',
   timezone: currentTimeZone(),
   weekday: '1',
@@ -50,6 +50,15 @@ export const createAutomationFormState = (): AutomationFormState => ({
   multiTarget: null,
   steps: [createDefaultStep()],
 })
+
+/** Today at 9:00 or, if that has passed, tomorrow at 9:00. */
+function nextNineOClock(): Date {
+  const now = new Date()
+  const nine = new Date(now)
+  nine.setHours(9, 0, 0, 0)
+  if (nine <= now) nine.setDate(nine.getDate() + 1)
+  return nine
+}
 
 const twoDigits = (value: number) => String(value).padStart(2, '0')
 

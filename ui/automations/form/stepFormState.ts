@@ -65,6 +65,12 @@ export function whyStepCannotBeSaved(step: StepFormState, context: StepContext):
   return type?.unavailable?.(settings, context) ?? type?.missing?.(settings) ?? null
 }
 
+export const singleTvOnly = 'A collection can only be synced to one TV at a time. Choose a single TV.'
+
+/** Whether one of the steps can't run on a wall or on all TVs. */
+export const needSingleTv = (steps: readonly { type: string }[]): boolean =>
+  steps.some((step) => stepTypeOf(step)?.needsSingleTv)
+
 /**
  * The ways in which a step's pictures can be distributed over the target's TVs. The first one is the default. Empty for
  * a single TV.

@@ -46,13 +46,15 @@ export const randomArtwork: StepType<Params, Settings> = {
       repeatBehavior,
     }
   },
-  describe({ repeatBehavior, randomSource, tvName, collectionNames = [] }) {
+  describe({ repeatBehavior, randomSource, tvName, collectionIds = [], collectionNames = [] }, collections) {
     const ending = repeatBehavior === 'fair-rotation' ? ' (fair rotation)' : ''
     if (randomSource === 'tv-tracking') {
       return `Random artwork already on ${tvName || 'your primary TV'}${ending}`
     }
-    if (collectionNames.length === 0) return `Show random artwork${ending}`
-    const from = collectionNames.length === 1 ? collectionNames[0] : `${collectionNames.length} collections`
+    const current = collectionIds.flatMap((id) => collections.get(String(id))?.name ?? [])
+    const names = current.length > 0 ? current : collectionNames
+    if (names.length === 0) return `Show random artwork${ending}`
+    const from = names.length === 1 ? names[0] : `${names.length} collections`
     return `Random artwork from ${from}${ending}`
   },
   review({ randomSource, collectionIds }, { collections, primaryTvName }) {

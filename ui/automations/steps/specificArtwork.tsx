@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { Frame } from 'lucide-react'
 import type { Artwork } from '../../../shared/artwork'
 import { isSameOriginal } from '../../../shared/artworkReaders'
@@ -60,6 +60,8 @@ export const specificArtwork: StepType<SpecificArtworkStep['params'], Settings> 
       : null
   },
   spreads: () => ['split', 'same'],
+  picture: ({ artwork, collectionId }, collections) =>
+    artwork && (findCurrent(artwork, collections.get(String(collectionId))) ?? readArtwork(artwork)),
   collectionsWithStoredPictures: ({ collectionId }) => [String(collectionId)],
 }
 
@@ -124,7 +126,14 @@ interface ArtworkChoiceProps {
 }
 
 function ArtworkChoice({ collection, chosen, onChoose }: ArtworkChoiceProps) {
-  const images = getCollectionDisplayImages(collection)
+  const images = useMemo(() => getCollectionDisplayImages(collection), [collection])
+  // The picture that was chosen when the page opened comes first, so that nobody has to search for it. The order stays
+  // the same while the user chooses another one.
+  const [firstChosen] = useState(chosen)
+  const sorted = useMemo(() => {
+    const first = firstChosen && findCurrent(firstChosen, collection)
+    return first ? [first, ...images.filter((image) => image !== first)] : images
+  }, [firstChosen, collection, images])
   const chosenId = getArtworkStableId(chosen)
   const section = useRef<HTMLElement>(null)
   // Scrolls to the pictures. In a low window, they would be hidden below the collections.
@@ -142,7 +151,7 @@ function ArtworkChoice({ collection, chosen, onChoose }: ArtworkChoiceProps) {
           pickOnly
           hasSmallTiles
           showCollectionStatus={false}
-          images={images}
+          images={sorted}
           getImageUrl={thumbnailUrlOf}
           getNote={(image) => image.title || image.username || `Artwork ${images.indexOf(image) + 1}`}
           isSelected={(image) => getArtworkStableId(makeArtworkSnapshot(image, collection)) === chosenId}

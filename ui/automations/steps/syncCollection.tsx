@@ -46,15 +46,17 @@ export const syncCollection: StepType<SyncCollectionStep['params'], Settings> = 
     `Sync ${collections.get(String(collectionId))?.name || collectionName || 'collection'}`,
   review: ({ collectionId }, { collections }) =>
     `sync ${collections.get(collectionId)?.name ?? 'a collection'}`,
+  needsSingleTv: true,
   missing: ({ collectionId }) => (collectionId ? null : 'Choose a collection to sync'),
   unavailable: ({ collectionId }, { collections, isIncomplete }) =>
     collectionId && !isIncomplete && !collections.has(collectionId)
       ? 'That collection is not available yet'
       : null,
-  isOnlyHere({ collectionId }, collections) {
+  isOnlyHere({ collectionId, clearExisting }, collections) {
     const collection = collections.get(collectionId)
     return (
-      isLocalOnlyCollection(collection) || Boolean(collection?.localArtifacts?.some(isOnlyOnThisComputer))
+      isLocalOnlyCollection(collection) ||
+      (clearExisting && Boolean(collection?.localArtifacts?.some(isOnlyOnThisComputer)))
     )
   },
   collectionsWithStoredPictures: ({ collectionId }) => [String(collectionId)],

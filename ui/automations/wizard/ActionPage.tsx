@@ -7,7 +7,7 @@ import { tooltip } from '../../parts/Tooltip'
 import { useIgnoreSecondClick } from '../../parts/useIgnoreSecondClick'
 import { actionLook } from '../actionLook'
 import { maxAutomationSteps } from '../form/formState'
-import { settingsOf, withSettings } from '../form/stepFormState'
+import { settingsOf, singleTvOnly, withSettings } from '../form/stepFormState'
 import { stepTypeOf, stepTypes, type StepFormProps } from '../stepTypes'
 import { addStep, changeStep, removeStep, type Editing } from './wizardEditing'
 import { SpreadChoice } from './SpreadChoice'
@@ -33,17 +33,19 @@ export function ActionPage({ editing, isNew, onEditing, ...ofForm }: ActionPageP
         <section>
           <h3 className={styles.label}>Action</h3>
           <div role="group" aria-label="Action" className={styles.actions}>
-            {Object.entries(stepTypes).map(([type, { icon: Icon, card }]) => {
+            {Object.entries(stepTypes).map(([type, { icon: Icon, card, needsSingleTv }]) => {
               const isChosen = type === step.type
+              const isBlocked = needsSingleTv === true && form.multiTarget !== null && !isChosen
               if (card.needsSeveralTvs && ofForm.tvs.length < 2 && !isChosen) return null
               return (
                 <button
                   key={type}
                   type="button"
                   aria-pressed={isChosen}
+                  disabled={isBlocked}
                   className={classes(styles.action, isChosen && styles.chosen)}
                   onClick={() => change((now) => ({ ...now, type: type as AutomationStep['type'] }))}
-                  {...tooltip(card.tooltip)}
+                  {...tooltip(isBlocked ? singleTvOnly : card.tooltip)}
                 >
                   <Icon aria-hidden />
                   {card.title}

@@ -1,9 +1,10 @@
-import { useMemo, useRef, useState, type FormEvent } from 'react'
+import { useEffect, useMemo, useRef, useState, type FormEvent, type RefObject } from 'react'
 import { ChevronRight } from 'lucide-react'
 import { SEQUENCE_ACTION } from '../../../shared/automationActions'
 import type { Automation } from '../../../shared/bridge/automations'
 import { Button } from '../../parts/Button'
 import { classes } from '../../parts/classes'
+import { ConfirmModal } from '../../parts/ConfirmModal'
 import { Dialog } from '../../parts/Dialog'
 import { TextField } from '../../parts/TextField'
 import { useIgnoreSecondClick } from '../../parts/useIgnoreSecondClick'
@@ -45,19 +46,44 @@ const lastPage = automationWizardSteps.length - 1
 /** The wizard that creates or changes an automation. Its pages ask what the automation does, where and when. */
 export function AutomationWizard(props: AutomationWizardProps) {
   const { openedAt, automation, onClose } = props
+  const hasInput = useRef(false)
+  // The `openedAt` of the wizard that the user wants to close although it has unsaved input.
+  const [discarded, setDiscarded] = useState<number | null>(null)
+  const close = () => (hasInput.current ? setDiscarded(openedAt) : onClose())
   return (
-    <Dialog
-      isOpen={openedAt !== null}
-      size="large"
-      title={automation ? 'Edit Automation' : 'New Automation'}
-      onClose={onClose}
-    >
-      <Wizard key={openedAt} {...props} />
-    </Dialog>
+    <>
+      <Dialog
+        isOpen={openedAt !== null}
+        size="large"
+        title={automation ? 'Edit Automation' : 'New Automation'}
+        onClose={close}
+        onBackdropClick={() => hasInput.current || onClose()}
+      >
+        <Wizard key={openedAt} {...props} hasInput={hasInput} onClose={close} />
+      </Dialog>
+      <ConfirmModal
+        isOpen={openedAt !== null && discarded === openedAt}
+        title={automation ? 'Discard your changes?' : 'Discard this automation?'}
+        message="What you entered will be lost."
+        confirmLabel="Discard"
+        confirmVariant="danger"
+        onConfirm={() => {
+          setDiscarded(null)
+          onClose()
+        }}
+        onCancel={() => setDiscarded(null)}
+      />
+    </>
   )
 }
 
-function Wizard({ openedAt, automation, context, selectedTVs, onSave, onClose }: AutomationWizardProps) {
+interface WizardProps extends AutomationWizardProps {
+  /** The wizard stores here whether closing it would throw away something that the user has entered. */
+  hasInput: RefObject<boolean>
+}
+
+function Wizard(props: WizardProps) {
+  const { openedAt, automation, context, selectedTVs, hasInput, onSave, onClose } = props
   const { collections, isIncomplete, scenes = null, primaryTvName = null } = context
   const walls = useStoreState((state) => state.walls.items)
   const [editing, setEditing] = useStateKeptInHistory(`automation ${openedAt}`, () =>
@@ -75,6 +101,11 @@ function Wizard({ openedAt, automation, context, selectedTVs, onSave, onClose }:
     body.current?.focus()
   }
   useIgnoreSecondClick(page)
+
+  useEffect(() => {
+    hasInput.current = editing.isChanged && !isSaving
+    return () => void (hasInput.current = false)
+  }, [hasInput, editing.isChanged, isSaving])
 
   const { form, activeStep } = editing
   const { steps } = form
@@ -181,13 +212,18 @@ function Wizard({ openedAt, automation, context, selectedTVs, onSave, onClose }:
 function begin(automation: Automation | null, tvs: readonly WindowTv[]): Editing {
   if (automation) {
     const form = formFromAutomation(automation)
-    return { form, activeStep: 0, recordSteps: form.steps.length }
+    return { form, activeStep: 0, recordSteps: form.steps.length, isChanged: false }
   }
   const [tv, ...others] = tvs
   const tvKey = others.length === 0 ? tvKeyOf(tv) : null
   const target = tv &&
     tvKey && { targetType: 'specific-tv' as const, targetDeviceKey: tvKey, targetTvName: tvNameOf(tv) }
-  return { form: { ...createAutomationFormState(), ...target }, activeStep: 0, recordSteps: 0 }
+  return {
+    form: { ...createAutomationFormState(), ...target },
+    activeStep: 0,
+    recordSteps: 0,
+    isChanged: false,
+  }
 }
 
 function Progress({ page, onChoose }: { page: number; onChoose: ((page: number) => void) | null }) {

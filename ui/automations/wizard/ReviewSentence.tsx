@@ -24,9 +24,14 @@ export function ReviewSentence(props: ReviewSentenceProps) {
   const { form, stored, collections, primaryTvName } = props
   const { steps } = form
   // Memoized, because describing the steps may count thousands of pictures, which is too slow at each key press.
+  const tvName = form.multiTarget
+    ? 'each TV'
+    : form.targetType === 'specific-tv'
+      ? targetOf(props)
+      : primaryTvName
   const action = useMemo(
-    () => describeStepsForReview(steps, { collections, primaryTvName }),
-    [steps, collections, primaryTvName],
+    () => describeStepsForReview(steps, { collections, primaryTvName: tvName }),
+    [steps, collections, tvName],
   )
   return (
     <p className={styles.review}>

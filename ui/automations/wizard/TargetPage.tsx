@@ -7,6 +7,7 @@ import { classes } from '../../parts/classes'
 import { SingleTvIcon } from '../../parts/WallIcon'
 import { type WindowTv } from '../../window/savedTvs'
 import type { AutomationFormState } from '../form/formState'
+import { needSingleTv, singleTvOnly } from '../form/stepFormState'
 import { SpreadChoice } from './SpreadChoice'
 import styles from './TargetPage.module.css'
 import { tvKeyOf } from '../../../shared/tvKeys'
@@ -43,6 +44,7 @@ export function TargetPage(props: TargetProps) {
       ) : (
         <AutomationTargetList {...props} />
       )}
+      {tvs.length > 1 && needSingleTv(steps) && <p className={styles.note}>{singleTvOnly}</p>}
       {steps.map((step, index) => (
         <SpreadChoice
           key={index}
@@ -63,7 +65,8 @@ export function TargetPage(props: TargetProps) {
 }
 
 function AutomationTargetList({ form, tvs, walls, change }: TargetProps) {
-  const { multiTarget, targetType, targetDeviceKey } = form
+  const { steps, multiTarget, targetType, targetDeviceKey } = form
+  const isSingleOnly = needSingleTv(steps)
   const onWalls = new Set(walls.flatMap(({ panels }) => panels.map(({ tvKey }) => tvKey as string)))
 
   const row = (tv: WindowTv, isCovered = false) => {
@@ -102,6 +105,7 @@ function AutomationTargetList({ form, tvs, walls, change }: TargetProps) {
                 icon={<LayoutGrid />}
                 name={name}
                 mark={isTarget ? 'current' : null}
+                disabled={isSingleOnly}
                 onClick={() => change({ multiTarget: { kind: 'wall', wallId: id, wallName: name || null } })}
               />
               <li>
@@ -118,6 +122,7 @@ function AutomationTargetList({ form, tvs, walls, change }: TargetProps) {
           icon={<Tv />}
           name="All TVs"
           mark={multiTarget?.kind === 'all' ? 'current' : null}
+          disabled={isSingleOnly}
           onClick={() => change({ multiTarget: { kind: 'all' } })}
         />
       )}

@@ -3,7 +3,13 @@ import type { Wall } from '../../../shared/bridge/settings'
 import type { CollectionsById } from '../../collections/userCollection'
 import type { WindowTv } from '../../window/savedTvs'
 import type { AutomationFormState } from '../form/formState'
-import { whyStepCannotBeSaved, settingsOf, type StepFormState } from '../form/stepFormState'
+import {
+  needSingleTv,
+  singleTvOnly,
+  whyStepCannotBeSaved,
+  settingsOf,
+  type StepFormState,
+} from '../form/stepFormState'
 import { stepTypeOf, type StepContext } from '../stepTypes'
 import { tvKeyOf } from '../../../shared/tvKeys'
 
@@ -31,6 +37,7 @@ export function whyTargetIsIncomplete(
   tvs: readonly WindowTv[],
 ): string | null {
   const { steps, multiTarget, targetType, targetDeviceKey } = form
+  if (multiTarget && needSingleTv(steps)) return singleTvOnly
   if (showsOnlyScenes(steps) || multiTarget?.kind === 'all') return null
   const isChosen =
     multiTarget?.kind === 'wall'

@@ -9,11 +9,14 @@ export interface Editing {
    * How many of the steps were already stored when the wizard opened. The user can't change the type of these steps.
    */
   recordSteps: number
+  /** Whether the user has entered or changed something. */
+  isChanged: boolean
 }
 
 export const changeForm = (editing: Editing, changes: Partial<AutomationFormState>): Editing => ({
   ...editing,
   form: { ...editing.form, ...changes },
+  isChanged: true,
 })
 
 export const changeStep = (
@@ -38,7 +41,7 @@ export function removeStep(editing: Editing, index: number): Editing {
   if (steps.length === 0) return editing
   const wasLast = activeStep === steps.length
   return {
-    form: { ...form, steps },
+    ...changeForm(editing, { steps }),
     activeStep: activeStep > index || wasLast ? Math.max(0, activeStep - 1) : activeStep,
     recordSteps: index < recordSteps ? recordSteps - 1 : recordSteps,
   }

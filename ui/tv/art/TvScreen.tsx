@@ -40,7 +40,6 @@ function TvScreen({ tvKey, saved }: { tvKey: TvKey; saved: WindowTv | undefined 
   const tv = useStableTv(saved ?? { ip: '', deviceKey: tvKey })
   const isSaved = saved !== undefined
   const appOrientation = useStoreState((state) => state.orientationMode.value)
-  const isPrimary = useStoreState((state) => state.primaryTvKey.value === tvKeyOf(tv))
   const location = useLocation() as { state: { renameTv?: number } | null }
   const [areSettingsOpen, setSettingsOpen] = useState(false)
 
@@ -49,7 +48,7 @@ function TvScreen({ tvKey, saved }: { tvKey: TvKey; saved: WindowTv | undefined 
   const portrait = orientation === 'portrait'
   const connection = useAutoConnectTv(tv, { isSaved, wakesTv: useIsNewVisit() })
   const art = useTvArt(tv, connection)
-  const status = useTvStatusFeed(tv, { isUsable: connection.isUsable, isPrimary, areSettingsOpen })
+  const status = useTvStatusFeed(tv, { isUsable: connection.isUsable, areSettingsOpen })
   const isWorkspace = connection.isUsable || art.state.isLoading
 
   const content = useRef<HTMLDivElement>(null)
@@ -83,7 +82,7 @@ function TvScreen({ tvKey, saved }: { tvKey: TvKey; saved: WindowTv | undefined 
               <NothingToShow art={art} />
             )}
           </Content>
-          <TvArtInspector art={art} status={status} portrait={portrait} isPrimary={isPrimary} />
+          <TvArtInspector art={art} status={status} portrait={portrait} tvKey={tvKeyOf(tv)} />
         </div>
       ) : (
         <NotConnected connection={connection} />

@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef } from 'react'
+import type { TvKey } from '../../../shared/tvKeys'
 import { classes } from '../../parts/classes'
 import type { OpenTvArt } from '../art/useTvArt'
 import { FilterPanel } from './FilterPanel'
@@ -12,13 +13,13 @@ interface TvArtInspectorProps {
   art: OpenTvArt
   status: TvStatus
   portrait: boolean
-  isPrimary: boolean
+  tvKey: TvKey | null
 }
 
 /**
  * The panel beside the grid. It shows the selected pieces or, if none is selected, the state of the TV and the filters.
  */
-export function TvArtInspector({ art, status, portrait, isPrimary }: TvArtInspectorProps) {
+export function TvArtInspector({ art, status, portrait, tvKey }: TvArtInspectorProps) {
   const isOpen = art.selected.length > 0
   const panel = useRef<HTMLElement>(null)
   // Somebody who has scrolled down to the filters and then selects a piece would otherwise not see its preview.
@@ -51,7 +52,7 @@ export function TvArtInspector({ art, status, portrait, isPrimary }: TvArtInspec
         ) : (
           <>
             <TvStatusPanel art={art} status={status} portrait={portrait} />
-            <AutomationsPanel automations={status.automations} isPrimary={isPrimary} />
+            <AutomationsPanel tvKey={tvKey} />
             <FilterPanel art={art} />
           </>
         )}

@@ -1,7 +1,13 @@
 import type { CSSProperties } from 'react'
+import { findTvsOfAutomation } from '../../../shared/automationActions'
+import type { Automation } from '../../../shared/bridge/automations'
+import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
+import { useStoreState } from '../../appStore'
 import { actionLook } from '../../automations/actionLook'
-import { describeTiming } from '../../automations/automationSummaries'
+import { describeLastRun, describeTiming } from '../../automations/automationSummaries'
+import { useAutomations } from '../../automations/useAutomations'
 import { Picture } from '../../parts/Picture'
+import { useScenes } from '../../scenes/useScenes'
 import { PicturePlaceholder } from '../art/TvArtTile'
 import { useTvArtThumbnail } from '../art/useTvArtThumbnail'
 import type { OpenTvArt } from '../art/useTvArt'
@@ -62,23 +68,18 @@ export function TvStatusPanel({ art, status, portrait }: TvStatusPanelProps) {
   )
 }
 
-/**
- * Lists all automations, but only on the screen of the primary TV, because automations run there unless they name other
- * TVs.
- */
-export function AutomationsPanel({
-  automations,
-  isPrimary,
-}: Pick<TvStatus, 'automations'> & { isPrimary: boolean }) {
+/** Lists the automations that run on this TV. */
+export function AutomationsPanel({ tvKey }: { tvKey: TvKey | null }) {
+  const { automations, isLoading } = useAutomationsOnTv(tvKey)
   return (
     <section>
       <h2>Automations</h2>
-      {!isPrimary && <p className={styles.note}>Set as primary TV to run automations here</p>}
-      {isPrimary && automations.length === 0 && <p className={styles.note}>None scheduled</p>}
-      {isPrimary && automations.length > 0 && (
+      {!isLoading && automations.length === 0 && <p className={styles.note}>None scheduled</p>}
+      {automations.length > 0 && (
         <ul className={styles.automations}>
           {automations.map((automation) => {
             const Icon = automationIconInInspector(automation.action?.type)
+            const lastRun = describeLastRun(automation)
             return (
               <li
                 key={automation.id}
@@ -89,6 +90,7 @@ export function AutomationsPanel({
                 <span>
                   {automation.name || 'Untitled automation'}
                   <span className={styles.when}>{describeTiming(automation)}</span>
+                  {lastRun && <span className={styles.lastRun}>{lastRun}</span>}
                 </span>
               </li>
             )
@@ -97,4 +99,19 @@ export function AutomationsPanel({
       )}
     </section>
   )
+}
+
+function useAutomationsOnTv(tvKey: TvKey | null) {
+  const { automations, isLoading } = useAutomations()
+  const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
+  const primaryTvKey = useStoreState((state) => state.primaryTvKey.value)
+  const walls = useStoreState((state) => state.walls.items)
+  const [scenes] = useScenes()
+  const home = {
+    ...{ tvKeys: tvs.map(tvKeyOf), primaryTvKey, walls },
+    findScene: (id: string) => scenes?.find((scene) => scene.id === id),
+  }
+  const isHere = (automation: Automation) =>
+    tvKey !== null && findTvsOfAutomation(automation, home).includes(tvKey)
+  return { automations: automations.filter(isHere), isLoading: isLoading || scenes === null }
 }

@@ -17,9 +17,7 @@ test('a screen follows the Art Mode of its own TV only', async () => {
   })
   installBridge(bridge)
   const tv = { ip: '10.0.0.1' }
-  const { result } = renderHook(() =>
-    useTvStatusFeed(tv, { isUsable: true, isPrimary: false, areSettingsOpen: false }),
-  )
+  const { result } = renderHook(() => useTvStatusFeed(tv, { isUsable: true, areSettingsOpen: false }))
   await act(async () => {})
   const tell = (tvIp: string, value: string) =>
     act(() => fire('tvArtSettings.onArtmodeStatusChange', { tvIp, value, updatedAt: 1 }))

@@ -1,5 +1,4 @@
 import { useEffect, useRef, useState } from 'react'
-import type { Automation } from '../../../shared/bridge/automations'
 import type { ArtmodeStatus, SlideshowStatus } from '../../../shared/bridge/tv'
 import { hostBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
@@ -17,22 +16,15 @@ export interface TvStatus {
   artmodeStatus: ArtmodeStatus | null
   artmodeSettings: ReturnType<typeof settingsByName>
   slideshowStatus: SlideshowStatus | null
-  /** The automations of this computer and account. Empty unless this TV is the primary one. */
-  automations: readonly Automation[]
 }
 
 export function useTvStatusFeed(
   tv: WindowTv,
-  {
-    isUsable,
-    isPrimary,
-    areSettingsOpen,
-  }: { isUsable: boolean; isPrimary: boolean; areSettingsOpen: boolean },
+  { isUsable, areSettingsOpen }: { isUsable: boolean; areSettingsOpen: boolean },
 ): TvStatus {
   const [artmodeStatus, setArtmodeStatus] = useState<ArtmodeStatus | null>(null)
   const [artmodeSettings, setArtmodeSettings] = useState<TvStatus['artmodeSettings']>(null)
   const [slideshowStatus, setSlideshowStatus] = useState<SlideshowStatus | null>(null)
-  const [automations, setAutomations] = useState<readonly Automation[]>([])
   const ask = useRef(() => {})
 
   useEffect(() => {
@@ -87,18 +79,5 @@ export function useTvStatusFeed(
     return () => void window.setTimeout(() => ask.current(), afterSettingsMs)
   }, [areSettingsOpen])
 
-  useEffect(() => {
-    if (!isPrimary) return
-    let isOpen = true
-    hostBridge.scheduler.getSchedules().then(
-      (list) => isOpen && setAutomations(Array.isArray(list) ? list : []),
-      (error: unknown) => console.error('[TvScreen] No automations:', error),
-    )
-    return () => {
-      isOpen = false
-      setAutomations([])
-    }
-  }, [isPrimary])
-
-  return { artmodeStatus, artmodeSettings, slideshowStatus, automations }
+  return { artmodeStatus, artmodeSettings, slideshowStatus }
 }

@@ -1,0 +1,28 @@
+import { stepsOf } from './automationActions'
+import type { Automation } from './bridge/automations'
+import type { ClearScope } from './bridge/library'
+
+/** Which old pieces a sync deletes from the TV. "all" also deletes the photos that phones have sent. */
+export const clearScopeOf = ({
+  clearScope,
+  clearExisting,
+}: {
+  clearScope?: ClearScope | null
+  clearExisting?: boolean
+}): ClearScope =>
+  clearScope === 'collection' || clearScope === 'all' ? clearScope : clearExisting ? 'all' : 'none'
+
+/** Whether a run of the automation deletes all photos that are on the TV. */
+export const clearsTv = ({ action }: Pick<Automation, 'action'>): boolean =>
+  stepsOf(action).some((step) => step.type === 'sync-collection' && clearScopeOf(step.params) === 'all')
+
+/** The question before somebody starts an automation that clears the TV. `what` is the text about its action. */
+export const questionBeforeClearing = (name: string, what: string) => ({
+  type: 'warning' as const,
+  title: 'Replace Current TV Art',
+  message: 'Delete all current art on your TV?',
+  detail: `"${name}" will ${what} and remove everything currently stored in My Photos on your TV before syncing. This cannot be undone.`,
+  buttons: ['Cancel', 'Delete & Run'],
+  defaultId: 1,
+  cancelId: 0,
+})
