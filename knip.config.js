@@ -12,6 +12,7 @@ export default {
   entry: [
     ...Object.values(programs).map((program) => `${program}!`),
     'host/assistant/adapter/main.ts!',
+    'host/images/pictureProgram.ts!',
     'platform/chromium/menusAndDialogs/overlay/main.ts!',
     'ui/{,samples/}main.tsx!',
     'script/*.mjs!',

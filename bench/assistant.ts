@@ -114,7 +114,7 @@ export async function measureAssistantSearch(): Promise<Comparison> {
   const tools = searchTools({
     account: new ArtCatalogueClient(server),
     known: new KnownArtworks(),
-    makeThumbnail: createThumbnailMaker(workHere({ images })),
+    makeThumbnail: createThumbnailMaker(workHere(images)),
   } as ToolContext)
 
   const chat = new Chat()

@@ -106,5 +106,5 @@ export async function measurePanelPictures(): Promise<PictureComparison[]> {
 export function createImageProcessor(folder: string): { images: SharpLoader; pictures: ImageProcessor } {
   const images = new SharpLoader()
   const files = new PictureFiles(everywhere, folder)
-  return { images, pictures: new ImageProcessor(workHere({ images, files }), { files, accountServer: '' }) }
+  return { images, pictures: new ImageProcessor(workHere(images), { files, accountServer: '' }) }
 }

@@ -98,11 +98,8 @@ export function createHost(options: HostOptions) {
   // In the App Store build, only the host has access to the folders that the user has chosen.
   const images =
     options.worksOnPicturesItself || files.isMasBuild()
-      ? workHere({ files: pictureFiles })
-      : new PictureProcess({
-          program: join(desktop.paths.app, 'pictures.js'),
-          tempFolder: desktop.paths.temp,
-        }).work
+      ? workHere()
+      : new PictureProcess({ program: join(desktop.paths.app, 'pictures.cjs') }).work
   const pictures = new ImageProcessor(images, {
     files: pictureFiles,
     accountServer: configuration.accountServer,

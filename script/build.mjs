@@ -19,7 +19,6 @@ const root = fileURLToPath(new URL('..', import.meta.url))
 export const programs = {
   run: 'script/run.ts',
   orvella: 'host/orvella.ts',
-  pictures: 'host/images/pictureProgram.ts',
   home: 'simulators/main.ts',
   painter: 'simulators/art/paintingWorker.ts',
   swapCopies: 'platform/updater/swapCopies.ts',
@@ -124,19 +123,18 @@ async function buildPrograms() {
         },
       },
     }),
-    buildAdapter(build, quiet),
+    buildSingleFile(build, quiet, 'host/images/pictureProgram.ts', 'pictures.cjs'),
+    // Some AI apps copy this program into a folder of their own.
+    buildSingleFile(build, quiet, 'host/assistant/adapter/main.ts', 'adapter.cjs').then(packExtension),
   ])
   if (existsSync(join(root, 'host/icons'))) {
     cpSync(join(root, 'host/icons'), join(root, 'dist/icons'), { recursive: true })
   }
 }
 
-/**
- * Builds the program that AI apps start. Some AI apps copy this program into a folder of their own, so it must be a
- * single file.
- */
-async function buildAdapter(build, quiet) {
-  await build({
+/** Builds a program that must be a single file. */
+const buildSingleFile = (build, quiet, input, name) =>
+  build({
     ...quiet,
     build: {
       ssr: true,
@@ -144,14 +142,9 @@ async function buildAdapter(build, quiet) {
       outDir: 'dist',
       emptyOutDir: false,
       minify: false,
-      rollupOptions: {
-        input: 'host/assistant/adapter/main.ts',
-        output: { format: 'cjs', entryFileNames: 'adapter.cjs' },
-      },
+      rollupOptions: { input, output: { format: 'cjs', entryFileNames: name } },
     },
   })
-  packExtension()
-}
 
 /** Packs the extension that Claude Desktop installs. The extension contains the adapter and a manifest. */
 function packExtension() {

@@ -41,7 +41,6 @@ export async function packageOrvella(folder, env = process.env) {
   mkdirSync(app, { recursive: true })
   const input = {
     orvella: 'host/orvella.ts',
-    pictures: 'host/images/pictureProgram.ts',
     swapCopies: 'platform/updater/swapCopies.ts',
   }
   const output = { entryFileNames: '[name].js' }
@@ -51,7 +50,7 @@ export async function packageOrvella(folder, env = process.env) {
     root,
     build: { ssr: true, target: 'node20', outDir: app, emptyOutDir: false, rollupOptions: { input, output } },
   })
-  for (const part of ['ui', 'icons', 'overlay.js', 'adapter.cjs', 'orvella.mcpb']) {
+  for (const part of ['ui', 'icons', 'overlay.js', 'adapter.cjs', 'pictures.cjs', 'orvella.mcpb']) {
     cpSync(join(root, 'dist', part), join(app, part), { recursive: true })
   }
   for (const name of packages) copyPackage(name, app)

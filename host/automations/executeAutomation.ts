@@ -3,6 +3,7 @@ import type { Automation } from '../../shared/bridge/automations'
 import type { SavedTv } from '../../shared/bridge/settings'
 import { hasCode } from '../../shared/errorCodes'
 import type { Host } from '../host'
+import { runInBackground } from '../images/backgroundWork'
 import { withCurrentPictures } from './currentPictures'
 import { createExecutionLog, type LogExecution } from './executionLog'
 import { isSingleStepOnOneTv, runSteps } from './runSteps'
@@ -38,7 +39,7 @@ export function createAutomationExecutor(host: Host): ActionExecutor {
     return run.onOneTv({ host, automation, stepIndex, source, tv, connection, log }, params)
   }
 
-  return async (automation, context) => {
+  async function execute(automation: Automation, context: RunContext): Promise<unknown> {
     const [only, ...others] = stepsOf(automation.action)
     if (only && isSingleStepOnOneTv(automation)) return executeOnOneTv(automation, context)
     const steps = [only, ...others].map((step) => step?.type)
@@ -50,6 +51,12 @@ export function createAutomationExecutor(host: Host): ActionExecutor {
     })
     await settings.getSettings()
     return runSteps(host, automation, context, (step, stepIndex) => executeOnOneTv(step, context, stepIndex))
+  }
+
+  return (automation, context) => {
+    const isStartedByUser = context.source === 'manual' || context.source === 'tray'
+    const run = () => execute(automation, context)
+    return isStartedByUser ? run() : runInBackground(run)
   }
 }
 

@@ -1,10 +1,26 @@
+import { writeFile } from 'node:fs/promises'
 import { ARTIC_DOWNLOAD_TIMEOUT_MS, isArticImageUrl, proxyArticImageUrl } from '../../shared/articUrl'
 import type { Size } from '../../shared/frameMatting'
 import { uncroppedUnsplashUrl } from '../../shared/unsplashUrl'
 import { encodeForPanel } from './encoding'
-import type { DecodingTools, DownloadTools } from './pictureTools'
 import { assertImageWithinLimits } from './imageLimits'
+import type { PictureFiles } from './pictureFiles'
 import { readBodyUpTo } from './readBodyUpTo'
+import type { SharpLoader } from './sharpLoader'
+
+/** What downloads need. */
+export interface DownloadTools {
+  files: PictureFiles
+  /** The account server's base address. Some museum pictures are downloaded through this server. */
+  accountServer: string
+  /**
+   * The developers' website and mail address. They are sent with each request for a picture, because some museums ask
+   * for them.
+   */
+  contact?: string
+  /** The usual time limits for a whole download, in milliseconds. Pictures from artic.edu get more time. */
+  timeLimits: { original: number; resized: number }
+}
 
 /** The size limit of a download. Without a limit, a server could send data until the host's memory is full. */
 const MOST_BYTES = 200 * 1024 * 1024
@@ -17,33 +33,25 @@ export async function downloadOriginal(
 ): Promise<string> {
   const { files, timeLimits } = tools
   const bytes = await fetchBytes(imageUrl, tools, timeLimits.original, 'Orvella/1.0')
-  const target = await files.resolveSavePath('frame-original', saveFolder)
-  await files.withAccess(target.saveDir, () => files.save(target, bytes))
-  return target.outputPath
+  return files.create({ namePrefix: 'frame-original', saveFolder }, (path) => writeFile(path, bytes))
 }
 
 /** Downloads a picture that `resizeDownload` resizes at once. */
 export const downloadToResize = (tools: DownloadTools, imageUrl: string): Promise<Buffer> =>
   fetchBytes(imageUrl, tools, tools.timeLimits.resized, 'Kelvaro/1.0')
 
-/**
- * Resizes and crops a downloaded picture to fill the given size, and saves it. The part that stands out most stays
- * visible.
- */
+/** Resizes and crops a downloaded picture to fill the given size. The part that stands out most stays visible. */
 export async function resizeDownload(
-  { images, files }: DecodingTools,
+  images: SharpLoader,
   bytes: Buffer,
   { width, height }: Size,
-  saveFolder: string | null,
-): Promise<string> {
+  outputPath: string,
+): Promise<void> {
   const sharp = images.getSharp()
   const picture = await images.toDecodable(bytes)
   assertImageWithinLimits(await sharp(picture).metadata())
   const filled = sharp(picture).autoOrient().resize(width, height, { fit: 'cover', position: 'attention' })
-  const jpeg = await encodeForPanel(filled).toBuffer()
-  const target = await files.resolveSavePath('frame', saveFolder)
-  await files.withAccess(target.saveDir, () => files.save(target, jpeg))
-  return target.outputPath
+  await encodeForPanel(filled).toFile(outputPath)
 }
 
 /**

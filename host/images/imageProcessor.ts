@@ -1,9 +1,9 @@
 import type { PictureSize } from '../../shared/bridge/pictures'
 import type { CropData, CropPct, FrameRenderOptions, OrientationMode, Size } from '../../shared/frameMatting'
 import type { CollageRenderOptions } from '../../shared/collageLayouts'
-import { downloadOriginal, downloadToResize } from './downloads'
-import type { DownloadTools } from './pictureTools'
+import { downloadOriginal, downloadToResize, type DownloadTools } from './downloads'
 import type { PictureWork } from './pictureWork'
+import { photoFilesOfCollage } from './renderCollage'
 import { DEFAULT_THUMBNAIL_EDGE_PX } from './singlePictures'
 
 /**
@@ -26,12 +26,13 @@ export class ImageProcessor {
   }
 
   downloadAndResize(imageUrl: string, dimensions: Size, saveFolder: string | null = null): Promise<string> {
-    return reported(
-      '❌ Image processing failed:',
-      downloadToResize(this.tools, imageUrl).then((bytes) =>
-        this.work.resizeDownload(bytes, dimensions, saveFolder),
-      ),
-    )
+    const resize = async () => {
+      const bytes = await downloadToResize(this.tools, imageUrl)
+      return this.tools.files.create({ namePrefix: 'frame', saveFolder }, (path) =>
+        this.work.resizeDownload(bytes, dimensions, path),
+      )
+    }
+    return reported('❌ Image processing failed:', resize())
   }
 
   cropAndDeleteSource(
@@ -39,9 +40,12 @@ export class ImageProcessor {
     cropData: CropData,
     saveFolder: string | null = null,
   ): Promise<string> {
+    const sources = { paths: [imagePath], deletionWarning: 'Could not delete original file:' }
     return reported(
       '❌ Image cropping failed:',
-      this.work.cropAndDeleteSource(imagePath, cropData, saveFolder),
+      this.tools.files.create({ namePrefix: 'frame-cropped', saveFolder, sources }, (path) =>
+        this.work.cropPicture(imagePath, cropData, path),
+      ),
     )
   }
 
@@ -50,9 +54,12 @@ export class ImageProcessor {
     dimensions: Size,
     saveFolder: string | null = null,
   ): Promise<string> {
+    const sources = { paths: [imagePath], deletionWarning: 'Could not delete cropped file:' }
     return reported(
       '❌ Image resize failed:',
-      this.work.resizeAndDeleteSource(imagePath, dimensions, saveFolder),
+      this.tools.files.create({ namePrefix: 'frame-final', saveFolder, sources }, (path) =>
+        this.work.resizeToFill(imagePath, dimensions, path),
+      ),
     )
   }
 
@@ -61,9 +68,12 @@ export class ImageProcessor {
     renderOptions: FrameRenderOptions = {},
     saveFolder: string | null = null,
   ): Promise<string> {
+    const sources = { paths: [imagePath], deletionWarning: 'Could not delete render source:' }
     return reported(
       '❌ Frame render failed:',
-      this.work.renderForPanelAndDeleteSource(imagePath, renderOptions, saveFolder),
+      this.tools.files.create({ namePrefix: 'frame-final', saveFolder, sources }, (path) =>
+        this.work.renderForPanel(imagePath, renderOptions, path),
+      ),
     )
   }
 
@@ -71,35 +81,51 @@ export class ImageProcessor {
     renderOptions: CollageRenderOptions = {},
     saveFolder: string | null = null,
   ): Promise<string> {
-    return reported(
-      '❌ Collage render failed:',
-      this.work.renderCollageAndDeleteSources(renderOptions, saveFolder),
-    )
+    const render = async () => {
+      const paths = photoFilesOfCollage(renderOptions)
+      const sources = { paths, deletionWarning: 'Could not delete collage source:' }
+      return this.tools.files.create({ namePrefix: 'collage-final', saveFolder, sources }, (path) =>
+        this.work.renderCollage(renderOptions, path),
+      )
+    }
+    return reported('❌ Collage render failed:', render())
   }
 
   getImageDimensions(imagePath: string): Promise<PictureSize> {
-    return reported('❌ Failed to get image dimensions:', this.work.getImageDimensions(imagePath))
+    return reported(
+      '❌ Failed to get image dimensions:',
+      this.read(imagePath, () => this.work.getImageDimensions(imagePath)),
+    )
   }
 
   getAutoCropPct(imagePath: string, orientationMode: OrientationMode = 'landscape'): Promise<CropPct> {
-    return reported('❌ Failed to find the auto crop:', this.work.getAutoCropPct(imagePath, orientationMode))
+    return reported(
+      '❌ Failed to find the auto crop:',
+      this.read(imagePath, () => this.work.getAutoCropPct(imagePath, orientationMode)),
+    )
   }
 
   createThumbnailBase64(imagePath: string, maxEdge: number = DEFAULT_THUMBNAIL_EDGE_PX): Promise<string> {
-    return this.work.createThumbnailBase64(imagePath, maxEdge)
+    return this.read(imagePath, () => this.work.createThumbnailBase64(imagePath, maxEdge))
   }
 
   /** Returns a WebP copy of a picture file, because browsers can't show every format. */
   createWebpCopy(imagePath: string, width: number, part: CropPct | null = null): Promise<Buffer> {
-    return this.work.createWebpCopy(imagePath, width, part)
+    return this.read(imagePath, () => this.work.createWebpCopy(imagePath, width, part))
   }
 
   exportWithoutMetadataBase64(imagePath: string): Promise<string> {
-    return this.work.exportWithoutMetadataBase64(imagePath)
+    return this.read(imagePath, () => this.work.exportWithoutMetadataBase64(imagePath))
   }
 
   exportPartWithoutMetadataBase64(imagePath: string, cropData: CropData, dimensions: Size): Promise<string> {
-    return this.work.exportPartWithoutMetadataBase64(imagePath, cropData, dimensions)
+    return this.read(imagePath, () =>
+      this.work.exportPartWithoutMetadataBase64(imagePath, cropData, dimensions),
+    )
+  }
+
+  private read<T>(imagePath: string, work: () => Promise<T>): Promise<T> {
+    return this.tools.files.withAccess(imagePath, work)
   }
 }
 

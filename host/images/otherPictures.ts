@@ -2,7 +2,7 @@ import type { Metadata } from 'sharp'
 import type { Rect, Size } from '../../shared/frameMatting'
 import { encodeForPanel } from './encoding'
 import { openUpright, readHeader } from './openPicture'
-import type { DecodingTools } from './pictureTools'
+import type { SharpLoader } from './sharpLoader'
 
 const WALL_QUALITY = 92
 const WALL_THUMBNAIL_EDGE_PX = 480
@@ -15,19 +15,17 @@ const PREVIEW_PIXELS = 16_383 ** 2
 const OWN_PREVIEW_WIDTH = 360
 const OWN_PREVIEW_QUALITY = 85
 
-type Images = Pick<DecodingTools, 'images'>
-
 export type FileHeader = Pick<Metadata, 'width' | 'height' | 'format' | 'orientation'>
 
 /** Reads the size and the format that are stored in a picture file. Throws if the picture is too large to open. */
-export async function readFileHeader({ images }: Images, path: string): Promise<FileHeader> {
+export async function readFileHeader(images: SharpLoader, path: string): Promise<FileHeader> {
   const { width, height, format, orientation } = await readHeader(images, path)
   return { width, height, format, orientation }
 }
 
 /** Writes the file for a TV of a wall. The picture, or the given part of it, fills the whole screen. */
 export async function writePartForPanel(
-  { images }: Images,
+  images: SharpLoader,
   imagePath: string,
   part: Rect | null,
   { width, height }: Size,
@@ -40,7 +38,7 @@ export async function writePartForPanel(
 
 /** Writes a thumbnail of a file that was made for a TV of a wall. */
 export async function writeWallThumbnail(
-  { images }: Images,
+  images: SharpLoader,
   picturePath: string,
   path: string,
 ): Promise<void> {
@@ -52,7 +50,7 @@ export async function writeWallThumbnail(
 }
 
 /** Returns the thumbnail that the window shows for a portrait picture on a TV. */
-export const createPortraitThumbnail = async ({ images }: Images, imagePath: string): Promise<Buffer> =>
+export const createPortraitThumbnail = async (images: SharpLoader, imagePath: string): Promise<Buffer> =>
   images
     .getSharp()(await images.toDecodableForPreview(imagePath))
     .resize({ width: OWN_PREVIEW_WIDTH })
@@ -60,7 +58,7 @@ export const createPortraitThumbnail = async ({ images }: Images, imagePath: str
     .toBuffer()
 
 /** Returns a small copy of a picture for an AI app. */
-export async function createPreviewForAiApp({ images }: Images, bytes: Buffer): Promise<Buffer> {
+export async function createPreviewForAiApp(images: SharpLoader, bytes: Buffer): Promise<Buffer> {
   const limits = { limitInputPixels: PREVIEW_PIXELS }
   const preview = images
     .getSharp()(await images.toDecodable(bytes), limits)
@@ -70,7 +68,7 @@ export async function createPreviewForAiApp({ images }: Images, bytes: Buffer): 
 }
 
 /** Returns the colours of a tiny version of a picture, to compare it with others. */
-export const readTinyVersion = ({ images }: Images, bytes: Buffer): Promise<Buffer> =>
+export const readTinyVersion = (images: SharpLoader, bytes: Buffer): Promise<Buffer> =>
   images
     .getSharp()(bytes)
     .resize(16, 9, { fit: 'cover' })

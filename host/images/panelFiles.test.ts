@@ -177,6 +177,17 @@ describe('Collages', () => {
     expect(readFileSync(again).equals(readFileSync(first))).toBe(true)
   })
 
+  test('photos without a slot aren’t downloaded', async () => {
+    const { origin, requests } = await openGallery()
+    const { panelFiles } = createStudio(origin)
+    const cells = ['a', 'b', 'c', 'd'].map((id) => photoOf(origin, id))
+    const recipe = buildCollageRecipe({ collageSettings: { templateId: 'grid-2x2' }, cells })
+    await panelFiles.makeForPanel({
+      recipe: { ...recipe, collage: { templateId: 'two-up' } } as typeof recipe,
+    })
+    expect(requests.map(({ path }) => path)).toEqual(['/a.jpg', '/b.jpg'])
+  })
+
   test('a collage that can’t be made leaves no file behind', async () => {
     const server = await openGallery()
     const { panelFiles, temp } = createStudio()

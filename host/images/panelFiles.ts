@@ -2,6 +2,7 @@ import type { Artwork } from '../../shared/artwork'
 import { largestUrlOf } from '../../shared/artworkReaders'
 import {
   getCollageCellSourceUrl,
+  getCollageTemplate,
   isCollageRecipe,
   isPortableCollageRecipe,
   collagePhotoDownloadUrl,
@@ -145,7 +146,9 @@ export class PanelFiles {
     const photos = new Map<string, string>()
     try {
       const cells: CollageRenderOptions['cells'] = []
-      for (const cell of recipe.cells) {
+      // A recipe from somebody else may list more photos than its template has slots.
+      const slots = getCollageTemplate(recipe.collage?.templateId, recipe.orientationMode).cells
+      for (const cell of recipe.cells.slice(0, slots.length)) {
         const url = collagePhotoDownloadUrl(getCollageCellSourceUrl(cell), accountServer)
         if (!cell || !url) {
           cells.push(null)

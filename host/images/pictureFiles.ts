@@ -1,12 +1,11 @@
 import { randomBytes } from 'node:crypto'
-import { rm, unlink, writeFile } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { Sharp } from 'sharp'
 import type { FileSystemService } from '../storage/fileSystemService'
 import { makeFolderWithoutParents } from '../storage/makeFolderWithoutParents'
 
-export type FolderAccess = Pick<FileSystemService, 'ensureFolderAccess' | 'withScopedAccess'>
+type FolderAccess = Pick<FileSystemService, 'ensureFolderAccess' | 'withScopedAccess'>
 
 /** The access of a process that may use all files without asking the user. */
 export const everywhere: FolderAccess = {
@@ -14,52 +13,50 @@ export const everywhere: FolderAccess = {
   withScopedAccess: async (_paths, operation) => operation(),
 }
 
-export interface SavePath {
-  saveDir: string
-  outputPath: string
+interface NewFile {
+  namePrefix: string
+  /** The folder for the new file. If it is null, the file is saved in the temp folder. */
+  saveFolder: string | null
+  /** The files from which the new one is made. They are deleted when the new file is complete. */
+  sources?: { paths: readonly string[]; deletionWarning: string }
 }
 
-/** Saves finished pictures and deletes the files from which they were made. */
+/** Chooses the paths of new pictures, and deletes the files from which they were made. */
 export class PictureFiles {
   constructor(
     private readonly access: FolderAccess,
     private readonly tempFolder = tmpdir(),
-    private readonly write = writePicture,
   ) {}
 
   /**
-   * Chooses a new file name in `saveFolder`, or in the temp folder if `saveFolder` is null. May ask the user for access
-   * to the folder.
+   * Calls `write` with the path of a new file, and returns this path. May ask the user for access to the folder. If
+   * `write` fails, for example because the disk is full, the incomplete file is deleted and the sources stay.
    */
-  async resolveSavePath(fileNamePrefix: string, saveFolder: string | null = null): Promise<SavePath> {
-    const saveDir = await this.access.ensureFolderAccess(saveFolder || this.tempFolder)
-    const name = `${fileNamePrefix}-${Date.now()}-${randomBytes(3).toString('hex')}.jpg`
-    return { saveDir, outputPath: join(saveDir, name) }
+  async create(
+    { namePrefix, saveFolder, sources }: NewFile,
+    write: (path: string) => Promise<void>,
+  ): Promise<string> {
+    const folder = await this.access.ensureFolderAccess(saveFolder || this.tempFolder)
+    const path = join(folder, `${namePrefix}-${Date.now()}-${randomBytes(3).toString('hex')}.jpg`)
+    await this.withAccess([...(sources?.paths ?? []), folder], async () => {
+      await makeFolderWithoutParents(folder)
+      try {
+        await write(path)
+      } catch (error) {
+        await rm(path, { force: true }).catch(() => {})
+        throw error
+      }
+      for (const source of sources?.paths ?? []) {
+        // With `force`, a file that is gone already causes no error.
+        await rm(source, { force: true }).catch((error: unknown) =>
+          console.warn(sources?.deletionWarning, error),
+        )
+      }
+    })
+    return path
   }
 
   withAccess<T>(paths: string | string[], operation: () => Promise<T>): Promise<T> {
     return this.access.withScopedAccess(paths, operation)
   }
-
-  /** Saves a picture. If that fails, for example because the disk is full, the incomplete file is deleted. */
-  async save({ saveDir, outputPath }: SavePath, picture: Sharp | Uint8Array): Promise<void> {
-    await makeFolderWithoutParents(saveDir)
-    try {
-      await this.write(outputPath, picture)
-    } catch (error) {
-      await rm(outputPath, { force: true }).catch(() => {})
-      throw error
-    }
-  }
-
-  /** Deletes a source file. If that fails, the error is only logged. */
-  async deleteSourceFile(path: string, warning: string): Promise<void> {
-    await unlink(path).catch((error: unknown) => console.warn(warning, error))
-  }
-}
-
-/** Writes the bytes of a finished file, or encodes a picture directly into the file. */
-async function writePicture(path: string, picture: Sharp | Uint8Array): Promise<void> {
-  if (picture instanceof Uint8Array) await writeFile(path, picture)
-  else await picture.toFile(path)
 }

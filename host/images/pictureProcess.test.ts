@@ -1,8 +1,7 @@
-import { execFileSync } from 'node:child_process'
-import { existsSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { buildAll } from '../../script/build.mjs'
 import { eventually } from '../../script/eventually'
 import { testFolder } from '../storage/testFolder'
@@ -10,33 +9,21 @@ import { IMAGE_TOO_LARGE_MESSAGE } from './imageLimits'
 import { PictureProcess } from './pictureProcess'
 import { plainPicture, readPixels } from './testPictures'
 
-const program = fileURLToPath(new URL('../../dist/pictures.js', import.meta.url))
-const panel = { width: 384, height: 216 }
-
-beforeAll(() => buildAll({ page: false }))
-
-/** The ids of the picture processes that work in the folder. */
-const processesOf = (folder: string) =>
-  execFileSync('ps', ['-A', '-o', 'pid=,args='], { encoding: 'utf8' })
-    .split('\n')
-    .filter((line) => line.includes(program) && line.includes(folder))
-    .map((line) => parseInt(line))
-
-async function setUp(limits: { timeLimit?: number; slowAfter?: number; restLimit?: number } = {}) {
-  const folder = testFolder()
-  const { work } = new PictureProcess({ program, tempFolder: folder, ...limits })
-  const photo = async (name: string, width = 400, height = 300) => {
-    const path = join(folder, name)
-    await plainPicture(width, height).jpeg({ progressive: true }).toFile(path)
-    return path
-  }
-  return { folder, work, photo }
-}
+const builtProgram = fileURLToPath(new URL('../../dist/pictures.cjs', import.meta.url))
+const unreadable = 'Input file contains unsupported image format'
 
 test('pictures are made in the process, and errors keep their codes', async () => {
-  const { folder, work, photo } = await setUp()
-  const made = await work.resizeAndDeleteSource(await photo('one.jpg'), panel, null)
-  expect(made.startsWith(folder)).toBe(true)
+  await buildAll({ page: false })
+  const { work } = new PictureProcess({ program: builtProgram })
+  const folder = testFolder()
+  const photo = async (name: string, width: number, height: number) => {
+    const path = join(folder, name)
+    await plainPicture(width, height).jpeg().toFile(path)
+    return path
+  }
+  const made = join(folder, 'made.jpg')
+  const panel = { width: 384, height: 216 }
+  await work.resizeToFill(await photo('one.jpg', 400, 300), panel, made)
   expect(await readPixels(made)).toMatchObject(panel)
   expect(Buffer.isBuffer(await work.createWebpCopy(made, 100))).toBe(true)
 
@@ -47,34 +34,96 @@ test('pictures are made in the process, and errors keep their codes', async () =
   expect(giant).toMatchObject({ code: 'IMAGE_TOO_LARGE', message: IMAGE_TOO_LARGE_MESSAGE })
 })
 
-test.runIf(process.platform !== 'win32')(
-  'if the process ends while it works, the pictures are made in another one',
-  async () => {
-    const { folder, work, photo } = await setUp()
-    const large = await Promise.all(['one.jpg', 'two.jpg'].map((name) => photo(name, 9000, 9000)))
-    const made = Promise.all(large.map((path) => work.resizeAndDeleteSource(path, panel, null)))
-    await eventually(() => expect(processesOf(folder)).toHaveLength(1))
-    process.kill(processesOf(folder)[0]!, 'SIGKILL')
-    for (const path of await made) expect(await readPixels(path)).toMatchObject(panel)
-  },
-)
+/**
+ * A program that "works" on pictures as their names say: it crashes, never answers, or answers with its process id
+ * after a moment. It writes each name and process id into a file.
+ */
+const pretender = (log: string) => `
+  const { appendFileSync } = require('node:fs')
+  const { basename } = require('node:path')
+  process.on('message', ({ id, args: [path] }) => {
+    const name = basename(path)
+    appendFileSync(${JSON.stringify(log)}, name + ' ' + process.pid + '\\n')
+    if (name.startsWith('crashing')) process.kill(process.pid, 'SIGKILL')
+    if (!name.startsWith('endless')) setTimeout(() => process.send({ id, value: process.pid }), 100)
+  })
+  process.send({ id: 0 })
+`
 
-test.runIf(process.platform !== 'win32')(
-  'a picture that takes too long counts as unreadable, and the process ends after some rest',
-  async () => {
-    const { folder, work, photo } = await setUp({ timeLimit: 2000, slowAfter: 100, restLimit: 100 })
-    const small = await photo('small.jpg')
-    const endless = await photo('endless.jpg', 10_000, 10_000)
-    let refused = 0
-    const slow = Array.from({ length: 4 }, () =>
-      expect(work.exportWithoutMetadataBase64(endless).finally(() => refused++)).rejects.toThrow(
-        'unsupported image format',
-      ),
-    )
-    // Another picture needn't wait for them.
-    expect(existsSync(await work.resizeAndDeleteSource(small, panel, null))).toBe(true)
-    expect(refused).toBe(0)
-    await Promise.all(slow)
-    await eventually(() => expect(processesOf(folder)).toEqual([]))
-  },
-)
+function setUp(
+  limits: Partial<ConstructorParameters<typeof PictureProcess>[0]> = {},
+  program: (log: string) => string | null = pretender,
+) {
+  const folder = testFolder()
+  const [file, log] = [join(folder, 'pictures.cjs'), join(folder, 'log')]
+  const code = program(log)
+  if (code !== null) writeFileSync(file, code)
+  writeFileSync(log, '')
+  const { work } = new PictureProcess({ program: file, ...limits })
+  return {
+    file,
+    attempts: () => readFileSync(log, 'utf8').split('\n').slice(0, -1),
+    /** Works on a picture with this name. Resolves to the id of the process that has done it. */
+    look(name: string, content = name) {
+      const path = join(folder, name)
+      writeFileSync(path, content)
+      return work.createThumbnailBase64(path, 100) as Promise<unknown> as Promise<number>
+    },
+  }
+}
+
+const isRunning = (pid: number) => {
+  try {
+    return process.kill(pid, 0)
+  } catch {
+    return false
+  }
+}
+
+test('if a picture crashes the process, only this one fails, and it isn’t tried again', async () => {
+  const { look, attempts } = setUp()
+  const others = Promise.all([look('one'), look('two')])
+  await expect(look('crashing')).rejects.toThrow(unreadable)
+  await others
+  const count = attempts().length
+  await expect(look('copy', 'crashing')).rejects.toThrow(unreadable)
+  expect(attempts()).toHaveLength(count)
+})
+
+test('if somebody ends the process, its pictures are worked on again', async () => {
+  const { look, attempts } = setUp()
+  const all = Promise.all(['one', 'two', 'three'].map((name) => look(name)))
+  await eventually(() => expect(attempts()).toHaveLength(3))
+  process.kill(Number(attempts()[0]!.split(' ')[1]), 'SIGKILL')
+  expect(new Set(await all).size).toBe(3)
+})
+
+test('pictures that hang hold up no others, and fail in the end', async () => {
+  const { look } = setUp({ timeLimit: 1500, slowAfter: 50 })
+  const endless = [1, 2, 3, 4].map((number) => expect(look(`endless ${number}`)).rejects.toThrow(unreadable))
+  const pid = await look('photo')
+  expect(isRunning(pid)).toBe(true)
+  await Promise.all(endless)
+  await eventually(() => expect(isRunning(pid)).toBe(false))
+})
+
+test('without work, the process ends', async () => {
+  const { look } = setUp({ restLimit: 50 })
+  const pid = await look('photo')
+  await eventually(() => expect(isRunning(pid)).toBe(false))
+  expect(await look('another')).not.toBe(pid)
+})
+
+test('an update that replaces the program’s file changes nothing until Orvella starts again', async () => {
+  const { look, file } = setUp()
+  writeFileSync(file, 'throw new Error("a newer version")')
+  expect(await look('photo')).toBeGreaterThan(0)
+})
+
+test.each([
+  ['is missing', null],
+  ['can’t run', 'process.exit(1)'],
+])('if the program %s, the error doesn’t blame the picture', async (_how, code) => {
+  const { look } = setUp({}, () => code)
+  await expect(look('photo')).rejects.toThrow('Image processing runtime could not be loaded.')
+})

@@ -1,8 +1,12 @@
-import { fork, type ChildProcess } from 'node:child_process'
-import { setTimeout as wait } from 'node:timers/promises'
+import { spawn, type ChildProcess } from 'node:child_process'
+import { readFileSync } from 'node:fs'
+import { messageOf } from '../../shared/messageOf'
 import { SerialQueue } from '../../shared/serialQueue'
-import { PixelBudget } from './pixelBudget'
+import { isInBackground } from './backgroundWork'
+import { PictureTurns } from './pictureTurns'
 import { pictureWorkOf, type PictureJob } from './pictureWork'
+import { runtimeNotLoaded } from './sharpLoader'
+import { UnreadableFiles } from './unreadableFiles'
 
 export interface PictureQuestion extends PictureJob {
   id: number
@@ -17,7 +21,6 @@ export interface PictureAnswer {
 interface Options {
   /** The built file of `pictureProgram.ts`. */
   program: string
-  tempFolder: string
   /** How long one picture may take. The largest pictures can take some minutes on a slow computer. */
   timeLimit?: number
   /** After this time, a picture is slow, and others needn't wait for it. */
@@ -28,67 +31,112 @@ interface Options {
 
 /** How many pictures are worked on at the same time. Besides them, there may be as many slow ones. */
 const AT_ONCE = 4
+/** How often a picture is tried if the process ends each time. From the second attempt on, it has its own process. */
+const ATTEMPTS = 3
 
 /**
  * Works on pictures in a process of its own. So a decoder that crashes or takes minutes can't harm the host, and all
  * memory is given back afterwards. The process starts with the first picture.
  */
 export class PictureProcess {
-  readonly work = pictureWorkOf(async (job) => {
-    const started = await this.places.run(1, async () => {
-      const answer = this.run(job)
-      await Promise.race([answer, this.moveToSlowPlace(answer)]).catch(() => {})
-      return { answer }
-    })
-    return started.answer
-  })
+  readonly work = pictureWorkOf((job) =>
+    this.turns.run(isInBackground(), () => this.runUnlessUnreadable(job)),
+  )
 
-  private readonly places = new PixelBudget(AT_ONCE)
-  private readonly slowPlaces = new PixelBudget(AT_ONCE)
-  private readonly alone = new SerialQueue()
   private readonly options: Required<Options>
+  private readonly turns: PictureTurns
+  private readonly alone = new SerialQueue()
+  private readonly unreadable = new UnreadableFiles()
+  /** The program's code, or the error if it can't be read. */
+  private readonly code: string | Error
   private shared: Connection | null = null
 
   constructor(options: Options) {
-    this.options = { timeLimit: 300_000, slowAfter: 10_000, restLimit: 60_000, ...options }
+    this.options = { timeLimit: 300_000, slowAfter: 5000, restLimit: 60_000, ...options }
+    this.turns = new PictureTurns(AT_ONCE, this.options.slowAfter)
+    // Reads the code now, because an update may replace the file later. The process must not be newer than the host.
+    this.code = readProgram(options.program)
   }
 
-  /** Resolves when the work has become slow and there is a place for slow work. */
-  private async moveToSlowPlace(answer: Promise<unknown>): Promise<void> {
-    await wait(this.options.slowAfter, undefined, { ref: false })
-    await new Promise<void>((resolve) => {
-      const held = async () => {
-        resolve()
-        await answer
-      }
-      this.slowPlaces.run(1, held).catch(() => {})
-    })
+  private async runUnlessUnreadable(job: PictureJob): Promise<unknown> {
+    const [source] = job.args
+    const path = typeof source === 'string' ? source : null
+    if (path && (await this.unreadable.includes(path).catch(() => false))) {
+      throw new UnreadableError(`${job.name} has failed before`)
+    }
+    try {
+      return await this.run(job)
+    } catch (error) {
+      if (path && error instanceof UnreadableError) await this.unreadable.add(path).catch(() => {})
+      throw error
+    }
   }
 
   private async run(job: PictureJob): Promise<unknown> {
-    if (!this.shared?.isOpen) this.shared = new Connection(this.options)
-    try {
-      return await this.shared.ask(job)
-    } catch (error) {
-      if (!(error instanceof ProcessEnded)) throw error
+    for (let attempt = 1; ; attempt++) {
+      try {
+        // After the first attempt, any picture that was worked on at the same time may have ended the process.
+        return await (attempt === 1 ? this.connectionForAll().ask(job) : this.askAlone(job))
+      } catch (error) {
+        if (!(error instanceof ProcessEnded)) throw error
+        if (attempt < ATTEMPTS) continue
+        throw error.hasStarted ? new UnreadableError(messageOf(error.cause)) : runtimeNotLoaded(error.cause)
+      }
     }
-    // Another picture may have ended the process. So this picture gets a process of its own.
+  }
+
+  private connectionForAll(): Connection {
+    if (!this.shared?.isOpen) this.shared = this.connect()
+    return this.shared
+  }
+
+  private askAlone(job: PictureJob): Promise<unknown> {
     return this.alone.run(async () => {
-      const own = new Connection(this.options)
+      const own = this.connect()
       try {
         return await own.ask(job)
-      } catch (error) {
-        throw error instanceof ProcessEnded ? unreadable(error) : error
       } finally {
         own.end()
       }
     })
   }
+
+  private connect(): Connection {
+    if (this.code instanceof Error) throw runtimeNotLoaded(this.code)
+    return new Connection(this.code, this.options)
+  }
 }
 
-class ProcessEnded extends Error {}
+function readProgram(path: string): string | Error {
+  try {
+    return readFileSync(path, 'utf8')
+  } catch (error) {
+    return error as Error
+  }
+}
 
-const unreadable = (cause: Error) => new Error('Input file contains unsupported image format', { cause })
+class ProcessEnded extends Error {
+  constructor(
+    cause: Error,
+    /** False if the process ended before it could work on any picture. */
+    readonly hasStarted: boolean,
+  ) {
+    super('The picture process has ended', { cause })
+  }
+}
+
+class UnreadableError extends Error {
+  constructor(reason: string) {
+    super('Input file contains unsupported image format', { cause: new Error(reason) })
+  }
+}
+
+/** Runs the program whose code is the first message. Its file name, with which it finds its packages, is an argument. */
+const startProgram = `
+  const file = process.argv[1]
+  const load = require('node:module').createRequire(file)
+  process.once('message', (code) => new Function('require', '__filename', code)(load, file))
+`
 
 /** A running picture process. */
 class Connection {
@@ -96,14 +144,19 @@ class Connection {
   isOpen = true
   private readonly child: ChildProcess
   private readonly waiting = new Map<number, (answer: PictureAnswer | Error) => void>()
+  private hasStarted = false
   private lastId = 0
   private rest: NodeJS.Timeout | undefined
 
-  constructor(private readonly options: Required<Options>) {
-    this.child = fork(options.program, [options.tempFolder], {
+  constructor(
+    code: string,
+    private readonly options: Required<Options>,
+  ) {
+    this.child = spawn(process.execPath, ['-e', startProgram, options.program], {
       serialization: 'advanced',
-      execArgv: [],
       stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
+      // On Windows, the process would otherwise open a console window.
+      windowsHide: true,
       env: {
         ...process.env,
         // Each picture that is being decoded needs one of these threads.
@@ -112,30 +165,31 @@ class Connection {
         MALLOC_ARENA_MAX: '2',
       },
     })
-    this.child.on('message', (answer: PictureAnswer) => this.waiting.get(answer.id)?.(answer))
+    this.child.on('message', (answer: PictureAnswer) => {
+      this.hasStarted = true
+      this.waiting.get(answer.id)?.(answer)
+    })
     this.child.on('error', (error) => this.close(error))
     this.child.on('exit', (code, signal) => this.close(new Error(`It ended with ${signal ?? code}`)))
     this.child.unref()
+    this.send(code)
   }
 
   async ask(job: PictureJob): Promise<unknown> {
     clearTimeout(this.rest)
     this.child.channel?.ref()
     const id = ++this.lastId
-    let limit: NodeJS.Timeout | undefined
+    let stopLimit = () => {}
     const answer = await new Promise<PictureAnswer | Error>((resolve) => {
       this.waiting.set(id, resolve)
-      limit = setTimeout(() => {
+      stopLimit = afterTimeAwake(this.options.timeLimit, () => {
         // The process ends as soon as its other pictures are done.
         this.isOpen = false
-        resolve(unreadable(new Error(`${job.name} took longer than ${this.options.timeLimit} ms`)))
-      }, this.options.timeLimit)
-      this.child.send(
-        { id, ...job } satisfies PictureQuestion,
-        (error) => error && resolve(new ProcessEnded()),
-      )
+        resolve(new UnreadableError(`${job.name} took longer than ${this.options.timeLimit} ms`))
+      })
+      this.send({ id, ...job } satisfies PictureQuestion)
     })
-    clearTimeout(limit)
+    stopLimit()
     this.waiting.delete(id)
     if (this.waiting.size === 0) {
       if (this.isOpen) this.restUntilNeeded()
@@ -152,6 +206,10 @@ class Connection {
     this.child.kill('SIGKILL')
   }
 
+  private send(message: string | PictureQuestion): void {
+    this.child.send(message, (error) => error && this.close(error))
+  }
+
   private restUntilNeeded(): void {
     this.child.channel?.unref()
     this.rest = setTimeout(() => this.end(), this.options.restLimit).unref()
@@ -160,8 +218,20 @@ class Connection {
   private close(cause: Error): void {
     this.isOpen = false
     clearTimeout(this.rest)
-    for (const resolve of this.waiting.values()) {
-      resolve(new ProcessEnded('The picture process has ended', { cause }))
-    }
+    for (const resolve of this.waiting.values()) resolve(new ProcessEnded(cause, this.hasStarted))
   }
+}
+
+/**
+ * Calls `act` after a time in which the computer was awake. If it sleeps meanwhile, a simple timer could be over at
+ * once. Returns a function that stops the timer.
+ */
+function afterTimeAwake(ms: number, act: () => void): () => void {
+  let stepsLeft = 20
+  const timer = setInterval(() => {
+    if (--stepsLeft > 0) return
+    clearInterval(timer)
+    act()
+  }, ms / stepsLeft)
+  return () => clearInterval(timer)
 }

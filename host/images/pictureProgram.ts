@@ -1,12 +1,10 @@
 import { guardAgainstBrokenOutputPipe } from '../desktop/brokenOutputGuard'
-import { everywhere, PictureFiles } from './pictureFiles'
 import type { PictureAnswer, PictureQuestion } from './pictureProcess'
 import { workHere, type PictureWork } from './pictureWork'
 
 // The program of the picture process. `PictureProcess` starts it and sends it the work.
 guardAgainstBrokenOutputPipe(process.stdout, process.stderr)
-const [tempFolder] = process.argv.slice(2)
-const work = workHere({ files: new PictureFiles(everywhere, tempFolder) })
+const work = workHere()
 
 process.on('message', ({ id, name, args }: PictureQuestion) => {
   const run = work[name as keyof PictureWork] as (...args: unknown[]) => Promise<unknown>
@@ -17,6 +15,8 @@ process.on('message', ({ id, name, args }: PictureQuestion) => {
   )
 })
 const answer = (message: PictureAnswer) => process.send!(message)
+// Tells the host that the program runs. No picture has this number.
+answer({ id: 0 })
 
 // Ctrl+C in a terminal reaches this process, too, but the host may still need pictures until it has quit.
 process.on('SIGINT', () => {})

@@ -8,41 +8,40 @@ import {
   writePartForPanel,
   writeWallThumbnail,
 } from './otherPictures'
-import { everywhere, PictureFiles } from './pictureFiles'
-import type { DecodingTools } from './pictureTools'
-import { renderCollageAndDeleteSources } from './renderCollage'
-import { renderForPanelAndDeleteSource } from './renderForPanel'
+import { renderCollage } from './renderCollage'
+import { renderForPanel } from './renderForPanel'
 import { SharpLoader } from './sharpLoader'
 import {
   createThumbnailBase64,
   createWebpCopy,
-  cropAndDeleteSource,
+  cropPicture,
   exportPartWithoutMetadataBase64,
   exportWithoutMetadataBase64,
   getAutoCropPct,
   getImageDimensions,
-  resizeAndDeleteSource,
+  resizeToFill,
 } from './singlePictures'
 
 /**
  * Everything that decodes or draws pictures. It usually runs in a process of its own, so arguments and results can only
- * be plain data, such as paths, options and bytes.
+ * be plain data, such as paths, options and bytes. If that process crashes, a call is repeated. So no function deletes
+ * or changes files, except the one at the output path that it is given.
  */
 const operations = {
   createPortraitThumbnail,
   createPreviewForAiApp,
   createThumbnailBase64,
   createWebpCopy,
-  cropAndDeleteSource,
+  cropPicture,
   exportPartWithoutMetadataBase64,
   exportWithoutMetadataBase64,
   getAutoCropPct,
   getImageDimensions,
   readFileHeader,
   readTinyVersion,
-  renderCollageAndDeleteSources,
-  renderForPanelAndDeleteSource,
-  resizeAndDeleteSource,
+  renderCollage,
+  renderForPanel,
+  resizeToFill,
   resizeDownload,
   writePartForPanel,
   writeWallThumbnail,
@@ -50,10 +49,10 @@ const operations = {
 
 type Operations = typeof operations
 
-/** The same functions without their first argument, the tools. */
+/** The same functions without their first argument, the `SharpLoader`. */
 export type PictureWork = {
   [Name in keyof Operations]: Operations[Name] extends (
-    tools: DecodingTools,
+    images: SharpLoader,
     ...args: infer Arguments
   ) => infer Result
     ? (...args: Arguments) => Result
@@ -72,14 +71,11 @@ export const pictureWorkOf = (run: (job: PictureJob) => Promise<unknown>): Pictu
   ) as unknown as PictureWork
 
 /** Works on pictures in this process. */
-export const workHere = ({
-  images = new SharpLoader(),
-  files = new PictureFiles(everywhere),
-}: Partial<DecodingTools> = {}): PictureWork =>
+export const workHere = (images = new SharpLoader()): PictureWork =>
   pictureWorkOf(async ({ name, args }) => {
     const operation = operations[name as keyof Operations] as (...all: unknown[]) => Promise<unknown>
     try {
-      return await operation({ images, files }, ...args)
+      return await operation(images, ...args)
     } catch (error) {
       throw explainPixelLimitError(error)
     }

@@ -3,32 +3,25 @@ import type { FrameRenderOptions, MatDetail, Rect, Size } from '../../shared/fra
 import { BLURRED_SURROUND, getFrameGeometry, toArtworkBackground } from '../../shared/frameMatting'
 import type { RawPicture } from './encoding'
 import { encodeForPanel, toRaw } from './encoding'
-import type { SharpModule } from './sharpLoader'
+import type { SharpLoader, SharpModule } from './sharpLoader'
 import { buildMatDepthLayers, buildFrameShadowLayers } from './matDepthLayers'
-import type { DecodingTools } from './pictureTools'
 import { cropInPixels, openResizedToFill, readHeader } from './openPicture'
 
 /**
  * Renders a picture, or the chosen crop of it, for a TV's panel. It fills the panel, or lies in a mat that Orvella
- * draws, or lies on a black or blurred background. Deletes the source file afterwards.
+ * draws, or lies on a black or blurred background.
  */
-export async function renderForPanelAndDeleteSource(
-  { images, files }: DecodingTools,
+export async function renderForPanel(
+  images: SharpLoader,
   imagePath: string,
   options: FrameRenderOptions,
-  saveFolder: string | null,
-): Promise<string> {
-  const target = await files.resolveSavePath('frame-final', saveFolder)
-  await files.withAccess([imagePath, target.saveDir], async () => {
-    const header = await readHeader(images, imagePath)
-    const crop = cropInPixels(header, options.cropData)
-    const layout = layOut(options, crop)
-    const art = await openResizedToFill(images, imagePath, layout.place, { header, crop })
-    const finished = await mount(images.getSharp(), art, layout)
-    await files.save(target, finished)
-    await files.deleteSourceFile(imagePath, 'Could not delete render source:')
-  })
-  return target.outputPath
+  outputPath: string,
+): Promise<void> {
+  const header = await readHeader(images, imagePath)
+  const crop = cropInPixels(header, options.cropData)
+  const layout = layOut(options, crop)
+  const art = await openResizedToFill(images, imagePath, layout.place, { header, crop })
+  await (await mount(images.getSharp(), art, layout)).toFile(outputPath)
 }
 
 interface Layout {

@@ -100,14 +100,14 @@ export class SharpLoader {
             : sharp(input, { ...openingRules, ...options }),
       })
     } catch (error) {
-      const reason = messageOf(error)
-      this.loadFailure = new Error(`Image processing runtime could not be loaded. ${reason}`, {
-        cause: error,
-      })
+      this.loadFailure = runtimeNotLoaded(error)
       throw this.loadFailure
     }
   }
 }
+
+export const runtimeNotLoaded = (cause: unknown) =>
+  new Error(`Image processing runtime could not be loaded. ${messageOf(cause)}`, { cause })
 
 /**
  * Whether a file may be an SVG. SVG files begin with white space, "<" or a byte order mark, or are compressed with

@@ -117,9 +117,11 @@ describe('A source', () => {
 
   test('stays when the disk is full, and no partial result is left', async () => {
     const { pictures, put, folder } = createTestPictures({
-      write: async (path) => {
-        writeFileSync(path, 'half a picture')
-        throw new Error('ENOSPC: no space left on device')
+      work: {
+        resizeToFill: async (_source, _size, path) => {
+          writeFileSync(path, 'half a picture')
+          throw new Error('ENOSPC: no space left on device')
+        },
       },
     })
     const photo = put('photo.jpg', await plainPicture(16, 9).jpeg().toBuffer())

@@ -8,8 +8,8 @@ import {
   type Size,
 } from '../../shared/frameMatting'
 import { encodeLikeOriginal, encodeForPanel, encodeSmallJpeg, fillTransparentParts } from './encoding'
-import type { DecodingTools } from './pictureTools'
 import { cropInPixels, pictureSizeOf, openResizedToFill, openUpright, readHeader } from './openPicture'
+import type { SharpLoader } from './sharpLoader'
 
 export const DEFAULT_THUMBNAIL_EDGE_PX = 480
 const MIN_THUMBNAIL_EDGE_PX = 64
@@ -18,49 +18,32 @@ const MAX_THUMBNAIL_EDGE_PX = 1024
 const AUTO_CROP_COPY_EDGE_PX = 640
 const AUTO_CROP_TARGETS = { landscape: { width: 320, height: 180 }, portrait: { width: 180, height: 320 } }
 
-/**
- * Crops a picture. `cropData` is given in pixels of the upright picture, as the user sees it. Deletes the source file
- * afterwards.
- */
-export async function cropAndDeleteSource(
-  { images, files }: DecodingTools,
+/** Crops a picture. `cropData` is given in pixels of the upright picture, as the user sees it. */
+export async function cropPicture(
+  images: SharpLoader,
   imagePath: string,
   cropData: CropData,
-  saveFolder: string | null,
-): Promise<string> {
-  const target = await files.resolveSavePath('frame-cropped', saveFolder)
-  await files.withAccess([imagePath, target.saveDir], async () => {
-    const header = await readHeader(images, imagePath)
-    const cutOut = await openUpright(images, imagePath, { header, crop: cropInPixels(header, cropData) })
-    await files.save(target, encodeLikeOriginal(cutOut, header))
-    await files.deleteSourceFile(imagePath, 'Could not delete original file:')
-  })
-  return target.outputPath
+  outputPath: string,
+): Promise<void> {
+  const header = await readHeader(images, imagePath)
+  const cutOut = await openUpright(images, imagePath, { header, crop: cropInPixels(header, cropData) })
+  await encodeLikeOriginal(cutOut, header).toFile(outputPath)
 }
 
-/**
- * Resizes and crops a picture to fill a size, so that the part that stands out most stays visible. Deletes the source
- * file afterwards.
- */
-export async function resizeAndDeleteSource(
-  { images, files }: DecodingTools,
+/** Resizes and crops a picture to fill a size, so that the part that stands out most stays visible. */
+export async function resizeToFill(
+  images: SharpLoader,
   imagePath: string,
   dimensions: Size,
-  saveFolder: string | null,
-): Promise<string> {
-  const target = await files.resolveSavePath('frame-final', saveFolder)
-  await files.withAccess([imagePath, target.saveDir], async () => {
-    const header = await readHeader(images, imagePath)
-    const filled = await openResizedToFill(images, imagePath, dimensions, { header })
-    await files.save(target, encodeForPanel(filled))
-    await files.deleteSourceFile(imagePath, 'Could not delete cropped file:')
-  })
-  return target.outputPath
+  outputPath: string,
+): Promise<void> {
+  const header = await readHeader(images, imagePath)
+  await encodeForPanel(await openResizedToFill(images, imagePath, dimensions, { header })).toFile(outputPath)
 }
 
 /** Returns a small JPEG copy of a picture, in base64. */
 export async function createThumbnailBase64(
-  { images, files }: DecodingTools,
+  images: SharpLoader,
   imagePath: string,
   maxEdge: number,
 ): Promise<string> {
@@ -69,48 +52,40 @@ export async function createThumbnailBase64(
   if (!Number.isInteger(edge) || edge < MIN_THUMBNAIL_EDGE_PX || edge > MAX_THUMBNAIL_EDGE_PX) {
     throw new Error('Invalid thumbnail dimensions')
   }
-  return files.withAccess(imagePath, async () => {
-    const picture = images
-      .getSharp()(await images.toDecodableForPreview(imagePath))
-      .autoOrient()
-      .resize(edge, edge, { fit: 'inside', withoutEnlargement: true })
-    return (await encodeSmallJpeg(picture, 72).toBuffer()).toString('base64')
-  })
+  const picture = images
+    .getSharp()(await images.toDecodableForPreview(imagePath))
+    .autoOrient()
+    .resize(edge, edge, { fit: 'inside', withoutEnlargement: true })
+  return (await encodeSmallJpeg(picture, 72).toBuffer()).toString('base64')
 }
 
 /** Returns a WebP copy of a picture, or of a part of the picture. The copy is at most `width` pixels wide. */
-export const createWebpCopy = (
-  { images, files }: DecodingTools,
+export async function createWebpCopy(
+  images: SharpLoader,
   imagePath: string,
   width: number,
   part: CropPct | null = null,
-): Promise<Buffer> =>
-  files.withAccess(imagePath, async () => {
-    const source = await images.toDecodableForPreview(imagePath)
-    const sharp = images.getSharp()
-    const whole = fillTransparentParts(sharp(source)).autoOrient()
-    const header = part && (await sharp(source).metadata())
-    const { width: w = 0, height: h = 0 } = header ? pictureSizeOf(header) : {}
-    const crop = header && cropInPixels(header, resolveCropPctToPixels(part, w, h))
-    return (crop ? whole.extract(crop) : whole)
-      .resize({ width, withoutEnlargement: true })
-      .webp({ quality: 80, effort: 1 })
-      .toBuffer()
-  })
+): Promise<Buffer> {
+  const source = await images.toDecodableForPreview(imagePath)
+  const sharp = images.getSharp()
+  const whole = fillTransparentParts(sharp(source)).autoOrient()
+  const header = part && (await sharp(source).metadata())
+  const { width: w = 0, height: h = 0 } = header ? pictureSizeOf(header) : {}
+  const crop = header && cropInPixels(header, resolveCropPctToPixels(part, w, h))
+  return (crop ? whole.extract(crop) : whole)
+    .resize({ width, withoutEnlargement: true })
+    .webp({ quality: 80, effort: 1 })
+    .toBuffer()
+}
 
 /**
  * Encodes the whole picture as a new JPEG, in base64. The new file contains no metadata, which could reveal where and
  * when the photo was taken.
  */
-export async function exportWithoutMetadataBase64(
-  { images, files }: DecodingTools,
-  imagePath: string,
-): Promise<string> {
+export async function exportWithoutMetadataBase64(images: SharpLoader, imagePath: string): Promise<string> {
   if (!isAbsolutePath(imagePath)) throw new Error('Invalid upload source path')
-  return files.withAccess(imagePath, async () => {
-    const picture = await openUpright(images, imagePath)
-    return (await encodeSmallJpeg(picture, 92).toBuffer()).toString('base64')
-  })
+  const picture = await openUpright(images, imagePath)
+  return (await encodeSmallJpeg(picture, 92).toBuffer()).toString('base64')
 }
 
 /**
@@ -118,65 +93,56 @@ export async function exportWithoutMetadataBase64(
  * because the user is waiting for it.
  */
 export async function exportPartWithoutMetadataBase64(
-  { images, files }: DecodingTools,
+  images: SharpLoader,
   imagePath: string,
   cropData: CropData,
   dimensions: Size,
 ): Promise<string> {
   if (!isAbsolutePath(imagePath)) throw new Error('Invalid upload source path')
-  return files.withAccess(imagePath, async () => {
-    const header = await readHeader(images, imagePath)
-    const part = await openResizedToFill(images, imagePath, dimensions, {
-      header,
-      crop: cropInPixels(header, cropData),
-    })
-    return (await encodeForPanel(part).toBuffer()).toString('base64')
-  })
+  const header = await readHeader(images, imagePath)
+  const crop = cropInPixels(header, cropData)
+  const part = await openResizedToFill(images, imagePath, dimensions, { header, crop })
+  return (await encodeForPanel(part).toBuffer()).toString('base64')
 }
 
-export const getImageDimensions = (
-  { images, files }: DecodingTools,
-  imagePath: string,
-): Promise<PictureSize> =>
-  files.withAccess(imagePath, async () => pictureSizeOf(await readHeader(images, imagePath)))
+export const getImageDimensions = async (images: SharpLoader, imagePath: string): Promise<PictureSize> =>
+  pictureSizeOf(await readHeader(images, imagePath))
 
 /**
  * Finds the crop that has the panel's shape and contains the part of the picture that stands out most. Uses a small
  * copy of the picture, because that is faster.
  */
-export function getAutoCropPct(
-  { images, files }: DecodingTools,
+export async function getAutoCropPct(
+  images: SharpLoader,
   imagePath: string,
   orientationMode: OrientationMode,
 ): Promise<CropPct> {
-  return files.withAccess(imagePath, async () => {
-    const sharp = images.getSharp()
-    // The small copy is made separately, because sharp only applies the last `resize` of a pipeline.
-    const { data, info: copy } = await fillTransparentParts(
-      sharp(await images.toDecodableForPreview(imagePath)),
-    )
-      .autoOrient()
-      .resize(AUTO_CROP_COPY_EDGE_PX, AUTO_CROP_COPY_EDGE_PX, { fit: 'inside', withoutEnlargement: true })
-      .raw()
-      .toBuffer({ resolveWithObject: true })
-    const target = orientationMode === 'portrait' ? AUTO_CROP_TARGETS.portrait : AUTO_CROP_TARGETS.landscape
-    const { info: kept } = await sharp(data, { raw: copy })
-      .resize(target.width, target.height, { fit: 'cover', position: 'attention' })
-      .raw()
-      .toBuffer({ resolveWithObject: true })
+  const sharp = images.getSharp()
+  // The small copy is made separately, because sharp only applies the last `resize` of a pipeline.
+  const { data, info: copy } = await fillTransparentParts(
+    sharp(await images.toDecodableForPreview(imagePath)),
+  )
+    .autoOrient()
+    .resize(AUTO_CROP_COPY_EDGE_PX, AUTO_CROP_COPY_EDGE_PX, { fit: 'inside', withoutEnlargement: true })
+    .raw()
+    .toBuffer({ resolveWithObject: true })
+  const target = orientationMode === 'portrait' ? AUTO_CROP_TARGETS.portrait : AUTO_CROP_TARGETS.landscape
+  const { info: kept } = await sharp(data, { raw: copy })
+    .resize(target.width, target.height, { fit: 'cover', position: 'attention' })
+    .raw()
+    .toBuffer({ resolveWithObject: true })
 
-    const scale = Math.max(target.width / copy.width, target.height / copy.height)
-    const scaledWidth = copy.width * scale
-    const scaledHeight = copy.height * scale
-    const widthPct = clampUnit(target.width / scaledWidth)
-    const heightPct = clampUnit(target.height / scaledHeight)
-    return {
-      xPct: clampUnit(Math.min(1 - widthPct, -(kept.cropOffsetLeft ?? 0) / scaledWidth)),
-      yPct: clampUnit(Math.min(1 - heightPct, -(kept.cropOffsetTop ?? 0) / scaledHeight)),
-      widthPct,
-      heightPct,
-    }
-  })
+  const scale = Math.max(target.width / copy.width, target.height / copy.height)
+  const scaledWidth = copy.width * scale
+  const scaledHeight = copy.height * scale
+  const widthPct = clampUnit(target.width / scaledWidth)
+  const heightPct = clampUnit(target.height / scaledHeight)
+  return {
+    xPct: clampUnit(Math.min(1 - widthPct, -(kept.cropOffsetLeft ?? 0) / scaledWidth)),
+    yPct: clampUnit(Math.min(1 - heightPct, -(kept.cropOffsetTop ?? 0) / scaledHeight)),
+    widthPct,
+    heightPct,
+  }
 }
 
 const isAbsolutePath = (path: unknown) => typeof path === 'string' && isAbsolute(path)

@@ -4,8 +4,8 @@ import sharp from 'sharp'
 import { testFolder } from '../storage/testFolder'
 import { ImageProcessor } from './imageProcessor'
 import { everywhere, PictureFiles } from './pictureFiles'
-import type { DownloadTools } from './pictureTools'
-import { workHere } from './pictureWork'
+import type { DownloadTools } from './downloads'
+import { workHere, type PictureWork } from './pictureWork'
 
 export type Color = [red: number, green: number, blue: number]
 
@@ -37,24 +37,27 @@ export const plainPicture = (width: number, height: number, color: Color = RED) 
 
 /** An `ImageProcessor` with its own temp folder, and a function that puts pictures into that folder. */
 export function createTestPictures({
-  write,
+  work,
   timeLimits,
   contact,
 }: {
-  write?: ConstructorParameters<typeof PictureFiles>[2]
+  work?: Partial<PictureWork>
   timeLimits?: DownloadTools['timeLimits']
   contact?: string
 } = {}) {
   const folder = testFolder()
-  const files = new PictureFiles(everywhere, folder, write)
+  const files = new PictureFiles(everywhere, folder)
   return {
     folder,
-    pictures: new ImageProcessor(workHere({ files }), {
-      files,
-      accountServer: 'http://127.0.0.1:9',
-      contact,
-      ...(timeLimits && { timeLimits }),
-    }),
+    pictures: new ImageProcessor(
+      { ...workHere(), ...work },
+      {
+        files,
+        accountServer: 'http://127.0.0.1:9',
+        contact,
+        ...(timeLimits && { timeLimits }),
+      },
+    ),
     put(name: string, bytes: Uint8Array): string {
       const path = join(folder, name)
       writeFileSync(path, bytes)

@@ -1,0 +1,28 @@
+import { stat } from 'node:fs/promises'
+import { computeFileHash } from '../storage/fileHash'
+
+/** Lack of memory may have been the cause, so a file gets another chance after this time. */
+const REMEMBERED_MS = 60 * 60 * 1000
+
+/**
+ * Remembers files that crashed the decoder or took too long, because one look at a photo decodes its file several
+ * times. Recognises copies of a file, too.
+ */
+export class UnreadableFiles {
+  private found: { size: number; hash: string; at: number }[] = []
+
+  async add(path: string): Promise<void> {
+    const [{ size }, hash] = await Promise.all([stat(path), computeFileHash(path)])
+    this.found.push({ size, hash, at: Date.now() })
+  }
+
+  async includes(path: string): Promise<boolean> {
+    this.found = this.found.filter(({ at }) => Date.now() - at < REMEMBERED_MS)
+    if (this.found.length === 0) return false
+    const { size } = await stat(path)
+    const sameSize = this.found.filter((one) => one.size === size)
+    if (sameSize.length === 0) return false
+    const hash = await computeFileHash(path)
+    return sameSize.some((one) => one.hash === hash)
+  }
+}
