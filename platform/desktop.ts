@@ -269,6 +269,8 @@ export interface Desktop {
   quit(): void
   /** Ends the application without firing `before-quit` or closing its windows first, so listeners can't prevent it. */
   exit(code: number): void
+  /** Keeps the process running until this work has ended, also if the application quits meanwhile. */
+  finishBeforeExit(work: Promise<unknown>): void
 
   /** Call this before the first window opens. */
   setPageHandlers(handlers: PageHandlers): void

@@ -518,6 +518,9 @@ export const bridgeGroups = {
      * Sends a POST request to the account server. Resolves to the server's answer, also if that is an error. The host
      * sends the request instead of the page, because browsers retry requests after a lost connection, which would
      * create a collection twice.
+     *
+     * Requests that use up the refresh token (`refresh_token` in the body) must take this way: the host saves the new
+     * session before it answers, so the user stays signed in if the page ends meanwhile.
      */
     postOnce:
       request<(path: string, body: unknown, authorization: string) => { status: number; text: string }>(),

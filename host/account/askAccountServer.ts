@@ -1,5 +1,6 @@
 export interface AccountRequest {
   method: string
+  /** The `Authorization` header. An empty text sends none. */
   authorization: string
   body?: unknown
 }
@@ -23,7 +24,7 @@ export async function askAccountServer(
   try {
     const response = await fetch(url, {
       method,
-      headers: { 'Content-Type': 'application/json', Authorization: authorization },
+      headers: { 'Content-Type': 'application/json', ...(authorization && { Authorization: authorization }) },
       body: body === undefined ? undefined : JSON.stringify(body),
       signal,
     })

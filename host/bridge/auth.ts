@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import { askAccountServer } from '../account/askAccountServer'
 import { AuthSessionStore } from '../signIn/authSessionStore'
+import { RefreshTokens } from '../signIn/refreshTokens'
 import type { Host } from '../host'
 import type { Handlers } from './registry'
 
@@ -15,6 +16,7 @@ export const authHandlers = ({
   configuration,
 }: Host): Handlers => {
   const saved = new AuthSessionStore(join(desktop.paths.userData, 'auth-session.json'))
+  const refreshTokens = new RefreshTokens(saved)
   return {
     'auth.startOAuth': (_context, provider) => signIn.startOAuth(provider),
     'auth.syncSession': (_context, payload) => accountSession.syncAuthenticatedSession(payload),
@@ -22,7 +24,11 @@ export const authHandlers = ({
     'auth.postOnce': async (_context, path, body, authorization) => {
       if (!path.startsWith('/api/')) throw new Error('Unknown path')
       const sent = { method: 'POST', authorization, body }
-      const { status, text } = await askAccountServer(configuration.accountServer + path, sent, TIMEOUT_MS)
+      const send = () => askAccountServer(configuration.accountServer + path, sent, TIMEOUT_MS)
+      const token = (body as { refresh_token?: unknown } | undefined)?.refresh_token
+      const answer = typeof token === 'string' ? refreshTokens.exchange(token, path, send) : send()
+      desktop.finishBeforeExit(answer)
+      const { status, text } = await answer
       return { status, text }
     },
     'auth.pendingCallback': () => signInCallbacks.getPending(),
@@ -30,7 +36,7 @@ export const authHandlers = ({
 
     'auth.readSavedSession': () => ({ ok: true, session: saved.read() }),
     'auth.saveSession': (_context, session) => {
-      saved.save(session)
+      saved.save(refreshTokens.withUnusedTokens(session))
       return { ok: true }
     },
     'auth.clearSavedSession': (_context, marker) => {

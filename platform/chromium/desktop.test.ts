@@ -350,6 +350,19 @@ describe('a second launch', () => {
   })
 })
 
+it('the process ends only when its last work is done', async () => {
+  const { desktop, ended, end } = await openTestDesktop('')
+  let finish = () => {}
+  desktop.finishBeforeExit(new Promise<void>((resolve) => (finish = resolve)))
+  desktop.finishBeforeExit(Promise.reject(new Error('No network')))
+  desktop.quit()
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  expect(ended.code).toBeNull()
+  finish()
+  await eventually(() => expect(ended.code).toBe(0))
+  await end()
+})
+
 const locksProfiles = process.platform !== 'win32'
 it.runIf(locksProfiles)(
   'a window opens even if a crashed browser has left a lock with an earlier name of this computer',

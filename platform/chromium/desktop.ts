@@ -82,6 +82,8 @@ export class ChromiumDesktop implements Desktop {
   private isOnly: Promise<boolean> | null = null
   private ready: Promise<void> | null = null
   private quitting = false
+  private isEnding = false
+  private readonly lastWork = new Set<Promise<unknown>>()
   private stopWatching = () => {}
 
   constructor(private readonly options: ChromiumOptions) {
@@ -204,7 +206,9 @@ export class ChromiumDesktop implements Desktop {
   private answerLaunch(message: string): string | null {
     const launch = argvOrProofFor(message, this.launchKey)
     if (!launch || 'proof' in launch) return launch?.proof ?? null
-    setImmediate(() => this.events.fire('second-instance', launch.argv))
+    setImmediate(() => {
+      if (!this.isEnding) this.events.fire('second-instance', launch.argv)
+    })
     return this.hasDisplay ? '' : this.invitation
   }
 
@@ -220,11 +224,21 @@ export class ChromiumDesktop implements Desktop {
 
   /** Ends the browsers first, so that they save the data of their pages. */
   exit(code: number): void {
-    void this.openWindows.endBrowsers().finally(() => {
+    this.isEnding = true
+    const isDone = this.openWindows.endBrowsers().finally(() => Promise.all(this.lastWork))
+    void isDone.finally(() => {
       this.stopWatching()
       this.server.close()
       ;(this.options.endProcess ?? process.exit)(code)
     })
+  }
+
+  finishBeforeExit(work: Promise<unknown>): void {
+    const ended = work.then(
+      () => void this.lastWork.delete(ended),
+      () => void this.lastWork.delete(ended),
+    )
+    this.lastWork.add(ended)
   }
 
   setPageHandlers(handlers: PageHandlers): void {

@@ -151,6 +151,8 @@ export class ScriptedDesktop implements Desktop {
     this.exitCode = code
   }
 
+  finishBeforeExit(): void {}
+
   setPageHandlers(handlers: PageHandlers): void {
     this.pageHandlers = handlers
   }

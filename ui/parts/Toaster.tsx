@@ -1,8 +1,11 @@
 import { CircleAlert, CircleCheck } from 'lucide-react'
-import { resolveValue, Toaster as ToastList, type Toast } from 'react-hot-toast'
+import { useEffect, useState } from 'react'
+import toast, { resolveValue, useToasterStore, type Toast } from 'react-hot-toast'
+import { unreadMessages } from '../window/unreadMessages'
 import { Spinner } from './Spinner'
 import { classes } from './classes'
 import styles from './Toaster.module.css'
+import { useIsWindowInFront } from './useIsWindowInFront'
 
 const icons = {
   success: <CircleCheck />,
@@ -12,27 +15,68 @@ const icons = {
   custom: null,
 }
 
-/** Shows the messages of `toast(…)`, `toast.success(…)`, `toast.error(…)` and `toast.loading(…)`. */
+const ERROR_MS = 6000
+/** How long a message stays at least after the user has returned to the window. */
+const AFTER_RETURN_MS = 6000
+/** How long a message needs to disappear. The animation in the style sheet takes as long. */
+const LEAVING_MS = 180
+
+/**
+ * Shows the messages of `toast(…)`, `toast.success(…)`, `toast.error(…)` and `toast.loading(…)`. A message only
+ * disappears while the user can see the window.
+ */
 export function Toaster() {
+  const { toasts } = useToasterStore({ error: { duration: ERROR_MS } })
+  const isInFront = useIsWindowInFront()
+  useEffect(() => {
+    for (const text of unreadMessages.read()) toast.error(text, { id: text })
+  }, [])
   return (
-    <ToastList
-      position="bottom-left"
-      containerClassName={styles.list}
-      toastOptions={{ removeDelay: 180, error: { duration: 6000 } }}
-    >
-      {(toast) => <ToastCard toast={toast} />}
-    </ToastList>
+    <div className={styles.list}>
+      {toasts.map((shown) => (
+        <ToastCard key={shown.id} shown={shown} isInFront={isInFront} />
+      ))}
+    </div>
   )
 }
 
-function ToastCard({ toast }: { toast: Toast }) {
+function ToastCard({ shown, isInFront }: { shown: Toast; isInFront: boolean }) {
+  const { id, type, message, duration = ERROR_MS, createdAt, visible } = shown
+  const [isHovered, setHovered] = useState(false)
+  const [wasMissed, setMissed] = useState(() => unreadMessages.read().some((text) => text === message))
+  if (!isInFront && !wasMissed) setMissed(true)
+
+  const unreadText = wasMissed && visible && type === 'error' && typeof message === 'string' ? message : null
+  useEffect(() => {
+    if (!unreadText) return
+    unreadMessages.add(unreadText)
+    return () => unreadMessages.delete(unreadText)
+  }, [unreadText])
+
+  useEffect(() => {
+    if (!visible || !isInFront || isHovered || duration === Infinity) return
+    const readingMs = wasMissed ? Math.max(duration, AFTER_RETURN_MS) : duration
+    const timer = setTimeout(() => toast.dismiss(id), readingMs)
+    return () => clearTimeout(timer)
+  }, [id, duration, createdAt, visible, isHovered, isInFront, wasMissed])
+
+  useEffect(() => {
+    if (visible) return
+    const timer = setTimeout(() => toast.remove(id), LEAVING_MS)
+    return () => clearTimeout(timer)
+  }, [id, visible])
+
   return (
-    <div
-      {...toast.ariaProps}
-      className={classes(styles.toast, styles[toast.type], !toast.visible && styles.leaving, toast.className)}
-    >
-      {toast.icon ?? icons[toast.type]}
-      <div>{resolveValue(toast.message, toast)}</div>
+    <div className={classes(styles.place, !visible && styles.leaving)}>
+      <div
+        {...shown.ariaProps}
+        className={classes(styles.toast, styles[type], shown.className)}
+        onMouseEnter={() => setHovered(true)}
+        onMouseLeave={() => setHovered(false)}
+      >
+        {shown.icon ?? icons[type]}
+        <div>{resolveValue(message, shown)}</div>
+      </div>
     </div>
   )
 }

@@ -84,11 +84,11 @@ export class ApiClient {
 
   /**
    * Like `post`, but the host sends the request. If the connection breaks before the answer, a browser would repeat the
-   * request, and could create a collection twice.
+   * request, and could create a collection twice. Requests with the refresh token must also be sent like this, see
+   * `HostBridge`.
    */
   postOnce<Body>(path: string, body: unknown): Promise<ApiAnswer<Body>> {
-    const deliver = (authorization: string) => hostBridge.auth.postOnce(path, body, authorization)
-    return this.send({ method: 'POST', path, body, ...(hostBridge && { deliver }) })
+    return this.send(sentByHost(path, body))
   }
 
   put<Body>(path: string, body?: unknown, query?: Query): Promise<ApiAnswer<Body>> {
@@ -147,11 +147,7 @@ export class ApiClient {
    */
   private async exchange(refreshToken: string): Promise<SessionResponse> {
     const { signIn } = this.sessions
-    const request: ApiRequest = {
-      method: 'POST',
-      path: '/api/auth/refresh',
-      body: { refresh_token: refreshToken },
-    }
+    const request = sentByHost('/api/auth/refresh', { refresh_token: refreshToken })
     return (await this.ask<SessionResponse>(request, {}, signIn)).body
   }
 
@@ -176,13 +172,14 @@ export class ApiClient {
       if (value != null) url.searchParams.set(name, String(value))
     }
     const timeout = AbortSignal.timeout(timeoutMs)
+    const ending = AbortSignal.any([timeout, signIn, signal].filter((signal) => signal !== undefined))
     try {
-      if (deliver) return await Promise.race([deliver(headers.Authorization ?? ''), abortionOf(timeout)])
+      if (deliver) return await Promise.race([deliver(headers.Authorization ?? ''), abortionOf(ending)])
       const response = await fetch(url, {
         method,
         headers: { 'Content-Type': 'application/json', ...headers },
         body: body === undefined ? undefined : JSON.stringify(body),
-        signal: AbortSignal.any([timeout, signIn, signal].filter((signal) => signal !== undefined)),
+        signal: ending,
       })
       const text = await response.text()
       signIn?.throwIfAborted()
@@ -200,6 +197,14 @@ export class ApiClient {
     }
   }
 }
+
+/** A POST request that the host sends. Without a host, the page sends it. */
+const sentByHost = (path: string, body: unknown): ApiRequest => ({
+  method: 'POST',
+  path,
+  body,
+  ...(hostBridge && { deliver: (authorization) => hostBridge.auth.postOnce(path, body, authorization) }),
+})
 
 const abortionOf = (signal: AbortSignal) =>
   new Promise<never>((_, reject) => {

@@ -190,7 +190,7 @@ export class AuthService {
     return withErrorLogged('Add password error:', async () => {
       const fields = { password, refresh_token: this.getRefreshToken() }
       const { body } = await this.unlessSignedOut(
-        this.api.post<SessionResponse>('/api/auth/add-password', fields),
+        this.api.postOnce<SessionResponse>('/api/auth/add-password', fields),
       )
       this.saveSession(body.session)
       return this.saveLinkedUser(body)

@@ -1,0 +1,82 @@
+import type { SessionToSave } from '../../shared/bridge/application'
+import type { AuthSessionStore } from './authSessionStore'
+
+interface Answer {
+  status: number
+  text: string
+  /** The parsed text, or null. */
+  json: unknown
+}
+
+type Tokens = Pick<SessionToSave, 'accessToken' | 'refreshToken'>
+
+interface Exchange {
+  path: string
+  answer: Promise<Answer>
+  /** The tokens that have replaced the exchanged one. Missing until the account has answered. */
+  next?: Tokens
+}
+
+/**
+ * Exchanges refresh tokens for new sessions. The account accepts each refresh token only once: it signs the user out if
+ * it gets one again. So the new session is saved at once, even if the page has ended meanwhile, and a page that sends the
+ * same token again gets the same answer.
+ */
+export class RefreshTokens {
+  /** The successful and the running exchanges of this run, by the token that they have used up. */
+  private readonly exchanges = new Map<string, Exchange>()
+
+  constructor(private readonly saved: Pick<AuthSessionStore, 'read' | 'save'>) {}
+
+  /** Sends a request that uses up the token. `path` tells apart requests with different answers. */
+  exchange(token: string, path: string, send: () => Promise<Answer>): Promise<Answer> {
+    const known = this.exchanges.get(token)
+    if (known?.path === path) return known.answer
+    const exchange: Exchange = { path, answer: this.sendAndSave(token, send) }
+    this.exchanges.set(token, exchange)
+    return exchange.answer
+  }
+
+  /** Replaces a token that is used up by its successor. A page may save its session before it gets the new one. */
+  withUnusedTokens(session: SessionToSave): SessionToSave {
+    let newest = session
+    for (;;) {
+      const next = this.exchanges.get(newest.refreshToken)?.next
+      if (!next) return newest
+      newest = { ...newest, ...next }
+    }
+  }
+
+  private async sendAndSave(token: string, send: () => Promise<Answer>): Promise<Answer> {
+    let next: Tokens | null = null
+    try {
+      const answer = await send()
+      next = tokensIn(answer.json)
+      return answer
+    } finally {
+      if (next) {
+        this.exchanges.get(token)!.next = next
+        this.saveInPlaceOf(token, next)
+      } else this.exchanges.delete(token)
+    }
+  }
+
+  /** Does nothing if the user has signed out meanwhile. */
+  private saveInPlaceOf(token: string, next: Tokens): void {
+    const before = this.saved.read()
+    if (!before || !('refreshToken' in before) || before.refreshToken !== token) return
+    try {
+      this.saved.save({ ...before, ...next, savedAt: Math.max(Date.now(), (before.savedAt ?? 0) + 1) })
+    } catch (error) {
+      console.error('[SignIn] The renewed session could not be saved:', error)
+    }
+  }
+}
+
+function tokensIn(json: unknown): Tokens | null {
+  const { session } = (json ?? {}) as { session?: { access_token?: unknown; refresh_token?: unknown } }
+  const { access_token: accessToken, refresh_token: refreshToken } = session ?? {}
+  return typeof accessToken === 'string' && typeof refreshToken === 'string' && refreshToken
+    ? { accessToken, refreshToken }
+    : null
+}
