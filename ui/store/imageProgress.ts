@@ -16,8 +16,10 @@ export interface ImageProgressFields {
   orientation: Orientation
   /** True if the TV already had the picture. */
   alreadyThere: boolean
-  /** The reason why none of the pictures could be sent or saved. Otherwise null. */
+  /** Why some or all pictures couldn't be sent or saved. Empty if no reason is known, and null if nothing has failed. */
   error: string | null
+  /** Replaces the usual heading, for example "2 of 3 sent to". Otherwise null. */
+  heading: string | null
   /** Stops the work after the current picture. Null if the user can't stop it. */
   onCancel: (() => void) | null
 }
@@ -38,6 +40,7 @@ export const idleProgress: ImageProgressFields = {
   orientation: 'landscape',
   alreadyThere: false,
   error: null,
+  heading: null,
   onCancel: null,
 }
 

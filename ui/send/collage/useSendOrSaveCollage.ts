@@ -10,7 +10,7 @@ import { tvOrientationOr } from '../../tv/tvOrientation'
 import { useCanGo } from '../../window/navigation'
 import type { WindowTv } from '../../window/savedTvs'
 import { withPageKeptOpen } from '../../window/withPageKeptOpen'
-import { connectAndAwaitOrientation } from '../sending/connectAndAwaitOrientation'
+import { connectForSend } from '../sending/connectForSend'
 import { sendFailureMessage } from '../../window/sendFailureMessage'
 import { deleteTempPictureOnceHidden } from '../sending/deleteTempPictureOnceHidden'
 import { useDeliver } from '../sending/useDeliver'
@@ -63,7 +63,7 @@ export function useSendOrSaveCollage(
     run('send', chosen, () =>
       withTvArtChangeUnderWay(async () => {
         const onConnecting = () => setStep(`Connecting to ${tvNameOf(chosen)}...`)
-        const tv = await connectAndAwaitOrientation(chosen, { onConnecting })
+        const tv = await connectForSend(chosen, { onConnecting })
         const tvOrientation = tvOrientationOr(tv, orientation)
         const { artwork } = await renderEditorCollage(
           // Renders the latest collage, because the user may have changed it since they clicked "Send".

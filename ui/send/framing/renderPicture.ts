@@ -1,8 +1,14 @@
 import type { Artwork } from '../../../shared/artwork'
+import { getTargetDimensions } from '../../../shared/frameMatting'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
 import type { ArtworkRecipe, FramedFile, MatSettings, Orientation } from '../../../shared/bridge/pictures'
 import { hostBridge } from '../../bridge'
-import { isUnchangedFill, resolveAdjustment, type ImageAdjustment } from './adjustment'
+import {
+  adaptAdjustmentToOrientation,
+  isUnchangedFill,
+  resolveAdjustment,
+  type ImageAdjustment,
+} from './adjustment'
 import { readInitialMat } from './mat/readInitialMat'
 import { attachArtworkRecipe } from './pictureRecipes'
 import { fetchToTempFile } from './fetchToTempFile'
@@ -20,12 +26,20 @@ export interface Rendered {
   mat: MatSettings | null
 }
 
-/** Renders a picture for a TV's panel, framed as the user has chosen. */
+/**
+ * Renders a picture for a TV's panel, framed as the user has chosen. If the user has framed it for the other orientation,
+ * the crop and the mat are adapted.
+ */
 export async function renderAdjusted(
   image: Artwork,
-  adjustment: ImageAdjustment,
+  chosen: ImageAdjustment,
   orientationMode: Orientation,
 ): Promise<Rendered> {
+  const file = await fetchToTempFile(image)
+  const isTurned = chosen.orientationMode && chosen.orientationMode !== orientationMode
+  const panel = getTargetDimensions(orientationMode)
+  const size = isTurned && (await hostBridge.image.getDimensions(file).catch(() => panel))
+  const adjustment = size ? adaptAdjustmentToOrientation(chosen, orientationMode, size) : chosen
   const { matOn, background } = resolveAdjustment(adjustment)
   const mat = matOn ? adjustment.matSettings : null
   const artwork = attachArtworkRecipe(image, {
@@ -34,7 +48,7 @@ export async function renderAdjusted(
     cropSelection: adjustment.cropPct,
     background,
   })
-  const { path } = await frame(image, artwork, { orientationMode })
+  const { path } = await frame(file, artwork, { orientationMode })
   const hasDefaultFraming = !image.localPath && isUnchangedFill(adjustment)
   return { filePath: path, mat, artwork: hasDefaultFraming ? withDefaultFraming(artwork) : artwork }
 }
@@ -47,30 +61,29 @@ export async function renderAdjusted(
 export async function renderAutomatically(image: Artwork, orientationMode: Orientation): Promise<Rendered> {
   const { editing, usesSavedMat } = createEditing({ image, orientationMode }, null)
   const matSettings = usesSavedMat ? await readInitialMat(orientationMode) : editing.matSettings
+  const file = await fetchToTempFile(image)
   if (isCollageRecipe(image.recipe)) {
     // A collage already contains its mat, so it is only resized.
-    const { path } = await frame(image, null, { orientationMode })
+    const { path } = await frame(file, null, { orientationMode })
     return { filePath: path, mat: null, artwork: image }
   }
   if (matSettings.enabled) {
     const artwork = attachArtworkRecipe(image, { orientationMode, matSettings })
-    const { path } = await frame(image, artwork, { orientationMode })
+    const { path } = await frame(file, artwork, { orientationMode })
     return { filePath: path, mat: matSettings, artwork }
   }
-  const { path, cropPct } = await frame(image, null, { orientationMode, isCentred: true })
+  const { path, cropPct } = await frame(file, null, { orientationMode, isCentred: true })
   const artwork = attachArtworkRecipe(image, { orientationMode, cropSelection: cropPct })
   return { filePath: path, mat: null, artwork: withDefaultFraming(artwork) }
 }
 
-/** Makes the file for the panel. The recipe of `framed` says how the picture is framed. */
-async function frame(
-  image: Artwork,
+/** Makes the file for the panel, and deletes the given one. The recipe of `framed` says how the picture is framed. */
+const frame = (
+  tempFile: string,
   framed: Artwork | null,
   options: Parameters<typeof hostBridge.image.frameForPanel>[2],
-): Promise<FramedFile> {
-  const recipe = framed?.recipe as ArtworkRecipe | undefined
-  return hostBridge.image.frameForPanel(await fetchToTempFile(image), recipe ?? null, options)
-}
+): Promise<FramedFile> =>
+  hostBridge.image.frameForPanel(tempFile, (framed?.recipe as ArtworkRecipe | null) ?? null, options)
 
 const withDefaultFraming = (artwork: Artwork): Artwork =>
   artwork.recipe ? { ...artwork, defaultFraming: true } : artwork

@@ -47,7 +47,7 @@ beforeEach(() => {
   for (const kind of ['success', 'error', 'loading'] as const)
     vi.spyOn(toast, kind).mockImplementation((text) => String(told.push(text as string)))
   library = createTestLibrary()
-  ;[deleted, faults, uploads] = [[], [], []]
+  ;[deleted, faults, uploads, added] = [[], [], [], []]
   onSave = () => {}
   const work = (name: string, path: string) => {
     const place = faults.indexOf(`${name} ${path}`)
@@ -71,7 +71,7 @@ beforeEach(() => {
     collections: {
       ...library.answers,
       appendToLocal(request) {
-        added = request!.localInputs!
+        added.push(...request!.localInputs!)
         work('append', request!.collectionId)
         return library.answers!.appendToLocal!(request)
       },
@@ -184,6 +184,13 @@ test('the record of a photo in a mat says where the photo lies, and not how the 
   const { xPct, widthPct } = added[0]!.pictureArea!
   expect(xPct * 2 + widthPct).toBeCloseTo(1)
   expect(added[0]).toMatchObject({ title: 'a.jpg', processingMode: 'custom-mat', recipe: null })
+})
+
+test('a photo is in its collection as soon as it is saved, while the next one is still being prepared', async () => {
+  let saves = 0
+  onSave = () => ++saves === 2 && eventually(() => expect(collected()).toEqual(['/library/a.jpg']))
+  await run({ tv: hall })
+  expect([saves, collected()]).toEqual([3, all])
 })
 
 test('if the collection can’t take the photos, they are only said to be saved', async () => {

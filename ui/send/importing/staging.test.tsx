@@ -111,7 +111,7 @@ test('broken and small photos are skipped, but a small one can be included', asy
   fireEvent.click(screen.getByText('Fill screen'))
   await screen.findAllByLabelText(/^Adjust/)
   await press('Send')
-  expect(chosen).toMatchObject([{ collection: null, tv: hall }])
+  await waitFor(() => expect(chosen).toMatchObject([{ collection: null, tv: hall }]))
   expect(chosen[0]!.files.map(({ name, adjustment }) => [name, adjustment?.shape])).toEqual([
     ['sea.jpg', 'fill'],
     ['scan.jpg', 'fill'],
@@ -139,7 +139,7 @@ test('photos go to the TV on the screen, also if the window opens another TV in 
     appStore.getActions().sendTargetTvKey.set(attic.deviceKey)
   })
   await press('Send')
-  expect(chosen).toMatchObject([{ tv: hall }])
+  await waitFor(() => expect(chosen).toMatchObject([{ tv: hall }]))
   cleanup()
 
   // The store now says that the last send went to `attic`, so the next import suggests this TV. It isn't connected, and
@@ -149,7 +149,7 @@ test('photos go to the TV on the screen, also if the window opens another TV in 
   await press('HallConnected')
   await waitFor(() => expect(screen.queryByText('Photos you send will go to this TV')).toBeNull())
   await press('Send')
-  expect(next).toMatchObject([{ tv: hall }])
+  await waitFor(() => expect(next).toMatchObject([{ tv: hall }]))
   expect(appStore.getState().sendTargetTvKey.value).toBe(hall.deviceKey)
 })
 

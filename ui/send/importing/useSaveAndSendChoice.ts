@@ -11,7 +11,7 @@ import { useGo } from '../../window/navigation'
 import { useStoreActions, useStoreState } from '../../appStore'
 import { fixableReasonOr } from '../../window/toUserMessage'
 import { keepPageOpen } from '../../window/withPageKeptOpen'
-import { connectAndAwaitOrientation } from '../sending/connectAndAwaitOrientation'
+import { connectForSend } from '../sending/connectForSend'
 import type { Destination } from '../sending/deliver'
 import { sendFailureMessage } from '../../window/sendFailureMessage'
 import type { ImageStagingProps } from './ImageStaging'
@@ -49,7 +49,8 @@ export function useSaveAndSendChoice(
   const hasTvs = useStoreState((state) => state.tvManagement.selectedTVs.length > 0)
   const { saveCollection } = useStoreActions((actions) => actions.userCollections)
   const { collections, isLoading, isReady: hasCollections } = useUserCollections()
-  const [isConnecting, setConnecting] = useState(false)
+  /** What happens after the user has chosen to send the pictures, until the TV is connected. */
+  const [phase, setPhase] = useState<'ordered' | 'connecting' | null>(null)
   /** Where the pictures go as soon as the user has finished changing them. Otherwise null. */
   const [ordered, setOrdered] = useState<Destination | null>(null)
   const [chosenId, setChosenId] = useState('')
@@ -72,14 +73,15 @@ export function useSaveAndSendChoice(
     const tv = sendToTv ? target.tv : null
     if (sendToTv && !tv) return
     if (isManual) return onSelectManual?.({ tv, collection })
-    if (!tv || (target.state === 'connected' && tv.orientation)) return setOrdered({ tv, collection })
-    setConnecting(true)
+    if (!tv) return setOrdered({ tv, collection })
+    setPhase('ordered')
     try {
-      setOrdered({ tv: await connectAndAwaitOrientation(tv), collection })
+      const reached = await connectForSend(tv, { onConnecting: () => setPhase('connecting') })
+      setOrdered({ tv: reached, collection })
     } catch (error) {
       toast.error(sendFailureMessage(error, tv, 'connect'))
     }
-    setConnecting(false)
+    setPhase(null)
   }
   // The user can still adjust and add photos while the TV connects. Photos that are being changed must not be left out.
   const { submit } = useStableCallbacks({
@@ -90,7 +92,7 @@ export function useSaveAndSendChoice(
     setOrdered(null)
     submit(ordered)
   }, [ordered, isChanging, submit])
-  const isBusy = isConnecting || ordered !== null
+  const isBusy = phase !== null || ordered !== null
   useEffect(() => (isBusy ? keepPageOpen() : undefined), [isBusy])
 
   const chooseWith = (wish: Wish, chosen: UserCollection) => {
@@ -133,7 +135,7 @@ export function useSaveAndSendChoice(
   return {
     target,
     hasTvs,
-    isConnecting,
+    isConnecting: phase === 'connecting',
     /** True from the user's choice until the pictures are handed over. */
     isBusy,
     canCollect,

@@ -22,6 +22,8 @@ export function BatchProgressOverlay() {
       step={currentStep}
       complete={!isProcessing}
       error={error}
+      eyebrowText={shown.heading}
+      alreadyThere={shown.alreadyThere}
       tvName={tv && tvNameOf(tv)}
       previewUrl={shown.previewUrl}
       orientation={shown.orientation}

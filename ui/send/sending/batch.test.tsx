@@ -126,8 +126,7 @@ test('a batch goes to the chosen TV in its orientation, reports a failed picture
     </StoreProvider>,
   )
   await act(() => deliverBatch({ images: works(3), tv: hall }))
-  // The card says "Sent to Hall", so the total only counts the pictures that are on the TV.
-  expect(screen.getByText('2 of 2')).toBeTruthy()
+  expect(screen.getByRole('status').textContent).toBe('2 of 3 sent toHall1 image failed')
   expect(host.sent()).toEqual(['Hall: download 2160x3840', 'Hall: download 2160x3840'])
   expect(said).toEqual(['2 images sent to Hall', "1 of 3 images couldn't be sent to Hall"])
   await waitFor(() => expect([...host.files]).toEqual([]))

@@ -1,6 +1,7 @@
 import { localFileUrl } from '../../../shared/localFileUrl'
 import { hostBridge } from '../../bridge'
 import { appStore } from '../../appStore'
+import { untilStoreSays } from '../../store/untilStoreSays'
 import { isPreviewOfWaitingQuestion } from './askToShowOnTv'
 
 /**
@@ -16,15 +17,7 @@ export async function deleteTempPictureOnceHidden(path: string): Promise<void> {
       isPreviewOfWaitingQuestion(address)
     )
   }
-  if (isShown()) {
-    await new Promise<void>((resolve) => {
-      const stop = appStore.subscribe(() => {
-        if (isShown()) return
-        stop()
-        resolve()
-      })
-    })
-  }
+  await untilStoreSays(() => !isShown())
   await hostBridge.file.deleteTemp(path).catch((error: unknown) => {
     console.warn('A picture stays in the temporary folder:', error)
   })

@@ -7,6 +7,7 @@ import { SerialQueue } from '../../../shared/serialQueue'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import { appStore } from '../../appStore'
 import { hostBridge } from '../../bridge'
+import { savedRecordOf } from '../../tv/savedRecordOf'
 import { withTvArtChangeUnderWay } from '../../tv/tvArtChangeUnderWay'
 import { tvOrientationOr } from '../../tv/tvOrientation'
 import { thumbnailUrlOf } from '../../window/imageUrls'
@@ -14,8 +15,8 @@ import type { WindowTv } from '../../window/savedTvs'
 import { sendFailureMessage } from '../../window/sendFailureMessage'
 import { withPageKeptOpen } from '../../window/withPageKeptOpen'
 import { withoutFraming } from '../framing/pictureRecipes'
-import type { ChosenCollection } from './addToCollectionAndDeleteUnwantedCopies'
-import { connectAndAwaitOrientation } from './connectAndAwaitOrientation'
+import { CollectionAdditions, type ChosenCollection } from './collectionAdditions'
+import { connectForSend } from './connectForSend'
 import { deleteTempPictureOnceHidden } from './deleteTempPictureOnceHidden'
 import { keepsLocalCopies, markLocalCopySent } from './localCopies'
 import { makePanelFile, type Framing } from './makePanelFile'
@@ -68,14 +69,15 @@ const queues = new Map<TvKey | null, SerialQueue>()
  * If `leaving` is aborted, the card of a single picture disappears, but the work continues.
  */
 export async function deliver(delivery: Delivery, leaving?: AbortSignal): Promise<BatchResult | null> {
-  const { pictures, tv, isBatch = pictures.length > 1 } = delivery
+  const { pictures, tv, collection = null, isBatch = pictures.length > 1 } = delivery
   if (pictures.length === 0) return null
   const run = async () => {
     const card = new SendCard(isBatch ? 'batch' : 'single-send')
     if (!isBatch) leaving?.addEventListener('abort', () => card.close())
-    const work = () => processAll(delivery, card)
+    const additions = new CollectionAdditions(collection)
+    const work = () => processAll(delivery, card, additions)
     const outcomes = await (tv ? withTvArtChangeUnderWay(work) : work())
-    if (outcomes?.length) return (isBatch ? reportBatch : reportPicture)(delivery, outcomes, card)
+    if (outcomes?.length) return (isBatch ? reportBatch : reportPicture)(delivery, outcomes, card, additions)
     card.close()
     return null
   }
@@ -87,22 +89,25 @@ export async function deliver(delivery: Delivery, leaving?: AbortSignal): Promis
 }
 
 /** Processes one picture after another. Returns null if the TV can't be reached at the start. */
-async function processAll(delivery: Delivery, card: SendCard): Promise<Outcome[] | null> {
+async function processAll(
+  delivery: Delivery,
+  card: SendCard,
+  additions: CollectionAdditions,
+): Promise<Outcome[] | null> {
   const { pictures, isSendOnly = false, canCancel = false } = delivery
   let { tv } = delivery
   card.begin(pictures.length, tv)
   if (!card.isBatch) card.beginPicture(1, pictures[0]!.image)
-  // Pictures that aren't fitted were framed in a dialog. That dialog has connected the TV, to find out how it hangs.
+  // Pictures that aren't fitted were framed in a dialog, which has connected the TV already.
   if (tv && pictures.some(({ framing = 'fitted' }) => framing === 'fitted')) {
     try {
-      tv = await connectAndAwaitOrientation(tv, { onConnecting: () => card.tell('connect') })
+      tv = await connectForSend(tv, { onConnecting: () => card.tell('connect') })
     } catch (error) {
       console.error('Failed to connect a TV:', error)
       toast.error(sendFailureMessage(error, tv, card.isBatch ? 'send pictures' : 'send picture'))
       return null
     }
   }
-  const usual = tvOrientationOr(tv, delivery.orientation ?? appStore.getState().orientationMode.value)
   let isCancelled = false
   const onCancel = () => {
     isCancelled = true
@@ -113,9 +118,9 @@ async function processAll(delivery: Delivery, card: SendCard): Promise<Outcome[]
   const outcomes: Outcome[] = []
   for (const [index, picture] of pictures.entries()) {
     if (isCancelled) break
-    const orientation = (typeof picture.framing === 'object' && picture.framing.orientationMode) || usual
+    const orientation = orientationFor(picture, tv, delivery)
     card.beginPicture(index + 1, picture.image, orientation)
-    const outcome = await processPicture(picture, { tv, orientation, isSendOnly }, card)
+    const outcome = await processPicture(picture, { tv, orientation, isSendOnly, additions }, card)
     if (outcome.failure) console.error(`Failed to process picture ${index + 1}:`, outcome.failure)
     outcomes.push(outcome)
     // If the TV can't be reached, the remaining pictures are only saved. Otherwise, the host would show its "TV Not
@@ -128,10 +133,25 @@ async function processAll(delivery: Delivery, card: SendCard): Promise<Outcome[]
   return outcomes
 }
 
+/**
+ * The orientation in which a picture is made. That is how the TV hangs now, because somebody may have turned it since the
+ * picture was framed. A picture that is only saved keeps the orientation for which it was framed.
+ */
+function orientationFor(
+  { framing }: PictureToDeliver,
+  tv: WindowTv | null,
+  { orientation }: Delivery,
+): Orientation {
+  const framedFor = typeof framing === 'object' ? framing.orientationMode : null
+  const usual = framedFor ?? orientation ?? appStore.getState().orientationMode.value
+  return tvOrientationOr(tv && savedRecordOf(tv), usual)
+}
+
 interface Target {
   tv: WindowTv | null
   orientation: Orientation
   isSendOnly: boolean
+  additions: CollectionAdditions
 }
 
 /**
@@ -140,7 +160,7 @@ interface Target {
  */
 async function processPicture(
   picture: PictureToDeliver,
-  { tv, orientation, isSendOnly }: Target,
+  { tv, orientation, isSendOnly, additions }: Target,
   card: SendCard,
 ): Promise<Outcome> {
   const { framing = 'fitted' } = picture
@@ -155,6 +175,7 @@ async function processPicture(
       card.tell('save')
       try {
         outcome.saved = await savePanelFile(rendered, image, !tv || keepsLocalCopies())
+        additions.add(outcome.saved)
       } catch (error) {
         if (!tv) throw error
         console.error('A picture is only sent:', error)

@@ -1,12 +1,14 @@
 import toast from 'react-hot-toast'
+import type { Artwork } from '../../../shared/artwork'
 import type { UploadResult } from '../../../shared/bridge/sending'
 import { savedRecordOf } from '../../tv/savedRecordOf'
+import { imageCountText } from '../../window/counts'
 import type { WindowTv } from '../../window/savedTvs'
 import { sendFailureMessage } from '../../window/sendFailureMessage'
-import { addToCollectionAndDeleteUnwantedCopies } from './addToCollectionAndDeleteUnwantedCopies'
 import { askToShowOnTv, isDialogOpen } from './askToShowOnTv'
+import type { CollectionAdditions } from './collectionAdditions'
 import type { Delivery } from './deliver'
-import { announceSaveFailure } from './localCopies'
+import { announceSaveFailure, deleteUnwantedLocalCopies } from './localCopies'
 import type { SendCard } from './sendCard'
 import {
   announceBatchResult,
@@ -44,11 +46,19 @@ export async function showArrival(upload: UploadResult, tv: WindowTv, card: Send
   return askToShowOnTv({ ...question, ...card.preview }) || isSeen
 }
 
-/** Tells the user what became of a single picture, and adds the saved picture to its collection. */
+/** Waits until the saved pictures are in their collection. Returns false if some couldn't be added. */
+async function finishSaving(saved: readonly Artwork[], additions: CollectionAdditions): Promise<boolean> {
+  const areCollected = await additions.finish(saved.length)
+  if (areCollected) await deleteUnwantedLocalCopies(saved)
+  return areCollected
+}
+
+/** Tells the user what became of a single picture. */
 export async function reportPicture(
   { pictures, tv: chosenTv, collection = null }: Delivery,
   outcomes: readonly Outcome[],
   card: SendCard,
+  additions: CollectionAdditions,
 ): Promise<BatchResult> {
   const { upload, saved, failure, saveFailure, isFramed, isOnCard } = outcomes[0]!
   const { framing = 'fitted' } = pictures[0]!
@@ -61,29 +71,38 @@ export async function reportPicture(
     toast.error(sendFailureMessage(failure, tv, isSend ? attempt : 'frame picture'))
   }
   if (saveFailure && upload) announceSaveFailure(saveFailure, collection !== null)
-  if (saved && (await addToCollectionAndDeleteUnwantedCopies([saved], collection)) && (collection || !tv)) {
+  if (saved && (await finishSaving([saved], additions)) && (collection || !tv)) {
     announceCounts('saved', { done: 1, place: collection?.name, isSingle: true })
   }
   return countOutcomes(outcomes)
 }
 
-/** Adds the saved pictures of a batch to their collection, and tells the user how many pictures have arrived. */
+/** Tells the user how many pictures of a batch were sent or saved. */
 export async function reportBatch(
   { tv: chosenTv, collection = null }: Delivery,
   outcomes: readonly Outcome[],
   card: SendCard,
+  additions: CollectionAdditions,
 ): Promise<BatchResult> {
   const tv = chosenTv && savedRecordOf(chosenTv)
   const result = countOutcomes(outcomes)
-  const { savedImages, uploadCount, duplicateCount, failure, saveFailure } = result
-  const isCollected = await addToCollectionAndDeleteUnwantedCopies(savedImages, collection)
+  const { savedImages, uploadCount, duplicateCount, totalImages, failure, saveFailure } = result
+  const areCollected = await finishSaving(savedImages, additions)
   const arrived = tv ? uploadCount + duplicateCount : savedImages.length
-  const error = arrived > 0 ? null : sendFailureMessage(failure, tv, 'send pictures')
-  const end = { isProcessing: false, currentStep: 'Complete', onCancel: null }
-  // The total on the card only counts the pictures that are on the TV, or that are saved if no TV was given.
-  card.show({ ...end, totalImages: arrived, error, ...(tv && error !== null && { tv }) })
-  announceBatchResult(result, { sentTo: tv, collectionName: isCollected ? collection?.name : null })
+  const isComplete = arrived === totalImages && areCollected
+  const missing =
+    arrived > 0 && arrived < totalImages ? `${imageCountText(totalImages - arrived)} failed` : ''
+  card.show({
+    isProcessing: false,
+    currentStep: 'Complete',
+    onCancel: null,
+    alreadyThere: uploadCount === 0 && duplicateCount > 0,
+    error: isComplete ? null : sendFailureMessage(failure, tv, 'send pictures') || missing,
+    heading: isComplete || arrived === 0 ? null : `${arrived} of ${totalImages} ${tv ? 'sent to' : 'saved'}`,
+    tv,
+  })
+  announceBatchResult(result, { sentTo: tv, collectionName: areCollected ? collection?.name : null })
   if (saveFailure) announceSaveFailure(saveFailure, collection !== null)
-  setTimeout(() => card.close(), error === null ? readingTimes.batchDone : readingTimes.batchFailed)
+  setTimeout(() => card.close(), isComplete ? readingTimes.batchDone : readingTimes.batchFailed)
   return result
 }

@@ -4,6 +4,7 @@ import { tvNameOf } from '../../../shared/tvName'
 import { idleProgress, type ImageProgressFields } from '../../store/imageProgress'
 import { appStore } from '../../appStore'
 import { thumbnailUrlOf } from '../../window/imageUrls'
+import { savedRecordOf } from '../../tv/savedRecordOf'
 import type { WindowTv } from '../../window/savedTvs'
 
 export const isBatchCardShown = () => appStore.getState().imageProgress.mode === 'batch'
@@ -74,7 +75,8 @@ export class SendCard {
 
   tell(step: keyof (typeof stepTexts)['batch']): void {
     const text = stepTexts[this.mode][step]
-    if (text) this.show({ currentStep: typeof text === 'string' ? text : text(this.fields.tv!) })
+    if (text)
+      this.show({ currentStep: typeof text === 'string' ? text : text(savedRecordOf(this.fields.tv!)) })
   }
 
   show(fields: Partial<ImageProgressFields>): void {

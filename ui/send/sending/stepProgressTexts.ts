@@ -52,7 +52,9 @@ export function stepProgressTexts(progress: StepProgressState): StepProgressText
     working: kind === 'save' ? 'Saving' : label,
   }
   const detail = {
-    error: error || 'Make sure the TV is on and on the same network, then try again.',
+    error:
+      error ||
+      (tvName && !eyebrowText ? 'Make sure the TV is on and on the same network, then try again.' : ''),
     done: hint,
     // A step such as "Sending to Hall..." would only repeat the heading.
     working: step && !(tvName && SENDING_TO.test(step)) ? step : hint,

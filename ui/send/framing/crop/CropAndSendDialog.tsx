@@ -1,13 +1,10 @@
 import { useEffect, useRef, useState } from 'react'
 import toast from 'react-hot-toast'
-import { getTargetDimensions } from '../../../../shared/frameMatting'
 import { Button } from '../../../parts/Button'
-import { tvOrientationOr } from '../../../tv/tvOrientation'
 import type { WindowTv } from '../../../window/savedTvs'
 import { withPageKeptOpen } from '../../../window/withPageKeptOpen'
-import { connectAndAwaitOrientation } from '../../sending/connectAndAwaitOrientation'
+import { connectForSend } from '../../sending/connectForSend'
 import { sendFailureMessage } from '../../../window/sendFailureMessage'
-import { adaptAdjustmentToOrientation } from '../adjustment'
 import type { CropAndSendProps } from './CropAdjustModal'
 import { PictureEditor } from './PictureEditor'
 import { usePictureEditing } from './usePictureEditing'
@@ -28,16 +25,10 @@ export function CropAndSendDialog(opened: CropAndSendProps) {
     try {
       // `withPageKeptOpen` prevents the page from being closed until `onSendOrSave` has begun its work.
       await withPageKeptOpen(async () => {
-        const reached = await connectAndAwaitOrientation(chosen, {
+        const reached = await connectForSend(chosen, {
           onConnecting: () => setPhase('connecting'),
         })
-        if (!isOpen()) return
-        // A new TV reports its orientation only after it has connected, so the adjustment may have to change.
-        const mode = tvOrientationOr(reached, orientationMode)
-        onSendOrSave(
-          adaptAdjustmentToOrientation(adjustment, mode, picture.preview.size ?? getTargetDimensions(mode)),
-          reached,
-        )
+        if (isOpen()) onSendOrSave(adjustment, reached)
       })
     } catch (error) {
       console.error(`Could not connect to ${chosen.ip}:`, error)

@@ -1,3 +1,4 @@
+import { untilStoreSays } from '../../store/untilStoreSays'
 import { reachTv } from '../../tv/reachTv'
 import { savedRecordOf } from '../../tv/savedRecordOf'
 import { normalizeOrientation } from '../../tv/tvOrientation'
@@ -5,7 +6,6 @@ import { type WindowTv } from '../../window/savedTvs'
 import { tvKeyOf } from '../../../shared/tvKeys'
 
 const longestWaitMs = 3000
-const lookAgainMs = 50
 
 /**
  * TVs that haven't reported their orientation within three seconds. Later sends to these TVs don't wait for it again.
@@ -13,20 +13,19 @@ const lookAgainMs = 50
 const silentTvs = new Set<string | null>()
 
 /**
- * Connects a TV, and returns its saved record. Waits up to three seconds for the TV's orientation, which a new TV
- * reports shortly after it has connected. Call this before you render pictures for the TV, because the size of the
- * pictures depends on the orientation.
+ * Connects a TV, and returns its saved record. Every send to a TV begins with this function, before any picture is made.
+ * So rules for all sends belong here. Only the host connects the TVs of a wall.
+ *
+ * Waits up to three seconds for the TV's orientation, which a new TV reports shortly after it has connected. The size of
+ * the pictures depends on it.
  */
-export async function connectAndAwaitOrientation(
+export async function connectForSend(
   tv: WindowTv,
   options?: Parameters<typeof reachTv>[1],
 ): Promise<WindowTv> {
   await reachTv(tv, options)
   const key = tvKeyOf(tv)
-  const end = Date.now() + longestWaitMs
-  while (!silentTvs.has(key) && !isOrientationKnown(savedRecordOf(tv)) && Date.now() < end) {
-    await new Promise((resolve) => setTimeout(resolve, lookAgainMs))
-  }
+  if (!silentTvs.has(key)) await untilStoreSays(() => isOrientationKnown(savedRecordOf(tv)), longestWaitMs)
   const saved = savedRecordOf(tv)
   if (!isOrientationKnown(saved)) silentTvs.add(key)
   return saved

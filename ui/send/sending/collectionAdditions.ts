@@ -1,0 +1,96 @@
+import toast from 'react-hot-toast'
+import type { Artwork } from '../../../shared/artwork'
+import { SerialQueue } from '../../../shared/serialQueue'
+import { hostBridge } from '../../bridge'
+import { reloadCollections } from '../../collections/reloadCollections'
+import { hasCataloguePicture } from '../../collections/hasCataloguePicture'
+import type { UserCollection } from '../../collections/userCollection'
+import { appStore } from '../../appStore'
+import { fixableReasonOr } from '../../window/toUserMessage'
+
+export type ChosenCollection = Pick<UserCollection, 'id' | 'name'>
+
+/** Pictures are added one after another. Otherwise, two sends of the same picture could both add it. */
+const queue = new SerialQueue()
+
+/** Adds the pictures of a delivery to their collection as soon as they are saved, while the others are still prepared. */
+export class CollectionAdditions {
+  /** Saved pictures that the collection doesn't have yet. They are added together when the earlier ones are added. */
+  private waiting: Artwork[] = []
+  private added: Promise<unknown> = Promise.resolve()
+  private failure: unknown = null
+  private hasReloaded = false
+
+  /** `collection` is null if the pictures are added to no collection. */
+  constructor(private readonly collection: ChosenCollection | null) {}
+
+  add(saved: Artwork): void {
+    if (!this.collection) return
+    const { id } = this.collection
+    this.waiting.push(saved)
+    this.added = queue
+      .run(() => this.addMissing(this.waiting.splice(0), id))
+      .catch((error: unknown) => {
+        console.error('Failed to add saved images to their collection:', error)
+        this.failure = error
+      })
+  }
+
+  /**
+   * Waits until all pictures are added. If some couldn't be added, shows an error message and returns false. `count` is
+   * the number of saved pictures.
+   */
+  async finish(count: number): Promise<boolean> {
+    await this.added
+    if (count > 0) void reloadCollections()
+    if (!this.failure) return true
+    const { name } = this.collection!
+    const [one, several] = [
+      `Image saved, but couldn't be added to ${name}`,
+      `Saved images could not be added to ${name}`,
+    ]
+    toast.error(fixableReasonOr(this.failure, count === 1 ? one : several))
+    return false
+  }
+
+  /**
+   * Adds the pictures that the collection doesn't have already. It may have them because they were sent to another TV
+   * before, or because the user repeats an import that was cancelled or has failed.
+   */
+  private async addMissing(saved: readonly Artwork[], collectionId: string): Promise<void> {
+    let missing = await findMissing(saved, collectionId)
+    // Another device may have removed the pictures that seem to be in the collection.
+    if (missing.length < saved.length && !this.hasReloaded) {
+      this.hasReloaded = true
+      await reloadCollections()
+      missing = await findMissing(saved, collectionId)
+    }
+    if (missing.length === 0) return
+    const { addImagesBulkThunk } = appStore.getActions().userCollections
+    const { errors } = await addImagesBulkThunk({ collectionId, imagesArray: missing })
+    // The account can refuse some pictures and accept the others.
+    if (errors > 0) throw new Error(`The account refused ${errors} of ${missing.length} pictures`)
+  }
+}
+
+async function findMissing(saved: readonly Artwork[], collectionId: string): Promise<Artwork[]> {
+  const collection = appStore.getState().userCollections.collections.find(({ id }) => id === collectionId)
+  if (!collection) return [...saved]
+  const arePresent = await Promise.all(
+    saved.map((picture) => hasCataloguePicture(collection, picture) || hasFile(collection, picture)),
+  )
+  return saved.filter((_, index) => !arePresent[index])
+}
+
+/**
+ * Whether the collection has a readable file with the same content. The user's own photos have no catalogue id by which
+ * they could be recognised.
+ */
+async function hasFile({ localArtifacts }: UserCollection, { fileHash }: Artwork): Promise<boolean> {
+  const path = fileHash && localArtifacts.find((one) => one.fileHash === fileHash)?.localPath
+  if (!path) return false
+  return hostBridge.image.getDimensions(path).then(
+    () => true,
+    () => false,
+  )
+}
