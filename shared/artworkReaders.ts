@@ -1,3 +1,4 @@
+import { isArtSource, type ArtSource } from './artSources'
 import type { Artwork, Original } from './artwork'
 import { normalizedSource } from './artworkRecords'
 import { trimmedOrNull } from './trimmedOrNull'
@@ -22,8 +23,6 @@ type Origin = Partial<Pick<Artwork, 'original' | 'source'>>
 export const normalizedSourceOf = ({ original, source }: Origin): string | null =>
   original?.source ?? normalizedSource(source)
 
-const catalogues = new Set(['unsplash', 'wikimedia', 'met', 'artic', 'cleveland', 'smithsonian'])
-
 type WithSource = Pick<Original, 'source'> | null | undefined
 
 /**
@@ -31,9 +30,7 @@ type WithSource = Pick<Original, 'source'> | null | undefined
  * because several museums number their works. False if one of the sources isn't a catalogue.
  */
 export const areDifferentCatalogues = (left: WithSource, right: WithSource): boolean =>
-  left?.source !== right?.source && isCatalogue(left?.source) && isCatalogue(right?.source)
-
-const isCatalogue = (source: string | null | undefined) => catalogues.has(source ?? '')
+  left?.source !== right?.source && isArtSource(left?.source) && isArtSource(right?.source)
 
 /** Whether both are the same picture, however they are framed. */
 export const isSameOriginal = (
@@ -48,9 +45,9 @@ export const isFromCatalogue = ({ original }: Pick<Artwork, 'original'>): boolea
   Boolean(original?.source) && original?.source !== 'local'
 
 /** The catalogue that a picture is from, or null for the user's own pictures and for records without a source. */
-export function catalogueOf(artwork: Origin): string | null {
+export function catalogueOf(artwork: Origin): ArtSource | null {
   const source = normalizedSourceOf(artwork)
-  return isCatalogue(source) ? source : null
+  return isArtSource(source) ? source : null
 }
 
 /** The name of the picture's source, for the user. */

@@ -1,3 +1,4 @@
+import { allArtSources, museums } from '../../shared/artSources'
 import { COLLECTION_COLORS } from '../../shared/collectionColours'
 import { ART_PREVIEW_URI, artPreviewPage, type ArtPreviewResource } from './preview/artPreview'
 
@@ -20,9 +21,6 @@ export interface AssistantCatalogue {
   tools: AssistantTool[]
   preview: ArtPreviewResource
 }
-
-export const SOURCES = ['unsplash', 'wikimedia', 'met', 'artic', 'cleveland', 'smithsonian'] as const
-export type Source = (typeof SOURCES)[number]
 
 const INSTRUCTIONS = `Orvella puts art on Samsung Frame TVs. It has to be running on this computer, with a TV connected. Start with get_tv_status. To put art on the TV, find images with search_art, or with list_curated_collections and then get_collection_art. Then call send_art_to_tv with an image_url, one call per image; each takes 10–60 seconds.`
 
@@ -104,9 +102,8 @@ export const TOOLS: AssistantTool[] = [
       query: text('What to look for, such as "Monet water lilies" or "misty lake"'),
       source: {
         type: 'string',
-        enum: SOURCES,
-        description:
-          'Default cleveland. cleveland, artic, met and smithsonian hold museum paintings, prints and Japanese woodblocks; wikimedia famous paintings only; unsplash photography of places, nature and skies',
+        enum: allArtSources,
+        description: `Default cleveland. ${museums.join(', ')} hold museum paintings, prints and Japanese woodblocks; wikimedia famous paintings only; unsplash photography of places, nature and skies`,
       },
       limit: count(20, 8),
     },

@@ -1,5 +1,5 @@
 import { hashText } from '../art/random'
-import { pictureUrls, sourceOf, type PictureUrls, type SourceName } from '../art/sources'
+import { isMuseum, pictureUrls, sourceOf, type PictureUrls, type SourceName } from '../art/sources'
 import { isVariation } from '../art/workVariations'
 import { works, type Artist, type Work } from '../art/works'
 import { museumLabel } from './museumLabel'
@@ -45,8 +45,6 @@ function titleAndSize(work: Work) {
     size: oddity === 2 ? {} : { width, height },
   }
 }
-
-const isMuseum = (source: SourceName) => source !== 'unsplash' && source !== 'wikimedia'
 
 export function toSearchResult(work: Work, origin: string): JsonObject {
   const { id, artist, year, medium, tags } = work

@@ -2,9 +2,6 @@ import { hashText } from './random'
 import { findWorkOrVariation, isVariation, makeVariation } from './workVariations'
 import { works, type Work } from './works'
 
-export const sourceNames = ['unsplash', 'wikimedia', 'met', 'artic', 'cleveland', 'smithsonian'] as const
-export type SourceName = (typeof sourceNames)[number]
-
 /**
  * The addresses of one picture in several sizes, from the smallest to the largest. Each source has its own format of
  * addresses.
@@ -22,6 +19,80 @@ interface RequestedPicture {
   width?: number
   height?: number
 }
+
+type AddressesOf = (work: Work, origin: string) => PictureUrls
+
+interface Source {
+  name: string
+  /** The addresses of a work's pictures, in the same form as those of the real source. By default, `plainUrls`. */
+  urlsOf?: AddressesOf
+}
+
+/** The addresses of a source that has a picture in any width. Without a width, an address leads to the largest size. */
+const sized =
+  (pathOf: (work: Work, width: number | null) => string): AddressesOf =>
+  (work, origin) => {
+    const address = (width: number | null) => `${origin}/${pathOf(work, width)}`
+    return {
+      thumb: address(400),
+      small: address(600),
+      regular: address(1080),
+      full: address(null),
+      raw: address(null),
+    }
+  }
+
+const plainUrls = sized(({ id }, width) => `works/${id}.jpg${width ? `?w=${width}` : ''}`)
+
+const folderOf = ({ id }: Work) => hashText(id).toString(16).padStart(8, '0').slice(0, 2)
+
+/** All simulated art sources. */
+const sources = {
+  unsplash: {
+    name: 'Unsplash',
+    urlsOf: ({ id }, origin) => ({
+      thumb: `${origin}/photo-${id}?w=400&fit=max&q=80&fm=jpg`,
+      small: `${origin}/photo-${id}?w=600&fit=max&q=80&fm=jpg`,
+      regular: `${origin}/photo-${id}?w=1080&fit=max&q=80&fm=jpg`,
+      full: `${origin}/photo-${id}?q=85&fm=jpg`,
+      raw: `${origin}/photo-${id}`,
+    }),
+  },
+  wikimedia: {
+    name: 'Wikimedia Commons',
+    urlsOf: sized((work, width) => {
+      const folder = folderOf(work)
+      const file = `${folder[0]}/${folder}/${work.id}.jpg`
+      return width && width < work.width
+        ? `wikipedia/commons/thumb/${file}/${width}px-${work.id}.jpg`
+        : `wikipedia/commons/${file}`
+    }),
+  },
+  met: {
+    name: 'The Met',
+    urlsOf: sized(({ id }, width) => {
+      const size = width === null ? 'original' : width > 600 ? 'web-large' : 'mobile-large'
+      return `CRDImages/ep/${size}/${id}.jpg`
+    }),
+  },
+  artic: {
+    name: 'Art Institute of Chicago',
+    urlsOf: sized(({ id }, width) => `iiif/2/${id}/full/${width ?? 3000},/0/default.jpg`),
+  },
+  cleveland: {
+    name: 'Cleveland Museum',
+    urlsOf: sized(({ id }, width) => `openaccess/${id}/${id}_${width === null ? 'print' : 'web'}.jpg`),
+  },
+  smithsonian: {
+    name: 'Smithsonian',
+    urlsOf: sized(({ id }, width) => `ids/deliveryService?id=${id}${width ? `&max=${width}` : ''}`),
+  },
+} satisfies Record<string, Source>
+
+export type SourceName = keyof typeof sources
+export const sourceNames = Object.keys(sources) as SourceName[]
+export const titleOfSource = (source: SourceName): string => sources[source].name
+export const isMuseum = (source: SourceName): boolean => source !== 'unsplash' && source !== 'wikimedia'
 
 /** The works that only this source has. No work is in two sources, so a search in all sources finds nothing twice. */
 export function worksOfSource(source: SourceName): Work[] {
@@ -46,42 +117,9 @@ export function sourceOf(work: Work): SourceName {
   return sourceNames[number % sourceNames.length]!
 }
 
-export function pictureUrls(source: SourceName, { id, width }: Work, origin: string): PictureUrls {
-  const sized = (address: (pixels: number | null) => string): PictureUrls => ({
-    thumb: address(400),
-    small: address(600),
-    regular: address(1080),
-    full: address(null),
-    raw: address(null),
-  })
-  const folder = hashText(id).toString(16).padStart(8, '0').slice(0, 2)
-  switch (source) {
-    case 'unsplash':
-      return {
-        thumb: `${origin}/photo-${id}?w=400&fit=max&q=80&fm=jpg`,
-        small: `${origin}/photo-${id}?w=600&fit=max&q=80&fm=jpg`,
-        regular: `${origin}/photo-${id}?w=1080&fit=max&q=80&fm=jpg`,
-        full: `${origin}/photo-${id}?q=85&fm=jpg`,
-        raw: `${origin}/photo-${id}`,
-      }
-    case 'wikimedia':
-      return sized((pixels) =>
-        pixels && pixels < width
-          ? `${origin}/wikipedia/commons/thumb/${folder[0]}/${folder}/${id}.jpg/${pixels}px-${id}.jpg`
-          : `${origin}/wikipedia/commons/${folder[0]}/${folder}/${id}.jpg`,
-      )
-    case 'met':
-      return sized((pixels) => {
-        const size = pixels === null ? 'original' : pixels > 600 ? 'web-large' : 'mobile-large'
-        return `${origin}/CRDImages/ep/${size}/${id}.jpg`
-      })
-    case 'artic':
-      return sized((pixels) => `${origin}/iiif/2/${id}/full/${pixels ?? 3000},/0/default.jpg`)
-    case 'cleveland':
-      return sized((pixels) => `${origin}/openaccess/${id}/${id}_${pixels === null ? 'print' : 'web'}.jpg`)
-    case 'smithsonian':
-      return sized((pixels) => `${origin}/ids/deliveryService?id=${id}${pixels ? `&max=${pixels}` : ''}`)
-  }
+export function pictureUrls(source: SourceName, work: Work, origin: string): PictureUrls {
+  const { urlsOf = plainUrls }: Source = sources[source]
+  return urlsOf(work, origin)
 }
 
 type Reader = (

@@ -10,7 +10,7 @@ export interface DownloadedImages {
 }
 
 export const createDownloadedImagesState = (): DownloadedImages => ({
-  images: jsonStorage.get(key, []),
+  images: jsonStorage.get<string[]>(key, []).map(withSourceInLowerCase),
   addImages: action((state, keys) => {
     const images = [...new Set([...state.images, ...keys.filter((key) => !!key)])] as string[]
     if (images.length === state.images.length) return
@@ -18,6 +18,13 @@ export const createDownloadedImagesState = (): DownloadedImages => ({
     state.images = images
   }),
 })
+
+/** Earlier versions have stored the source as the server spells it, such as "Met". */
+const withSourceInLowerCase = (key: string) =>
+  key.replace(
+    /^((?:variant:[^:]*:[^:]*:)?)([^:]*):/,
+    (_, framing: string, source: string) => `${framing}${source.toLowerCase()}:`,
+  )
 
 const sets = new WeakMap<readonly string[], ReadonlySet<string>>()
 

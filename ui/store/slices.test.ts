@@ -2,7 +2,9 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { eventually } from '../../script/eventually'
 import type { AccountServer } from '../../simulators/account/accountServer'
+import { readArtwork } from '../../shared/artworkRecords'
 import { startTestAccountServer } from '../window/account/testAccountServer'
+import { isImageDownloaded } from '../window/imageDownloadKey'
 import { createAppStore } from '../appStore'
 import { downloadedKeys } from './downloadedImages'
 import { activeSyncAfterProgress, type ActiveSync } from '../collections/sync/activeSync'
@@ -113,6 +115,16 @@ test('a saved picture is stored only once, and still known after a restart', () 
   downloadedImages.addImages(['met:2', null])
   expect(createAppStore().getState().downloadedImages.images).toEqual(['met:1', 'met:2'])
   expect(downloadedKeys(store.getState().downloadedImages).has('met:2')).toBe(true)
+})
+
+test('pictures that an earlier version has saved are known, however it has spelled their source', () => {
+  const old = ['Met:Ab1', 'variant:frame-mat:1:Met:Ab1', 'wikimedia:File:Sea.jpg', 'variant:collage:1']
+  localStorage.setItem('downloadedImages', JSON.stringify(old))
+  const saved = downloadedKeys(createAppStore().getState().downloadedImages)
+  const work = readArtwork({ id: 'Ab1', source: 'Met' })
+  expect(isImageDownloaded(saved, work)).toBe(true)
+  expect(isImageDownloaded(saved, { ...work, variantKey: 'frame-mat:1' })).toBe(true)
+  expect([...saved].slice(2)).toEqual(old.slice(2))
 })
 
 test('the question after an upload has a default orientation', () => {

@@ -1,7 +1,7 @@
+import { allArtSources, isArtSource, type ArtSource } from '../../../shared/artSources'
 import { findListOrEmpty } from '../../../shared/findList'
 import { readArtwork, type ArtworkRecord } from '../../../shared/artworkRecords'
 import type { JsonObject } from '../../../shared/jsonObject'
-import { SOURCES, type Source } from '../toolCatalogue'
 import type { ToolHandlers } from '../controlServer'
 import { isWebAddress } from '../imageInput'
 import { previewFieldsForAnswer } from '../previewThumbnails'
@@ -33,27 +33,20 @@ export function searchTools({ account, known, makeThumbnail }: ToolContext): Too
 
   return {
     async search_art({ query, source = 'cleveland', limit }) {
-      if (!SOURCES.includes(source as Source)) {
-        throw new ToolError(`source must be one of ${SOURCES.join(', ')}`)
-      }
+      if (!isArtSource(source)) throw new ToolError(`source must be one of ${allArtSources.join(', ')}`)
       const count = clampCount(limit, 20, 8)
-      const body = await account.apiGet(
-        `/api/${String(source)}/search`,
-        searchOf(source as Source, query, count),
-      )
+      const body = await account.apiGet(`/api/${source}/search`, searchOf(source, query, count))
       const artworks = findListOrEmpty<ArtworkRecord>(body, listNames)
         .slice(0, count)
-        .map((image) =>
-          known.rememberImage(readArtwork({ ...image, source: source as Source }), source as Source),
-        )
-      const others = SOURCES.filter((other) => other !== source).join(', ')
+        .map((image) => known.rememberImage(readArtwork({ ...image, source }), source))
+      const others = allArtSources.filter((other) => other !== source).join(', ')
       return {
         query,
         source,
         count: artworks.length,
         results: artworks.map(withoutServerRecord),
         ...(artworks.length === 0 && {
-          hint: `Nothing found in ${String(source)}. Try a simpler query or another source (${others}).`,
+          hint: `Nothing found in ${source}. Try a simpler query or another source (${others}).`,
         }),
         ...(await previewFields(artworks)),
       }
@@ -96,7 +89,7 @@ export function searchTools({ account, known, makeThumbnail }: ToolContext): Too
   }
 }
 
-function searchOf(source: Source, query: unknown, count: number): JsonObject {
+function searchOf(source: ArtSource, query: unknown, count: number): JsonObject {
   if (source === 'unsplash') return { query, per_page: count, orientation: 'landscape' }
   if (source === 'wikimedia') return { query, orientation: 'landscape' }
   return { q: query, limit: count }

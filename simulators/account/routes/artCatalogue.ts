@@ -1,14 +1,12 @@
 import { setTimeout } from 'node:timers/promises'
 import { listedArtists, works, type Artist, type Work } from '../../art/works'
-import { worksOfSource, type SourceName } from '../../art/sources'
+import { isMuseum, sourceNames, worksOfSource, type SourceName } from '../../art/sources'
 import { hashText, Random } from '../../art/random'
 import { mostDownloadedWorks } from '../mostDownloadedWorks'
 import { artistPortraitUrl, toChartItem, toSearchResult } from '../catalogueEntries'
 import { searchWorks } from '../searchWorks'
 import { HttpError, type RouteCall, type Route, type Routes } from '../routing'
 import type { JsonObject } from '../accountState'
-
-const museums: SourceName[] = ['met', 'artic', 'cleveland', 'smithsonian']
 
 const number = ({ request }: RouteCall, name: string, otherwise: number) =>
   Number(request.query.get(name) ?? otherwise) || otherwise
@@ -213,7 +211,9 @@ export const catalogueRoutes: Routes = {
   }),
 
   ...Object.fromEntries(
-    museums.map((source) => [`GET /api/${source}/search`, withSearchDelay(museumSearch(source))]),
+    sourceNames
+      .filter(isMuseum)
+      .map((source) => [`GET /api/${source}/search`, withSearchDelay(museumSearch(source))]),
   ),
 
   'GET /api/downloads/popular': (call) => ({ images: chart(call) }),

@@ -2,24 +2,17 @@ import { protectWebPages, HttpError, CustomResponse, type RouteCall } from '../r
 import type { Person } from '../accountState'
 import { sourceConditions, faultTargets, type SourceCondition, type FaultTarget } from '../sourceFaults'
 import { paintedThisMonth, paintingsAMonth, setPaintedThisMonth } from './aiArt'
+import { titleOfSource } from '../../art/sources'
 import { escapeHtml, htmlPage } from '../html'
 
-const names: Record<FaultTarget, string> = {
-  unsplash: 'Unsplash',
-  wikimedia: 'Wikimedia Commons',
-  met: 'The Met',
-  artic: 'Art Institute of Chicago',
-  cleveland: 'Cleveland Museum',
-  smithsonian: 'Smithsonian',
-  pictures: 'Every picture',
-}
+const nameOf = (target: FaultTarget) => (target === 'pictures' ? 'Every picture' : titleOfSource(target))
 
 const sourceFaultForm = ({ sourceFaults }: RouteCall, place: FaultTarget) => {
   const buttons = sourceConditions.map((condition) => {
     const isNow = sourceFaults.conditionOf(place) === condition
     return `<button name="condition" value="${condition}" aria-pressed="${isNow}">${condition}</button>`
   })
-  return `<form method="post" action="/trouble"><b>${names[place]}</b><input type="hidden" name="place" value="${place}">${buttons.join('')}</form>`
+  return `<form method="post" action="/trouble"><b>${nameOf(place)}</b><input type="hidden" name="place" value="${place}">${buttons.join('')}</form>`
 }
 
 const waits = { 'at once': 0, '20 s': 20_000, '5 minutes': 300_000 }

@@ -3,7 +3,7 @@ import { act, cleanup, screen } from '@testing-library/react'
 import { StrictMode } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { openTestWindow } from '../../testWindow'
-import { artSources, searchedTogether } from './artSources'
+import { sourceSearches, searchedTogether } from './sourceSearches'
 import { SearchResultsScreen } from './SearchResultsScreen'
 
 afterEach(() => {
@@ -13,7 +13,7 @@ afterEach(() => {
 
 test('a search is started only once, although React mounts the screen twice', async () => {
   const asked = searchedTogether.map((source) =>
-    vi.spyOn(artSources[source], 'ask').mockImplementation(async (_query, _from, until) => {
+    vi.spyOn(sourceSearches[source], 'ask').mockImplementation(async (_query, _from, until) => {
       await new Promise((resolve) => setTimeout(resolve, 20))
       until.throwIfAborted()
       return { images: [] }

@@ -12,7 +12,7 @@ import { useMainScrollReset } from '../../window/useMainScrollReset'
 import { ArtGrid } from '../grid/ArtGrid'
 import { useArtActions } from '../useArtActions'
 import { useLoadMoreOnScroll } from '../useLoadMoreOnScroll'
-import { artSources } from './artSources'
+import { artSources } from '../../../shared/artSources'
 import { useArtSourceSearch } from './useArtSourceSearch'
 import styles from './SearchResultsScreen.module.css'
 

@@ -2,7 +2,8 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { readArtwork } from '../../../shared/artworkRecords'
 import { ArtSearch } from './artSearch'
-import { artSources, searchedTogether, type ArtSource } from './artSources'
+import { sourceSearches, searchedTogether } from './sourceSearches'
+import type { ArtSource } from '../../../shared/artSources'
 import { searchStatusOf } from './useArtSourceSearch'
 
 type Answer = (images?: number | Error) => Promise<void>
@@ -11,7 +12,7 @@ type Answer = (images?: number | Error) => Promise<void>
 function openSearch() {
   const asked: { source: ArtSource; query: string; from: number; answer: Answer }[] = []
   for (const source of searchedTogether) {
-    vi.spyOn(artSources[source], 'ask').mockImplementation(
+    vi.spyOn(sourceSearches[source], 'ask').mockImplementation(
       (query, from) =>
         new Promise((resolve, reject) => {
           const answer: Answer = async (images = 20) => {

@@ -1,6 +1,7 @@
 import type { Artwork } from '../../../shared/artwork'
 import { appendUniqueById } from '../../window/appendUniqueById'
-import { artSources, searchedTogether, type ArtSource } from './artSources'
+import { sourceSearches, searchedTogether } from './sourceSearches'
+import { allArtSources, type ArtSource } from '../../../shared/artSources'
 
 interface SourceState {
   images: readonly Artwork[]
@@ -19,18 +20,16 @@ export interface ArtSearchState {
   sources: Readonly<Record<ArtSource, SourceState>>
 }
 
-const allSources = Object.keys(artSources) as ArtSource[]
-
 const empty = (source: ArtSource): SourceState => ({
   images: [],
-  next: artSources[source].first,
+  next: sourceSearches[source].first,
   isAsking: false,
   hasFailed: false,
   isStale: false,
 })
 
 const forAll = (state: (source: ArtSource) => SourceState) =>
-  Object.fromEntries(allSources.map((source) => [source, state(source)])) as ArtSearchState['sources']
+  Object.fromEntries(allArtSources.map((source) => [source, state(source)])) as ArtSearchState['sources']
 
 /**
  * The pause before a source is asked again after a failure. It doubles with each further failure, up to
@@ -91,7 +90,7 @@ export class ArtSearch {
   }
 
   private async askPage(source: ArtSource): Promise<void> {
-    const { ask, read, first } = artSources[source]
+    const { ask, read, first } = sourceSearches[source]
     const { signal } = this.running
     const from = this.state.sources[source].next ?? first
     this.changeSource(source, { isAsking: true })
@@ -143,7 +142,7 @@ export class ArtSearch {
 
   /** Removes the results of the earlier search, once a source has answered the new search or all have failed. */
   private dropStale(): void {
-    if (!allSources.some((source) => this.state.sources[source].isStale)) return
+    if (!allArtSources.some((source) => this.state.sources[source].isStale)) return
     const sources = forAll((source) => {
       const state = this.state.sources[source]
       return state.isStale ? { ...state, images: [], isStale: false } : state

@@ -1,5 +1,6 @@
 import { useState, useSyncExternalStore } from 'react'
-import { artSources, searchedTogether, type ArtSource } from './artSources'
+import { sourceSearches, searchedTogether } from './sourceSearches'
+import type { ArtSource } from '../../../shared/artSources'
 import { ArtSearch, type ArtSearchState } from './artSearch'
 
 /** A search in the art sources for one screen. It stops when the screen closes. */
@@ -23,7 +24,7 @@ export function useArtSourceSearch() {
  * spinner or an error. Some sources answer earlier than others.
  */
 export function searchStatusOf({ query, source, sources }: ArtSearchState) {
-  const hasAnswered = (one: ArtSource) => sources[one].next !== artSources[one].first
+  const hasAnswered = (one: ArtSource) => sources[one].next !== sourceSearches[one].first
   const { isAsking, hasFailed, isStale } = sources[source]
   const haveAllFailed = searchedTogether.every((one) => sources[one].hasFailed)
   return {

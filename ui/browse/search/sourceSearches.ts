@@ -1,18 +1,10 @@
+import { allArtSources, museums, type ArtSource, type Museum } from '../../../shared/artSources'
 import type { Artwork } from '../../../shared/artwork'
 import { readArtwork, type ArtworkRecord } from '../../../shared/artworkRecords'
 import { fieldOf, findListOrEmpty } from '../../../shared/findList'
-import {
-  articSearchApi,
-  clevelandSearchApi,
-  metSearchApi,
-  museumPageSize,
-  smithsonianSearchApi,
-  type MuseumSearchApi,
-} from '../../window/clients/museumSearchApi'
+import { museumPageSize, searchMuseum } from '../../window/clients/museumSearchApi'
 import { unsplashApi } from '../../window/clients/unsplashApi'
 import { wikimediaApi } from '../../window/clients/wikimediaApi'
-
-export type ArtSource = 'wikimedia' | 'unsplash' | 'artic' | 'cleveland' | 'smithsonian' | 'met'
 
 interface FoundPage {
   images: Artwork[]
@@ -21,33 +13,29 @@ interface FoundPage {
 }
 
 /** How one source is searched, page by page. */
-interface SourceRules {
-  name: string
-  /** A short form of the source's name, for narrow places. */
-  shortName: string
+interface SourceSearch {
   /** The position of the first page. Unsplash counts pages from 1, the others count results from 0. */
   first: number
   ask(query: string, from: number, signal: AbortSignal): Promise<unknown>
   read(answer: unknown, from: number): FoundPage
 }
 
-const museum = (source: ArtSource, api: MuseumSearchApi, name: string, shortName = name): SourceRules => ({
-  name,
-  shortName,
+const museumSearch = (museum: Museum): SourceSearch => ({
   first: 0,
-  ask: (query, from, signal) => api.search(query, from, signal),
+  ask: (query, from, signal) => searchMuseum(museum, query, from, signal),
   read(answer, from) {
-    const items = itemsOf(answer, source)
+    const items = itemsOf(answer, museum)
     const images = items.filter(({ urls }) => urls?.full)
     return { images, next: items.length < museumPageSize ? null : from + items.length }
   },
 })
 
-/** All art sources, in the order of their tabs. */
-export const artSources: Record<ArtSource, SourceRules> = {
+export const sourceSearches: Readonly<Record<ArtSource, SourceSearch>> = {
+  ...(Object.fromEntries(museums.map((museum) => [museum, museumSearch(museum)])) as Record<
+    Museum,
+    SourceSearch
+  >),
   wikimedia: {
-    name: 'Wikimedia Commons',
-    shortName: 'Wikimedia',
     first: 0,
     ask: (query, from, signal) => wikimediaApi.search(query, from, signal),
     read: (answer, from) => ({
@@ -56,8 +44,6 @@ export const artSources: Record<ArtSource, SourceRules> = {
     }),
   },
   unsplash: {
-    name: 'Unsplash',
-    shortName: 'Unsplash',
     first: 1,
     ask: (query, page, signal) => unsplashApi.search(query, page, null, signal),
     read(answer, page) {
@@ -65,14 +51,15 @@ export const artSources: Record<ArtSource, SourceRules> = {
       return { images, next: images.length > 0 ? page + 1 : null }
     },
   },
-  artic: museum('artic', articSearchApi, 'Art Institute of Chicago', 'Art Institute'),
-  cleveland: museum('cleveland', clevelandSearchApi, 'Cleveland Museum', 'Cleveland'),
-  smithsonian: museum('smithsonian', smithsonianSearchApi, 'Smithsonian'),
-  met: museum('met', metSearchApi, 'The Met'),
 }
 
-/** The sources of an ordinary search. The Met is only searched if the caller names it. */
-export const searchedTogether = Object.keys(artSources).filter((source) => source !== 'met') as ArtSource[]
+/**
+ * The sources of an ordinary search, in the order of their tabs. The Met is only searched if the caller names it.
+ */
+export const searchedTogether: readonly ArtSource[] = [
+  'wikimedia',
+  ...allArtSources.filter((source) => source !== 'wikimedia' && source !== 'met'),
+]
 
 /** Whether the picture may be available in full size. The source sends null as the address if it isn't. */
 const mayBeWhole = ({ urls }: ArtworkRecord) => urls?.full !== null

@@ -1,8 +1,11 @@
 // @vitest-environment jsdom
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { readArtwork } from '../../../shared/artworkRecords'
 import type { Artwork } from '../../../shared/artwork'
-import { artSources, type ArtSource } from './artSources'
+import { sourceSearches } from './sourceSearches'
+import { allArtSources, type ArtSource } from '../../../shared/artSources'
+import { sourceNames } from '../../../simulators/art/sources'
+import { startTestAccountServer } from '../../window/account/testAccountServer'
 
 const items = (count: number, urls: Artwork['urls'] = { full: 'f' }) =>
   Array.from({ length: count }, (_, id) => readArtwork({ id: id + 1, urls }))
@@ -68,7 +71,18 @@ test.each<[string, ArtSource, number, unknown, found: number, next: number | nul
   ['counts known pictures of a museum too', 'artic', 40, { images: items(20) }, 20, 60],
   ['ends if the answer has no list', 'cleveland', 0, { ok: true }, 0, null],
 ])('a search %s', (_, source, from, answer, found, next) => {
-  const page = artSources[source].read(answer, from)
+  const page = sourceSearches[source].read(answer, from)
   expect([page.images.length, page.next]).toEqual([found, next])
   expect(page.images.every((image) => image.source === source)).toBe(true)
 })
+
+test.each([...new Set([...allArtSources, ...sourceNames])])(
+  'the simulated home has art of %s',
+  async (source) => {
+    const server = await startTestAccountServer([])
+    onTestFinished(() => server.close())
+    const { first, ask, read } = sourceSearches[source]
+    const { images } = read(await ask('sea', first, new AbortController().signal), first)
+    expect(images[0]).toMatchObject({ original: { source }, urls: { full: expect.any(String) } })
+  },
+)
