@@ -15,6 +15,7 @@ import { StartupTvPreferences } from './desktop/startupTvPreferences'
 import { AssistantService } from './assistant/assistantService'
 import { MainWindowRequests } from './window/mainWindowRequests'
 import { needsThisComputer } from './automations/needsThisComputer'
+import { withPhotosOfThisComputer } from './automations/photosElsewhere'
 import { PictureCycles } from './automations/pictureCycles'
 import { simulatedHomeClock } from './automations/automationTimers'
 import { createSchedulerLog } from './automations/schedulerLog'
@@ -150,11 +151,14 @@ export function createHost(options: HostOptions) {
 
   const account = new AccountClient({ baseUrl: configuration.accountServer })
   const owed = new OwedTvs(storage)
+  const installation = new AppInstallationService(desktop, storage, configuration)
   const automations = new AccountAutomations({
     account,
     scheduler,
     owed: new OwedAutomations(storage, scheduler),
     needsThisComputer: (action) => needsThisComputer({ library, scenes }, action),
+    withPhotosOfThisComputer: (action) =>
+      withPhotosOfThisComputer(library, installation.getInstallationId(), action),
   })
   const tvDataStores = new TvDataStores(
     {
@@ -329,7 +333,7 @@ export function createHost(options: HostOptions) {
       port: configuration.signInPort,
     }),
     signInCallbacks,
-    installation: new AppInstallationService(desktop, storage, configuration),
+    installation,
     scheduler,
     pictureCycles,
     automations,

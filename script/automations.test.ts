@@ -44,7 +44,7 @@ it('an automation needs a name and a date, and a double click does not create it
   await dialog.getByRole('button', { name: 'Create Automation', disabled: true }).waitFor()
   await page.keyboard.press('Escape')
   await inDialog('Discard')
-  await dialog.waitFor({ state: 'detached' })
+  await eventually(async () => expect(await dialog.count()).toBe(0))
 })
 
 it('an automation shows another picture at its time, also while the window is closed', async () => {

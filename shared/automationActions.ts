@@ -1,4 +1,4 @@
-import type { AutomationStep, AutomationTarget, Automation } from './bridge/automations'
+import type { Automation, AutomationAction, AutomationStep, AutomationTarget } from './bridge/automations'
 import type { TvKey } from './tvKeys'
 
 export const SEQUENCE_ACTION = 'sequence'
@@ -16,6 +16,18 @@ export function stepsOf(action: Automation['action'] | null | undefined): Automa
   if (action?.type !== SEQUENCE_ACTION) return action?.type ? [action] : []
   const steps: unknown = action.params?.steps
   return Array.isArray(steps) ? steps.filter((step: AutomationStep | null) => isText(step?.type)) : []
+}
+
+/** Returns the action with changed steps, or the same action if `change` returns the same steps. */
+export async function withStepsChanged(
+  action: AutomationAction,
+  change: (step: AutomationStep) => Promise<AutomationStep>,
+): Promise<AutomationAction> {
+  if (action.type !== SEQUENCE_ACTION) return change(action)
+  const steps = await Promise.all(stepsOf(action).map(change))
+  return steps.every((step, place) => step === stepsOf(action)[place])
+    ? action
+    : { ...action, params: { ...action.params, steps } }
 }
 
 /** Returns the action's target if it is a wall or all TVs. Null for an action that runs on a single TV. */

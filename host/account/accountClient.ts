@@ -127,9 +127,9 @@ export class AccountClient {
     return this.automation(automationPath(id), { method: 'PUT', body: updates }, 'update')
   }
 
-  async deleteAutomation(id: string): Promise<{ ok: true }> {
-    await this.deleteIfPresent(automationPath(id))
-    return { ok: true }
+  /** `wasGone` is true if another device has already deleted the automation. */
+  async deleteAutomation(id: string): Promise<{ ok: true; wasGone?: true }> {
+    return (await this.deleteIfPresent(automationPath(id))) ? { ok: true } : { ok: true, wasGone: true }
   }
 
   updateAutomationRuntime(id: string, patch: AutomationRuntime): Promise<Automation> {
@@ -189,7 +189,7 @@ export class AccountClient {
     return answer as Partial<ScenePayload> | null
   }
 
-  deleteScene(id: string): Promise<void> {
+  deleteScene(id: string): Promise<boolean> {
     return this.deleteIfPresent(scenePath(id))
   }
 
@@ -201,11 +201,15 @@ export class AccountClient {
     return { reportId, expiresAt }
   }
 
-  /** Also succeeds if another device has already deleted the object. */
-  private async deleteIfPresent(path: string): Promise<void> {
-    await this.request(path, { method: 'DELETE' }).catch((error: unknown) => {
-      if (!(error instanceof AccountRefusal && error.isNotFound)) throw error
-    })
+  /** Returns false if another device has already deleted the object. */
+  private async deleteIfPresent(path: string): Promise<boolean> {
+    try {
+      await this.request(path, { method: 'DELETE' })
+      return true
+    } catch (error) {
+      if (error instanceof AccountRefusal && error.isNotFound) return false
+      throw error
+    }
   }
 
   private async post(path: string, body: unknown): Promise<Fields> {

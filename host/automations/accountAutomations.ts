@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
-import type { Automation } from '../../shared/bridge/automations'
+import type { Automation, AutomationAction } from '../../shared/bridge/automations'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { TvKey } from '../../shared/tvKeys'
 import { withChanges, type ReferencedKind } from './automationEdits'
@@ -25,6 +25,8 @@ interface Services {
    * on the account.
    */
   needsThisComputer(action: Automation['action']): Promise<boolean>
+  /** Returns the action with a note of the user's own photos that this computer has. */
+  withPhotosOfThisComputer?(action: AutomationAction): Promise<AutomationAction>
 }
 
 /**
@@ -83,7 +85,7 @@ export class AccountAutomations {
     if (storageScope === 'account') {
       const isLocal =
         edit.storageScope === 'local' || (await this.needsThisComputer(withChanges(current, edit)))
-      if (isLocal) return this.makeLocal(current, edit)
+      if (isLocal) return (await this.makeLocal(current, edit)).automation
     }
     const changes = scheduler.addReactivationIfRescheduled(id, edit)
     const userId = signedInUserId(account)
@@ -162,18 +164,22 @@ export class AccountAutomations {
   }
 
   /** Moves an automation from the account to this computer, so that other computers no longer have it. */
-  private async makeLocal({ id, ownerUserId }: Automation, edit: Partial<Automation>): Promise<Automation> {
+  private async makeLocal(
+    { id, ownerUserId }: Automation,
+    edit: Partial<Automation>,
+  ): Promise<{ automation: Automation; wasGone?: boolean }> {
     const { account, scheduler, owed } = this.services
     const automation = await scheduler.updateAndMakeLocal(id, edit)
-    if (!ownerUserId) return automation
-    owed.noteDeleted(ownerUserId, id)
-    if (signedInUserId(account) === ownerUserId) {
-      // If this request fails, the next sync deletes the automation on the account.
-      await this.services.account
-        .deleteAutomation(id)
-        .catch((error: unknown) => warnOfUnsentChange(id, error))
+    if (ownerUserId) owed.noteDeleted(ownerUserId, id)
+    if (!ownerUserId || signedInUserId(account) !== ownerUserId) return { automation }
+    try {
+      const { wasGone } = await account.deleteAutomation(id)
+      return { automation, wasGone }
+    } catch (error) {
+      // The next sync deletes the automation on the account.
+      warnOfUnsentChange(id, error)
+      return { automation }
     }
-    return automation
   }
 
   /**
@@ -190,11 +196,6 @@ export class AccountAutomations {
 
   private async syncNow(userId: string): Promise<Automation[]> {
     const { account, scheduler, owed } = this.services
-    // The user may have added photos from this computer to a collection that an account automation uses. Other
-    // computers don't have these files, so the automation is moved to this computer.
-    for (const automation of await scheduler.getAccountAutomations()) {
-      if (await this.needsThisComputer(automation)) await this.makeLocal(automation, {})
-    }
     const fromAccount = () => {
       assertStillSignedIn(account, userId)
       return account.getAutomations({ requireList: true })
@@ -236,10 +237,54 @@ export class AccountAutomations {
       userId,
       latest.map(({ id }) => id),
     )
-    const joined = await this.withOwed(userId, latest)
+    const joined = await this.withOwed(userId, await this.withPhotosNoted(userId, latest))
     const refused = toCreate.filter((_, index) => created[index] === null)
     await scheduler.replaceCurrentUserAccountAutomations(joined, refused)
-    return joined
+    return this.moveToThisComputerIfNecessary(userId, joined)
+  }
+
+  /**
+   * Moves automations from the account to this computer if they now need its files, because the user has added own
+   * photos to their collections. Returns the automations that stay on the account. `automations` is the account's
+   * current list, so that an automation which another computer has changed or deleted isn't restored.
+   */
+  private async moveToThisComputerIfNecessary(
+    userId: string,
+    automations: Automation[],
+  ): Promise<Automation[]> {
+    const { account, scheduler } = this.services
+    const staying: Automation[] = []
+    for (const automation of automations) {
+      if (await this.needsThisComputer(automation)) {
+        assertStillSignedIn(account, userId)
+        const { wasGone } = await this.makeLocal({ ...automation, ownerUserId: userId }, {})
+        // Another computer with the same library, in a cloud folder, has just moved the automation to itself.
+        if (wasGone) await scheduler.deleteAutomation(automation.id)
+      } else staying.push(automation)
+    }
+    return staying
+  }
+
+  /** Tells the account which photos of synced collections this computer has. Returns the updated automations. */
+  private async withPhotosNoted(userId: string, automations: Automation[]): Promise<Automation[]> {
+    const { account, owed, withPhotosOfThisComputer } = this.services
+    if (!withPhotosOfThisComputer) return automations
+    return Promise.all(
+      automations.map(async (automation) => {
+        const { id, action } = automation
+        // The account doesn't have the user's last edit yet. A later sync notes the photos.
+        if (owed.syncStateOf(userId).changed[id]?.includes('action')) return automation
+        try {
+          const noted = await withPhotosOfThisComputer(action)
+          if (noted === action) return automation
+          assertStillSignedIn(account, userId)
+          return await account.updateAutomation(id, { action: noted })
+        } catch (error) {
+          warnOfUnsentChange(id, error)
+          return automation
+        }
+      }),
+    )
   }
 
   /** Returns the account's list after applying the deletions and changes that the account doesn't have yet. */

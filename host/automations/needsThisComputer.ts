@@ -1,6 +1,7 @@
 import { stepsOf } from '../../shared/automationActions'
 import { isOnlyOnThisComputer, showsFilesOfThisComputer } from '../../shared/automationPictures'
 import type { Automation } from '../../shared/bridge/automations'
+import { clearScopeOf } from '../../shared/clearingAutomations'
 import type { LocalCollectionService } from '../library/localCollectionService'
 import type { SceneService } from '../scenes/sceneService'
 
@@ -11,7 +12,7 @@ interface Context {
 
 /**
  * Whether an automation needs files or scenes that only this computer has. Such automations aren't stored on the
- * account. On other computers they would fail, or a sync would send only some of the pictures.
+ * account, because they would fail on other computers.
  */
 export async function needsThisComputer(
   { library, scenes }: Context,
@@ -22,7 +23,9 @@ export async function needsThisComputer(
     if (step.type === 'show-scene' && scenes.get(step.params.sceneId)?.wallId === null) return true
     if (step.type !== 'sync-collection' || !step.params.collectionId) continue
     const { isLocalOnly, localArtifacts } = await library.getCollectionState(step.params.collectionId)
-    if (isLocalOnly || localArtifacts.some(isOnlyOnThisComputer)) return true
+    // Other computers send only some of the pictures. That must not delete the others from the TV.
+    const clears = clearScopeOf(step.params) !== 'none'
+    if (isLocalOnly || (clears && localArtifacts.some(isOnlyOnThisComputer))) return true
   }
   return false
 }

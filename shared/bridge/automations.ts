@@ -94,6 +94,8 @@ export interface SyncCollectionStep {
     clearExisting: boolean
     clearScope?: ClearScope
     orientationMode?: Orientation
+    /** The user's own photos in the collection, as short ids, by the id of the computer that has their files. */
+    ownPhotos?: Record<string, string[]>
   }
 }
 
@@ -165,6 +167,7 @@ export interface Automation {
   completedAt: string | null
   lastRunAt: string | null
   lastRunStatus: 'success' | 'failed' | null
+  /** Why the last run has failed or, after a successful run, what it couldn't do. For example, a TV was off. */
   lastError: string | null
   lastRunFinishedAt: string | null
 }
