@@ -30,7 +30,10 @@ interface Services {
   account: AccountClient
   settings: AppSettingsService
   owed: OwedTvs
-  scheduler: { disableAutomationsWithMissingTargetTv(tvKeys: string[]): Promise<Automation[]> }
+  scheduler: {
+    hasAutomationsToSwitchOn(tvKeys: string[]): boolean
+    disableAutomationsWithMissingTargetTv(tvKeys: string[]): Promise<Automation[]>
+  }
   automations: {
     syncWithAccount(userId: string): Promise<Automation[]>
     sendChanges(automation: Automation, changed: readonly (keyof Automation)[]): Promise<void>
@@ -233,23 +236,26 @@ export class AccountDataSync {
     const record = await settings.replaceTvPreferences({ ...tv, selectedTVs })
     if (!isDeepStrictEqual(before, record.tv.selectedTVs)) pushes.toActiveWindow('settings.onTvsChanged')
     await tvDataStores.changeTvKeys(before, record.tv.selectedTVs)
-    await this.disableAutomationsOfRemovedTvs(userId, record)
+    await this.switchAutomationsOfRemovedAndAddedTvs(userId, record)
   }
 
-  private async disableAutomationsOfRemovedTvs(userId: string, { tv }: AppSettings): Promise<void> {
+  private async switchAutomationsOfRemovedAndAddedTvs(userId: string, { tv }: AppSettings): Promise<void> {
     const { scheduler, automations, tray } = this.services
     this.assertStillSignedIn(userId)
     const keys = tv.selectedTVs.flatMap((saved) => tvKeyOf(saved) ?? [])
-    let disabled: Automation[]
+    let changed: Automation[]
     try {
-      disabled = await scheduler.disableAutomationsWithMissingTargetTv(keys)
+      // The user may have paused or changed these automations on another computer.
+      if (scheduler.hasAutomationsToSwitchOn(keys)) await automations.syncWithAccount(userId).catch(() => {})
+      this.assertStillSignedIn(userId)
+      changed = await scheduler.disableAutomationsWithMissingTargetTv(keys)
     } catch (error) {
-      console.warn(`Failed to disable schedules with missing TVs: ${loggableMessageOf(error)}`)
+      console.warn(`Failed to switch automations of removed or added TVs: ${loggableMessageOf(error)}`)
       return
     }
-    if (disabled.length === 0) return
+    if (changed.length === 0) return
     await Promise.all(
-      disabled.map((automation) => automations.sendChanges(automation, ['enabled', 'lastError'])),
+      changed.map((automation) => automations.sendChanges(automation, ['enabled', 'lastError'])),
     )
     await tray.updateTrayContextMenu()
   }

@@ -20,6 +20,9 @@ export class Chat {
    */
   private readonly pieceVersions = new Map<string, string | null>()
 
+  /** The ids of automations that clear a TV, if the assistant was told so and hasn't run them since. */
+  readonly warnedOf = new Set<string>()
+
   /**
    * Takes what the chat's adapter remembers from Orvella's last answer, because Orvella may have restarted during the
    * chat.

@@ -251,8 +251,11 @@ export const TOOLS: AssistantTool[] = [
   ),
   tool(
     'run_automation',
-    "Runs one of the person's automations now.",
-    { automation_id: text('From list_automations') },
+    "Runs one of the person's automations now. If the automation deletes the art on the TV, the first call runs nothing and says what would be deleted. Only after the person agrees, call it again with confirm: true.",
+    {
+      automation_id: text('From list_automations'),
+      confirm: flag('Only after the person agreed to the deletion'),
+    },
     ['automation_id'],
   ),
   tool(

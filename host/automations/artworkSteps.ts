@@ -21,6 +21,7 @@ import {
 } from './downloadStepArtwork'
 import {
   connectionOrNull,
+  notConnected,
   runOnEachTv,
   type OneTvRun,
   type Panel,
@@ -198,20 +199,24 @@ async function isArtShown({ connection, source, tv, log }: OneTvRun): Promise<bo
 export async function sendAndShowArtworkOnSeveralTvs(
   run: SeveralTvsRun,
   spread: ArtworkSpread,
-  pick: () => ArtworkSnapshot,
+  pick: (tvs: readonly Panel[]) => Promise<ArtworkSnapshot[]>,
 ): Promise<StepResult[]> {
   const { host, panels, wall } = run
   const claim = host.artChoices.begin()
   const { ready, skipped } = await splitByArtMode(run)
   if (ready.length === 0) return skipped
-  const picks = ready.map(pick)
   if (spread === 'different') {
-    const sends = ready.map((panel, index) =>
+    // A TV that is off gets no picture. Otherwise, the cycle would skip a picture that nobody has seen.
+    const isOn = ({ tvKey }: Panel) => connectionOrNull(run.host, tvKey) !== null
+    const on = ready.filter(isOn)
+    const picks = on.length > 0 ? await pick(on) : []
+    const sends = on.map((panel, index) =>
       sendToPanels(host, picks[index]!, [panel], 'same', claim).catch((error: unknown): StepResult[] => [
         { tvKey: panel.tvKey, success: false, error: messageOf(error) },
       ]),
     )
-    return [...(await Promise.all(sends)).flat(), ...skipped]
+    const off = ready.filter((panel) => !on.includes(panel)).map(({ tvKey }) => notConnected(tvKey))
+    return [...(await Promise.all(sends)).flat(), ...off, ...skipped]
   }
   const isSplit = spread === 'split' && wall !== null
   // A picture that is split across a wall needs all its TVs. If one of them isn't in Art Mode, it may be showing a
@@ -219,7 +224,8 @@ export async function sendAndShowArtworkOnSeveralTvs(
   if (isSplit && skipped.length > 0) {
     return panels.map(({ tvKey }) => ({ tvKey, success: true, skipped: true, reason: 'wall-in-use' }))
   }
-  return [...(await sendToPanels(host, picks[0]!, ready, isSplit ? 'split' : 'same', claim)), ...skipped]
+  const [artwork] = await pick(ready.slice(0, 1))
+  return [...(await sendToPanels(host, artwork!, ready, isSplit ? 'split' : 'same', claim)), ...skipped]
 }
 
 async function sendToPanels(
@@ -267,24 +273,42 @@ async function showIfOnAllTvs(
 }
 
 /**
- * Picks one of the stored pictures at random. It may pick the same picture again next time: only automations for a
- * single TV can show each picture once before any repeats.
+ * Picks one of the stored pictures for each TV. With `repeatBehavior` "fair-rotation", the TVs share one cycle, in which
+ * each picture is shown once before any repeats.
  */
-export function pickArtworkForSeveralTvs(imagePool: RandomArtwork['imagePool']): ArtworkSnapshot {
-  if (!Array.isArray(imagePool) || !imagePool.some(isObject)) {
-    throw new Error('This action has no artwork to choose from.')
-  }
-  return pickRandomArtwork(imagePool)
+export async function pickArtworkForSeveralTvs(
+  { host, cycleId }: SeveralTvsRun,
+  { imagePool, repeatBehavior }: RandomArtwork,
+  tvs: readonly Panel[],
+): Promise<ArtworkSnapshot[]> {
+  const pool = Array.isArray(imagePool) ? imagePool.filter(isObject) : []
+  if (pool.length === 0) throw new Error('This action has no artwork to choose from.')
+  return repeatBehavior === 'fair-rotation'
+    ? host.pictureCycles.pickNextForTvs(
+        cycleId,
+        pool as ArtworkSnapshot[],
+        getArtworkStableId,
+        tvs.map(({ tvKey }) => tvKey),
+      )
+    : tvs.map(() => pickRandomArtwork(pool as ArtworkSnapshot[]))
 }
 
 /** Shows a random piece on each TV, chosen from the pieces that this TV has already. */
-export async function showRandomPieceOnEachTv(run: SeveralTvsRun): Promise<StepResult[]> {
+export async function showRandomPieceOnEachTv(
+  run: SeveralTvsRun,
+  { repeatBehavior }: RandomArtwork,
+): Promise<StepResult[]> {
   const claim = run.host.artChoices.begin()
   const { ready, skipped } = await splitByArtMode(run)
   const results = await runOnEachTv(run.host, ready, async (tv) => {
     const art = uniqueTvArt(await tv.art.getArtList({ forceRefresh: true, throwOnError: true }))
     if (art.length === 0) throw new Error('There is no artwork available on the TV.')
-    const { content_id, category_id, image_date } = pickRandomArtwork(art)
+    // Each TV has a cycle of its own, because it has its own pieces.
+    const cycleId = `${run.cycleId}#${tv.getTvKey()}`
+    const fair =
+      repeatBehavior === 'fair-rotation' &&
+      (await run.host.pictureCycles.pickNext(cycleId, art, ({ content_id }) => content_id)).item
+    const { content_id, category_id, image_date } = fair || pickRandomArtwork(art)
     if (claim(tv.getTvKey())) await tv.art.selectImage(content_id, category_id, true, image_date)
   })
   return [...results, ...skipped]

@@ -32,7 +32,8 @@ export function createAutomationExecutor(host: Host): ActionExecutor {
     }
     // The TV is connected before the window is asked for pictures of collections. If the computer has just woken up,
     // the window can't load collections until the network is ready.
-    const { params } = await withCurrentPictures(host, step, source)
+    // A sync reads its pictures itself, because it may have to wait for another sync first.
+    const { params } = step.type === 'sync-collection' ? step : await withCurrentPictures(host, step, source)
     // Reads the TV's record again, because the TV may have got another address while it was being connected.
     const tv = tvConnections.savedRecordOf(target) as SavedTv
     const connection = () => tvConnections.to(target)

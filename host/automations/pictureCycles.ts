@@ -1,5 +1,6 @@
 import type { Automation } from '../../shared/bridge/automations'
 import { isObject } from '../../shared/jsonObject'
+import type { TvKey } from '../../shared/tvKeys'
 import type { AtomicStorageService, DeepReadonly } from '../storage/atomicStorageService'
 
 const KEY = 'rotationState'
@@ -12,6 +13,8 @@ export interface PictureCycle {
   cursor: number
   lastShownId: string | null
   updatedAt: string
+  /** The id of the picture that each TV got last, by the TV's key. Missing if the step runs on a single TV. */
+  lastOnTv?: Record<TvKey, string>
 }
 
 export interface CyclePick<Item> {
@@ -70,6 +73,34 @@ export class PictureCycles {
       cursor: nextState.cursor,
       cycleLength: nextState.order.length,
     }
+  }
+
+  /**
+   * Picks the next candidates of the cycle, one for each TV. If possible, no TV gets the picture that it got last time.
+   */
+  async pickNextForTvs<Item>(
+    cycleId: string,
+    candidates: readonly Item[],
+    idOf: (item: Item) => string,
+    tvKeys: readonly TvKey[],
+  ): Promise<Item[]> {
+    const byId = new Map(candidates.map((item) => [idOf(item), item]))
+    let state = (await this.read(cycleId)) as PictureCycle | null
+    const lastOnTv = state?.lastOnTv ?? {}
+    const picked: string[] = []
+    for (const _ of tvKeys) {
+      const { chosenId, nextState } = pickNextInCycle([...byId.keys()], state)
+      if (chosenId === null) return []
+      picked.push(chosenId)
+      state = nextState
+    }
+    const rotations = picked.map((_, by) => [...picked.slice(by), ...picked.slice(0, by)])
+    const countRepeats = (ids: string[]) => ids.filter((id, place) => id === lastOnTv[tvKeys[place]!]).length
+    const fewest = Math.min(...rotations.map(countRepeats))
+    const ids = rotations.find((rotation) => countRepeats(rotation) === fewest) ?? []
+    const shown = Object.fromEntries(tvKeys.map((tvKey, place) => [tvKey, ids[place]!]))
+    if (state) await this.write(cycleId, { ...state, lastOnTv: { ...lastOnTv, ...shown } })
+    return ids.map((id) => byId.get(id)!)
   }
 
   private all(): DeepReadonly<Record<string, unknown>> {

@@ -2,6 +2,7 @@ import { readTarget, SEQUENCE_ACTION, stepsOf } from '../../shared/automationAct
 import type { AutomationStep, Automation } from '../../shared/bridge/automations'
 import type { Host } from '../host'
 import { withCurrentPictures } from './currentPictures'
+import { cycleIdOf } from './pictureCycles'
 import type { RunContext } from './schedulerService'
 import type { SeveralTvsRun, StepResult } from './stepRunners'
 import { stepTypeOf } from './stepTypes'
@@ -74,12 +75,12 @@ export async function runSteps(
     // The user may have removed all TVs of the wall.
     if (severalTvs.panels.length === 0) throw new Error(noTv)
     const { params } = await withCurrentPictures(host, step, source)
-    return run.onSeveralTvs(severalTvs, params)
+    return run.onSeveralTvs({ ...severalTvs, cycleId: cycleIdOf(automation, stepIndex) }, params)
   }
 }
 
 /** The TVs of the automation's wall, or all saved TVs. Null if the automation runs on a single TV. */
-function severalTvsOf(host: Host, automation: Automation): SeveralTvsRun | null {
+function severalTvsOf(host: Host, automation: Automation): Omit<SeveralTvsRun, 'cycleId'> | null {
   const { walls, tv } = host.settings.current()
   const target = readTarget(automation)
   if (target.kind === 'wall') {

@@ -16,6 +16,9 @@ import {
   withChanges,
   withIdReplaced,
   addReactivationIfRescheduled,
+  endWaitForRemovedTv,
+  isOffBecauseTvWasRemoved,
+  missingTv,
   type ReferencedKind,
 } from './automationEdits'
 import { normalizeAutomation } from './automationRecord'
@@ -40,13 +43,17 @@ import {
 } from './schedulerState'
 
 const notFound = 'Automation not found'
-const missingTv = 'Target TV is no longer available'
+const missedWithoutTv = 'Its time passed while its TV was removed.'
 const closedDuringRun = 'Orvella was closed during this run.'
 const CLOCK_TOLERANCE_MS = 60_000
 
 export interface RunContext {
   source: 'cron' | 'one-time' | 'manual' | 'tray'
 }
+
+/** What a successful run couldn't do, in words for the user. Null if it has done everything. */
+const shortfallOf = (result: unknown): string | null =>
+  isObject(result) && typeof result.shortfall === 'string' ? result.shortfall : null
 
 export type ActionExecutor = (automation: Automation, context: RunContext) => Promise<unknown>
 /** A run that waits for its turn or is under way. */
@@ -308,12 +315,13 @@ export class SchedulerService {
   }
 
   /**
-   * Returns a user's changes to an automation. If it is a one-time automation that has run, and the user has chosen a
-   * new time, the returned changes also switch it on again.
+   * Returns a user's changes to an automation. If it was switched off after its one-time run or because its TV was
+   * removed, and the user has chosen a new time or TV, the returned changes also switch it on again.
    */
   addReactivationIfRescheduled(id: string, changes: Partial<Automation>): Partial<Automation> {
     const current = this.store.find(id)
-    return current ? addReactivationIfRescheduled(current, changes, this.clock.now()) : changes
+    if (!current) return changes
+    return addReactivationIfRescheduled(current, endWaitForRemovedTv(current, changes), this.clock.now())
   }
 
   async deleteAutomation(id: string): Promise<{ ok: true }> {
@@ -337,18 +345,35 @@ export class SchedulerService {
     return this.runAutomationById(id, { source: 'manual' })
   }
 
-  /** Switches off the automations whose TV isn't saved any more, and returns them. */
+  /** Whether the user has added a TV again whose automations were switched off when it was removed. */
+  hasAutomationsToSwitchOn(savedTvKeys: readonly unknown[]): boolean {
+    return this.store
+      .visible()
+      .some((one) => isOffBecauseTvWasRemoved(one) && savedTvKeys.includes(one.targetDeviceKey))
+  }
+
+  /**
+   * Switches off the automations whose TV isn't saved any more, and switches them on again when the TV is back. Returns
+   * the changed automations.
+   */
   async disableAutomationsWithMissingTargetTv(savedTvKeys: readonly unknown[] = []): Promise<Automation[]> {
     const allowed = new Set(savedTvKeys.flatMap((key) => (typeof key === 'string' && key.trim()) || []))
-    const changed = await this.store.changeVisible((automation) =>
-      automation.enabled &&
-      automation.targetType === 'specific-tv' &&
-      automation.targetDeviceKey &&
-      !allowed.has(automation.targetDeviceKey)
-        ? { enabled: false, lastError: missingTv }
-        : null,
-    )
+    const now = this.clock.now()
+    const changed = await this.store.changeVisible((automation) => {
+      const { enabled, runType, oneTimeAt, targetType, targetDeviceKey } = automation
+      if (targetType !== 'specific-tv' || !targetDeviceKey) return null
+      const isThere = allowed.has(targetDeviceKey)
+      if (enabled) return isThere ? null : { enabled: false, lastError: missingTv }
+      if (!isThere || !isOffBecauseTvWasRemoved(automation)) return null
+      // A one-time automation would run at once if it was switched on after its time.
+      const isMissed = runType === 'one-time' && Date.parse(oneTimeAt ?? '') <= now
+      return isMissed ? { lastError: missedWithoutTv } : { enabled: true, lastError: null }
+    })
     for (const automation of changed) {
+      if (automation.enabled) {
+        this.startTimer(automation)
+        continue
+      }
       this.stopTimer(automation.id)
       const summary = summarizeAutomationForLog(automation)
       this.services.log('auto-disabled', { schedule: summary, reason: 'target-tv-removed' })
@@ -448,7 +473,7 @@ export class SchedulerService {
     log('run-started', event)
     try {
       const result = await this.actionExecutor(automation, { source })
-      const finishedAt = await this.noteEnd(id, run, null)
+      const finishedAt = await this.noteEnd(id, run, shortfallOf(result), 'success')
       log('run-succeeded', { ...event, finishedAt, result: summarizeRunResult(result) })
       return { ok: true, result }
     } catch (error) {
@@ -470,12 +495,13 @@ export class SchedulerService {
 
   /**
    * Stores the result of a run in the automation's current record, because the user may have changed the automation
-   * during the run. `lastError` is null if the run has succeeded.
+   * during the run.
    */
   private async noteEnd(
     id: string,
     { owner = null, startedAt }: Pick<Run, 'owner' | 'startedAt'>,
     lastError: string | null,
+    lastRunStatus: 'success' | 'failed' = 'failed',
   ): Promise<string> {
     const finishedAt = this.store.currentIsoTime()
     const state = this.store.read()
@@ -484,13 +510,13 @@ export class SchedulerService {
     const outcome = {
       lastRunAt: startedAt!,
       lastRunFinishedAt: finishedAt,
-      lastRunStatus: lastError === null ? 'success' : 'failed',
+      lastRunStatus,
       lastError,
-    } as const
+    }
     const isOver = automation.enabled && hasOneTimeRunStarted({ ...automation, ...outcome }, this.clock.now())
     const patch: Partial<Automation> = {
       ...outcome,
-      ...(isOver && { enabled: false, ...(lastError === null && { completedAt: finishedAt }) }),
+      ...(isOver && { enabled: false, ...(lastRunStatus === 'success' && { completedAt: finishedAt }) }),
     }
     const next = { ...automation, ...patch, updatedAt: finishedAt }
     await this.store.write(withAutomationReplaced(state, owner, id, next))

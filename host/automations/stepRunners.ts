@@ -24,11 +24,21 @@ export interface OneTvRun {
 export interface SeveralTvsRun {
   host: Pick<
     Host,
-    'artChoices' | 'files' | 'library' | 'panelFiles' | 'pieceActions' | 'pool' | 'sentArt' | 'wallSends'
+    | 'artChoices'
+    | 'files'
+    | 'library'
+    | 'panelFiles'
+    | 'pictureCycles'
+    | 'pieceActions'
+    | 'pool'
+    | 'sentArt'
+    | 'wallSends'
   >
   panels: readonly Panel[]
   /** Null if the step runs on all TVs. */
   wall: Wall | null
+  /** The id under which `PictureCycles` stores which pictures the step has shown. */
+  cycleId: string
 }
 
 /** One of several TVs. The TVs of a wall also have a place and a size. */
@@ -78,7 +88,7 @@ export const runOnEachTv = (
   Promise.all(
     panels.map(async ({ tvKey }, index): Promise<StepResult> => {
       const connection = connectionOrNull(host, tvKey)
-      if (!connection) return { tvKey, success: false, offline: true, error: 'Not connected' }
+      if (!connection) return notConnected(tvKey)
       try {
         await work(connection, index)
         return { tvKey, success: true }
@@ -87,6 +97,11 @@ export const runOnEachTv = (
       }
     }),
   )
+
+export const notConnected = (tvKey: Panel['tvKey']): StepResult => ({
+  ...{ tvKey, success: false, offline: true },
+  error: 'Not connected',
+})
 
 /** Returns the TV's connection, or null if the TV isn't connected. */
 export const connectionOrNull = ({ pool }: Pick<Host, 'pool'>, tvKey: Panel['tvKey']): TvConnection | null =>

@@ -86,9 +86,9 @@ const stepTypes: StepTypes = {
     run: {
       onOneTv: (run, { artwork }) => sendAndShowArtwork(run, artwork),
       onSeveralTvs: (run, { artwork, spread }) =>
-        sendAndShowArtworkOnSeveralTvs(run, spread || (run.wall ? 'split' : 'same'), () => {
+        sendAndShowArtworkOnSeveralTvs(run, spread || (run.wall ? 'split' : 'same'), async (tvs) => {
           check(artwork, 'This action is missing artwork.')
-          return artwork
+          return tvs.map(() => artwork)
         }),
     },
     picturesIn: () => 'artwork',
@@ -127,11 +127,11 @@ const stepTypes: StepTypes = {
         params.randomSource === 'tv-tracking'
           ? showRandomPiece(run, params)
           : sendAndShowArtwork(run, await pickArtworkForOneTv(run, params)),
-      onSeveralTvs: (run, { randomSource, imagePool, spread }) =>
-        randomSource === 'tv-tracking'
-          ? showRandomPieceOnEachTv(run)
-          : sendAndShowArtworkOnSeveralTvs(run, spread || 'different', () =>
-              pickArtworkForSeveralTvs(imagePool),
+      onSeveralTvs: (run, params) =>
+        params.randomSource === 'tv-tracking'
+          ? showRandomPieceOnEachTv(run, params)
+          : sendAndShowArtworkOnSeveralTvs(run, params.spread || 'different', (tvs) =>
+              pickArtworkForSeveralTvs(run, params, tvs),
             ),
     },
     picturesIn: ({ randomSource }) => (randomSource === 'tv-tracking' ? null : 'imagePool'),

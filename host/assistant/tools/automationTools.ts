@@ -1,3 +1,4 @@
+import { clearsTv } from '../../../shared/clearingAutomations'
 import type { ToolHandlers } from '../controlServer'
 import type { ToolContext } from './toolContext'
 
@@ -22,8 +23,22 @@ export const automationTools = ({ invoke, askWindow }: ToolContext): ToolHandler
     return { automations }
   },
 
-  async run_automation({ automation_id }) {
-    const result = await invoke('scheduler.runNow', String(automation_id))
+  async run_automation({ automation_id, confirm }, chat) {
+    const id = String(automation_id)
+    const automation = (await invoke('scheduler.getSchedules')).find((one) => one.id === id)
+    const clears = automation !== undefined && clearsTv(automation)
+    // A confirmation counts once, and only after the AI app was told what it confirms.
+    if (clears && !(chat.warnedOf.delete(id) && confirm === true)) {
+      chat.warnedOf.add(id)
+      const where = automation.targetTvName || 'the TV'
+      return {
+        ran: null,
+        needs_confirmation: true,
+        would_delete: `Everything in My Photos on ${where}, also photos that were sent from phones`,
+        next_step: `Nothing has run. "${automation.name}" first deletes everything in My Photos on ${where}. This can't be undone. Tell the person, and only if they agree, call run_automation again with the same automation_id and confirm: true.`,
+      }
+    }
+    const result = await invoke('scheduler.runNow', id)
     return { ran: automation_id, result: result ?? null }
   },
 
