@@ -1,6 +1,6 @@
 import { randomBytes, randomUUID } from 'node:crypto'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { copyFile, mkdir, readFile } from 'node:fs/promises'
+import { copyFile, mkdir, readFile, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { LocalCollectionService } from '../host/library/localCollectionService'
@@ -110,7 +110,10 @@ export async function measureRecordingSyncedPicture(): Promise<Comparison> {
   }
 }
 
-/** Adding 50 photos of 2 MB at once. Baseline: only copying and hashing the same photos. */
+/**
+ * Adding 50 photos of 2 MB at once. Baseline: only copying and hashing the same photos, and then flushing a list of them
+ * to the disk. Without that flush, the result would depend on how slow the disk is.
+ */
 export async function measureAddingPhotos(): Promise<Comparison> {
   const { library, pictures, base, close } = await openLibrary()
   try {
@@ -128,10 +131,12 @@ export async function measureAddingPhotos(): Promise<Comparison> {
       async () => {
         const folder = join(base, randomUUID())
         await mkdir(folder)
+        const hashes: string[] = []
         for (const [i, photo] of photos.entries()) {
           await copyFile(photo, join(folder, `${i}.jpg`))
-          await computeFileHash(join(folder, `${i}.jpg`))
+          hashes.push(await computeFileHash(join(folder, `${i}.jpg`)))
         }
+        await writeFile(join(folder, 'list.json'), JSON.stringify(hashes), { flush: true })
       },
     )
   } finally {

@@ -206,6 +206,13 @@ describe('Quitting', () => {
     const end = host.collectionSyncRuns.registerActiveRun({ collectionId: 'sea', tvKey: '10.0.0.1' } as never)
     expect(await ask('updater.install')).toEqual({ ok: true, action: 'cancelled' })
     end()
+    const isMoving = vi.spyOn(host.library, 'isMoving', 'get').mockReturnValue(true)
+    desktop.quit()
+    await eventually(() => expect(host.quitting.isQuitPromptInProgress).toBe(false))
+    expect(desktop.callsTo('showMessageBox').at(-1)![0]).toMatchObject({
+      message: 'Orvella is still moving your library.',
+    })
+    isMoving.mockRestore()
     desktop.quit()
     await eventually(() => expect(desktop.exitCode).toBe(0))
   })

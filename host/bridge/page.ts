@@ -3,7 +3,7 @@ import type { PageHandlers } from '../../platform/desktop'
 import type { ServedPageValues } from '../../shared/bridge/client'
 import { isOnboardingDone } from '../desktop/onboardingFlag'
 import { createLocalPictureHandler } from '../desktop/localPictures'
-import { openOutside } from '../desktop/openOutside'
+import { openWebsite } from '../desktop/openOutside'
 import { isMacAppStore, isStoreBuild, isWindowsStore } from '../desktop/storeBuild'
 import type { Host } from '../host'
 import { createPageRequestHandlers } from '../window/pageChannel'
@@ -20,7 +20,7 @@ export function createPageHandlers({
   return {
     ...createPageRequestHandlers(handlers),
     onOutsideAddress(address) {
-      openOutside(desktop, address).catch((error: unknown) =>
+      openWebsite(desktop, address).catch((error: unknown) =>
         console.warn(`[Window] ${address} wasn't opened:`, error),
       )
     },

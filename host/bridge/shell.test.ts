@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { createPageHandlers } from './page'
 import { createTestHostWithPage } from './testHostWindow'
 
 beforeEach(() => {
@@ -27,6 +28,14 @@ describe('Opening a link or file in another application', () => {
       expect(desktop.callsTo('openExternal')).toEqual([])
     },
   )
+
+  test('links on the screens open only websites', () => {
+    const host = createTestHostWithPage()
+    const { onOutsideAddress } = createPageHandlers(host)
+    for (const url of ['https://example.com/a', 'vscode:mcp/install', 'mailto:a@example.com'])
+      onOutsideAddress(url)
+    expect(host.desktop.callsTo('openExternal')).toEqual([['https://example.com/a']])
+  })
 
   test('a relative path is refused', async () => {
     const { desktop, ask } = createTestHostWithPage()

@@ -54,7 +54,7 @@ export function listenToLaunches(host: Host): void {
  * automations, or interrupt work such as sending pictures.
  */
 export function askBeforeQuitting(
-  host: Pick<Host, 'collectionSyncRuns' | 'desktop' | 'quitting' | 'scheduler'>,
+  host: Pick<Host, 'collectionSyncRuns' | 'desktop' | 'library' | 'quitting' | 'scheduler'>,
   { whenQuitting, afterWindowsClosed }: { whenQuitting: () => void; afterWindowsClosed: () => void },
 ) {
   const { desktop, quitting } = host

@@ -1,14 +1,25 @@
 import type { Desktop } from '../../platform/desktop'
 
-const OPENED = new Set(['http:', 'https:', 'mailto:', 'cursor:', 'vscode:'])
+const WEB = new Set(['http:', 'https:'])
+const CHOSEN = new Set([...WEB, 'mailto:', 'cursor:', 'vscode:'])
+
+/** Opens a link that Orvella has made itself in another application, such as the browser or an AI app. */
+export const openOutside = (desktop: Pick<Desktop, 'openExternal'>, url: string): Promise<void> =>
+  openIfAllowed(desktop, url, CHOSEN)
 
 /**
- * Opens a link in another application, such as the browser. Some links come from the internet, for example from
- * photographers' profiles, so only the kinds in `OPENED` are allowed. Links of other kinds could open a file or start
- * any program.
+ * Opens a link on one of Orvella's screens. Such links come from the internet, for example from photographers' profiles,
+ * so only websites are allowed. Links of other kinds could open a file or install something in another program.
  */
-export async function openOutside(desktop: Pick<Desktop, 'openExternal'>, url: string): Promise<void> {
-  if (!URL.canParse(url) || !OPENED.has(new URL(url).protocol)) {
+export const openWebsite = (desktop: Pick<Desktop, 'openExternal'>, url: string): Promise<void> =>
+  openIfAllowed(desktop, url, WEB)
+
+async function openIfAllowed(
+  desktop: Pick<Desktop, 'openExternal'>,
+  url: string,
+  allowed: ReadonlySet<string>,
+): Promise<void> {
+  if (!URL.canParse(url) || !allowed.has(new URL(url).protocol)) {
     throw new Error("Orvella can't open this kind of link.")
   }
   await desktop.openExternal(url)

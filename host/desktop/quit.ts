@@ -11,9 +11,9 @@ export interface Quitting {
   busyPages: WeakSet<DesktopPage>
 }
 
-export async function requestAppQuit(
-  host: Pick<Host, 'collectionSyncRuns' | 'desktop' | 'quitting' | 'scheduler'>,
-): Promise<void> {
+type WorkingHost = Pick<Host, 'collectionSyncRuns' | 'desktop' | 'library' | 'quitting'>
+
+export async function requestAppQuit(host: WorkingHost & Pick<Host, 'scheduler'>): Promise<void> {
   const { quitting } = host
   if (quitting.isQuitting || quitting.isQuitPromptInProgress) return
   quitting.isQuitPromptInProgress = true
@@ -31,22 +31,18 @@ export async function requestAppQuit(
  * Returns whether Orvella may quit. The user is only asked if this would stop automations, or interrupt work such as
  * sending pictures.
  */
-async function confirmQuit(
-  host: Pick<Host, 'collectionSyncRuns' | 'desktop' | 'quitting' | 'scheduler'>,
-): Promise<boolean> {
+async function confirmQuit(host: WorkingHost & Pick<Host, 'scheduler'>): Promise<boolean> {
   const automations = await host.scheduler.getAutomations().catch((error: unknown) => {
     console.error('[Quit] Could not read the automations:', error)
     return []
   })
   const { length } = automationsStoppedByQuitting(automations)
-  const isBusy = hasUnfinishedWork(host)
-  if (length === 0 && !isBusy) return true
-  const details = [isBusy && workLost, length > 0 && quitPromptDetail(length)].filter(
-    (detail) => detail !== false,
-  )
+  const work = findUnfinishedWork(host)
+  if (length === 0 && !work) return true
+  const details = [work?.detail, length > 0 && quitPromptDetail(length)].filter(Boolean)
   return ask(host, {
     title: 'Quit Orvella?',
-    message: isBusy ? workUnderWay : 'Active automations will stop running.',
+    message: work?.message ?? 'Active automations will stop running.',
     detail: details.join('\n\n'),
     button: 'Quit',
   })
@@ -56,22 +52,28 @@ async function confirmQuit(
  * Returns whether Orvella may restart to install an update. The user is only asked if this would interrupt work such as
  * sending pictures. Automations don't matter here, because they continue after the restart.
  */
-export const confirmRestart = async (
-  host: Pick<Host, 'collectionSyncRuns' | 'desktop' | 'quitting'>,
-): Promise<boolean> =>
-  !hasUnfinishedWork(host) ||
-  ask(host, { title: 'Restart Orvella?', message: workUnderWay, detail: workLost, button: 'Restart' })
+export async function confirmRestart(host: WorkingHost): Promise<boolean> {
+  const work = findUnfinishedWork(host)
+  return !work || ask(host, { title: 'Restart Orvella?', ...work, button: 'Restart' })
+}
 
-const workUnderWay = 'Orvella is still saving or sending pictures.'
-const workLost = "The pictures that aren't finished yet will be missing."
-
-const hasUnfinishedWork = ({
-  desktop,
-  quitting,
-  collectionSyncRuns,
-}: Pick<Host, 'collectionSyncRuns' | 'desktop' | 'quitting'>): boolean =>
-  collectionSyncRuns.getActiveRun() !== null ||
-  desktop.windows().some(({ page }) => page !== null && quitting.busyPages.has(page))
+/** What quitting would interrupt, and what would become of it. Null if there is no such work. */
+function findUnfinishedWork({ desktop, quitting, collectionSyncRuns, library }: WorkingHost) {
+  if (library.isMoving) {
+    return {
+      message: 'Orvella is still moving your library.',
+      detail: 'The library stays in its old folder if the move is interrupted.',
+    }
+  }
+  const isBusy =
+    collectionSyncRuns.getActiveRun() !== null ||
+    desktop.windows().some(({ page }) => page !== null && quitting.busyPages.has(page))
+  if (!isBusy) return null
+  return {
+    message: 'Orvella is still saving or sending pictures.',
+    detail: "The pictures that aren't finished yet will be missing.",
+  }
+}
 
 async function ask(
   { desktop }: Pick<Host, 'desktop'>,

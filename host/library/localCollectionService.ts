@@ -81,6 +81,9 @@ export class LocalCollectionService {
   configureLibrary: LibraryLocation['configureLibrary'] = (library) => this.location.configureLibrary(library)
   updateLibraryPreferences: LibraryLocation['updateLibraryPreferences'] = (patch) =>
     this.location.updateLibraryPreferences(patch)
+  get isMoving(): boolean {
+    return this.location.isMoving
+  }
   inspectLibraryFolder = (saveFolder: string) => inspectLibraryFolder(this.services.files, saveFolder)
 
   checkLibraryAccess: LibraryAccessCheck['checkLibraryAccess'] = (options) =>

@@ -60,11 +60,13 @@ async function installed() {
     })
   const desktop = new ScriptedDesktop({ root: join(parent, 'data'), version: '1.0.80' })
   const limits = { ...defaultLimits }
-  const updater = new FeedUpdater({
-    ...{ desktop, folder, swapProgram, feed: feed.address, publicKey: feed.publicKey },
-    command: ['node', 'app.mjs'],
-    limits,
-  })
+  const startUpdater = () =>
+    new FeedUpdater({
+      ...{ desktop, folder, swapProgram, feed: feed.address, publicKey: feed.publicKey },
+      command: ['node', 'app.mjs'],
+      limits,
+    })
+  const updater = startUpdater()
   const reports: unknown[][] = []
   const events = [
     'checking-for-update',
@@ -75,7 +77,17 @@ async function installed() {
   for (const event of [...events, 'error'] as const)
     updater.on(event, (...args) => reports.push([event, ...args]))
   const fetched = () => feed.requests.filter(({ path }) => path.startsWith('/files/')).length
-  return { limits, feed, release, desktop, updater, reports, fetched, updateFolder: `${folder}.update` }
+  return {
+    limits,
+    feed,
+    release,
+    desktop,
+    updater,
+    startUpdater,
+    reports,
+    fetched,
+    updateFolder: `${folder}.update`,
+  }
 }
 
 test.each([
@@ -183,6 +195,27 @@ test.each<[string, string, (at: Feed) => void]>([
   await updater.checkForUpdates()
   await updater.downloadUpdate()
   expect(reports.at(-1)![0]).toBe('update-downloaded')
+})
+
+test('an update that is ready is still ready after the computer was shut down, if it is complete', async () => {
+  const { release, updater, startUpdater, fetched, updateFolder } = await installed()
+  release('1.0.100')
+  await updater.checkForUpdates()
+  await updater.downloadUpdate()
+  const checkAfterRestart = async () => {
+    const restarted = startUpdater()
+    const found: string[] = []
+    for (const event of ['update-available', 'update-downloaded'] as const)
+      restarted.on(event, ({ version }) => found.push(`${event} ${version}`))
+    await restarted.checkForUpdates()
+    return found
+  }
+  expect(await checkAfterRestart()).toEqual(['update-downloaded 1.0.100'])
+  expect(fetched()).toBe(1)
+  writeFileSync(join(updateFolder, 'new', 'app.mjs'), '')
+  expect(await checkAfterRestart()).toEqual(['update-available 1.0.100'])
+  release('1.0.101')
+  expect(await checkAfterRestart()).toEqual(['update-available 1.0.101'])
 })
 
 test('an older version isn’t an update, and a withdrawn release isn’t installed', async () => {

@@ -1,5 +1,5 @@
 import { execFile, spawn, type ChildProcess } from 'node:child_process'
-import { copyFile, mkdir, rm } from 'node:fs/promises'
+import { copyFile, mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { promisify } from 'node:util'
 import type { Desktop } from '../desktop'
@@ -26,6 +26,13 @@ export interface FeedUpdaterOptions {
 export const defaultLimits = { feedMs: 30_000, silentDownloadMs: 60_000, startMs: 60_000 }
 
 const run = promisify(execFile)
+
+interface Prepared {
+  version: string
+  file: UpdateFile
+}
+
+const readyText = ({ version, file }: Prepared) => JSON.stringify([version, file.sha512])
 
 /** Updates a copy of Orvella that is a plain folder. Its feed of releases is signed by the developers. */
 export class FeedUpdater implements Updater {
@@ -63,7 +70,8 @@ export class FeedUpdater implements Updater {
       const { file, ...description } = await this.readLatestRelease()
       if (file && isNewerVersion(description.version, this.options.desktop.version)) {
         this.found = { ...description, file }
-        this.events.fire('update-available', description)
+        const isPrepared = await this.findPreparedUpdate(this.found)
+        this.events.fire(isPrepared ? 'update-downloaded' : 'update-available', description)
       } else {
         this.found = null
         await this.clearUpdateFolder()
@@ -88,6 +96,7 @@ export class FeedUpdater implements Updater {
         this.isSwapping = false
         // The prepared copy can't be used, so the next download must prepare a new one.
         this.ready = null
+        await rm(this.readyFile, { force: true })
         throw new Error("The update couldn't be installed. Try again.", { cause })
       }
       this.options.desktop.quit()
@@ -113,6 +122,23 @@ export class FeedUpdater implements Updater {
   }
 
   /**
+   * Returns whether an earlier run has prepared this update, but couldn't install it. Windows ends programs without
+   * asking them when the computer shuts down.
+   */
+  private async findPreparedUpdate({ version, file }: Prepared): Promise<boolean> {
+    if (this.ready || this.downloading) return false
+    const prepared = await readFile(this.readyFile, 'utf8').catch(() => null)
+    if (prepared !== readyText({ version, file })) return false
+    // After a power failure, some files may be incomplete.
+    const works = await this.tryCopy(join(this.updateFolder, 'new'), version).then(
+      () => true,
+      () => false,
+    )
+    if (works) this.ready = version
+    return works
+  }
+
+  /**
    * Deletes the prepared update, because the developers may have withdrawn it. Also deletes what is left of the last
    * installed update.
    */
@@ -121,7 +147,13 @@ export class FeedUpdater implements Updater {
     this.ready = null
     // On Windows, this fails while the script that has installed the last update is still running. A later check or
     // download then deletes the folder.
-    await rm(this.updateFolder, { recursive: true, force: true }).catch(() => {})
+    await this.deleteUpdateFolder().catch(() => {})
+  }
+
+  /** Deletes the ready file first, so that a half-deleted update is never taken for a complete one. */
+  private async deleteUpdateFolder(): Promise<void> {
+    await rm(this.readyFile, { force: true })
+    await rm(this.updateFolder, { recursive: true, force: true })
   }
 
   /**
@@ -134,7 +166,7 @@ export class FeedUpdater implements Updater {
     try {
       // The folder may still contain the previous copy of Orvella. On Windows, it can't be deleted while a program in
       // that copy is running, such as the adapter that an AI app has started.
-      await rm(updateFolder, { recursive: true, force: true }).catch(() => {})
+      await this.deleteUpdateFolder().catch(() => {})
       await rm(copy, { recursive: true, force: true })
       await mkdir(copy, { recursive: true }).catch((cause: unknown) => {
         throw new Error(
@@ -156,8 +188,9 @@ export class FeedUpdater implements Updater {
       // The swap script gets its own copy of Node.js, because some systems refuse to move a running program.
       await copyFile(process.execPath, this.swapFiles.runtime)
       await copyFile(this.options.swapProgram, this.swapFiles.script)
+      await writeFile(this.readyFile, readyText({ version, file }))
     } catch (error) {
-      await rm(updateFolder, { recursive: true, force: true }).catch(() => {})
+      await this.deleteUpdateFolder().catch(() => {})
       throw error
     }
   }
@@ -174,6 +207,11 @@ export class FeedUpdater implements Updater {
     if (!stdout.includes(`ORVELLA_SMOKE_OK ${version}`)) {
       throw new Error('The downloaded update holds another version than it says.')
     }
+  }
+
+  /** Exists while the update folder contains a complete update. */
+  private get readyFile(): string {
+    return join(this.updateFolder, 'ready')
   }
 
   private get swapFiles(): { runtime: string; script: string } {

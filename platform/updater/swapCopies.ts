@@ -32,6 +32,9 @@ process.stdout.write('waiting\n')
 process.stdin.resume()
 await once(process.stdin, 'close')
 
+// Without this file, Orvella doesn't take what is left in the update folder for a complete update.
+rmSync(join(updateFolder, 'ready'), { force: true })
+
 let isInstalled = false
 try {
   await moveWithRetries(folder, oldCopy)

@@ -15,6 +15,8 @@ import styles from './Steps.module.css'
 export function DownloadLocationStep({ onNext, onBack }: StepProps) {
   const folder = useStoreState((state) => state.saveFolderPath.value)
   const setFolder = useStoreActions((actions) => actions.saveFolderPath.set)
+  const movingTo = useStoreState((state) => state.libraryMove.to)
+  const setMovingTo = useStoreActions((actions) => actions.libraryMove.setTo)
   const { getState } = useStore()
   const [isLoading, setLoading] = useState(!hostBridge.isStoreBuild)
 
@@ -38,7 +40,7 @@ export function DownloadLocationStep({ onNext, onBack }: StepProps) {
 
   const choose = async () => {
     try {
-      const chosen = await letUserChangeSaveFolder(folder)
+      const chosen = await letUserChangeSaveFolder(folder, setMovingTo)
       if (chosen) setFolder(chosen)
     } catch (error) {
       console.error('Failed to change the save folder:', error)
@@ -67,8 +69,8 @@ export function DownloadLocationStep({ onNext, onBack }: StepProps) {
         <span className={styles.path} {...tooltipWithNameIfCut(shown)}>
           {shown}
         </span>
-        <Button small onClick={choose}>
-          {folder ? 'Change' : 'Choose Folder'}
+        <Button small busy={movingTo !== null} onClick={choose}>
+          {movingTo ? 'Moving...' : folder ? 'Change' : 'Choose Folder'}
         </Button>
       </div>
     </Step>

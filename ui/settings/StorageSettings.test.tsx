@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
-import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { StoreProvider } from 'easy-peasy'
 import toast from 'react-hot-toast'
 import { afterEach, expect, test, vi } from 'vitest'
 import {
@@ -45,6 +46,34 @@ test.each([
   await act(async () => fireEvent.click(screen.getByRole('button', { name: 'Select Folder' })))
   expect(told.mock.calls).toEqual([[text]])
   expect(store.getState().saveFolderPath.value).toBe('/old')
+})
+
+test('the settings say that the library is moving, also after the user has looked at another screen', async () => {
+  let finish = (_settings: AppSettings) => {}
+  const moved = new Promise<AppSettings>((resolve) => (finish = resolve))
+  const { store, callsTo } = openTestWindow(<StorageSettings initialCacheSize={0} />, {
+    prepare: (store) => store.getActions().saveFolderPath.set('/old'),
+    bridge: {
+      file: { selectFolder: () => '/new' },
+      library: { inspectFolder: () => ({ exists: true, hasLibrary: false, collectionCount: 0 }) },
+      dialog: { confirm: () => true },
+      settings: { updateLibraryPreferences: () => moved },
+    },
+  })
+  await act(async () => fireEvent.click(screen.getByRole('button', { name: 'Select Folder' })))
+  cleanup()
+  render(
+    <StoreProvider store={store}>
+      <StorageSettings initialCacheSize={0} />
+    </StoreProvider>,
+  )
+  expect(screen.getByText(/Moving your library to: .new/)).toBeTruthy()
+  fireEvent.click(screen.getByRole('button', { name: 'Moving...' }))
+  expect(callsTo('file.selectFolder')).toHaveLength(1)
+  expect(callsTo('window.setBusy')).toEqual([[true]])
+  await act(async () => finish({ library: { saveFolderPath: '/new' } } as AppSettings))
+  expect(screen.getByText(/Saving to: .new/)).toBeTruthy()
+  expect(callsTo('window.setBusy')).toEqual([[true], [false]])
 })
 
 test('after a change of the library folder, the window shows the files in the new folder', async () => {

@@ -39,12 +39,14 @@ export function StorageSettings({ initialCacheSize }: { initialCacheSize: number
 function SaveLocation() {
   const folder = useStoreState((state) => state.saveFolderPath.value)
   const setFolder = useStoreActions((actions) => actions.saveFolderPath.set)
+  const movingTo = useStoreState((state) => state.libraryMove.to)
+  const setMovingTo = useStoreActions((actions) => actions.libraryMove.setTo)
   const loadCollections = useStoreActions((actions) => actions.userCollections.loadUserCollections)
   const isStoreBuild = hostBridge?.isStoreBuild
 
   const select = async () => {
     try {
-      const chosen = await letUserChangeSaveFolder(folder)
+      const chosen = await letUserChangeSaveFolder(folder, setMovingTo)
       if (!chosen) return
       setFolder(chosen)
       toast.success('Save folder updated')
@@ -72,24 +74,33 @@ function SaveLocation() {
     }
   }
 
+  const place = folder
+    ? `Saving to: ${folder}`
+    : isStoreBuild
+      ? 'Choose a folder when you want Orvella to save local copies.'
+      : 'Using your Downloads folder by default'
+  const [status, explanation] = movingTo
+    ? [
+        `Moving your library to: ${movingTo}`,
+        'This can take some minutes. New pictures are saved when it is done.',
+      ]
+    : [
+        place,
+        'Collections are where you revisit images later. This folder is just where the local file copies are stored.',
+      ]
   return (
     <Row
       title="Save Location"
       description={
         <>
-          {folder
-            ? `Saving to: ${folder}`
-            : isStoreBuild
-              ? 'Choose a folder when you want Orvella to save local copies.'
-              : 'Using your Downloads folder by default'}
+          {status}
           <br />
-          Collections are where you revisit images later. This folder is just where the local file copies are
-          stored.
+          {explanation}
         </>
       }
     >
-      <Button small onClick={select}>
-        Select Folder
+      <Button small busy={movingTo !== null} onClick={select}>
+        {movingTo ? 'Moving...' : 'Select Folder'}
       </Button>
       <Button small onClick={open}>
         Open Folder

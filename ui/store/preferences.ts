@@ -26,6 +26,11 @@ export interface Preferences {
    */
   orientationMode: Preference<Orientation>
   saveFolderPath: Preference<string | null>
+  libraryMove: {
+    /** The save folder to which the library is moving now, or null. */
+    to: string | null
+    setTo: Action<Preferences['libraryMove'], string | null>
+  }
   primaryTvKey: Preference<TvKey | null>
   /** The TV to which the user last chose to send. */
   sendTargetTvKey: Preference<TvKey | null>
@@ -40,6 +45,10 @@ export interface Preferences {
 export const createPreferencesState = (): Preferences => ({
   orientationMode: preference('orientation', 'landscape'),
   saveFolderPath: preference('saveFolderPath', null),
+  libraryMove: {
+    to: null,
+    setTo: action((state, to) => void (state.to = to)),
+  },
   primaryTvKey: preference('primaryTvKey', null),
   sendTargetTvKey: preference('sendTargetTvKey', null),
   autoReconnectEnabled: preference('autoReconnectEnabled', false),

@@ -1,5 +1,5 @@
-import toast from 'react-hot-toast'
 import { toUserMessage } from '../window/toUserMessage'
+import { tellUpdateResult } from './tellUpdateResult'
 
 /** The messages for the user if the host gives no reason for a failure. */
 export const failureMessages = {
@@ -22,6 +22,6 @@ export async function startUpdateStep(
     console.error(failureMessage, error)
     why = error
   }
-  toast.error(toUserMessage(why, failureMessage))
+  await tellUpdateResult('error', toUserMessage(why, failureMessage))
   return false
 }

@@ -36,7 +36,7 @@ async function choose({
     },
   })
   installBridge(bridge)
-  const folder = await letUserChangeSaveFolder(current)
+  const folder = await letUserChangeSaveFolder(current, () => {})
   const question = callsTo('dialog.confirm')
     .map(([options]) => (options as { title: string }).title)
     .at(-1)

@@ -1,12 +1,17 @@
 import { hasCode } from '../../shared/errorCodes'
 import { hostBridge } from '../bridge'
+import { withPageKeptOpen } from './withPageKeptOpen'
 
 /**
  * Lets the user choose another save folder. If the user agrees, the library moves there, or Orvella uses the library
  * that the new folder already has. If the old library can't be found, the user can begin a new one. Returns the new
- * folder, or null if the user cancels.
+ * folder, or null if the user cancels. Calls `onMoving` with the new folder when the library begins to move, and with
+ * null when it has ended.
  */
-export async function letUserChangeSaveFolder(currentFolder: string | null): Promise<string | null> {
+export async function letUserChangeSaveFolder(
+  currentFolder: string | null,
+  onMoving: (to: string | null) => void,
+): Promise<string | null> {
   const folder = await hostBridge.file.selectFolder()
   if (!folder) return null
   let moveExistingLibrary = false
@@ -16,7 +21,9 @@ export async function letUserChangeSaveFolder(currentFolder: string | null): Pro
     if (!(await (collections === null ? askToMove() : askToAdopt(collections)))) return null
   }
   try {
-    return await save(folder, moveExistingLibrary)
+    if (!moveExistingLibrary) return await save(folder, false)
+    onMoving(folder)
+    return await withPageKeptOpen(() => save(folder, true)).finally(() => onMoving(null))
   } catch (error) {
     if (!hasCode(error, 'LIBRARY_AWAY')) throw error
     return (await askToBeginNew()) ? save(folder, false) : null

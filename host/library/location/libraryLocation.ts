@@ -31,6 +31,8 @@ export interface LocationContext extends LibraryMoveContext {
  */
 export class LibraryLocation {
   private readonly rebase: PathRebase
+  /** True while the library moves to another save folder. This takes minutes if the folder is on another disk. */
+  isMoving = false
 
   constructor(private readonly context: LocationContext) {
     this.rebase = new PathRebase(context)
@@ -52,7 +54,10 @@ export class LibraryLocation {
       const current = settings.current().library.saveFolderPath
       const next = patch.saveFolderPath === null ? null : chosen || current
       if (!isSameFolder(current, next)) writes.throwIfWriting()
-      return record.runExclusive(() => this.change(patch, current, next))
+      this.isMoving = patch.moveExistingLibrary === true
+      return record
+        .runExclusive(() => this.change(patch, current, next))
+        .finally(() => (this.isMoving = false))
     })
   }
 

@@ -1,6 +1,7 @@
 import { mkdirSync, mkdtempSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { tmpdir, uptime } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, describe, expect, it } from 'vitest'
@@ -38,6 +39,12 @@ function listener(answer: (message: string) => number | string | null = () => 40
         resolve()
       })
     })
+}
+
+/** Starts a server like `listener`, on a port that no other program uses. Returns the port. */
+async function takePort(answer?: Parameters<typeof listener>[0]): Promise<number> {
+  await listener(answer)(0)
+  return (servers.at(-1)!.address() as AddressInfo).port
 }
 
 const newFolder = () => mkdtempSync(join(tmpdir(), 'only-copy-'))
@@ -85,8 +92,7 @@ describe('claimSingleInstance', () => {
     ['doesn’t start beside a busy copy', null, 0, false],
   ])('%s', async (_name, status, writtenMsAgo, isOnly) => {
     const folder = newFolder()
-    const taken = 20_000 + Math.floor(Math.random() * 12_000)
-    await listener(() => status)(taken)
+    const taken = await takePort(() => status)
     writeFileSync(join(folder, 'port'), String(taken))
     // The file names the test's own process as the running copy of Orvella, because Orvella only checks that a process
     // with this id exists.
@@ -117,8 +123,7 @@ describe('claimSingleInstance', () => {
     ['takes no other program for that copy after it has ended', { pid: endedProcess }, acceptsOldKey, true],
   ])('%s', async (_name, details, answer, isOnly) => {
     const folder = newFolder()
-    const port = 20_000 + Math.floor(Math.random() * 12_000)
-    await listener(answer)(port)
+    const port = await takePort(answer)
     writeFileSync(join(folder, 'port'), String(port))
     writeFileSync(
       join(folder, 'running.json'),
