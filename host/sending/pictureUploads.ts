@@ -117,10 +117,17 @@ export class PictureUploads {
     const duplicate = await this.findDuplicate(sending)
     if (duplicate) return duplicate
 
-    const transfer = await this.context.transfers.uploadToTV(imagePath, tv, connection, hash)
-    // The thumbnail must be finished before this method returns, because the caller may then delete the file.
-    await this.savePortraitThumbnail(imagePath, tv, transfer)
-    await this.recordTransfer(sending, transfer)
+    const transfer = await this.context.transfers.uploadToTV(
+      imagePath,
+      tv,
+      connection,
+      hash,
+      async (result) => {
+        // The thumbnail must be finished before this method returns, because the caller may then delete the file.
+        await this.savePortraitThumbnail(imagePath, tv, result)
+        await this.recordTransfer(sending, result)
+      },
+    )
     return { ...transfer, skippedDuplicate: false, image_hash: hash }
   }
 

@@ -211,13 +211,15 @@ export class ImageTransferService {
 
   /**
    * Uploads a picture file to a TV. Pass the file's SHA-256 as `knownHash` if it is known already, so that a large
-   * picture isn't hashed twice.
+   * picture isn't hashed twice. `saveResult` has to save that the TV has the picture. If Orvella ends before that, the next
+   * upload of the picture finds it on the TV.
    */
   async uploadToTV(
     imagePath: string,
     tv: TvRecord,
     connection: UploadConnection,
     knownHash?: string,
+    saveResult: (result: TransferResult) => Promise<void> = async () => {},
   ): Promise<TransferResult> {
     if (!connection.isConnected()) throw notConnectedError()
     const tvKey = connection.getTvKey() ?? tvKeyOf(tv)!
@@ -230,12 +232,18 @@ export class ImageTransferService {
     const size = { width, height }
     const hash = knownHash ?? createHash('sha256').update(imageData).digest('hex')
     const earlier = await this.findUploadedEarlier({ ...size, imageData }, hash, tvKey, connection)
-    if (earlier) return { ...earlier, ...size }
+    const finish = async (result: Omit<TransferResult, 'width' | 'height'>) => {
+      await saveResult({ ...result, ...size })
+      this.unconfirmed.noteRecorded(tvKey, hash)
+      return { ...result, ...size }
+    }
+    if (earlier) return finish(earlier)
 
     const others = await this.pieceIdsBeforeUpload(tvKey, apiVersion, connection)
     const date =
       apiVersion === '0.97' ? null : this.dates.chooseDate(tvKey, this.unconfirmed.latestDate(tvKey))
-    const sent = { tvKey, hash, date, others }
+    const isDateListed = this.dates.tvListsSentDates(tvKey) === true
+    const sent = { tvKey, hash, date, others, isDateListed }
     // The date is saved only if the TV may list it. Otherwise, it can't be used to find the picture.
     await this.unconfirmed.add({
       ...sent,
@@ -286,7 +294,7 @@ export class ImageTransferService {
     const certain = await this.makeCertain(sent, confirmation, { ...size, imageData }, connection)
     const result = await this.resultOf(sent, certain, connection)
     if (result.content_id) await this.unconfirmed.markAsOtherPicture(tvKey, result.content_id)
-    return { ...result, ...size }
+    return finish(result)
   }
 
   /**
@@ -379,8 +387,11 @@ export class ImageTransferService {
       const listed =
         (await this.dates.findPieceByDate(sent, connection, { throwOnError: true })) ??
         (await this.findSentPiece(sent, picture, connection))
-      this.unconfirmed.remove(sent)
-      if (!listed) continue
+      if (!listed) {
+        this.unconfirmed.remove(sent)
+        continue
+      }
+      this.unconfirmed.confirm(sent)
       const { content_id: contentId, category_id } = listed
       const confirmation = { contentId, categoryId: category_id ?? undefined, isCertain: true }
       return this.resultOf(sent, confirmation, connection)
@@ -393,16 +404,19 @@ export class ImageTransferService {
    * if the TV doesn't have the picture: if the list can't be read, this throws.
    */
   private async findSentPiece(
-    { tvKey, date, others }: UnconfirmedUpload,
+    { tvKey, date, others, isDateListed }: UnconfirmedUpload,
     picture: SoughtPicture,
     connection: UploadConnection,
   ): Promise<TvArtItem | null> {
+    // After a start, only the stored upload says whether the TV lists the dates. Similar photos have similar
+    // thumbnails, so thumbnails are compared only if the date can't tell.
+    const hasListedDate = this.dates.tvListsSentDates(tvKey) ?? isDateListed
     const getThumbnail = (contentId: string) => connection.thumbnails.getThumbnail(contentId)
     for (const pauseMs of [0, this.limits.uploadLook]) {
       await pause(pauseMs)
       if (connection.getTvKey() !== tvKey) throw notConnectedError()
       const artList = await connection.art.getArtList({ forceRefresh: true, throwOnError: true })
-      const found = this.dates.tvListsSentDates(tvKey)
+      const found = hasListedDate
         ? artList.find(({ image_date }) => image_date === date)
         : await findPieceByThumbnail(picture, { artList, others, getThumbnail }, this.options.images)
       if (found) return found
@@ -487,7 +501,7 @@ export class ImageTransferService {
   private confirm(upload: PendingUpload, confirmation: Confirmation): void {
     const { contentId, categoryId } = confirmation
     if (this.isPending(upload)) this.recordUpload('image-added', upload, { contentId, categoryId })
-    this.unconfirmed.remove(upload)
+    this.unconfirmed.confirm(upload)
     this.end(upload, () => upload.resolve(confirmation))
   }
 

@@ -11,6 +11,8 @@ export interface UnconfirmedUpload extends SentPicture {
    * the picture's date, which is enough to find it.
    */
   others?: readonly string[]
+  /** True if the TV lists pictures under the dates that Orvella sends along. */
+  isDateListed?: boolean
 }
 
 interface StoredUpload extends Omit<UnconfirmedUpload, 'tvKey'> {
@@ -29,6 +31,11 @@ const storedTv = (tvKey: TvKey): string => tvKey.replace(/^manual:/, '')
  */
 export class UnconfirmedUploads {
   private known: readonly StoredUpload[] | null = null
+  /**
+   * Confirmed uploads that the upload ledger may not have yet. If Orvella ends before the ledger has them, they count
+   * as unconfirmed after the next start.
+   */
+  private unrecorded: readonly StoredUpload[] = []
 
   constructor(private readonly store: Pick<AtomicStorageService, 'view' | 'atomicWrite'>) {}
 
@@ -37,9 +44,8 @@ export class UnconfirmedUploads {
     return ofTv.map(({ tv: _tv, ...upload }) => ({ ...upload, tvKey }))
   }
 
-  async add({ tvKey, date, hash, others }: UnconfirmedUpload): Promise<void> {
-    const upload = { tv: storedTv(tvKey), date, hash, ...(others && { others }) }
-    await this.save([...this.all, upload].slice(-MOST_KEPT))
+  async add({ tvKey, ...upload }: UnconfirmedUpload): Promise<void> {
+    await this.save([...this.all, { tv: storedTv(tvKey), ...upload }].slice(-MOST_KEPT))
   }
 
   /** The latest date that was sent to the TV along with an unconfirmed picture. Null if there is none. */
@@ -52,10 +58,22 @@ export class UnconfirmedUploads {
    * Removes a picture from the list in memory. The list on disk is updated later, for example by the next upload. If
    * Orvella ends before that and the picture is sent again, Orvella first looks for it on the TV, which does no harm.
    */
-  remove({ tvKey, date, hash }: UnconfirmedUpload): void {
-    const isMeant = (upload: StoredUpload) =>
-      upload.tv === storedTv(tvKey) && upload.hash === hash && (upload.date === date || upload.date === null)
-    this.known = this.all.filter((upload) => !isMeant(upload))
+  remove(removed: UnconfirmedUpload): void {
+    this.known = this.all.filter((upload) => !isStoredFor(removed, upload))
+  }
+
+  /** Like `remove`, but keeps the picture on disk until `noteRecorded` is called. */
+  confirm(confirmed: UnconfirmedUpload): void {
+    const meant = this.all.filter((upload) => isStoredFor(confirmed, upload))
+    this.unrecorded = [...this.unrecorded, ...meant]
+    this.remove(confirmed)
+  }
+
+  /** Call this when the upload ledger has the picture. */
+  noteRecorded(tvKey: TvKey, hash: string): void {
+    this.unrecorded = this.unrecorded.filter(
+      (upload) => upload.tv !== storedTv(tvKey) || upload.hash !== hash,
+    )
   }
 
   /** Records that a piece on the TV is none of the unconfirmed pictures. */
@@ -70,10 +88,13 @@ export class UnconfirmedUploads {
 
   private async save(uploads: readonly StoredUpload[]): Promise<void> {
     this.known = uploads
-    await this.store.atomicWrite(STORE_KEY, uploads)
+    await this.store.atomicWrite(STORE_KEY, [...this.unrecorded, ...uploads])
   }
 
   private get all(): readonly StoredUpload[] {
     return (this.known ??= this.store.view<StoredUpload[]>(STORE_KEY, Array.isArray) ?? [])
   }
 }
+
+const isStoredFor = ({ tvKey, date, hash }: UnconfirmedUpload, upload: StoredUpload): boolean =>
+  upload.tv === storedTv(tvKey) && upload.hash === hash && (upload.date === date || upload.date === null)
