@@ -142,3 +142,17 @@ export function filterTvArt<Piece extends FilteredPiece>(
     )
   })
 }
+
+/**
+ * Adds the selected pieces that don't match the filters. A new mat or photo filter may have this effect, and the user
+ * must still see what "Delete" deletes. Returns `matching` itself if it has all selected pieces.
+ */
+export function withSelected<Piece extends Pick<TvPiece, 'id'>>(
+  matching: readonly Piece[],
+  selected: Readonly<Record<string, unknown>>,
+  pieces: readonly Piece[],
+): readonly Piece[] {
+  const isMatching = new Set(matching)
+  const shown = pieces.filter((piece) => isMatching.has(piece) || piece.id in selected)
+  return shown.length === matching.length ? matching : shown
+}

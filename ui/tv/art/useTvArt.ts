@@ -5,7 +5,13 @@ import type { WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../appStore'
 import { useIsTvArtChangeUnderWay } from '../tvArtChangeUnderWay'
 import { useObservable } from '../observable'
-import { buildTvArtFilterOptions, filterTvArt, piecesInScope, resetMissingFilters } from './tvArtFilters'
+import {
+  buildTvArtFilterOptions,
+  filterTvArt,
+  piecesInScope,
+  resetMissingFilters,
+  withSelected,
+} from './tvArtFilters'
 import { buildTvArtInspectorState } from './tvArtInspectorState'
 import { isMyPhotosArtItem } from '../../../shared/tvArtItemRules'
 import { isStoreArt, moveCurrentArtFirst, type TvPiece } from './tvPieces'
@@ -49,10 +55,15 @@ export function useTvArt(tv: WindowTv, { isKnown, isUsable }: TvConnection) {
   }, [tvArt, filters, filterOptions, settings.photoFilters])
 
   const currentId = currentArt?.content_id || null
-  const visible = useMemo(
-    () => moveCurrentArtFirst(filterTvArt(scoped, filters, settings.inScope), currentId),
-    [scoped, filters, settings.inScope, currentId],
+  const matching = useMemo(
+    () => filterTvArt(scoped, filters, settings.inScope),
+    [scoped, filters, settings.inScope],
   )
+  const shown = useMemo(
+    () => withSelected(matching, selectedImages, scoped),
+    [matching, selectedImages, scoped],
+  )
+  const visible = useMemo(() => moveCurrentArtFirst(shown, currentId), [shown, currentId])
 
   useEffect(() => tvArt.setSelected(Object.values(selectedImages)), [tvArt, selectedImages])
   const selected = useMemo(
