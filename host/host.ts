@@ -60,6 +60,7 @@ import { ArtChoices } from './tv/art/artChoices'
 import { TvThumbnailCache } from './tv/art/tvThumbnailCache'
 import { TvConnections } from './tv/tvConnections'
 import { TvDataStores } from './tv/tvDataStores'
+import { TvOrientations } from './tv/tvOrientations'
 import { createTvConnectionPool, createTvServices } from './tv/tvServices'
 import { OwedWalls } from './walls/owedWalls'
 import { WallCloudSync } from './walls/wallCloudSync'
@@ -221,8 +222,7 @@ export function createHost(options: HostOptions) {
     // Computers often restart at night, for example after an update. Saved TVs that are off must not light up then.
     leavesNewTvsOff: wasOpenedAtLogin(options),
     piecesGone: (tv, contentIds) => void sentArtReconciler.removeDeletedElsewhere(tv, contentIds),
-    // Only the page saves reported orientations, because only the page knows which orientations the user has chosen.
-    orientationChanged: () => windows.mainWindow && pageUnloader.loadIfUnloaded(windows.mainWindow),
+    orientations: new TvOrientations(savedTvCorrections),
   })
   const tvConnections = new TvConnections({ settings, pool, tokens: tvServices.tokens })
 

@@ -12,6 +12,7 @@ import {
   registerPowerMonitorHandlers,
 } from './desktop/lifecycle'
 import { openFirstWindow } from './desktop/applicationWindows'
+import { turnTvsOnWalls } from './walls/turnTvsOnWalls'
 import { createHost } from './host'
 import type { HostOptions, Host } from './host'
 import { runSteps, runStepsWithoutWaiting } from './steps'
@@ -59,6 +60,7 @@ const readySteps: Step[] = [
     run: ({ library }) => library.markActiveTvSyncsInterrupted(),
   },
   { name: 'read the settings', run: ({ settings }) => settings.getSettings() },
+  { name: 'turn TVs on their walls', run: turnTvsOnWalls },
   {
     name: 'move the data that earlier versions stored under the addresses of TVs',
     run: ({ tvDataStores, settings }) =>

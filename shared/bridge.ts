@@ -114,7 +114,6 @@ import type {
   ArtmodeStatus,
   ArtmodeStatusChange,
   BulkArtChangeResult,
-  CachedArtSettings,
   CachedThumbnail,
   CurrentArtChange,
   TvArtChange,
@@ -382,6 +381,8 @@ export const bridgeGroups = {
     getStatus: request<() => PooledTvStatus[]>(),
     retryOffline: request<(tvKeys?: TvKey[], options?: Pick<TvConnectOptions, 'wakes'>) => void>(),
     getCurrentArt: request<(tvKey: TvKey) => PooledTvArt | null>(),
+    /** Asks the connected TVs among these how they hang, and saves the answers. */
+    updateOrientations: request<(tvKeys: TvKey[]) => void>(),
     send: request<(picture: WallSendRequest) => WallSendResult[]>(),
     /**
      * Requests with "Setup" in their names are for a wall's scenes and recent sends. Earlier versions called both
@@ -394,7 +395,6 @@ export const bridgeGroups = {
     keepSetup: request<(sceneOrSendId: string, name?: string | null) => Scene | null>(),
     deleteSetup: request<(sceneOrSendId: string) => boolean>(),
     onTvState: event<[{ tvKey: TvKey; state: TvConnectionState | 'removed' }]>(),
-    onTvOrientation: event<[{ tvKey: TvKey; orientation: Orientation }]>(),
     onArtChanged: event<[TvArtChange]>(),
     onSendProgress: event<[WallSendProgress]>(),
     /** `wallId` is missing if a sync with the account has changed the walls, because several walls may have changed. */
@@ -484,8 +484,6 @@ export const bridgeGroups = {
       request<
         (tv: TvRecord, duration: string, type: SlideshowMode, category?: string | null) => TvAnswer | null
       >(),
-    getCachedArtSettings: request<(tv: TvRecord) => CachedArtSettings | null>(),
-    clearCachedArtSettings: request<(tv: TvRecord) => void>(),
     onArtmodeStatusChange: event<[ArtmodeStatusChange]>(),
   },
 

@@ -18,7 +18,11 @@ export type TvPreferencesDraft = Omit<TvPreferences, 'selectedTVs' | 'primaryTvI
 }
 
 /** Fields of a TV that this computer finds out and the account doesn't store. */
-const LOCAL_ONLY_TV_FIELDS = ['orientation'] as const satisfies (keyof SavedTv)[]
+const LOCAL_ONLY_TV_FIELDS = [
+  'orientation',
+  'reportedOrientation',
+  'orientationOverride',
+] as const satisfies (keyof SavedTv)[]
 
 /** Leaves out TVs without a key: other devices couldn't tell them apart. */
 function withDeviceKeys(tvs: readonly RemoteTv[]): (RemoteTv & { deviceKey: TvKey })[] {

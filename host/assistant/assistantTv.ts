@@ -27,12 +27,12 @@ export class AssistantTv {
     return tv ? this.host.tvConnections.stateOf(tv) : 'disconnected'
   }
 
-  /** Connects the chat's TV if necessary, and returns it. */
+  /** Connects the chat's TV if necessary, and returns its present record. */
   async connectTvOfChat(chat: Chat): Promise<TvRecord> {
     const tv = this.tvOfChat(chat)
     if (!tv) throw new ToolError(NO_TV)
     await this.connectUnlessTvAsksForPermission(tv)
-    return tv
+    return this.host.tvConnections.savedRecordOf(tv)
   }
 
   /** Connects the TV if it isn't connected. Throws as soon as the TV asks for permission on its screen. */

@@ -34,7 +34,7 @@ export function createAutomationExecutor(host: Host): ActionExecutor {
     // the window can't load collections until the network is ready.
     // A sync reads its pictures itself, because it may have to wait for another sync first.
     const { params } = step.type === 'sync-collection' ? step : await withCurrentPictures(host, step, source)
-    // Reads the TV's record again, because the TV may have got another address while it was being connected.
+    // Reads the TV's record again, because its address and orientation may have changed when it was connected.
     const tv = tvConnections.savedRecordOf(target) as SavedTv
     const connection = () => tvConnections.to(target)
     return run.onOneTv({ host, automation, stepIndex, source, tv, connection, log }, params)
@@ -96,7 +96,10 @@ async function connect(
     const state = pool.status().find(({ tvKey }) => tvKey === tv.deviceKey)?.state
     log(event, { tv, connectionState: state ?? 'disconnected' })
   }
-  if (tvConnections.isConnected(tv)) return note('tv-connection-ready')
+  if (tvConnections.isConnected(tv)) {
+    await pool.updateOrientations([tv.deviceKey])
+    return note('tv-connection-ready')
+  }
   // Doesn't connect a TV on which the user has chosen Deny, because the TV would show its permission prompt again, over
   // the art.
   if (tvConnections.hasRefused(tv)) {

@@ -46,9 +46,10 @@ export async function runSteps(
   const steps = stepsOf(automation.action)
   if (steps.length === 0 || !steps.every(stepTypeOf)) throw new Error(unsupported)
 
-  const severalTvs = severalTvsOf(host, automation)
-  const tvKeys = severalTvs?.panels.map(({ tvKey }) => tvKey) ?? []
+  const tvKeys = severalTvsOf(host, automation)?.panels.map(({ tvKey }) => tvKey) ?? []
   await host.pool.giveTvsTimeToConnect(tvKeys)
+  // Reads the TVs only now, because their orientations may have changed when they were connected.
+  const severalTvs = severalTvsOf(host, automation)
   let results: StepResult[] = []
   for (const [stepIndex, step] of steps.entries()) {
     results = await runStep(step, stepIndex)

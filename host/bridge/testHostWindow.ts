@@ -53,10 +53,11 @@ export function createTestHostWithTvs(
   const page = (createMainWindow(host) as ScriptedWindow).finishLoading()
   const talk = createPageClient(page, host.handlers)
 
-  /** Waits until the host has a connection to each saved TV. */
+  /** Waits until the host has a connection to each saved TV, and knows how the TV hangs. */
   const connectSavedTvs = async () => {
     const { selectedTVs } = host.settings.current().tv
     await eventually(() => selectedTVs.map((tv) => host.tvConnections.to(tv)))
+    await host.pool.updateOrientations(selectedTVs.map((tv) => host.tvConnections.keyOf(tv)))
   }
   return {
     host,

@@ -18,7 +18,5 @@ export const tvArtSettingsHandlers = ({ tvConnections }: Host): Handlers => {
     'tvArtSettings.getSlideshowStatus': (_context, tv) => on(tv).settings.getSlideshowStatus(),
     'tvArtSettings.setSlideshowStatus': (_context, tv, duration, type, category) =>
       on(tv).settings.setSlideshowStatus(duration, type, category),
-    'tvArtSettings.getCachedArtSettings': (_context, tv) => on(tv).settings.getCachedArtSettings(),
-    'tvArtSettings.clearCachedArtSettings': (_context, tv) => on(tv).settings.clearCachedArtSettings(),
   }
 }

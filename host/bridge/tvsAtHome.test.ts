@@ -31,7 +31,7 @@ const wasWoken = ({ eventLog }: SimulatedTv) => eventLog.events.some(({ what }) 
 
 test('saved TVs are connected until the user removes them', async () => {
   const { host, ask, heard } = await openWindow({ hangs: 'portrait' })
-  await eventually(() => expect(heard('walls.onTvOrientation')).toEqual([{ tvKey, orientation: 'portrait' }]))
+  await eventually(() => expect(host.settings.current().tv.selectedTVs[0]?.orientation).toBe('portrait'))
   expect(host.pool.getConnection(tvKey)?.connection.getTvKey()).toBe(tvKey)
   expect(await ask('walls.getCurrentArt', tvKey)).toMatchObject({ artMode: 'on' })
   await ask('settings.updateTvPreferences', { selectedTVs: [] })
@@ -40,32 +40,20 @@ test('saved TVs are connected until the user removes them', async () => {
   await expect(ask('tvConnection.reach', known)).rejects.toThrow('Not connected to TV')
 })
 
-test('a closed window’s page is loaded when a TV was turned, because the page saves the orientation', async () => {
-  const { host, tv, ask, heard } = await openWindow({ hangs: 'landscape' })
-  await eventually(() => expect(heard('walls.onTvOrientation')).toHaveLength(1))
-  await ask('settings.updateTvPreferences', {
-    selectedTVs: [{ ...known, deviceKey: tvKey, orientation: 'landscape' }],
-  })
-  const window = host.windows.mainWindow!
-  window.hide()
-  window.unloadPage()
-  const reconnect = async () => {
-    tv.servers.cutAllConnections()
-    await eventually(() => expect(host.tvConnections.isConnected(known)).toBe(false))
-    const asked = tv.receivedRequests('get_current_rotation').length
-    await ask('tvConnection.reach', known)
-    await eventually(() => expect(tv.receivedRequests('get_current_rotation').length).toBeGreaterThan(asked))
-    await pause(100)
-  }
-  await reconnect()
-  expect(window.page).toBeNull()
+test('a TV that was turned on its mount is noticed when it is reached, unless the user has chosen its orientation', async () => {
+  const { host, tv, ask } = await openWindow({ hangs: 'landscape' })
+  const saved = () => host.settings.current().tv.selectedTVs[0]!
+  await ask('tvConnection.reach', known)
+  expect(saved().orientation).toBe('landscape')
   tv.behaviour.hangs = 'portrait'
-  await reconnect()
-  expect(window.page).not.toBeNull()
-  // The saved orientation stays different if the user has chosen it. The page isn't loaded for that at each connection.
-  window.unloadPage()
-  await reconnect()
-  expect(window.page).toBeNull()
+  await ask('tvConnection.reach', known)
+  expect(saved().orientation).toBe('portrait')
+  await ask('settings.updateTvPreferences', {
+    selectedTVs: [{ ...saved(), orientation: 'portrait', orientationOverride: 'portrait' }],
+  })
+  tv.behaviour.hangs = 'landscape'
+  await ask('tvConnection.reach', known)
+  expect(saved()).toMatchObject({ orientation: 'portrait', reportedOrientation: 'landscape' })
 })
 
 test('a TV that somebody has switched off stays off when the window is opened again, but wakes when the user opens the TV', async () => {

@@ -6,6 +6,7 @@ export const wallTvsHandlers = ({ pool }: Host): Handlers => {
   return {
     'walls.getStatus': () => pool.status(),
     'walls.retryOffline': (_context, tvKeys, options) => pool.connectOfflineTvs(tvKeys, options),
+    'walls.updateOrientations': (_context, tvKeys) => pool.updateOrientations(tvKeys),
     'walls.getCurrentArt': (_context, tvKey) => pool.getCurrentArt(tvKey),
   }
 }

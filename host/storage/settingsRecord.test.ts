@@ -73,6 +73,8 @@ describe('saved TVs', () => {
       _detectedModel: null,
       _is2024OrNewer: false,
       orientation: null,
+      reportedOrientation: null,
+      orientationOverride: null,
     })
   })
 

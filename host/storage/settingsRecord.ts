@@ -70,9 +70,14 @@ function normalizeSavedTv(value: unknown): SavedTv {
     _detectedModelYear: tv._detectedModelYear ?? null,
     _detectedModel: tv._detectedModel ?? null,
     _is2024OrNewer: tv._is2024OrNewer ?? null,
-    orientation: oneOf<Orientation | null>(tv.orientation, ['portrait', 'landscape'], null),
+    orientation: orientationOrNull(tv.orientation),
+    reportedOrientation: orientationOrNull(tv.reportedOrientation),
+    orientationOverride: orientationOrNull(tv.orientationOverride),
   }
 }
+
+const orientationOrNull = (value: unknown) =>
+  oneOf<Orientation | null>(value, ['portrait', 'landscape'], null)
 
 export function normalizeSessionUser(value: unknown): SessionUser | null {
   const user = membersOf(value)

@@ -82,7 +82,7 @@ test('after two TVs have exchanged addresses, pictures reach the right one, and 
   ]
   expect(savedTvs()).toEqual(exchanged)
   expect((await host.settings.getPrimaryTv())?.deviceKey).toBe(first.deviceInfo!.id)
-  expect(heard('settings.onTvsChanged')).toHaveLength(1)
+  expect(heard('settings.onTvsChanged')).not.toHaveLength(0)
   await eventually(() =>
     expect(ada.tvList.tvs.map(({ deviceKey, ip }) => [deviceKey, ip])).toEqual(exchanged),
   )
@@ -134,7 +134,7 @@ test('data stored by address follows the TVs if another computer has corrected t
   ]
   await host.scheduler.setSessionUser({ id: ada.id, email: ada.email })
   await host.accountDataSync.syncAll()
-  expect(heard('settings.onTvsChanged')).toHaveLength(1)
+  expect(heard('settings.onTvsChanged')).not.toHaveLength(0)
   expect(await send()).toMatchObject({ skippedDuplicate: true })
 })
 

@@ -1,8 +1,10 @@
+import { isDeepStrictEqual } from 'node:util'
 import type { Lan } from '../../platform/lan'
 import type { SavedTv } from '../../shared/bridge/settings'
+import type { Orientation } from '../../shared/bridge/pictures'
 import type { TvRecord } from '../../shared/bridge/tv'
 import { stringOrNull } from '../../shared/jsonObject'
-import { isManualKey, tvKeyOf, type TvKey } from '../../shared/tvKeys'
+import { isManualKey, isSameTv, tvKeyOf, type TvKey } from '../../shared/tvKeys'
 import type { AccountDataSync } from '../account/accountDataSync'
 import type { Pushes } from '../window/pushes'
 import type { AppSettingsService } from '../storage/appSettingsService'
@@ -60,6 +62,14 @@ export class SavedTvCorrections {
     return isSaved(deviceId) ? deviceId : null
   }
 
+  /** Saves how the TV says it hangs. */
+  async saveReportedOrientation(tv: TvRecord, reported: Orientation): Promise<void> {
+    const isNews = (saved: SavedTv) =>
+      isSameTv(saved, tv) && !isDeepStrictEqual(saved, turned(saved, reported))
+    if (!this.context.settings.current().tv.selectedTVs.some(isNews)) return
+    await this.change((saved) => (isNews(saved) ? turned(saved, reported) : null))
+  }
+
   private async change(edit: (tv: SavedTv) => Partial<SavedTv> | null): Promise<void> {
     const { settings, accountDataSync, pushes } = this.context
     const before = settings.current().tv
@@ -74,3 +84,9 @@ export class SavedTvCorrections {
     return stringOrNull(answer?.device?.id)
   }
 }
+
+const turned = (tv: SavedTv, reportedOrientation: Orientation): SavedTv => ({
+  ...tv,
+  reportedOrientation,
+  orientation: tv.orientationOverride ?? reportedOrientation,
+})

@@ -9,6 +9,7 @@ import { SentRequests } from './connection/sentRequests'
 import { TvConnection, type TvConnectionOptions, type TvConnectionServices } from './connection/tvConnection'
 import { TvConnectionPool } from './connection/tvConnectionPool'
 import { defaultTimeLimits } from './timeLimits'
+import type { TvOrientations } from './tvOrientations'
 import { TvTokenService } from './connection/tvTokenService'
 import { WakeOnLanService } from './connection/wakeOnLanService'
 
@@ -61,11 +62,11 @@ type PoolServices = Pick<
 > & {
   leavesNewTvsOff: boolean
   piecesGone: TvConnectionOptions['piecesGone']
-  orientationChanged(): void
+  orientations: TvOrientations
 }
 
 export function createTvConnectionPool(host: PoolServices): TvConnectionPool {
-  const { pushes, tray, thumbnails, discovery, piecesGone, leavesNewTvsOff, orientationChanged } = host
+  const { pushes, tray, thumbnails, discovery, piecesGone, leavesNewTvsOff, orientations } = host
   return new TvConnectionPool({
     limits: host.poolLimits,
     leavesNewTvsOff,
@@ -81,7 +82,7 @@ export function createTvConnectionPool(host: PoolServices): TvConnectionPool {
     stateChanged: () => void tray.updateTrayContextMenu(),
     connectedTvChanged: (change) => pushes.toActiveWindow('tvConnection.onConnectionChange', change),
     message: (message) => pushes.sendTvMessage(message),
-    orientationChanged,
+    updateOrientation: (connection) => orientations.update(connection),
     lookElsewhere: () => void discovery.lookForMovedTvs().catch(warn),
     async orvellaPreview(connection, contentId) {
       const piece = (await connection.art.getArtList()).find((item) => item.content_id === contentId)

@@ -59,7 +59,8 @@ export interface WallSendsContext {
 
 interface PictureToSend {
   artwork: Artwork | null
-  write(path: string): Promise<void>
+  /** `tv` is the TV's present record. It may have been turned since the user has arranged the pictures. */
+  write(path: string, tv: TvRecord): Promise<void>
 }
 
 /** A TV that has got all its pictures and waits for the other TVs. */
@@ -131,20 +132,23 @@ export class WallSends {
       {
         // A TV that gets only a part of the picture doesn't have the artwork, so no artwork is recorded for it.
         artwork: boxes ? null : asFitted(artwork),
-        write: (path) =>
-          images.writePartForPanel(imagePath, boxes?.[index] ?? null, panelPixelSize(panels[index]!), path),
+        write: (path, tv) => {
+          const panel = boxes ? panels[index]! : asItHangs(panels[index]!, tv)
+          return images.writePartForPanel(imagePath, boxes?.[index] ?? null, panelPixelSize(panel), path)
+        },
       },
     ]
   }
 
   private assignedPicture(
-    panel: WallPanel,
+    arranged: WallPanel,
     { imagePath, framing, artwork = null }: WallAssignment,
   ): PictureToSend {
     const { images } = this.context
     return {
       artwork: asFitted(artwork),
-      write: async (path) => {
+      write: async (path, tv) => {
+        const panel = asItHangs(arranged, tv)
         const { width, height } = await images.getImageDimensions(imagePath)
         const [box] = splitImageAcrossWall([panel], width, height, framing)
         await images.writePartForPanel(imagePath, box!, panelPixelSize(panel), path)
@@ -177,7 +181,7 @@ export class WallSends {
     const { tempFolder, images, uploads, multiTvDiagnostics } = this.context
     const path = join(tempFolder, `orvella-wall-${Date.now()}-${randomBytes(4).toString('hex')}.jpg`)
     try {
-      await picture.write(path)
+      await picture.write(path, tv)
       const send = { via: 'Wall', tvName: tvNameOf(tv), startedAt: Date.now() } as const
       const thumbnail = wantsThumbnail ? writeThumbnail(images, path) : Promise.resolve(null)
       try {
@@ -227,6 +231,11 @@ export class WallSends {
     return { tvKey, success: false, error }
   }
 }
+
+const asItHangs = (panel: WallPanel, { orientation }: TvRecord): WallPanel => ({
+  ...panel,
+  orientation: orientation ?? panel.orientation,
+})
 
 /** Marks an artwork that the user hasn't framed, so that it is centred on the TV each time it is sent. */
 const asFitted = (artwork: Artwork | null): Artwork | null =>

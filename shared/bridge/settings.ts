@@ -18,7 +18,14 @@ export interface SavedTv {
   _detectedModelYear: unknown
   _detectedModel: unknown
   _is2024OrNewer: unknown
+  /**
+   * How the TV hangs now: as the user has chosen, or else as the TV has reported. Pictures for the TV are made for this
+   * orientation. Null if it isn't known.
+   */
   orientation: Orientation | null
+  reportedOrientation: Orientation | null
+  /** The user's choice. Null if the orientation that the TV reports is used. */
+  orientationOverride: Orientation | null
 }
 
 export interface SessionUser {

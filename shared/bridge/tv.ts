@@ -39,6 +39,7 @@ export interface TvRecord {
   deviceName?: string | null
   deviceInfo?: Partial<TvDeviceInfo> | null
   orientation?: Orientation | null
+  reportedOrientation?: Orientation | null
   _detectedModelYear?: unknown
   _detectedModel?: unknown
   _is2024OrNewer?: unknown
@@ -300,8 +301,6 @@ export interface CachedArtSettings {
 export interface PooledTvStatus {
   tvKey: TvKey
   state: TvConnectionState
-  /** Null until the TV has reported its orientation. */
-  orientation: Orientation | null
 }
 
 /** What a TV in the connection pool shows at the moment. */

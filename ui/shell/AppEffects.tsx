@@ -3,7 +3,6 @@ import toast from 'react-hot-toast'
 import { showSessionEndedMessage } from '../account/showSessionEndedMessage'
 import { useProviderSignIn } from '../account/useProviderSignIn'
 import { hostBridge } from '../bridge'
-import { useSaveReportedOrientations } from '../tv/useSaveReportedOrientations'
 import { authService } from '../window/account/authService'
 import { useStoreActions, useStoreState } from '../appStore'
 import { retryWhenOnlineOrAfterDelay } from '../window/retryWhenOnlineOrAfterDelay'
@@ -56,7 +55,6 @@ export function AppEffects() {
     window.addEventListener('auth:session-refreshed', onRefreshed)
     return () => window.removeEventListener('auth:session-refreshed', onRefreshed)
   }, [resyncHostSession])
-  useSaveReportedOrientations()
 
   useEffect(() => {
     const onExpired = () => void endSession()

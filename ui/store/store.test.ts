@@ -79,16 +79,19 @@ test('a window with empty storage gets its TVs from the host', async () => {
   expect(jsonStorage.get('autoReconnectEnabled', false)).toBe(true)
 })
 
-test("the host's list replaces the window's TVs, but keeps the orientation that the user has chosen", async () => {
+test("the host's list replaces the window's TVs, and gets orientations that only an earlier version's window has stored", async () => {
   jsonStorage.set('selectedTVs', [
     frame('10.0.0.1', { orientationOverride: 'portrait', customName: 'Old name' }),
   ])
-  host({ selectedTVs: [frame('10.0.0.1', { customName: null })] as SavedTv[] })
+  const { saved } = host({ selectedTVs: [frame('10.0.0.1', { customName: null })] as SavedTv[] })
   const { state, actions } = start()
   await actions.tvManagement.loadSelectedTVs()
   expect(state().tvManagement.selectedTVs[0]).toMatchObject({
     orientationOverride: 'portrait',
     customName: null,
+  })
+  expect(saved.tv).toMatchObject({
+    selectedTVs: [{ orientation: 'portrait', orientationOverride: 'portrait' }],
   })
 })
 

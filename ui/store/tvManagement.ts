@@ -5,6 +5,7 @@ import { hostBridge } from '../bridge'
 import { jsonStorage } from '../window/jsonStorage'
 import { normalizeSavedTv, normalizeSavedTvList, type WindowTv } from '../window/savedTvs'
 import { toUserMessage } from '../window/toUserMessage'
+import { withOrientationOverride } from '../tv/tvOrientation'
 import type { StoreModel } from '../storeModel'
 import { isSameTv, tvKeyOf, type TvKey } from '../../shared/tvKeys'
 
@@ -25,6 +26,9 @@ export interface TvManagement {
   saveSelectedTV: Operation<WindowTv>
   removeSelectedTVFromStorage: Operation<WindowTv>
 }
+
+/** True once the host has the orientations that the user had chosen in an earlier version. */
+const CHOICES_MOVED = 'areTvOrientationsOnHost'
 
 const storedTvs = () => normalizeSavedTvList(jsonStorage.get<WindowTv[]>('selectedTVs', []))
 
@@ -89,12 +93,14 @@ export function createTvManagementState(): TvManagement {
       // Keeps what the user has changed since the request, because it is newer than the host's answer.
       const now = stored()
       const isUntouched = (key: keyof typeof now) => JSON.stringify(now[key]) === JSON.stringify(before[key])
-      const tvs =
+      const onHost =
         Array.isArray(host.selectedTVs) && isUntouched('selectedTVs')
-          ? host.selectedTVs.map((tv) =>
-              withOwnOrientation(normalizeSavedTv(tv as WindowTv), now.selectedTVs),
-            )
-          : now.selectedTVs
+          ? normalizeSavedTvList(host.selectedTVs as WindowTv[])
+          : null
+      const areChoicesMoved = jsonStorage.get(CHOICES_MOVED, false)
+      const tvs =
+        (areChoicesMoved ? onHost : onHost?.map((tv) => withChoiceFromPage(tv, now.selectedTVs))) ??
+        now.selectedTVs
       jsonStorage.set('selectedTVs', tvs)
       actions.setSelectedTVs(tvs)
       getStoreActions().primaryTvKey.set(
@@ -103,6 +109,13 @@ export function createTvManagementState(): TvManagement {
       getStoreActions().autoReconnectEnabled.set(
         (isUntouched('autoReconnectEnabled') ? host.autoReconnectEnabled : null) ?? now.autoReconnectEnabled,
       )
+      if (!onHost || areChoicesMoved) return
+      if (tvs.some(({ orientationOverride }) => orientationOverride)) {
+        await persist({ selectedTVs: tvs }, onHost).catch((error: unknown) =>
+          console.error('Failed to move the orientations of TVs to the main process:', error),
+        )
+      }
+      jsonStorage.set(CHOICES_MOVED, true)
     }),
 
     saveSelectedTV: thunk(async (actions, record) => {
@@ -146,15 +159,8 @@ export function createTvManagementState(): TvManagement {
   }
 }
 
-/**
- * Returns the host's record of a TV, together with two fields that only the window stores: the orientation that the TV
- * has reported, and the one that the user has chosen. `known` are the window's own records.
- */
-function withOwnOrientation(tv: WindowTv, known: WindowTv[]): WindowTv {
-  const own = known.find((other) => isSameTv(other, tv))
-  return {
-    ...tv,
-    ...(own?.orientationOverride && { orientationOverride: own.orientationOverride }),
-    ...(own?.reportedOrientation && { reportedOrientation: own.reportedOrientation }),
-  }
+/** Earlier versions stored the orientation that the user has chosen for a TV only in the page's local storage. */
+function withChoiceFromPage(tv: WindowTv, ownTvs: readonly WindowTv[]): WindowTv {
+  const { orientationOverride } = ownTvs.find((other) => isSameTv(other, tv)) ?? {}
+  return orientationOverride ? withOrientationOverride(tv, orientationOverride) : tv
 }

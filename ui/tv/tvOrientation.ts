@@ -7,7 +7,7 @@ import type { WindowTv } from '../window/savedTvs'
  */
 export type OrientationSetting = Orientation | 'auto'
 
-export const normalizeOrientation = (value: unknown): Orientation | null =>
+const normalizeOrientation = (value: unknown): Orientation | null =>
   value === 'landscape' || value === 'portrait' ? value : null
 
 /**
@@ -24,28 +24,14 @@ export function reportedOrientationOf(tv: WindowTv): Orientation | null {
 export const orientationSettingOf = (tv: WindowTv): OrientationSetting =>
   normalizeOrientation(tv.orientationOverride) ?? 'auto'
 
-/** The TV's record with a newly reported orientation. Null if there is nothing to save. */
-export function applyReportedOrientation(
-  tv: WindowTv | null | undefined,
-  reported: unknown,
-): WindowTv | null {
-  const reportedOrientation = normalizeOrientation(reported)
-  if (!tv || !reportedOrientation) return null
-  const orientation = normalizeOrientation(tv.orientationOverride) ?? reportedOrientation
-  if (tv.reportedOrientation === reportedOrientation && tv.orientation === orientation) return null
-  return { ...tv, reportedOrientation, orientation }
-}
-
 export function withOrientationOverride(tv: WindowTv, setting: unknown): WindowTv {
-  const { reportedOrientation: _reported, orientationOverride: _chosen, orientation: _shape, ...rest } = tv
-  const reported = reportedOrientationOf(tv)
-  const chosen = normalizeOrientation(setting)
-  const orientation = chosen ?? reported
+  const reportedOrientation = reportedOrientationOf(tv)
+  const orientationOverride = normalizeOrientation(setting)
   return {
-    ...rest,
-    ...(reported && { reportedOrientation: reported }),
-    ...(chosen && { orientationOverride: chosen }),
-    ...(orientation && { orientation }),
+    ...tv,
+    reportedOrientation,
+    orientationOverride,
+    orientation: orientationOverride ?? reportedOrientation,
   }
 }
 

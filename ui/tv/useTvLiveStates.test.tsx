@@ -1,17 +1,12 @@
 // @vitest-environment jsdom
 import { act, cleanup, renderHook } from '@testing-library/react'
-import { StoreProvider } from 'easy-peasy'
-import type { ReactNode } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createFakeBridge, type FakeAnswers } from '../../shared/bridge/fake'
 import type { AppSettings } from '../../shared/bridge/settings'
 import type { PooledTvArt, PooledTvStatus } from '../../shared/bridge/tv'
 import { installBridge } from '../bridge'
-import type { WindowTv } from '../window/savedTvs'
-import { createAppStore } from '../appStore'
 import { useTvStatusFeed } from './inspector/useTvStatusFeed'
 import { useTvLiveStates } from './useTvLiveStates'
-import { useSaveReportedOrientations } from './useSaveReportedOrientations'
 
 const art = (thumbnail: string | null): PooledTvArt => ({
   contentId: 'MY_F0001',
@@ -43,8 +38,8 @@ afterEach(() => {
 
 test('a TV is asked once for its current piece, however many components show it', async () => {
   const { callsTo, fire } = pool([
-    { tvKey: 'a', state: 'authorized', orientation: null },
-    { tvKey: 'b', state: 'connecting', orientation: null },
+    { tvKey: 'a', state: 'authorized' },
+    { tvKey: 'b', state: 'connecting' },
   ])
   const sidebar = renderHook(() => useTvLiveStates())
   await settle()
@@ -66,7 +61,7 @@ test('a TV is asked once for its current piece, however many components show it'
 })
 
 test('no TV is asked for its current piece while no component shows it', async () => {
-  const { callsTo, fire } = pool([{ tvKey: 'a', state: 'authorized', orientation: null }])
+  const { callsTo, fire } = pool([{ tvKey: 'a', state: 'authorized' }])
   renderHook(() => useTvLiveStates({ withArt: false }))
   await settle()
   act(() => fire('walls.onArtChanged', { tvKey: 'a' }))
@@ -76,7 +71,7 @@ test('no TV is asked for its current piece while no component shows it', async (
 })
 
 test('a missing thumbnail is requested three more times', async () => {
-  const { callsTo } = pool([{ tvKey: 'a', state: 'authorized', orientation: null }], {
+  const { callsTo } = pool([{ tvKey: 'a', state: 'authorized' }], {
     getCurrentArt: () => art(null),
   })
   const { result, unmount } = renderHook(() => useTvLiveStates())
@@ -88,34 +83,9 @@ test('a missing thumbnail is requested three more times', async () => {
   unmount()
 })
 
-function renderWithTvs(hook: () => void, tvs: WindowTv[]) {
-  const store = createAppStore()
-  store.getActions().tvManagement.setSelectedTVs(tvs)
-  const wrapper = ({ children }: { children: ReactNode }) => (
-    <StoreProvider store={store}>{children}</StoreProvider>
-  )
-  renderHook(hook, { wrapper })
-  return {
-    saved: () => store.getState().tvManagement.selectedTVs,
-  }
-}
-
-test('the orientation that a TV reports is saved once', async () => {
-  const tv: PooledTvStatus = { tvKey: 'a', state: 'authorized', orientation: 'portrait' }
-  const { callsTo, fire } = pool([tv])
-  const { saved } = renderWithTvs(useSaveReportedOrientations, [{ ip: '10.0.0.1', deviceKey: 'a' }])
-  await settle()
-  expect(saved()[0]).toMatchObject({ orientation: 'portrait', reportedOrientation: 'portrait' })
-  expect(callsTo('settings.updateTvPreferences')).toHaveLength(1)
-  tv.orientation = 'landscape'
-  act(() => fire('walls.onTvOrientation', { tvKey: 'a', orientation: 'landscape' }))
-  await settle()
-  expect(saved()[0]!.orientation).toBe('landscape')
-})
-
 test('no TV is asked while nobody sees the window, and each one is asked when it is seen again', async () => {
   const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
-  const { callsTo, fire } = pool([{ tvKey: 'a', state: 'authorized', orientation: null }])
+  const { callsTo, fire } = pool([{ tvKey: 'a', state: 'authorized' }])
   const tv = { ip: '10.0.0.1', deviceKey: 'a' }
   renderHook(() => useTvLiveStates())
   renderHook(() => useTvStatusFeed(tv, { isUsable: true, areSettingsOpen: false }))

@@ -29,6 +29,7 @@ import { saveWallAsScene } from './saved/saveWallAsScene'
 import { saveDialogTexts } from './saved/saveDialogTexts'
 import { SaveNameDialog } from './saved/SaveNameDialog'
 import { useScenesAndRecentSends } from './saved/useScenesAndRecentSends'
+import { useFollowOrientations } from '../tv/useFollowOrientations'
 import { useConnectTvsWhenWallOpens } from './useConnectTvsWhenWallOpens'
 import { WallIcon } from '../parts/WallIcon'
 import { WallNameEditor } from './WallNameEditor'
@@ -46,6 +47,7 @@ function OneWall({ wallId, isEditing }: { wallId: string; isEditing: boolean }) 
   const edits = useEditableWall(wallId)
   const { wall } = edits
   useConnectTvsWhenWallOpens(wall?.panels)
+  useFollowOrientations(wall?.panels.map(({ tvKey }) => tvKey) ?? [])
   return wall ? <OpenWall wall={wall} edits={edits} isEditing={isEditing} /> : <NoWall />
 }
 

@@ -1,4 +1,3 @@
-import type { Orientation } from '../../shared/bridge/pictures'
 import type { SavedTv } from '../../shared/bridge/settings'
 import type { TvDeviceInfo } from '../../shared/bridge/tv'
 import { decodeHtmlEntities } from '../../shared/htmlEntities'
@@ -10,10 +9,6 @@ export interface WindowTv extends Partial<SavedTv> {
   ip: string
   deviceInfo?: Partial<TvDeviceInfo> | null
   apiVersion?: string | null
-  /** The orientation that the TV last reported. */
-  reportedOrientation?: Orientation | null
-  /** The orientation that the user has chosen for this TV. */
-  orientationOverride?: Orientation | null
 }
 
 /** The path of a TV's screen. */

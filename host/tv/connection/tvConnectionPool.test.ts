@@ -72,7 +72,6 @@ describe('With simulated TVs', () => {
     const { pushed, tvs } = await start([{}, { hangs: 'portrait' }, {}], 500)
     pool.setSavedTvs([target('a', 21), target('b', 22), target('c', 23)])
     await allAuthorized()
-    await until(() => pool.status()[1]?.orientation === 'portrait')
     expect(statesOf(pushed, 'b')).toEqual([
       'pre-check',
       'connecting',
@@ -410,7 +409,7 @@ describe('With a connection that the test controls', () => {
     pool.setSavedTvs([target('a', 21), target('b', 22), { ip: '' }])
     pool.setSavedTvs([{ ...target('b', 22), name: 'New name' }])
     pool.setSavedTvs([target('b', 24)])
-    expect(pool.status()).toEqual([{ tvKey: 'b', state: 'disconnected', orientation: null }])
+    expect(pool.status()).toEqual([{ tvKey: 'b', state: 'disconnected' }])
     expect(made.map(({ connect }) => connect.mock.calls.map(([{ ip }]) => ip.slice(-2)))).toEqual([
       ['21'],
       ['22', '24'],

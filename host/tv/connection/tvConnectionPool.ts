@@ -40,11 +40,8 @@ export interface TvConnectionPoolOptions {
   connectedTvChanged?(change: TvConnectionChange): void
   /** Called with each message from the TV that is selected in the window. */
   message?(message: TvMessage): void
-  /**
-   * Called when a TV reports another orientation than the saved one. Not called again while the TV reports the same
-   * orientation, because the user may have chosen the saved one.
-   */
-  orientationChanged?(): void
+  /** Asks a connected TV how it hangs, and saves the answer. See `TvOrientations`. */
+  updateOrientation?(connection: TvConnection): Promise<void>
   /**
    * Returns the preview that Orvella has made of a piece, or null if there is none. TVs that hang upright return only a
    * part of the picture as its thumbnail, so the preview is shown instead.
@@ -83,7 +80,6 @@ interface PoolEntry {
   hasAsked: boolean
   /** How many callers are waiting for the TV in `reach`. */
   awaited: number
-  orientation: Orientation | null
   thumbnails: ShownThumbnails
   stats: ConnectionStats
 }
@@ -142,10 +138,9 @@ export class TvConnectionPool {
   }
 
   status(): PooledTvStatus[] {
-    return [...this.entries.values()].map(({ tvKey, connection, orientation }) => ({
+    return [...this.entries.values()].map(({ tvKey, connection }) => ({
       tvKey,
       state: connection.connectionState,
-      orientation,
     }))
   }
 
@@ -201,6 +196,14 @@ export class TvConnectionPool {
     while (!signal.aborted && tvKeys.some(isMissing)) {
       await once(this.connections, 'change', { signal }).catch(() => {})
     }
+    await this.updateOrientations(tvKeys)
+  }
+
+  /** Asks the connected TVs among `tvKeys` how they hang. Call this before pictures are made for them. */
+  async updateOrientations(tvKeys: readonly TvKey[]): Promise<void> {
+    const { updateOrientation = async () => {} } = this.options
+    const connected = tvKeys.flatMap((tvKey) => this.getConnection(tvKey)?.connection ?? [])
+    await Promise.all(connected.map(updateOrientation))
   }
 
   /**
@@ -230,6 +233,7 @@ export class TvConnectionPool {
     } finally {
       entry.awaited -= 1
     }
+    await this.updateOrientations([entry.tvKey])
   }
 
   /** The connection to the TV that is selected in the window, or null if none is selected. */
@@ -266,13 +270,13 @@ export class TvConnectionPool {
   }
 
   diagnostics(): TvPoolDiagnostics[] {
-    return [...this.entries.values()].map(({ tvKey, tv, connection, orientation, failures, stats }) => ({
+    return [...this.entries.values()].map(({ tvKey, tv, connection, failures, stats }) => ({
       tvKey,
       name: tvNameOf(tv),
       ip: tv.ip,
       model: tv.modelName || null,
       state: connection.connectionState,
-      orientation: orientation ?? tv.orientation ?? null,
+      orientation: tv.orientation ?? null,
       retryingInMs: connection.state === 'ready' ? null : this.waitAfter(failures),
       ...stats.summary(),
     }))
@@ -303,10 +307,9 @@ export class TvConnectionPool {
       failures: 0,
       hasAsked: false,
       awaited: 0,
-      orientation: null,
       thumbnails: new ShownThumbnails({
         connection,
-        isUpright: () => (entry.orientation ?? entry.tv.orientation) === 'portrait',
+        isUpright: () => (entry.tv.reportedOrientation ?? entry.tv.orientation) === 'portrait',
         orvellaPreview: this.options.orvellaPreview,
         retryAfterMs: this.limits.thumbnailRetry,
       }),
@@ -439,22 +442,13 @@ export class TvConnectionPool {
   }
 
   private authorized(entry: PoolEntry): void {
-    const { tvKey, connection } = entry
+    const { tvKey } = entry
     entry.failures = 0
     entry.hasAsked = false
     // The TV's pieces may have changed while it wasn't connected.
     entry.thumbnails.forget()
     this.options.push('walls.onArtChanged', { tvKey })
-    connection.settings.getCurrentRotation().then(
-      (orientation) => {
-        if (!orientation || !this.has(entry)) return
-        const isNew = entry.orientation !== orientation
-        entry.orientation = orientation
-        this.options.push('walls.onTvOrientation', { tvKey, orientation })
-        if (isNew && entry.tv.orientation !== orientation) this.options.orientationChanged?.()
-      },
-      () => {},
-    )
+    void this.updateOrientations([tvKey])
   }
 
   // What the TVs show

@@ -7,6 +7,7 @@ import { readArtwork } from '../../../shared/artworkRecords'
 import type { Artwork } from '../../../shared/artwork'
 import { createFakeBridge, type FakeAnswers } from '../../../shared/bridge/fake'
 import type { UploadResult } from '../../../shared/bridge/sending'
+import type { AppSettings } from '../../../shared/bridge/settings'
 import type { TvConnectionStatus } from '../../../shared/bridge/tv'
 import { codedError } from '../../../shared/errorCodes'
 import { installBridge } from '../../bridge'
@@ -31,10 +32,12 @@ function installHost({
   image,
   reach = () => {},
   selectImage = () => null,
+  settings,
 }: {
   image?: FakeAnswers['image']
   reach?: () => void | Promise<void>
   selectImage?: () => null | Promise<null>
+  settings?: FakeAnswers['settings']
 } = {}) {
   const sent: UploadResult = {
     success: true,
@@ -52,6 +55,7 @@ function installHost({
       getStatus: () => ({ state: 'authorized', ip: hall.ip }) as TvConnectionStatus,
       reach,
     },
+    settings,
     image: {
       downloadOriginal: () => '/tmp/download.jpg',
       frameForPanel: (_path, _recipe, { orientationMode }) => {
@@ -144,9 +148,10 @@ test.each([
 
 test('the first picture for a new TV has the orientation that the TV reports after connecting', async () => {
   const fresh = { ip: '10.0.0.3', deviceKey: 'fresh', name: 'Fresh' }
-  const { setSelectedTVs } = appStore.getActions().tvManagement
+  const tv = { selectedTVs: [hall, fresh] }
   const host = installHost({
-    reach: () => void setTimeout(() => setSelectedTVs([hall, { ...fresh, orientation: 'portrait' }]), 20),
+    reach: () => void (tv.selectedTVs = [hall, { ...fresh, orientation: 'portrait' } as WindowTv]),
+    settings: { get: () => ({ tv }) as AppSettings },
   })
   const { send } = openWindow([hall, fresh])
   await act(() => send(hills, fresh))

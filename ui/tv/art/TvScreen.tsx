@@ -15,6 +15,7 @@ import { TvArtInspector } from '../inspector/TvArtInspector'
 import { useTvStatusFeed } from '../inspector/useTvStatusFeed'
 import { TvSettingsModal } from '../settings/TvSettingsModal'
 import { TvNameInline } from '../TvNameInline'
+import { useFollowOrientations } from '../useFollowOrientations'
 import { useStableTv } from '../useStableTv'
 import { TvArtMenu, type MenuPlace } from './TvArtMenu'
 import type { TvPiece } from './tvPieces'
@@ -46,6 +47,7 @@ function TvScreen({ tvKey, saved }: { tvKey: TvKey; saved: WindowTv | undefined 
   const name = tvNameOf(saved ?? tv)
   const orientation = (saved?.orientation || appOrientation) === 'portrait' ? 'portrait' : 'landscape'
   const portrait = orientation === 'portrait'
+  useFollowOrientations([tvKey])
   const connection = useAutoConnectTv(tv, { isSaved, wakesTv: useIsNewVisit() })
   const art = useTvArt(tv, connection)
   const status = useTvStatusFeed(tv, { isUsable: connection.isUsable, areSettingsOpen })

@@ -27,12 +27,8 @@ test('the details of a TV offer to connect it while another TV is the connected 
         },
         tvArt: { getCurrentArt: () => ({ content_id: 'MY_F0001' }) as never, getThumbnail: () => null },
         tvArtSettings: {
-          getCachedArtSettings: ({ ip }) => ({
-            tvIp: ip,
-            artmodeSettings: {},
-            slideshowStatus: {},
-            timestamp: 1,
-          }),
+          getArtmodeSettings: () => ({}),
+          getSlideshowStatus: () => ({}),
         },
       },
       prepare: (store) => store.getActions().tvManagement.setSelectedTVs([salon, hall]),
@@ -55,5 +51,5 @@ test('the details of a TV offer to connect it while another TV is the connected 
   await tell('authorized')
   expect(screen.getByRole('button', { name: 'Disconnect' })).toBeTruthy()
   expect(callsTo('tvArt.getCurrentArt')).toMatchObject([[salon]])
-  expect(callsTo('tvArtSettings.getCachedArtSettings')).toMatchObject([[salon]])
+  expect(callsTo('tvArtSettings.getArtmodeSettings')).toMatchObject([[salon]])
 })

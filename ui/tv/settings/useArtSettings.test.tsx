@@ -51,7 +51,6 @@ test.each<[SlideshowStatus | null, object]>([
 const host = (tvArtSettings: FakeAnswers['tvArtSettings'] = {}) => {
   const fake = createFakeBridge({
     tvArtSettings: {
-      getCachedArtSettings: () => null,
       getArtmodeSettings: () => ({ data: [{ item: 'brightness', value: '7' }] }),
       getSlideshowStatus: () => ({ value: 'off' }),
       setBrightness: () => null,
@@ -95,18 +94,6 @@ test('if one of the two requests fails, the answer to the other is still shown',
   expect(failed).toHaveBeenCalledWith('Failed to load art settings')
 })
 
-test('settings that the host’s cache lacks are requested from the TV', async () => {
-  const { panel } = await open({
-    getCachedArtSettings: ({ ip }) => ({
-      tvIp: ip,
-      artmodeSettings: null,
-      slideshowStatus: { value: '15' },
-      timestamp: 1,
-    }),
-  })
-  expect(panel().values).toMatchObject({ brightness: 7, slideshowInterval: '15' })
-})
-
 test('a dragged slider sends its last value, also when the panel closes', async () => {
   const { panel, callsTo, unmount } = await open()
   for (const value of [5, 6, 8]) {
@@ -146,10 +133,11 @@ test('a delayed slider value goes to the TV for which it was moved, even if the 
   ])
 })
 
-test('a setting that the TV refuses returns to its previous value', async () => {
+test('a setting that the TV refuses returns to its previous value, unless the user has chosen another one', async () => {
   const { panel } = await open({
-    setMotionSensitivity: () => {
-      throw new Error('No')
+    setMotionSensitivity: async (_tv, value) => {
+      if (value === '3') throw new Error('No')
+      return null
     },
   })
   act(() => panel().setMotionSensitivity('3'))
@@ -157,6 +145,10 @@ test('a setting that the TV refuses returns to its previous value', async () => 
   await settle()
   expect(panel().values.motionSensitivity).toBe('2')
   expect(failed).toHaveBeenCalledWith('Failed to set motion sensitivity')
+  act(() => panel().setMotionSensitivity('3'))
+  act(() => panel().setMotionSensitivity('1'))
+  await settle()
+  expect(panel().values.motionSensitivity).toBe('1')
 })
 
 test('interval and order of the slideshow are sent in one request', async () => {

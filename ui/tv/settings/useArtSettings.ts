@@ -84,11 +84,10 @@ export function useArtSettings(tv: WindowTv, logTag = '[ArtSettings]') {
     const load = async () => {
       setLoading(true)
       const { tvArtSettings } = hostBridge
-      const kept = await tvArtSettings.getCachedArtSettings(tv).catch(() => null)
-      // The cache has null for settings that the TV didn't send.
+      // Always asks the TV, because its remote control or a phone may have changed the settings a moment ago.
       const [settings, slideshow] = await Promise.allSettled([
-        kept?.artmodeSettings ?? tvArtSettings.getArtmodeSettings(tv),
-        kept?.slideshowStatus ?? tvArtSettings.getSlideshowStatus(tv),
+        tvArtSettings.getArtmodeSettings(tv),
+        tvArtSettings.getSlideshowStatus(tv),
       ])
       if (slideshow.status === 'fulfilled') take(slideshowSettingsIn(slideshow.value))
       else console.warn(`${logTag} Slideshow status unavailable`, slideshow.reason)
@@ -143,7 +142,8 @@ export function useArtSettings(tv: WindowTv, logTag = '[ArtSettings]') {
     const before = values[name]
     show({ [name]: value })
     request().catch(() => {
-      show({ [name]: before })
+      // The user may have chosen another value since.
+      setValues((current) => (current[name] === value ? { ...current, [name]: before } : current))
       toast.error(failure)
     })
   }

@@ -23,7 +23,8 @@ import { Switch } from '../../parts/Switch'
 import { TextField } from '../../parts/TextField'
 import { tooltip } from '../../parts/Tooltip'
 import { tvsByKey, wallTvLabel, type WindowTv } from '../../window/savedTvs'
-import { useStoreState } from '../../appStore'
+import { useStoreActions, useStoreState } from '../../appStore'
+import { reportedOrientationOf, withOrientationOverride } from '../../tv/tvOrientation'
 import { SingleTvIcon } from '../../parts/WallIcon'
 import { LayoutIcon } from './LayoutIcon'
 import type { EditableWall } from './useEditableWall'
@@ -221,6 +222,14 @@ function Gap({ gapCm, edits }: { gapCm: number; edits: EditableWall }) {
 
 function PanelSettings({ panel, change }: { panel: WallPanel; change: Change }) {
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
+  const saveTv = useStoreActions((actions) => actions.tvManagement.saveSelectedTV)
+  const tv = tvsByKey(tvs).get(panel.tvKey)
+  const turn = (orientation: Orientation) => {
+    edit({ orientation })
+    // The choice is for the TV, not only for its place on the wall, so all pictures for the TV follow it.
+    const isAsReported = tv && reportedOrientationOf(tv) === orientation
+    if (tv) void saveTv(withOrientationOverride(tv, isAsReported ? 'auto' : orientation))
+  }
   const edit = (edited: Partial<WallPanel>) =>
     change((wall) => {
       const panels = wall.panels.map((one) => (one.tvKey === panel.tvKey ? { ...one, ...edited } : one))
@@ -230,7 +239,7 @@ function PanelSettings({ panel, change }: { panel: WallPanel; change: Change }) 
   const sizes = [...new Set([...FRAME_SIZES_INCHES, panel.sizeInches])].sort((one, other) => one - other)
   return (
     <section>
-      <h2>{wallTvLabel(tvsByKey(tvs).get(panel.tvKey))}</h2>
+      <h2>{wallTvLabel(tv)}</h2>
       <label className={styles.setting}>
         Screen size
         <Select
@@ -247,7 +256,7 @@ function PanelSettings({ panel, change }: { panel: WallPanel; change: Change }) 
           { value: 'landscape', label: 'Landscape' },
           { value: 'portrait', label: 'Portrait' },
         ]}
-        onChange={(orientation) => edit({ orientation })}
+        onChange={turn}
       />
     </section>
   )

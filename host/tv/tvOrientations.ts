@@ -1,0 +1,44 @@
+import type { TvConnection } from './connection/tvConnection'
+import type { SavedTvCorrections } from './savedTvCorrections'
+import { isTvError } from './tvErrors'
+
+/** Each question to a TV that doesn't know it takes seconds, so such a TV is rarely asked. */
+const ASK_SILENT_TV_AGAIN_MS = 10 * 60_000
+
+/**
+ * Asks TVs how they hang, and saves the answers in the records of the saved TVs. A TV's record is the only place where
+ * Orvella looks up its orientation. TVs don't report by themselves that somebody has turned them on their mount.
+ */
+export class TvOrientations {
+  private readonly questions = new WeakMap<TvConnection, Promise<void>>()
+  private readonly answering = new WeakSet<TvConnection>()
+  private readonly silentSince = new WeakMap<TvConnection, number>()
+
+  constructor(private readonly records: Pick<SavedTvCorrections, 'saveReportedOrientation'>) {}
+
+  /** Never rejects: if the TV doesn't answer, its saved orientation stays. */
+  update(connection: TvConnection): Promise<void> {
+    const asked = this.questions.get(connection)
+    if (asked) return asked
+    if (Date.now() - (this.silentSince.get(connection) ?? 0) < ASK_SILENT_TV_AGAIN_MS)
+      return Promise.resolve()
+    const question = this.ask(connection)
+      .catch(() => {})
+      .finally(() => this.questions.delete(connection))
+    this.questions.set(connection, question)
+    return question
+  }
+
+  private async ask(connection: TvConnection): Promise<void> {
+    const orientation = await connection.settings.getCurrentRotation().catch((error: unknown) => {
+      if (isTvError(error)) return null
+      throw error
+    })
+    if (orientation) {
+      this.answering.add(connection)
+      const { currentTv } = connection
+      if (currentTv) await this.records.saveReportedOrientation(currentTv, orientation)
+      // A TV that has answered before may only be busy with a picture.
+    } else if (!this.answering.has(connection)) this.silentSince.set(connection, Date.now())
+  }
+}

@@ -1,0 +1,42 @@
+import { isDeepStrictEqual } from 'node:util'
+import type { SavedTv, Wall } from '../../shared/bridge/settings'
+import { messageOf } from '../../shared/messageOf'
+import { respacePanels } from '../../shared/respacePanels'
+import type { AppSettingsService } from '../storage/appSettingsService'
+import type { WallCloudSync } from './wallCloudSync'
+
+interface Context {
+  settings: Pick<AppSettingsService, 'current' | 'watchTvs' | 'replaceWalls'>
+  wallSync: Pick<WallCloudSync, 'onChanged' | 'pushWallChanges'>
+}
+
+/** From now on, each TV whose saved orientation changes is also turned on its wall. */
+export function turnTvsOnWalls({ settings, wallSync }: Context): void {
+  let known: readonly SavedTv[] = settings.current().tv.selectedTVs
+  const isTurned = ({ deviceKey, orientation }: SavedTv) =>
+    known.some((one) => one.deviceKey === deviceKey && one.orientation !== orientation)
+  settings.watchTvs((tvs) => {
+    const turned = tvs.filter(isTurned)
+    known = tvs
+    const { walls: before } = settings.current()
+    const walls = before.map((wall) => withTvsTurned(wall, turned))
+    if (isDeepStrictEqual(before, walls)) return
+    settings.replaceWalls(walls).then(
+      () => {
+        wallSync.onChanged()
+        void wallSync.pushWallChanges(before)
+      },
+      (error: unknown) => console.error('[Walls] A turned TV was not saved:', messageOf(error)),
+    )
+  })
+}
+
+function withTvsTurned(wall: Wall, tvs: readonly SavedTv[]): Wall {
+  const panels = wall.panels.map((panel) => {
+    const { orientation } = tvs.find(({ deviceKey }) => deviceKey === panel.tvKey) ?? {}
+    return { ...panel, orientation: orientation ?? panel.orientation }
+  })
+  return isDeepStrictEqual(panels, wall.panels)
+    ? wall
+    : { ...wall, panels: respacePanels(wall, wall.gapCm, panels) }
+}

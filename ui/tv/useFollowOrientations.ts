@@ -1,0 +1,25 @@
+import { useEffect } from 'react'
+import type { TvKey } from '../../shared/tvKeys'
+import { hostBridge } from '../bridge'
+
+const askEveryMs = 3000
+
+/**
+ * While the component is visible, the host often asks these TVs how they hang. So the window shows at once that a TV
+ * was turned on its mount. TVs that aren't connected are skipped.
+ */
+export function useFollowOrientations(tvKeys: readonly TvKey[]): void {
+  const keys = JSON.stringify(tvKeys)
+  useEffect(() => {
+    const ask = () => {
+      if (!document.hidden) hostBridge.walls.updateOrientations(JSON.parse(keys) as TvKey[]).catch(() => {})
+    }
+    ask()
+    const timer = window.setInterval(ask, askEveryMs)
+    document.addEventListener('visibilitychange', ask)
+    return () => {
+      window.clearInterval(timer)
+      document.removeEventListener('visibilitychange', ask)
+    }
+  }, [keys])
+}
