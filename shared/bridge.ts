@@ -257,7 +257,8 @@ export const bridgeGroups = {
     exportPartForUpload: request<(imagePath: string, cropData: CropData, dimensions: Size) => string>(),
     /**
      * Sends a picture to a TV. The host tries as often as `attempts` says, or once if it is missing. If the connection
-     * to the TV's art application was lost, it tries at least twice.
+     * to the TV's art application was lost, it tries at least twice. If the TV has the picture already, it is only sent
+     * if `isAgain` is true.
      */
     upload:
       request<
@@ -265,7 +266,7 @@ export const bridgeGroups = {
           imagePath: string,
           tv: TvRecord,
           artwork?: Artwork | null,
-          options?: { attempts?: number },
+          options?: { attempts?: number; isAgain?: boolean },
         ) => UploadResult
       >(),
     /** Never fired, because the host doesn't report the progress of uploads. Adding a listener does no harm. */

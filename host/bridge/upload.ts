@@ -7,7 +7,7 @@ import { reachTvOrShowDialog } from './tvConnection'
 export const uploadHandlers = (
   host: Pick<Host, 'desktop' | 'settings' | 'multiTvDiagnostics' | 'tvConnections' | 'uploads' | 'windows'>,
 ): Handlers => ({
-  'image.upload': async (context, imagePath, named, artwork = null, { attempts } = {}) => {
+  'image.upload': async (context, imagePath, named, artwork = null, options = {}) => {
     const startedAt = Date.now()
     const { settings, tvConnections, uploads, multiTvDiagnostics } = host
     await settings.getSettings()
@@ -15,7 +15,7 @@ export const uploadHandlers = (
     const send = { via: 'Send to', tvName: tvNameOf(tv), startedAt } as const
     try {
       await reachTvOrShowDialog(host, context, tv)
-      const result = await uploads.send(imagePath, tv, { artwork, attempts })
+      const result = await uploads.send(imagePath, tv, { artwork, ...options })
       multiTvDiagnostics.recordSend({ ...send, ok: true, duplicate: result.skippedDuplicate })
       return result
     } catch (error) {

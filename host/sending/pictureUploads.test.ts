@@ -86,6 +86,10 @@ test('a picture is sent to a TV only once, also after a restart', async () => {
     expect.objectContaining({ content_id: sent.content_id, display_title: 'Hills', display_source: 'met' }),
   )
   expect(uploads(tv)).toBe(1)
+
+  // The user has clicked "Send again".
+  const again = await restarted.ask('image.upload', path, hall, hills, { isAgain: true })
+  expect(again).toMatchObject({ skippedDuplicate: false })
 })
 
 test('a piece that was deleted on the TV is sent again, also if another piece has its id now', async () => {

@@ -47,11 +47,13 @@ export interface SendOptions {
    * the TV's art application was lost, there are at least two attempts.
    */
   attempts?: number
+  /** True if the user wants to send the picture although the TV has it already. */
+  isAgain?: boolean
   /** Called before each attempt. If it returns true, the picture isn't sent. */
   shouldAbort?: () => boolean
 }
 
-interface Sending extends Pick<SendOptions, 'artwork' | 'purpose' | 'formerPurposes'> {
+interface Sending extends Pick<SendOptions, 'artwork' | 'purpose' | 'formerPurposes' | 'isAgain'> {
   imagePath: string
   hash: string
   tv: TvRecord
@@ -114,7 +116,8 @@ export class PictureUploads {
 
   private async sendOnce(sending: Sending): Promise<UploadResult> {
     const { imagePath, hash, tv, connection } = sending
-    const duplicate = await this.findDuplicate(sending)
+    if (sending.isAgain) sending.formerPurposes = await this.context.uploadLedger.getEntry(tv, hash)
+    const duplicate = sending.isAgain ? null : await this.findDuplicate(sending)
     if (duplicate) return duplicate
 
     const transfer = await this.context.transfers.uploadToTV(

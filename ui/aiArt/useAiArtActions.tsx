@@ -20,9 +20,10 @@ export function useAiArtActions() {
   return {
     sendToTv: useCallback(
       async (painting: Artwork) => {
-        const tv = await askForTv([painting])
+        const target = await askForTv([painting])
         const { orientation } = painting
-        if (tv) await deliver({ pictures: [{ image: painting }], tv, isSendOnly: true, orientation })
+        if (target)
+          await deliver({ pictures: [{ image: painting }], ...target, isSendOnly: true, orientation })
       },
       [askForTv, deliver],
     ),

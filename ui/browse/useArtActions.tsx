@@ -95,11 +95,11 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
   const { download: downloadMany, send: sendMany, combine } = many
   const sendAll = useCallback(
     async (list: Artwork[]) => {
-      const tv = await askForTv(list)
+      const target = await askForTv(list)
       const [first, ...others] = list
-      if (!tv || !first) return
-      if (others.length === 0) send(first, tv)
-      else sendMany([first, ...others], tv)
+      if (!target || !first) return
+      if (others.length === 0) send(first, target.tv, target.isAgain)
+      else sendMany([first, ...others], target.tv)
     },
     [askForTv, send, sendMany],
   )

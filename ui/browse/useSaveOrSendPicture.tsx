@@ -41,7 +41,7 @@ export function useSaveOrSendPicture({ sendsOnly = false, preferredCollectionId 
   const [turns] = useState(() => new SerialQueue())
 
   const askAndDeliver = useCallback(
-    async (image: Artwork, chosenTv: WindowTv | null) => {
+    async (image: Artwork, chosenTv: WindowTv | null, isAgain = false) => {
       const isSendOnly = sendsOnly && chosenTv !== null
       const choice = await ask<Destination & { isManual?: boolean }>(({ isOpen, answer }) => (
         <ImageStaging
@@ -76,7 +76,7 @@ export function useSaveOrSendPicture({ sendsOnly = false, preferredCollectionId 
       const key = pendingKey(image, tv)
       if (adjustment) pending.set(key, adjustment)
       const pictures = [{ image, framing: adjustment ?? ('automatic' as const) }]
-      void deliver({ pictures, tv, collection, isSendOnly }).then((result) => {
+      void deliver({ pictures, tv, collection, isSendOnly, isAgain }).then((result) => {
         if (!result?.failure && pending.get(key) === adjustment) pending.delete(key)
       })
     },
@@ -88,10 +88,11 @@ export function useSaveOrSendPicture({ sendsOnly = false, preferredCollectionId 
       [turns, askAndDeliver],
     ),
     send: useCallback(
-      (image: Artwork, tv: WindowTv) => {
+      (image: Artwork, tv: WindowTv, isAgain = false) => {
         // A file of the library has already been framed, so no dialog is needed.
-        if (sendsOnly && image.localPath) void deliver({ pictures: [{ image }], tv, isSendOnly: true })
-        else void turns.run(() => askAndDeliver(image, tv))
+        if (sendsOnly && image.localPath) {
+          void deliver({ pictures: [{ image }], tv, isSendOnly: true, isAgain })
+        } else void turns.run(() => askAndDeliver(image, tv, isAgain))
       },
       [turns, askAndDeliver, sendsOnly, deliver],
     ),

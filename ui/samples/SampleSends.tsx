@@ -33,8 +33,8 @@ function Sends({ pictures }: { pictures: SamplePicture[] }) {
   useEffect(() => void loadTvs(), [loadTvs])
 
   const send = async (image: Artwork) => {
-    const tv = await askForTv([image])
-    if (tv) await deliver({ pictures: [{ image }], tv, isSendOnly: true })
+    const target = await askForTv([image])
+    if (target) await deliver({ pictures: [{ image }], ...target, isSendOnly: true })
   }
   return (
     <div className={styles.pictures}>

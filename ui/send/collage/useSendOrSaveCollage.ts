@@ -14,7 +14,7 @@ import { connectForSend } from '../sending/connectForSend'
 import { sendFailureMessage } from '../../window/sendFailureMessage'
 import { deleteTempPictureOnceHidden } from '../sending/deleteTempPictureOnceHidden'
 import { useDeliver } from '../sending/useDeliver'
-import { useAskForTv } from '../sendTo/sendToContext'
+import { useAskForTv, type SendTarget } from '../sendTo/sendToContext'
 import { adaptCollageToOrientation, type Collage } from './collage'
 import { createCollageArtwork, renderEditorCollage } from './renderCollage'
 import { createCollageReplacer } from './createCollageReplacer'
@@ -59,7 +59,7 @@ export function useSendOrSaveCollage(
     }
   }
 
-  const sendTo = (chosen: WindowTv) =>
+  const sendTo = ({ tv: chosen, isAgain }: SendTarget) =>
     run('send', chosen, () =>
       withTvArtChangeUnderWay(async () => {
         const onConnecting = () => setStep(`Connecting to ${tvNameOf(chosen)}...`)
@@ -73,13 +73,13 @@ export function useSendOrSaveCollage(
         )
         setStep('Sending to TV...')
         const pictures = [{ image: artwork, framing: 'finished' as const }]
-        const result = await deliver({ pictures, tv, isSendOnly: true })
+        const result = await deliver({ pictures, tv, isSendOnly: true, isAgain })
         if (!result?.failure) leave()
       }),
     )
   const send = async () => {
-    const tv = await askForTv([createCollageArtwork(shown, orientation)])
-    if (tv) await sendTo(tv)
+    const target = await askForTv([createCollageArtwork(shown, orientation)])
+    if (target) await sendTo(target)
   }
 
   const save = () =>

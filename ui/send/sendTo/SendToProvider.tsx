@@ -58,11 +58,12 @@ export function SendToProvider({ children }: { children: ReactNode }) {
 
       const entry = presenceOn(target, await lookup)
       setTimeout(() => justClicked.current.delete(clicked), doubleClickMs)
-      if (!entry) return target
+      if (!entry) return { tv: target, isAgain: false }
       if (latest.current === images) {
-        return ask<WindowTv>((props) => (
+        const tv = await ask<WindowTv>((props) => (
           <AlreadyOnTvPrompt {...props} tv={target} entry={entry} image={images[0]!} />
         ))
+        return tv && { tv, isAgain: true }
       }
       // The user has already begun to send something else, so only a message appears.
       announceSendResult(target, { skippedDuplicate: true })

@@ -57,8 +57,8 @@ async function open({
   const Opener = () => {
     const askForTv = useAskForTv()
     const send = async () => {
-      const tv = await askForTv([null, ...images])
-      if (tv) onSendToTv(images, tv)
+      const target = await askForTv([null, ...images])
+      if (target) onSendToTv(images, target.tv, ...(target.isAgain ? ['again'] : []))
     }
     return <button onClick={() => void send()}>open</button>
   }
@@ -151,7 +151,7 @@ test('an artwork that the TV has can be shown without a send, and sent again if 
   expect(screen.getByText('No longer on')).toBeTruthy()
 
   await press('Send again')
-  expect(onSendToTv.mock.calls).toEqual([[[monet], hall]])
+  expect(onSendToTv.mock.calls).toEqual([[[monet], hall, 'again']])
   expect(screen.queryByText('No longer on')).toBeNull()
 })
 
@@ -164,8 +164,8 @@ test('of two artworks that are sent shortly after each other, both arrive, and a
   const Openers = () => {
     const askForTv = useAskForTv()
     const send = async (image: Artwork) => {
-      const tv = await askForTv([image])
-      if (tv) onSendToTv([image], tv)
+      const target = await askForTv([image])
+      if (target) onSendToTv([image], target.tv)
     }
     return [monet, { ...monet, id: 'manet' }].map((image) => (
       <button key={image.id} onClick={() => void send(image)}>

@@ -2,12 +2,18 @@ import { createContext, useContext } from 'react'
 import type { Artwork } from '../../../shared/artwork'
 import type { WindowTv } from '../../window/savedTvs'
 
+export interface SendTarget {
+  tv: WindowTv
+  /** True if the TV has the pictures already, and the user has clicked "Send again". */
+  isAgain: boolean
+}
+
 /**
  * Asks which TV gets the pictures. Doesn't ask if there is only one choice. If the TV has the picture already, offers to
  * show it instead. Returns null if no TV gets the pictures. Then the user has closed the dialog, or has chosen a wall,
  * whose screen opens with the pictures.
  */
-export type AskForTv = (images: readonly (Artwork | null | undefined)[]) => Promise<WindowTv | null>
+export type AskForTv = (images: readonly (Artwork | null | undefined)[]) => Promise<SendTarget | null>
 
 export const SendToContext = createContext<AskForTv>(() => Promise.resolve(null))
 

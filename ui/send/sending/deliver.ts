@@ -38,6 +38,8 @@ export interface Delivery extends Destination {
   pictures: readonly PictureToDeliver[]
   /** True if the pictures are sent without being saved on this computer. */
   isSendOnly?: boolean
+  /** True if the pictures are sent even if the TV has them already. */
+  isAgain?: boolean
   /** The orientation to use if that of the TV isn't known. By default, that of the settings. */
   orientation?: Orientation | null
   /**
@@ -94,7 +96,7 @@ async function processAll(
   card: SendCard,
   additions: CollectionAdditions,
 ): Promise<Outcome[] | null> {
-  const { pictures, isSendOnly = false, canCancel = false } = delivery
+  const { pictures, canCancel = false } = delivery
   let { tv } = delivery
   card.begin(pictures.length, tv)
   if (!card.isBatch) card.beginPicture(1, pictures[0]!.image)
@@ -120,7 +122,7 @@ async function processAll(
     if (isCancelled) break
     const orientation = orientationFor(picture, tv, delivery)
     card.beginPicture(index + 1, picture.image, orientation)
-    const outcome = await processPicture(picture, { tv, orientation, isSendOnly, additions }, card)
+    const outcome = await processPicture(picture, { ...delivery, tv, orientation, additions }, card)
     if (outcome.failure) console.error(`Failed to process picture ${index + 1}:`, outcome.failure)
     outcomes.push(outcome)
     // If the TV can't be reached, the remaining pictures are only saved. Otherwise, the host would show its "TV Not
@@ -147,10 +149,8 @@ function orientationFor(
   return tvOrientationOr(tv && savedRecordOf(tv), usual)
 }
 
-interface Target {
-  tv: WindowTv | null
+interface Target extends Pick<Delivery, 'tv' | 'isSendOnly' | 'isAgain'> {
   orientation: Orientation
-  isSendOnly: boolean
   additions: CollectionAdditions
 }
 
@@ -160,7 +160,7 @@ interface Target {
  */
 async function processPicture(
   picture: PictureToDeliver,
-  { tv, orientation, isSendOnly, additions }: Target,
+  { tv, orientation, isSendOnly, isAgain, additions }: Target,
   card: SendCard,
 ): Promise<Outcome> {
   const { framing = 'fitted' } = picture
@@ -189,8 +189,8 @@ async function processPicture(
       if (!isPreviewRight) card.show({ previewUrl: localFileUrl(file) })
       // Each picture of a batch gets two attempts. With only one attempt, more pictures would fail, and the user would
       // have to find out which ones are missing on the TV.
-      const options = card.isBatch ? [{ attempts: 2 }] : []
-      outcome.upload = await hostBridge.image.upload(file, tv, rendered.artwork, ...options)
+      const options = { ...(card.isBatch && { attempts: 2 }), ...(isAgain && { isAgain }) }
+      outcome.upload = await hostBridge.image.upload(file, tv, rendered.artwork, options)
       if (outcome.saved) markLocalCopySent(outcome.saved)
       if (!card.isBatch) outcome.isOnCard = await showArrival(outcome.upload, tv, card)
     }
