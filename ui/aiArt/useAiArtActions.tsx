@@ -8,6 +8,7 @@ import { saveImageToDownloads } from '../collections/saveImageToDownloads'
 import { deleteTempPictureOnceHidden } from '../send/sending/deleteTempPictureOnceHidden'
 import { useDeliver } from '../send/sending/useDeliver'
 import { useAskForTv } from '../send/sendTo/sendToContext'
+import { withPageKeptOpen } from '../window/withPageKeptOpen'
 
 /**
  * Actions for paintings: send them to a TV, add them to a collection, or download them. The screen must render
@@ -28,7 +29,7 @@ export function useAiArtActions() {
       [askForTv, deliver],
     ),
     addToCollection: useCallback((paintings: Artwork | Artwork[]) => setCollected(paintings), []),
-    download,
+    download: useCallback((painting: Artwork) => withPageKeptOpen(() => download(painting)), []),
     modals: (
       <AddToCollectionModal
         isOpen={collected !== null}
@@ -39,6 +40,7 @@ export function useAiArtActions() {
   }
 }
 
+/** Saves the painting as it is. It isn't made for a panel, so `deliver` doesn't do this. */
 async function download(painting: Artwork): Promise<void> {
   const id = toast.loading('Saving painting...')
   let file: string | null = null
