@@ -146,8 +146,8 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
     subject: 'Orvella with a closed window',
     measure: async () =>
       (await measureUsageWithClosedWindow()).map(({ name, ...row }) => ({
-        subject: `${name} with a closed window, not the host alone`,
-        atMost: 1.1,
+        subject: `closed window: ${name}`,
+        atMost: 1,
         ...row,
       })),
   },

@@ -1,7 +1,7 @@
 import type { Metadata } from 'sharp'
 import type { Rect, Size } from '../../shared/frameMatting'
 import { encodeForPanel } from './encoding'
-import { openUpright, readHeader } from './openPicture'
+import { getOrientedDimensions, openUpright, readHeader } from './openPicture'
 import type { SharpLoader } from './sharpLoader'
 
 const WALL_QUALITY = 92
@@ -32,7 +32,9 @@ export async function writePartForPanel(
   path: string,
 ): Promise<void> {
   const header = await readHeader(images, imagePath)
-  const picture = await openUpright(images, imagePath, { header, crop: part })
+  // For a whole picture, sharp would load a smaller version. The result would then differ a little from the parts.
+  const crop = part ?? { left: 0, top: 0, ...getOrientedDimensions(header) }
+  const picture = await openUpright(images, imagePath, { header, crop })
   await encodeForPanel(picture.resize(width, height, { fit: 'cover' }), WALL_QUALITY).toFile(path)
 }
 

@@ -29,6 +29,7 @@ export class SharpLoader {
   private sharp: SharpModule | null = null
   private loadFailure: Error | null = null
   private readonly smallCopies = new Map<string, Promise<Buffer>>()
+  private readonly photosUnderWay = new Map<string, Promise<Buffer>>()
 
   constructor(
     private readonly load = () => createRequire(import.meta.url)('sharp') as SharpModule,
@@ -52,7 +53,14 @@ export class SharpLoader {
       throw new Error('Input file contains unsupported image format')
     }
     const known = header ?? (await this.getSharp()(source, { limitInputPixels: false }).metadata())
-    return known.compression === 'hevc' ? this.heic.decode(source, known) : source
+    if (known.compression !== 'hevc') return source
+    if (Buffer.isBuffer(source)) return this.heic.decode(source, known)
+    // All TVs of a wall get their parts of a photo at the same time, so its file is decoded once for them.
+    const photo =
+      this.photosUnderWay.get(source) ??
+      this.heic.decode(source, known).finally(() => this.photosUnderWay.delete(source))
+    this.photosUnderWay.set(source, photo)
+    return photo
   }
 
   /**
