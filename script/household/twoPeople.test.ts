@@ -150,7 +150,7 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
       : oneOf(shown?.files ?? [])
     const picture = pictures.find(({ id }) => id === (row?.art ?? file?.title))
     if (!shown || !picture) return
-    const payload = { collectionId: shown.id, imageId: row?.id ?? file?.id, imageData: file }
+    const payload = { collectionId: shown.id, image: file ?? row }
     await runStep(
       picture,
       'gone',

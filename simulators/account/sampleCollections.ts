@@ -35,7 +35,8 @@ function picturesOfAllKinds(origin: string): ImageRow[] {
     rowOf(first!),
     collageOf([second!, third!], origin),
     ...wide.slice(2).map(rowOf),
-    ...others.map(rowOf),
+    // There are a dozen pictures, however many sources there are.
+    ...others.slice(0, 9 - wide.length).map(rowOf),
     inMat(rowOf(second!), second!, origin),
   ]
 }

@@ -212,14 +212,13 @@ export const collectionOperations: Operations = {
     const failed: { artwork_id: string; reason: string }[] = []
     let removed = 0
     for (const artwork_id of listOf(artworkIds)) {
-      const imageData = art.get(artwork_id)
-      if (!imageData) {
+      const image = art.get(artwork_id)
+      if (!image) {
         failed.push({ artwork_id, reason: 'Not in this collection any more.' })
         continue
       }
       try {
-        const { id: imageId } = imageData
-        await collectionActions().removeImageThunk({ collectionId: collection.id, imageId, imageData })
+        await collectionActions().removeImageThunk({ collectionId: collection.id, image })
         removed += 1
       } catch (error) {
         failed.push({ artwork_id, reason: assistantErrorText(error) })

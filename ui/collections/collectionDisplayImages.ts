@@ -1,5 +1,5 @@
 import type { Artwork } from '../../shared/artwork'
-import { idAsText, isFromCatalogue } from '../../shared/artworkReaders'
+import { isFromCatalogue, isSameOriginal } from '../../shared/artworkReaders'
 import { AccountRowMatcher } from '../../shared/accountRowMatcher'
 import { thumbnailUrlOf } from '../window/imageUrls'
 import { isLocalOnlyCollection } from './libraryRecords'
@@ -58,11 +58,6 @@ export const collectionHasDesktopOnlyImages = (collection: Collection): boolean 
 
 export function getCollectionCoverThumbnail(collection: Collection): string | null {
   const images = collection?.images?.length ? collection.images : (collection?.localArtifacts ?? [])
-  const cover = collection?.coverImage
-  const chosen =
-    cover &&
-    images.find(
-      ({ source, original }) => source === cover.image_source && original?.id === idAsText(cover.image_id),
-    )
+  const chosen = images.find(({ original }) => isSameOriginal(original, collection?.coverImage))
   return thumbnailUrlOf(chosen ?? images[0] ?? {})
 }

@@ -80,8 +80,8 @@ test("the account's name is only used while the library has the default name", (
 })
 
 test('the cover is the chosen picture, or the first one if that is missing', () => {
-  const withCover = (image_id: number) => ({ ...trips, coverImage: { image_source: 'met', image_id } })
-  expect([withCover(2), withCover(9), { images: [] }].map(getCollectionCoverThumbnail)).toEqual([
+  const withCover = (id: string) => ({ ...trips, coverImage: { source: 'met', id } })
+  expect([withCover('2'), withCover('9'), { images: [] }].map(getCollectionCoverThumbnail)).toEqual([
     '2',
     '1',
     null,

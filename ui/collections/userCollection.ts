@@ -1,4 +1,4 @@
-import type { Artwork } from '../../shared/artwork'
+import type { Artwork, Original } from '../../shared/artwork'
 import type { CollectionType, ConversionState } from '../../shared/bridge/library'
 
 type MissingFromAccount = 'deleted' | 'unknown'
@@ -27,7 +27,7 @@ export interface UserCollection extends Partial<Publication> {
   isSystemCollection: boolean
   isProtected: boolean
   isLocalOnly: boolean
-  coverImage?: { image_source?: string | null; image_id?: string | number | null } | null
+  coverImage?: Original | null
   /** True if the account's rows couldn't be read. */
   imagesLoadFailed?: boolean
   /** True if the library has the collection, but the account's list doesn't. */

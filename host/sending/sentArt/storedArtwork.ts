@@ -38,17 +38,17 @@ const first = <T>(...values: (T | null | undefined)[]): T | null => values.find(
  */
 export function storedFieldsOf(artwork: Artwork): ArtworkRecord {
   const { urls, recipe, original, sourceItemId } = artwork
-  const remoteImageId = original?.id ?? null
+  const originalId = original?.id ?? null
   const source = first(original?.source, artwork.source)
   return {
     kind: artwork.localPath ? 'local' : 'remote',
-    id: first(artwork.id, remoteImageId, artwork.assetId),
+    id: first(artwork.id, originalId, artwork.assetId),
     title: storedTitleOf(artwork),
     source,
     remoteImageSource: source,
-    sourceItemId: first(sourceItemId, remoteImageId),
-    sourceImageId: remoteImageId,
-    remoteImageId,
+    sourceItemId: first(sourceItemId, originalId),
+    sourceImageId: originalId,
+    remoteImageId: originalId,
     metadata: snapshotOfMetadata(artwork.metadata),
     username: artwork.username || null,
     urls: urls

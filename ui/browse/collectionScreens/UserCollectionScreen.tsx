@@ -141,7 +141,7 @@ function useRemoval(collectionId: string) {
     let failure: unknown = null
     for (const image of images) {
       try {
-        await latest.current({ collectionId, imageId: image.id, imageData: image })
+        await latest.current({ collectionId, image })
         removed += 1
       } catch (error) {
         console.error('Failed to remove image:', error)

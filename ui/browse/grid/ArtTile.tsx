@@ -55,7 +55,7 @@ export const ArtTile = memo(function ArtTile({
   const withImage = (action: ((image: Artwork) => void) | undefined) => action && (() => action(image))
   return (
     <PictureWithActions
-      imageId={id}
+      id={id}
       src={(hasLarge && largePictureUrlOf(image)) || url}
       preview={hasLarge ? url : null}
       alt={image.username || image.title || 'Art'}

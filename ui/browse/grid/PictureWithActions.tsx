@@ -19,7 +19,7 @@ interface PictureWithActionsProps extends Omit<StatusBadges, 'badges'> {
   /** Screen readers read the title after `alt`, which is often only the artist's name. */
   title?: string | null
   /** The id by which zooming and the keyboard control find the tile. */
-  imageId?: string
+  id?: string
   /** The picture's width divided by its height. */
   aspect?: number
   selected?: boolean
@@ -45,12 +45,12 @@ interface PictureWithActionsProps extends Omit<StatusBadges, 'badges'> {
 
 /** One picture of a grid, with its marks and actions. */
 export function PictureWithActions(props: PictureWithActionsProps) {
-  const { src, preview, alt = '', title, imageId, aspect, selected = false, onClick, onContextMenu } = props
+  const { src, preview, alt = '', title, id, aspect, selected = false, onClick, onContextMenu } = props
   return (
     <div className={classes(styles.tile, selected && styles.selected)} onContextMenu={onContextMenu}>
       <button
         type="button"
-        data-id={imageId}
+        data-id={id}
         aria-label={alt}
         aria-description={title || undefined}
         aria-pressed={selected}

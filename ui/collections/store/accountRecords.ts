@@ -1,3 +1,4 @@
+import { readOriginal } from '../../../shared/artworkRecords'
 import type { Artwork } from '../../../shared/artwork'
 import { withStringFields } from '../../../shared/jsonObject'
 import { AccountRowMatcher, type LibraryFile } from '../../../shared/accountRowMatcher'
@@ -88,7 +89,7 @@ export function toUserCollection(
     isSystemCollection: false,
     isProtected: false,
     isLocalOnly: false,
-    coverImage: row.cover_image ?? null,
+    coverImage: row.cover_image ? readOriginal(row.cover_image) : null,
     ...normalizePublication(row),
     imagesLoadFailed: rows === null,
   }

@@ -1,5 +1,7 @@
 import { thunk } from 'easy-peasy'
 import type { Artwork } from '../../../shared/artwork'
+import { isSameOriginal } from '../../../shared/artworkReaders'
+import { readOriginal } from '../../../shared/artworkRecords'
 import type { CollectionState } from '../../../shared/bridge/library'
 import { sessionStore } from '../../window/account/sessionStore'
 import type { UserCollections } from './userCollections'
@@ -137,5 +139,7 @@ export const addImagesBulkThunk: UserCollections['addImagesBulkThunk'] = thunk(
   },
 )
 
-const isMadeFrom = (row: AccountCollectionImage) => (image: Artwork) =>
-  [image.id, image.original?.id].some((id) => id != null && String(id) === String(row.image_id))
+function isMadeFrom(row: AccountCollectionImage): (image: Artwork) => boolean {
+  const added = readOriginal(row)
+  return ({ id, original }) => isSameOriginal(original ?? { source: null, id: String(id) }, added)
+}

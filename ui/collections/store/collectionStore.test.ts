@@ -489,7 +489,7 @@ test('a row that belongs to two files stays until both files are removed', async
   await actions().addImagesBulkThunk({ collectionId: trips.id, imagesArray: [crop, crop] })
   const remove = () => {
     const [imageData] = named('Trips')!.localArtifacts
-    return actions().removeImageThunk({ collectionId: trips.id, imageId: imageData!.id, imageData })
+    return actions().removeImageThunk({ collectionId: trips.id, image: imageData! })
   }
   await remove()
   expect(trips.images).toHaveLength(1)
@@ -524,7 +524,7 @@ test('removing a crop also deletes its row on the account, even if the window do
   await actions().addImageThunk({ collectionId: trips.id, imageData: crop })
   expect([trips.images, named('Trips')?.images]).toMatchObject([{ length: 1 }, { length: 0 }])
   const [imageData] = named('Trips')!.localArtifacts
-  await actions().removeImageThunk({ collectionId: trips.id, imageId: imageData!.id, imageData })
+  await actions().removeImageThunk({ collectionId: trips.id, image: imageData! })
   expect([trips.images, library.filesOf(trips.id)]).toEqual([[], []])
 })
 
@@ -533,7 +533,7 @@ test('deleting something that another device has already deleted succeeds', asyn
   await signIn(ada)
   await actions().loadUserCollections()
   trips.images = []
-  await actions().removeImageThunk({ collectionId: trips.id, imageId: 'row 1' })
+  await actions().removeImageThunk({ collectionId: trips.id, image: { id: 'row 1', original: null } })
   expect(named('Trips')?.images).toEqual([])
   server.person(ada.email).collections = []
   await actions().deleteCollection(trips.id)
@@ -548,7 +548,7 @@ test('while the library can’t be changed, nothing that has files in it is dele
   for (const member of ['updateMetadata', 'removeLocalArtifact', 'deleteDesktopState'] as const)
     library.refuse(member)
   const [imageData] = named('Trips')!.localArtifacts
-  const removal = actions().removeImageThunk({ collectionId: trips.id, imageId: imageData!.id, imageData })
+  const removal = actions().removeImageThunk({ collectionId: trips.id, image: imageData! })
   await expect(removal).rejects.toThrow('The disk is full')
   await expect(actions().deleteCollection(trips.id)).rejects.toThrow('The disk is full')
   expect(server.person(ada.email).collections).toEqual([trips])
@@ -580,7 +580,7 @@ test('a crop that is removed while the account is still told of it doesn’t com
     const loading = actions().loadUserCollections({ force: true })
     await untilAsked(new RegExp(`${path}$`))
     const [shown] = getCollectionDisplayImages(named('Trips'))
-    await actions().removeImageThunk({ collectionId: id, imageId: shown!.id, imageData: shown })
+    await actions().removeImageThunk({ collectionId: id, image: shown! })
     await loading
     const onServer = server.person(ada.email).collections[0]!.images
     expect([getCollectionDisplayImages(named('Trips')), onServer]).toEqual([[], []])
@@ -608,7 +608,7 @@ test.each([
       return removeFile(collectionId, assetId)
     },
   })
-  await actions().removeImageThunk({ collectionId: id, imageId: shown!.id, imageData: shown })
+  await actions().removeImageThunk({ collectionId: id, image: shown! })
   await adding
   const onServer = server.person(ada.email).collections[0]!.images
   expect([getCollectionDisplayImages(named('Trips')), onServer]).toEqual([[], []])

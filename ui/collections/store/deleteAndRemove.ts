@@ -44,20 +44,20 @@ export const deleteCollection: UserCollections['deleteCollection'] = thunk(
 )
 
 export const removeImageThunk: UserCollections['removeImageThunk'] = thunk(
-  async (actions, { collectionId, imageId, imageData }, { getState }) => {
+  async (actions, { collectionId, image }, { getState }) => {
     try {
       const find = () => getState().collections.find((one) => one.id === collectionId)
       const collection = find()
       const isOnline = collection !== undefined && isOnAccount(collection)
-      const file = imageData?.assetId ? imageData : null
+      const file = image.assetId ? image : null
       if (file && isOnline) await assertLibraryWritable(collection)
 
       const removeRow = async (): Promise<boolean> => {
-        const rowId = file ? isOnline && (await rowIdToDeleteWith(file, find() ?? collection)) : imageId
+        const rowId = file ? isOnline && (await rowIdToDeleteWith(file, find() ?? collection)) : image.id
         if (!rowId) return false
         if (isOnline)
           await ignoreNotFound(userCollectionsApi.removeImageFromCollection(collectionId, String(rowId)))
-        actions.removeImageFromCollection({ collectionId, imageId: rowId })
+        actions.removeImageFromCollection({ collectionId, rowId })
         return true
       }
       const hadRow = await removeRow()

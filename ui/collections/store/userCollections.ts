@@ -87,7 +87,7 @@ export interface UserCollections extends UserCollectionsState {
   addImageToCollection: Change<{ collectionId: string; imageData: Artwork }>
   /** Expects the images in the order in which the account has stored them. The last image is shown first. */
   addImagesToCollection: Change<{ collectionId: string; images: Artwork[] }>
-  removeImageFromCollection: Change<{ collectionId: string; imageId: Artwork['id'] }>
+  removeImageFromCollection: Change<{ collectionId: string; rowId: Artwork['id'] }>
   setPublished: Change<{ id: string; isPublic: boolean } & Partial<Publication>>
   mergeDesktopState: Change<{ collectionId: string; desktopState: CollectionState }>
 
@@ -117,10 +117,7 @@ export interface UserCollections extends UserCollectionsState {
    * Returns how many collections could be read.
    */
   refreshCollectionsFromAccount: Operation<string[] | void, number>
-  removeImageThunk: Operation<
-    { collectionId: string; imageId: Artwork['id']; imageData?: Artwork | null },
-    boolean
-  >
+  removeImageThunk: Operation<{ collectionId: string; image: Artwork }, boolean>
   resumeCollectionConversion: Operation<
     { collectionId: string; localInputs?: Artwork[]; orientationMode?: Orientation },
     CollectionState
@@ -213,11 +210,11 @@ export const createUserCollectionsState = (): UserCollections => ({
   addImagesToCollection: change((state, { collectionId, images }) =>
     withChangedCollection(state, collectionId, (collection) => withNewImages(collection, images)),
   ),
-  removeImageFromCollection: change((state, { collectionId, imageId }) =>
+  removeImageFromCollection: change((state, { collectionId, rowId }) =>
     withChangedCollection(state, collectionId, (collection) => ({
       ...collection,
-      images: collection.images?.filter(({ id }) => id !== imageId),
-      remoteImages: collection.remoteImages?.filter(({ id }) => id !== imageId),
+      images: collection.images?.filter(({ id }) => id !== rowId),
+      remoteImages: collection.remoteImages?.filter(({ id }) => id !== rowId),
       updatedAt: Date.now(),
     })),
   ),

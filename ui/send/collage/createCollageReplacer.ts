@@ -55,8 +55,7 @@ export function createCollageReplacer(collectionId: string, image: Artwork) {
       // An old entry without a file is only a row on the account, which identifies collages by their key. If the new
       // version has the same key, it uses the same row, so the row must stay.
       const isStillRight = !imageData.assetId && imageData.variantKey === variantKey
-      if (imageData.id && !isStillRight)
-        await removeImageThunk({ collectionId, imageId: imageData.id, imageData })
+      if (imageData.id && !isStillRight) await removeImageThunk({ collectionId, image: imageData })
       removed.push(imageData)
       outdated = outdated.slice(1)
     }
