@@ -95,6 +95,16 @@ test("the host's list replaces the window's TVs, and gets orientations that only
   })
 })
 
+test('a TV that gets a new name keeps the orientation that it has reported meanwhile', async () => {
+  const { saved } = host({ selectedTVs: [frame('10.0.0.1', { orientation: 'landscape' })] as SavedTv[] })
+  const { state, actions } = start()
+  await actions.tvManagement.loadSelectedTVs()
+  const shown = state().tvManagement.selectedTVs[0]!
+  saved.tv.selectedTVs = [frame('10.0.0.1', { orientation: 'portrait' })] as never
+  await actions.tvManagement.saveSelectedTV({ ...shown, customName: 'Salon' })
+  expect(saved.tv.selectedTVs).toMatchObject([{ customName: 'Salon', orientation: 'portrait' }])
+})
+
 test('the primary TV stays primary when its IP address changes, and there is none after it was removed', async () => {
   const tv = frame('10.0.0.1', { deviceKey: 'uuid:1' })
   const { saved } = host({

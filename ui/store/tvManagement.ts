@@ -118,11 +118,13 @@ export function createTvManagementState(): TvManagement {
       jsonStorage.set(CHOICES_MOVED, true)
     }),
 
-    saveSelectedTV: thunk(async (actions, record) => {
+    saveSelectedTV: thunk(async (actions, record, { getState }) => {
+      const known = getState().selectedTVs.find((other) => isSameTv(other, record))
       // Reads the host's settings first, because they may have changed since the window last read them.
       await actions.loadSelectedTVs()
-      const tv = normalizeSavedTv(record)
       const seen = storedTvs()
+      const now = seen.find((other) => isSameTv(other, record))
+      const tv = normalizeSavedTv(known && now ? { ...now, ...changedFields(known, record) } : record)
       const tvs = withTv(seen, tv)
       jsonStorage.set('selectedTVs', tvs)
       actions.addSelectedTV(tv)
@@ -158,6 +160,12 @@ export function createTvManagementState(): TvManagement {
     }),
   }
 }
+
+/** The fields that the user has changed. The TV may have reported new values for the others in the meantime. */
+const changedFields = (before: WindowTv, after: WindowTv): Partial<WindowTv> =>
+  Object.fromEntries(
+    Object.entries(after).filter(([name, value]) => before[name as keyof WindowTv] !== value),
+  )
 
 /** Earlier versions stored the orientation that the user has chosen for a TV only in the page's local storage. */
 function withChoiceFromPage(tv: WindowTv, ownTvs: readonly WindowTv[]): WindowTv {

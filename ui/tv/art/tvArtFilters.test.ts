@@ -5,6 +5,7 @@ import {
   DEFAULT_TV_ART_FILTERS,
   filterTvArt,
   resetMissingFilters,
+  withSelected,
   type TvArtFilters,
 } from './tvArtFilters'
 import type { TvPiece, TvPieceSettings } from './tvPieces'
@@ -29,6 +30,11 @@ test.each([
   [{ matteState: 'no_mat' }, 'filterId', 'Ink', { matteState: 'no_mat', filterId: 'Ink' }],
 ] as const)('changes the filters %j by setting %s to %s', (before, field, value, after) => {
   expect(changeTvArtFilter(filters(before), field, value)).toEqual(filters(after))
+})
+
+test('selected pieces that no longer match the filters keep their places in the grid', () => {
+  const [a, b, c] = ['a', 'b', 'c'].map((id) => ({ id })) as [{ id: string }, { id: string }, { id: string }]
+  expect(withSelected([a, c], { b: {} }, [a, b, c])).toEqual([a, b, c])
 })
 
 test('filters are reset when their options are no longer offered', () => {
