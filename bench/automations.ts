@@ -22,7 +22,7 @@ export async function measureRunNowWithLargePicture(): Promise<Comparison> {
     const [{ ip, name }] = home.tvs as [(typeof home.tvs)[0]]
     const tv = { ip, name, deviceKey: ip } as SavedTv
     await host.settings.updateTvPreferences({ selectedTVs: [tv], primaryTvIp: ip })
-    await host.tvConnections.reach(tv)
+    await host.tvConnections.reach(tv, null)
     const connection = host.tvConnections.to(tv)
 
     const works = server.works()

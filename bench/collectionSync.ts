@@ -25,7 +25,7 @@ export async function measureSyncToSlowTv(): Promise<Comparison> {
     const tv = { ip, name, deviceKey: ip } as SavedTv
     await host.settings.updateTvPreferences({ selectedTVs: [tv], primaryTvIp: ip })
     const context = { page: null, fromAssistant: false }
-    await host.tvConnections.reach(tv)
+    await host.tvConnections.reach(tv, null)
     const connection = host.tvConnections.to(tv)
 
     const works = server.works()

@@ -94,7 +94,10 @@ export async function measurePhotoAcrossWall(): Promise<Comparison> {
     return await compareWithBaseline(
       10,
       async () => {
-        const results = await sends.sendAndShowOnWall({ panels, imagePath, framing: framing() })
+        const results = await sends.sendAndShowOnWall(
+          { panels, imagePath, framing: framing() },
+          { wakeReason: null },
+        )
         if (!results.every(({ success }) => success)) throw new Error('Not every TV has its part')
       },
       async () => {

@@ -219,8 +219,6 @@ export function createHost(options: HostOptions) {
     pushes,
     tray,
     thumbnails,
-    // Computers often restart at night, for example after an update. Saved TVs that are off must not light up then.
-    leavesNewTvsOff: wasOpenedAtLogin(options),
     piecesGone: (tv, contentIds) => void sentArtReconciler.removeDeletedElsewhere(tv, contentIds),
     orientations: new TvOrientations(savedTvCorrections),
   })
@@ -348,7 +346,11 @@ export function createHost(options: HostOptions) {
       quitting,
     }),
     windows,
-    startupTvChoice: new StartupTvChoice(new StartupTvPreferences(settings, windows, pageStorage), pool),
+    startupTvChoice: new StartupTvChoice(
+      new StartupTvPreferences(settings, windows, pageStorage),
+      pool,
+      !wasOpenedAtLogin(options),
+    ),
 
     handlers: new HandlerRegistry(),
     pushes,

@@ -5,6 +5,7 @@ import { fetchDeviceInformation } from '../tv/deviceInformation'
 import { asSavedTv } from '../tv/asSavedTv'
 import { defaultTimeLimits } from '../tv/timeLimits'
 import { notConnectedError } from '../tv/tvErrors'
+import type { WakeReason } from '../tv/wakeReason'
 import type { Chat } from './chat'
 import { ToolError } from './toolError'
 
@@ -27,21 +28,22 @@ export class AssistantTv {
     return tv ? this.host.tvConnections.stateOf(tv) : 'disconnected'
   }
 
-  /** Connects the chat's TV if necessary, and returns its present record. */
-  async connectTvOfChat(chat: Chat): Promise<TvRecord> {
+  /** Connects the chat's TV if necessary, and returns its present record. Without a `wakeReason`, a TV that is off stays off. */
+  async connectTvOfChat(chat: Chat, wakeReason: WakeReason | null): Promise<TvRecord> {
     const tv = this.tvOfChat(chat)
     if (!tv) throw new ToolError(NO_TV)
-    await this.connectUnlessTvAsksForPermission(tv)
+    await this.connectUnlessTvAsksForPermission(tv, wakeReason)
     return this.host.tvConnections.savedRecordOf(tv)
   }
 
   /** Connects the TV if it isn't connected. Throws as soon as the TV asks for permission on its screen. */
-  async connectUnlessTvAsksForPermission(tv: TvRecord): Promise<void> {
+  async connectUnlessTvAsksForPermission(tv: TvRecord, wakeReason: WakeReason | null): Promise<void> {
     const { tvConnections } = this.host
     // Fails at once if the TV is already asking for permission. Another attempt to connect could make it ask once more.
     if (tvConnections.stateOf(tv) === 'awaiting_authorization') throw new ToolError(NO_TV)
     await new Promise<void>((resolve, reject) => {
-      tvConnections.reach(tv, { onQuestion: () => reject(notConnectedError()) }).then(resolve, reject)
+      const onQuestion = () => reject(notConnectedError())
+      tvConnections.reach(tv, wakeReason, { onQuestion }).then(resolve, reject)
     }).catch((cause: unknown) => {
       throw new ToolError(NO_TV, { cause })
     })

@@ -56,10 +56,10 @@ export async function sendAndShowArtwork(run: OneTvRun, artwork: ArtworkSnapshot
   return { ...result, artworkTitle: title, displayed }
 }
 
-async function upload({ host, tv }: OneTvRun, artwork: ArtworkSnapshot) {
+async function upload({ host, tv, wakeReason }: OneTvRun, artwork: ArtworkSnapshot) {
   const file = await renderStepArtworkForPanel(host, artwork, tv)
   try {
-    return await host.uploads.send(file, tv, { artwork: readArtwork(artwork), attempts: 3 })
+    return await host.uploads.send(file, tv, { artwork: readArtwork(artwork), attempts: 3, wakeReason })
   } finally {
     await host.files.deleteTemp(file)
   }
@@ -201,8 +201,8 @@ export async function sendAndShowArtworkOnSeveralTvs(
   spread: ArtworkSpread,
   pick: (tvs: readonly Panel[]) => Promise<ArtworkSnapshot[]>,
 ): Promise<StepResult[]> {
-  const { host, panels, wall } = run
-  const claim = host.artChoices.begin()
+  const { panels, wall } = run
+  const claim = run.host.artChoices.begin()
   const { ready, skipped } = await splitByArtMode(run)
   if (ready.length === 0) return skipped
   if (spread === 'different') {
@@ -211,7 +211,7 @@ export async function sendAndShowArtworkOnSeveralTvs(
     const on = ready.filter(isOn)
     const picks = on.length > 0 ? await pick(on) : []
     const sends = on.map((panel, index) =>
-      sendToPanels(host, picks[index]!, [panel], 'same', claim).catch((error: unknown): StepResult[] => [
+      sendToPanels(run, picks[index]!, [panel], 'same', claim).catch((error: unknown): StepResult[] => [
         { tvKey: panel.tvKey, success: false, error: messageOf(error) },
       ]),
     )
@@ -225,11 +225,11 @@ export async function sendAndShowArtworkOnSeveralTvs(
     return panels.map(({ tvKey }) => ({ tvKey, success: true, skipped: true, reason: 'wall-in-use' }))
   }
   const [artwork] = await pick(ready.slice(0, 1))
-  return [...(await sendToPanels(host, artwork!, ready, isSplit ? 'split' : 'same', claim)), ...skipped]
+  return [...(await sendToPanels(run, artwork!, ready, isSplit ? 'split' : 'same', claim)), ...skipped]
 }
 
 async function sendToPanels(
-  host: Pick<Host, 'files' | 'library' | 'panelFiles' | 'pieceActions' | 'pool' | 'sentArt' | 'wallSends'>,
+  { host, wakeReason }: SeveralTvsRun,
   artwork: ArtworkSnapshot,
   panels: readonly Panel[],
   mode: 'split' | 'same',
@@ -240,7 +240,11 @@ async function sendToPanels(
   const imagePath = await downloadStepArtwork(host, artwork)
   try {
     const request = { panels: panels as WallPanel[], mode, imagePath, artwork: readArtwork(artwork) }
-    const outcomes = await host.wallSends.sendAndShowOnWall(request, { claim, waitsForArtMode: true })
+    const outcomes = await host.wallSends.sendAndShowOnWall(request, {
+      wakeReason,
+      claim,
+      waitsForArtMode: true,
+    })
     // The thumbnails of these pictures aren't needed. They are meant for a wall's list of recent sends, in which
     // automations don't appear.
     deleteThumbnails(outcomes)

@@ -185,7 +185,7 @@ test('A step on all TVs reports the TVs that are off, and a new picture interrup
   await eventually(() => expect(host.tvConnections.isConnected({ ip: ipOf(1) })).toBe(false))
   // Right after the start of the host, runs wait for TVs without power. This test is about later runs, so it skips the
   // wait.
-  vi.spyOn(host.pool, 'giveTvsTimeToConnect').mockResolvedValue()
+  vi.spyOn(host.pool, 'reachAll').mockResolvedValue()
   const dim = await create({ type: 'set-brightness', params: { ...everywhere, value: 2 } })
   expect(await run(dim)).toMatchObject({
     result: { failed: 1, results: [{ success: true }, { offline: true, error: 'Not connected' }] },
@@ -206,7 +206,7 @@ test('An automation for all TVs, or one that shows a scene, wakes TVs that someb
       expect(host.tvServices.waker.getMac({ deviceKey: 'tv 1', ip: ipOf(1) })).toBe(second!.mac),
     )
     second!.setPower('standby')
-    await eventually(() => expect(host.pool.getConnection('tv 1')?.connection.isSwitchedOff).toBe(true))
+    await eventually(() => expect(host.pool.getConnection('tv 1')).toBeNull())
     expect(await run(await create(action))).toMatchObject({ result: { failed: 0 } })
   }
   expect(second!.gallery.current).toBe('MY_F0002')
@@ -287,7 +287,7 @@ test('If the TV can’t be reached, the run fails with the reason, and a later r
   await expect(run(dim)).rejects.toThrow('TV is not reachable')
   expect(await ask('scheduler.getSchedules')).toMatchObject([{ lastRunStatus: 'failed' }])
   home.tvs[1]!.setPower('on')
-  await eventually(() => host.tvConnections.reach({ ip: ipOf(1) }))
+  await eventually(() => host.tvConnections.reach({ ip: ipOf(1) }, null))
   expect(await run(dim)).toMatchObject({ ok: true })
 })
 

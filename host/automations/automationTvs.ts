@@ -2,6 +2,10 @@ import { findTvsOfAutomation } from '../../shared/automationActions'
 import type { Automation } from '../../shared/bridge/automations'
 import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
 import type { Host } from '../host'
+import type { WakeReason } from '../tv/wakeReason'
+import { runsAtMostOnceADay } from './cronTimes'
+import type { RunContext } from './schedulerService'
+import type { StepResult } from './stepRunners'
 
 /** The TVs on which an automation works, in a fixed order. */
 export function tvKeysOfAutomation(
@@ -18,14 +22,44 @@ export function tvKeysOfAutomation(
 }
 
 /**
- * Wakes and connects an automation's TVs. Resolves with true as soon as one of them is connected, and with false if
- * none can be reached.
+ * Why a run may switch its TVs on. Null for an automation that runs several times a day, because its TVs would light up
+ * again and again after somebody has switched them off.
+ */
+export function wakeReasonOf(
+  { name, runType, cronExpression }: Automation,
+  source: RunContext['source'],
+): WakeReason | null {
+  if (source === 'manual' || source === 'tray') return `a person starts the automation "${name}"`
+  const isRare = runType === 'one-time' || runsAtMostOnceADay(cronExpression)
+  return isRare ? `the automation "${name}" runs, at most once a day` : null
+}
+
+/**
+ * Connects an automation's TVs for a planned run. Resolves with true as soon as one of them is connected, and with false
+ * if none can be reached.
  */
 export const reachAnyTvOfAutomation = (
   host: Pick<Host, 'settings' | 'scenes' | 'pool'>,
   automation: Automation,
-) =>
-  Promise.any(tvKeysOfAutomation(host, automation).map((tv) => host.pool.reach(tv))).then(
+) => {
+  const reason = wakeReasonOf(automation, 'cron')
+  return Promise.any(tvKeysOfAutomation(host, automation).map((tv) => host.pool.reach(tv, reason))).then(
     () => true,
     () => false,
+  )
+}
+
+/** The result of a step on a TV that is off, if the run may not switch it on. This is no failure. */
+export const leftOut = { success: true, skipped: true, reason: 'tv-off' } as const
+
+/** Replaces the failures on TVs that are off, if the run may not switch them on. */
+export const withTvsLeftOut = (
+  { pool }: Pick<Host, 'pool'>,
+  results: readonly StepResult[],
+  wakeReason: WakeReason | null,
+): StepResult[] =>
+  results.map((result) =>
+    wakeReason === null && !result.success && result.tvKey && pool.isOff(result.tvKey)
+      ? { tvKey: result.tvKey, ...leftOut }
+      : result,
   )

@@ -30,3 +30,11 @@ function canBeParsed(text: string): boolean {
 /** The time of the first run later than `after`. Null if the automation never runs, for example on February 31. */
 export const nextCronTime = (text: string, timezone: string, after: number): number | null =>
   new Cron(text, { timezone, paused: true }).nextRun(new Date(after))?.getTime() ?? null
+
+/** Whether an automation has at most one run each day, so its seconds, minutes and hours are single numbers. */
+export const runsAtMostOnceADay = (text: string): boolean =>
+  text
+    .trim()
+    .split(/\s+/)
+    .slice(0, -3)
+    .every((field) => /^\d+$/.test(field))

@@ -4,6 +4,8 @@ import type { SavedTv } from '../../shared/bridge/settings'
 import { hasCode } from '../../shared/errorCodes'
 import type { Host } from '../host'
 import { runInBackground } from '../images/backgroundWork'
+import type { WakeReason } from '../tv/wakeReason'
+import { leftOut, wakeReasonOf } from './automationTvs'
 import { withCurrentPictures } from './currentPictures'
 import { createExecutionLog, type LogExecution } from './executionLog'
 import { isSingleStepOnOneTv, runSteps } from './runSteps'
@@ -24,7 +26,8 @@ export function createAutomationExecutor(host: Host): ActionExecutor {
     const log = createExecutionLog(host.errorLog, automation)
     log('action-dispatch', { source })
     const target = await targetTvOf(host, automation, log)
-    await connect(host, target, log)
+    const wakeReason = wakeReasonOf(automation, source)
+    if (!(await connect(host, target, wakeReason, log))) return leftOut
     const [step] = stepsOf(automation.action)
     const run = stepTypeOf(step)?.run
     if (!step || !run || !('onOneTv' in run)) {
@@ -37,7 +40,7 @@ export function createAutomationExecutor(host: Host): ActionExecutor {
     // Reads the TV's record again, because its address and orientation may have changed when it was connected.
     const tv = tvConnections.savedRecordOf(target) as SavedTv
     const connection = () => tvConnections.to(target)
-    return run.onOneTv({ host, automation, stepIndex, source, tv, connection, log }, params)
+    return run.onOneTv({ host, automation, stepIndex, source, wakeReason, tv, connection, log }, params)
   }
 
   async function execute(automation: Automation, context: RunContext): Promise<unknown> {
@@ -87,18 +90,21 @@ async function targetTvOf(
   throw new Error('Set a primary TV before running automations')
 }
 
+/** Returns false if the TV is off and the run may not switch it on. */
 async function connect(
   { pool, tvConnections }: Pick<Host, 'pool' | 'tvConnections'>,
   tv: SavedTv,
+  wakeReason: WakeReason | null,
   log: LogExecution,
-): Promise<void> {
+): Promise<boolean> {
   const note = (event: string) => {
     const state = pool.status().find(({ tvKey }) => tvKey === tv.deviceKey)?.state
     log(event, { tv, connectionState: state ?? 'disconnected' })
   }
   if (tvConnections.isConnected(tv)) {
     await pool.updateOrientations([tv.deviceKey])
-    return note('tv-connection-ready')
+    note('tv-connection-ready')
+    return true
   }
   // Doesn't connect a TV on which the user has chosen Deny, because the TV would show its permission prompt again, over
   // the art.
@@ -108,10 +114,17 @@ async function connect(
   }
   note('tv-connection-attempt')
   const onQuestion = () => note('tv-connection-waiting-for-authorization')
-  await tvConnections.reach(tv, { onQuestion }).catch((error: unknown) => {
+  try {
+    await tvConnections.reach(tv, wakeReason, { onQuestion })
+  } catch (error) {
+    if (wakeReason === null && pool.isOff(tvConnections.keyOf(tv))) {
+      note('tv-left-out-because-it-is-off')
+      return false
+    }
     throw hasCode(error, 'NOT_CONNECTED')
       ? new Error('Could not authorize the TV connection for this schedule')
       : error
-  })
+  }
   note('tv-connection-authorized')
+  return true
 }

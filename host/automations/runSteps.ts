@@ -1,6 +1,8 @@
 import { readTarget, SEQUENCE_ACTION, stepsOf } from '../../shared/automationActions'
 import type { AutomationStep, Automation } from '../../shared/bridge/automations'
 import type { Host } from '../host'
+import type { WakeReason } from '../tv/wakeReason'
+import { wakeReasonOf, withTvsLeftOut } from './automationTvs'
 import { withCurrentPictures } from './currentPictures'
 import { cycleIdOf } from './pictureCycles'
 import type { RunContext } from './schedulerService'
@@ -46,13 +48,14 @@ export async function runSteps(
   const steps = stepsOf(automation.action)
   if (steps.length === 0 || !steps.every(stepTypeOf)) throw new Error(unsupported)
 
-  const tvKeys = severalTvsOf(host, automation)?.panels.map(({ tvKey }) => tvKey) ?? []
-  await host.pool.giveTvsTimeToConnect(tvKeys)
+  const wakeReason = wakeReasonOf(automation, source)
+  const tvKeys = severalTvsOf(host, automation, wakeReason)?.panels.map(({ tvKey }) => tvKey) ?? []
+  await host.pool.reachAll(tvKeys, wakeReason)
   // Reads the TVs only now, because their orientations may have changed when they were connected.
-  const severalTvs = severalTvsOf(host, automation)
+  const severalTvs = severalTvsOf(host, automation, wakeReason)
   let results: StepResult[] = []
   for (const [stepIndex, step] of steps.entries()) {
-    results = await runStep(step, stepIndex)
+    results = withTvsLeftOut(host, await runStep(step, stepIndex), wakeReason)
     if (results.length > 0 && !results.some(({ success }) => success)) {
       throw new Error(results[0]!.error || 'This automation failed on every TV')
     }
@@ -68,7 +71,7 @@ export async function runSteps(
 
   async function runStep(step: AutomationStep, stepIndex: number): Promise<StepResult[]> {
     const { run } = stepTypeOf(step)!
-    if ('onOwnTvs' in run) return run.onOwnTvs(host, step.params)
+    if ('onOwnTvs' in run) return run.onOwnTvs(host, step.params, wakeReason)
     if (!severalTvs) {
       const result = await runOnOneTv({ ...automation, action: step }, stepIndex)
       return [{ tvKey: automation.targetDeviceKey, success: true, result }]
@@ -81,13 +84,17 @@ export async function runSteps(
 }
 
 /** The TVs of the automation's wall, or all saved TVs. Null if the automation runs on a single TV. */
-function severalTvsOf(host: Host, automation: Automation): Omit<SeveralTvsRun, 'cycleId'> | null {
+function severalTvsOf(
+  host: Host,
+  automation: Automation,
+  wakeReason: WakeReason | null,
+): Omit<SeveralTvsRun, 'cycleId'> | null {
   const { walls, tv } = host.settings.current()
   const target = readTarget(automation)
   if (target.kind === 'wall') {
     const wall = walls.find(({ id }) => id === target.wallId)
     if (!wall) throw new Error('The wall assigned to this automation is no longer available')
-    return { host, panels: wall.panels, wall }
+    return { host, wakeReason, panels: wall.panels, wall }
   }
   if (target.kind !== 'all') return null
   const panels = tv.selectedTVs.map((saved) => ({
@@ -95,5 +102,5 @@ function severalTvsOf(host: Host, automation: Automation): Omit<SeveralTvsRun, '
     orientation: saved.orientation ?? 'landscape',
   }))
   if (panels.length === 0) throw new Error(noTv)
-  return { host, panels, wall: null }
+  return { host, wakeReason, panels, wall: null }
 }

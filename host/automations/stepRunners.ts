@@ -3,6 +3,7 @@ import type { SavedTv, Wall, WallPanel } from '../../shared/bridge/settings'
 import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
 import type { TvConnection } from '../tv/connection/tvConnection'
+import type { WakeReason } from '../tv/wakeReason'
 import type { LogExecution } from './executionLog'
 import type { RunContext } from './schedulerService'
 
@@ -14,6 +15,8 @@ export interface OneTvRun {
   /** The step's place among the automation's steps, counted from 0. */
   stepIndex: number
   source: RunContext['source']
+  /** Why this run may switch TVs on. Null if TVs that are off stay off. */
+  wakeReason: WakeReason | null
   tv: SavedTv
   /** Returns the TV's current connection. Call this again for each request, because the TV may have reconnected. */
   connection(): TvConnection
@@ -35,6 +38,8 @@ export interface SeveralTvsRun {
     | 'wallSends'
   >
   panels: readonly Panel[]
+  /** Why this run may switch TVs on. Null if TVs that are off stay off. */
+  wakeReason: WakeReason | null
   /** Null if the step runs on all TVs. */
   wall: Wall | null
   /** The id under which `PictureCycles` stores which pictures the step has shown. */
@@ -51,7 +56,7 @@ export interface StepResult {
   error?: string
   offline?: boolean
   skipped?: boolean
-  reason?: 'not-in-art-mode' | 'wall-in-use'
+  reason?: 'not-in-art-mode' | 'wall-in-use' | 'tv-off'
   result?: unknown
 }
 
@@ -66,7 +71,7 @@ export interface TargetRunner<Params> {
  * ignored.
  */
 export interface OwnTvsRunner<Params> {
-  onOwnTvs(host: Host, params: Params): Promise<StepResult[]>
+  onOwnTvs(host: Host, params: Params, wakeReason: WakeReason | null): Promise<StepResult[]>
 }
 
 type TvCommand<Params> = (tv: TvConnection, params: Params) => Promise<unknown>

@@ -161,9 +161,9 @@ const stepTypes: StepTypes = {
     trayMark: '•',
     trayText: ({ sceneName }) => `Show ${sceneName || 'a scene'}`,
     run: {
-      async onOwnTvs(host, { sceneId }) {
+      async onOwnTvs(host, { sceneId }, wakeReason) {
         check(sceneId, 'Choose a scene for this automation')
-        return showSceneForAutomation(host, sceneId)
+        return showSceneForAutomation(host, sceneId, wakeReason)
       },
     },
   },

@@ -20,9 +20,9 @@ export async function waitUntilNoSyncRuns({
 
 /** Syncs a collection to one TV. The window shows the progress, as for a sync that the user starts in the window. */
 export async function runSyncCollectionStep(run: OneTvRun, stored: SyncCollectionStep['params']) {
-  const { host, tv } = run
+  const { host, tv, wakeReason } = run
   const { request, photosElsewhere } = await readCollectionWhenNoSyncRuns(run, stored)
-  const status = await syncCollectionToTv(host, request, () => host.tvConnections.reach(tv))
+  const status = await syncCollectionToTv(host, request, () => host.tvConnections.reach(tv, wakeReason))
   if (status.state !== 'completed') {
     // Throws after an incomplete sync. Otherwise, a one-time automation would count as completed.
     const reason =

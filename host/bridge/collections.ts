@@ -95,7 +95,7 @@ export const collectionsHandlers = (host: Host): Handlers => {
     'collections.applyCollectionToConnectedTv': (context, request) =>
       // Automations wait until no sync runs, so an open dialog must not keep a failed sync running.
       syncCollectionToTv(host, request, (tv) =>
-        reachTvOrShowDialog(host, context, tv, { failsAtOnce: true }),
+        reachTvOrShowDialog(host, context, tv, 'a person syncs a collection', { failsAtOnce: true }),
       ),
     'collections.simulateCollectionTvSync': (_context, request) => simulateCollectionTvSync(host, request),
     'collections.cancelCollectionTvSync': (_context, target) => collectionSyncRuns.requestStop(target),

@@ -3,6 +3,7 @@ import { tvNameOf, tvNameOrNull } from '../../shared/tvName'
 import { getDialogIcon } from '../desktop/dialogIcon'
 import type { Host } from '../host'
 import { TvUnreachableError } from '../tv/tvErrors'
+import type { WakeReason } from '../tv/wakeReason'
 import type { Handlers, RequestContext } from './registry'
 
 export const tvConnectionHandlers = (
@@ -15,11 +16,13 @@ export const tvConnectionHandlers = (
       await settings.getSettings()
       pool.setConnectedTv(tvConnections.keyOf(tv))
       if (tvConnections.isConnected(tv)) return { success: true, reason: 'already_connected' }
-      if (byItself) await tvConnections.reach(tv, { wakes })
-      else await reachTvOrShowDialog(host, context, tv)
+      if (!byItself) await reachTvOrShowDialog(host, context, tv, 'a person clicks "Connect"')
+      else if (wakes) await tvConnections.reach(tv, 'a person opens its screen')
+      else await pool.connectOnce(tvConnections.keyOf(tv))
       return { success: true }
     },
-    'tvConnection.reach': (context, tv) => reachTvOrShowDialog(host, context, tv),
+    'tvConnection.reach': (context, tv) =>
+      reachTvOrShowDialog(host, context, tv, 'a person sends or shows something on it'),
     'tvConnection.disconnect': () => pool.setConnectedTv(null),
     'tvConnection.getStatus': () => {
       const connection = connectedTv()
@@ -44,11 +47,12 @@ export async function reachTvOrShowDialog(
   host: Pick<Host, 'desktop' | 'tvConnections' | 'windows'>,
   context: RequestContext,
   tv: TvRecord,
+  reason: WakeReason,
   { failsAtOnce = false } = {},
 ): Promise<void> {
   const isForPerson = context.page !== null && !context.fromAssistant
   try {
-    await host.tvConnections.reach(tv, { asksAgain: isForPerson })
+    await host.tvConnections.reach(tv, reason, { asksAgain: isForPerson })
   } catch (error) {
     if (error instanceof TvUnreachableError && isForPerson) {
       const closed = showUnreachable(host, context, host.tvConnections.savedRecordOf(tv))

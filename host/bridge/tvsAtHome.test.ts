@@ -61,9 +61,6 @@ test('a TV that somebody has switched off stays off when the window is opened ag
   await ask('tvConnection.reach', known)
   await eventually(() => expect(host.tvServices.waker.getMac({ deviceKey: tvKey })).not.toBeNull())
   tv.setPower('standby')
-  // Cutting the connections at once could lose the message by which the TV says that it was switched off.
-  await eventually(() => expect(host.pool.getConnection(tvKey)?.connection.isSwitchedOff).toBe(true))
-  tv.servers.cutAllConnections()
   await eventually(() => expect(host.tvConnections.isConnected(known)).toBe(false))
 
   const reopened = { byItself: true, wakes: false }

@@ -14,8 +14,9 @@ export const uploadHandlers = (
     const tv = tvConnections.savedRecordOf(named)
     const send = { via: 'Send to', tvName: tvNameOf(tv), startedAt } as const
     try {
-      await reachTvOrShowDialog(host, context, tv)
-      const result = await uploads.send(imagePath, tv, { artwork, ...options })
+      const wakeReason = 'a person sends a picture'
+      await reachTvOrShowDialog(host, context, tv, wakeReason)
+      const result = await uploads.send(imagePath, tv, { artwork, ...options, wakeReason })
       multiTvDiagnostics.recordSend({ ...send, ok: true, duplicate: result.skippedDuplicate })
       return result
     } catch (error) {

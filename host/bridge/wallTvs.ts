@@ -5,7 +5,10 @@ import type { Handlers } from './registry'
 export const wallTvsHandlers = ({ pool }: Host): Handlers => {
   return {
     'walls.getStatus': () => pool.status(),
-    'walls.retryOffline': (_context, tvKeys, options) => pool.connectOfflineTvs(tvKeys, options),
+    'walls.retryOffline': (_context, tvKeys, { wakes = false } = {}) => {
+      if (wakes && tvKeys) void pool.reachAll(tvKeys, 'a person opens its wall')
+      else pool.connectOfflineTvs(tvKeys)
+    },
     'walls.updateOrientations': (_context, tvKeys) => pool.updateOrientations(tvKeys),
     'walls.getCurrentArt': (_context, tvKey) => pool.getCurrentArt(tvKey),
   }

@@ -2,7 +2,7 @@ import type { SceneOrRecentSend, Scene } from '../../shared/bridge/scenesAndWall
 import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
 import { isOwnOrUnowned } from '../scenes/sceneService'
-import { isShown, showSceneItems, showScene } from '../scenes/showScene'
+import { isShown, SCENE_REASON, showSceneItems, showScene } from '../scenes/showScene'
 import { saveShownArtAsScene } from '../walls/saveShownArtAsScene'
 import { deleteThumbnails, hasPieceId } from '../walls/wallSends'
 import { reportWallSceneChange } from '../scenes/reportWallSceneChange'
@@ -17,7 +17,9 @@ export const wallsHandlers = (host: Host): Handlers => {
 
   return {
     'walls.send': async ({ page }, request = {}) => {
-      const results = await wallSends.sendAndShowOnWall(request)
+      const results = await wallSends.sendAndShowOnWall(request, {
+        wakeReason: 'a person sends a picture to its wall',
+      })
       const { wallId, setupName } = request
       try {
         // False if the wall isn't saved, for example because it was deleted during the send.
@@ -49,12 +51,13 @@ export const wallsHandlers = (host: Host): Handlers => {
     },
 
     'walls.showSetup': async ({ page }, id) => {
-      if (scenes.get(id)) return showScene(host, page, id)
+      if (scenes.get(id)) return showScene(host, page, id, SCENE_REASON)
       const send = recentSends.get(id)
       if (!send) throw new Error('That setup is gone.')
       const results = await showSceneItems(
         host,
         send.tvs.map((piece) => ({ ...piece, tvName: null, thumbUrl: null, source: null })),
+        SCENE_REASON,
       )
       // Saves the time at which the pictures were shown. Errors are ignored, because the TVs already show the pictures.
       if (results.some(isShown)) await recentSends.markShown(id).catch(() => null)

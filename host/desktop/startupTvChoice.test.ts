@@ -40,10 +40,15 @@ async function hostWithTvs(preferences = {}) {
     }
     return connection as unknown as TvConnection
   }
-  const pool = new TvConnectionPool({ makeConnection, push() {} })
+  const pool = new TvConnectionPool({ makeConnection, wake: vi.fn(() => () => {}), push() {} })
   pool.setSavedTvs(selectedTVs)
   const startupTvs = new StartupTvPreferences(host.settings, host.windows, host.pageStorage)
-  return { host: { ...host, pool }, pool, calls, startupTvChoice: new StartupTvChoice(startupTvs, pool) }
+  return {
+    host: { ...host, pool },
+    pool,
+    calls,
+    startupTvChoice: new StartupTvChoice(startupTvs, pool, false),
+  }
 }
 
 test('after sleep, all connections are closed at once, and opened once, after the last wake or unlock event', async () => {

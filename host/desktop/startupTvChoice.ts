@@ -5,12 +5,17 @@ const AFTER_LOAD_MS = 1500
 
 /**
  * After the main window's page has loaded, makes the primary TV "the connected TV" if auto-reconnect is switched on in
- * the settings.
+ * the settings. If a person has started Orvella, also wakes this TV once.
  */
 export class StartupTvChoice {
   constructor(
     private readonly startupTvs: StartupTvPreferences,
-    private readonly pool: Pick<TvConnectionPool, 'connectedTv' | 'setConnectedTv'>,
+    private readonly pool: Pick<TvConnectionPool, 'connectedTv' | 'setConnectedTv' | 'reach'>,
+    /**
+     * Whether the primary TV may still be woken. False if the system has started Orvella, because computers often
+     * restart at night, for example after an update.
+     */
+    private mayWake: boolean,
   ) {}
 
   chooseSoonAfterPageLoad(): void {
@@ -21,8 +26,12 @@ export class StartupTvChoice {
   async setPrimaryTvAsConnectedTv(): Promise<void> {
     try {
       const { primaryTvKey, autoReconnectEnabled } = await this.startupTvs.getStartupTvPreferences()
-      if (autoReconnectEnabled && primaryTvKey && !this.pool.connectedTv)
-        this.pool.setConnectedTv(primaryTvKey)
+      const { mayWake, pool } = this
+      this.mayWake = false
+      if (!autoReconnectEnabled || !primaryTvKey) return
+      if (!pool.connectedTv) pool.setConnectedTv(primaryTvKey)
+      if (!mayWake || pool.connectedTv?.getTvKey() !== primaryTvKey) return
+      await pool.reach(primaryTvKey, 'Orvella was started, and "Auto-Reconnect" is on').catch(() => {})
     } catch (error) {
       console.warn('[AutoReconnect] Could not choose the primary TV:', error)
     }

@@ -1,7 +1,7 @@
-import type { Host } from '../host'
+import type { Desktop } from '../../platform/desktop'
 
 /** Whether the system has started Orvella at login, or has asked it to start hidden. */
-export function wasOpenedAtLogin({ desktop }: Pick<Host, 'desktop'>): boolean {
+export function wasOpenedAtLogin({ desktop }: { desktop: Desktop }): boolean {
   const item = desktop.getLoginItem()
   return Boolean(item?.wasOpenedAtLogin || item?.wasOpenedAsHidden)
 }

@@ -215,7 +215,7 @@ test('an automation doesn’t interrupt a film, and reports a missing photo file
   middle.deletePiece(scene.items[1]!.contentId!)
   rmSync(photos[1]!.imagePath)
   const before = left.receivedRequests('select_image').length
-  expect(await showSceneForAutomation(host, scene.id)).toEqual([
+  expect(await showSceneForAutomation(host, scene.id, null)).toEqual([
     { tvKey: 'left', success: true, skipped: true, reason: 'not-in-art-mode' },
     { tvKey: 'middle', success: false, error: 'The original file is no longer on this Mac.' },
     { tvKey: 'right', success: true },

@@ -2,25 +2,29 @@ import type { DesktopPage } from '../../platform/desktop'
 import type { SceneItem, SceneShowResult } from '../../shared/bridge/scenesAndWalls'
 import type { Host } from '../host'
 import { isInArtMode } from '../tv/art/isInArtMode'
+import type { WakeReason } from '../tv/wakeReason'
 import { reportWallSceneChange } from './reportWallSceneChange'
 import { showSceneItem, type SceneDependencies } from './showSceneItem'
 import { isOwnOrUnowned, SCENE_GONE } from './sceneService'
 import { makeTvFileFromSource } from './sceneSources'
 
-/** Shows a scene and reports the progress to the page. */
+export const SCENE_REASON: WakeReason = 'a person shows a scene'
+
+/** Shows a scene and reports the progress to the page. Without a `wakeReason`, TVs that are off stay off. */
 export async function showScene(
   host: Host,
   page: DesktopPage | null,
   sceneId: string,
+  wakeReason: WakeReason | null,
   options: Partial<SceneDependencies> = {},
 ): Promise<SceneShowResult[]> {
   const { scenes, uploads, pushes, account } = host
   const scene = scenes.get(sceneId)
   if (!scene) throw new Error(SCENE_GONE)
   const isAnotherUsers = !isOwnOrUnowned(scene, account.getSessionUser()?.id)
-  const results = await showSceneItems(host, scene.items, {
+  const results = await showSceneItems(host, scene.items, wakeReason, {
     upload: (path, tv, artwork) =>
-      uploads.send(path, tv, { artwork: artwork && { ...artwork, isAnotherUsers } }),
+      uploads.send(path, tv, { artwork: artwork && { ...artwork, isAnotherUsers }, wakeReason }),
     storePieceId: (item, piece) => scenes.storePieceId(sceneId, item.tvKey, piece, item),
     onProgress: (tvKey, progress) =>
       pushes.toAskingPage(page, 'scenes.onShowProgress', { sceneId, tvKey, ...progress }),
@@ -39,21 +43,21 @@ export async function showScene(
 export const isShown = ({ success, skipped }: SceneShowResult): boolean => success && !skipped
 
 /**
- * Shows each item on its TV, all at the same time, and wakes TVs that are off. An error on one TV doesn't affect the
- * others.
+ * Shows each item on its TV, all at the same time. An error on one TV doesn't affect the others.
  */
 export function showSceneItems(
   host: Pick<Host, 'artChoices' | 'files' | 'images' | 'library' | 'panelFiles' | 'pool' | 'uploads'>,
   items: readonly SceneItem[],
+  wakeReason: WakeReason | null,
   options: Partial<SceneDependencies> = {},
 ): Promise<SceneShowResult[]> {
   const { pool, uploads, files, artChoices } = host
   const dependencies: SceneDependencies = {
-    reach: (tvKey) => pool.reach(tvKey),
+    reach: (tvKey) => pool.reach(tvKey, wakeReason),
     getConnection: (tvKey) => pool.getConnection(tvKey),
     claim: artChoices.begin(),
     prepareSource: (source, tv) => makeTvFileFromSource(host, source, tv),
-    upload: (path, tv, artwork) => uploads.send(path, tv, { artwork }),
+    upload: (path, tv, artwork) => uploads.send(path, tv, { artwork, wakeReason }),
     cleanUp: (path) => files.deleteTemp(path),
     storePieceId: async () => {},
     onProgress: () => {},
@@ -63,8 +67,11 @@ export function showSceneItems(
 }
 
 /** Shows a scene. Skips TVs that aren't in Art Mode, because they may be showing a programme. */
-export const showSceneForAutomation = (host: Host, sceneId: string): Promise<SceneShowResult[]> =>
-  showScene(host, host.windows.mainOrOnboardingWindow()?.page ?? null, sceneId, {
-    reach: (tvKey) => host.pool.giveTvsTimeToConnect([tvKey]),
+export const showSceneForAutomation = (
+  host: Host,
+  sceneId: string,
+  wakeReason: WakeReason | null,
+): Promise<SceneShowResult[]> =>
+  showScene(host, host.windows.mainOrOnboardingWindow()?.page ?? null, sceneId, wakeReason, {
     isBusy: async (connection) => !(await isInArtMode(connection)),
   })

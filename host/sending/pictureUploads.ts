@@ -11,6 +11,7 @@ import type { FileSystemService } from '../storage/fileSystemService'
 import type { ImageTransferService } from '../tv/transfer/imageTransferService'
 import type { TvConnection } from '../tv/connection/tvConnection'
 import type { TvConnections } from '../tv/tvConnections'
+import type { WakeReason } from '../tv/wakeReason'
 import { DuplicateFinder } from './duplicateFinder'
 import { addPurpose, type Purpose, type Purposes } from './purposes'
 import type { TvThumbnailCache } from '../tv/art/tvThumbnailCache'
@@ -34,6 +35,8 @@ interface Context {
 }
 
 export interface SendOptions {
+  /** Why the TV may be woken for the picture. By default, a TV that somebody has switched off stays off. */
+  wakeReason?: WakeReason | null
   artwork?: Artwork | null
   /** The collection whose sync sends the picture. Null if the picture is sent on its own. */
   purpose?: Purpose | null
@@ -77,7 +80,7 @@ export class PictureUploads {
   async send(
     imagePath: string,
     tv: TvRecord,
-    { attempts = 1, shouldAbort = () => false, ...sending }: SendOptions = {},
+    { wakeReason = null, attempts = 1, shouldAbort = () => false, ...sending }: SendOptions = {},
   ): Promise<UploadResult> {
     const { tvConnections } = this.context
     return this.withReadablePath(imagePath, async (path) => {
@@ -86,9 +89,9 @@ export class PictureUploads {
         // Each attempt waits for its own turn, so that other callers' pictures can be sent between two attempts.
         const result = await this.queueOf(tv).run(async () => {
           if (shouldAbort()) throw codedError('SYNC_CANCELLED', 'Sync cancelled')
-          // Wakes the TV if necessary. If the TV can't be reached, this throws, and there is no further attempt,
+          // If the TV can't be reached, this throws, and there is no further attempt,
           // because `reach` has already waited for the TV.
-          await tvConnections.reach(tv)
+          await tvConnections.reach(tv, wakeReason)
           const connection = tvConnections.to(tv)
           const picture = {
             ...sending,

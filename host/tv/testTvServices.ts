@@ -50,7 +50,7 @@ export function createTestTvServices(
     breadcrumbs: { addBreadcrumbWithStorage: log } as unknown as TvConnectionServices['breadcrumbs'],
     tokens: new TvTokenService({ ...options, errorLog, store }),
     transfers,
-    waker: { wake: () => false, resolveAndRememberMac: async () => null },
+    waker: { wake: () => () => {}, resolveAndRememberMac: async () => null },
     sentRequests: new SentRequests(),
     diagnosticsOf: (connection) => new ConnectionDiagnostics(connection, { ...options, transfers }),
   }

@@ -23,6 +23,8 @@ export interface TvTimeLimits {
   staleToken: number
   /** How long the viewer of a newer TV has to choose Allow. */
   tokenApproval: number
+  /** After this time, an Allow question counts as ignored, even if the TV hasn't said so. */
+  question: number
   /** How long a TV may take to answer most requests. */
   answer: number
   /** How long a TV may take to list all its pieces, or to delete several of them. */
@@ -60,6 +62,7 @@ export const defaultTimeLimits: TvTimeLimits = {
   rePairing: 1000,
   staleToken: STALE_TOKEN_TIMEOUT_MS,
   tokenApproval: 30_000,
+  question: 60_000,
   answer: 5000,
   artList: 10_000,
   legacyAnswer: LEGACY_PROBE_TIMEOUT_MS,
@@ -90,16 +93,12 @@ export interface PoolTimeLimits {
   startUp: number
   /** The pause between the computer's wake-up and the first attempt to connect, because its network needs a moment. */
   wake: number
-  /** How long `reach` tries to connect a TV. A sleeping TV may refuse connections for 15 s after its wake-up packet. */
+  /** How long `reach` repeats failed attempts. A sleeping TV may refuse connections for 15 s after its wake-up packet. */
   reach: number
-  /** `reach` gives up after this time if the TV hasn't answered at all, because such a TV probably has no power. */
+  /** The same for a TV that doesn't answer at all, because such a TV probably has no power. */
   silence: number
-  /** If the TV hasn't answered after this time, `reach` also looks for it at other addresses. */
+  /** The pause between two searches for a TV at other addresses, while `reach` gets no answer from it. */
   lookElsewhere: number
-  /**
-   * How long `reach` waits for the TV's viewer to choose Allow. The viewer may have to find the remote control first.
-   */
-  question: number
   /** The pause between two attempts of `reach`. */
   look: number
 }
@@ -109,11 +108,10 @@ export const defaultPoolTimeLimits: PoolTimeLimits = {
   longestReconnect: 300_000,
   artPoll: 30_000,
   thumbnailRetry: 1500,
-  startUp: 30_000,
+  startUp: 15_000,
   wake: 2500,
   reach: 20_000,
-  silence: 12_000,
+  silence: 10_000,
   lookElsewhere: 3000,
-  question: 33_000,
   look: 100,
 }

@@ -7,6 +7,7 @@ import type { TvConnection } from './connection/tvConnection'
 import type { PoolReachOptions, TvConnectionPool } from './connection/tvConnectionPool'
 import type { TvTokenService } from './connection/tvTokenService'
 import { notConnectedError } from './tvErrors'
+import type { WakeReason } from './wakeReason'
 
 interface Context {
   settings: Pick<AppSettingsService, 'current'>
@@ -45,10 +46,16 @@ export class TvConnections {
     return this.context.pool.stateOf(this.keyOf(tv))
   }
 
-  /** Wakes and connects a saved TV if it isn't connected. Resolves when it can be used. */
-  async reach(tv: TvRecord, { asksAgain = false, ...options }: ReachOptions = {}): Promise<void> {
+  /**
+   * Connects a saved TV if it isn't connected, and wakes it if there is a reason. Resolves when the TV can be used.
+   */
+  async reach(
+    tv: TvRecord,
+    reason: WakeReason | null,
+    { asksAgain = false, ...options }: ReachOptions = {},
+  ): Promise<void> {
     if (asksAgain) this.context.tokens.forgetRefusal(this.savedRecordOf(tv))
-    await this.context.pool.reach(this.keyOf(tv), options)
+    await this.context.pool.reach(this.keyOf(tv), reason, options)
   }
 
   /** True if the TV's viewer has chosen Deny, or has ignored the Allow question several times. */

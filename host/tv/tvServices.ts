@@ -38,7 +38,7 @@ export function createTvServices({
     breadcrumbs,
     tokens: new TvTokenService({ lan, errorLog, store: storage }),
     transfers,
-    waker: new WakeOnLanService(lan, storage),
+    waker: new WakeOnLanService(lan, storage, breadcrumbs),
     sentRequests: new SentRequests(),
     diagnosticsOf: (connection) =>
       new ConnectionDiagnostics(connection, { lan, transfers, limits: defaultTimeLimits }),
@@ -60,16 +60,15 @@ type PoolServices = Pick<
   Host,
   'tvServices' | 'savedTvCorrections' | 'discovery' | 'pushes' | 'tray' | 'thumbnails' | 'poolLimits'
 > & {
-  leavesNewTvsOff: boolean
   piecesGone: TvConnectionOptions['piecesGone']
   orientations: TvOrientations
 }
 
 export function createTvConnectionPool(host: PoolServices): TvConnectionPool {
-  const { pushes, tray, thumbnails, discovery, piecesGone, leavesNewTvsOff, orientations } = host
+  const { pushes, tray, thumbnails, discovery, piecesGone, orientations } = host
   return new TvConnectionPool({
     limits: host.poolLimits,
-    leavesNewTvsOff,
+    wake: (tv, reason) => host.tvServices.waker.wake(tv, reason),
     makeConnection(onEvent) {
       const connection = createTvConnection(host, { onEvent, piecesGone })
       connection.onArtmodeStatusChanged = (value) => {

@@ -9,6 +9,7 @@ import type { TvKey } from '../../shared/tvKeys'
 import { panelPixelSize, splitImageAcrossWall } from '../../shared/wallGeometry'
 import { tvNameOf } from '../../shared/tvName'
 import type { TvConnectionPool } from '../tv/connection/tvConnectionPool'
+import type { WakeReason } from '../tv/wakeReason'
 import type { MultiTvDiagnostics } from '../diagnostics/multiTvDiagnostics'
 import type { PictureWork } from '../images/pictureWork'
 import { OFFLINE, offlineError } from '../scenes/offlineError'
@@ -69,6 +70,8 @@ interface Ready extends SentToTv {
 }
 
 interface ShowOptions {
+  /** Why TVs that are off are woken. Null if they stay off. */
+  wakeReason: WakeReason | null
   /**
    * The function that `artChoices.begin()` returned when the pictures were chosen. Without it, the pictures count as
    * chosen now.
@@ -91,7 +94,7 @@ export class WallSends {
    */
   async sendAndShowOnWall(
     request: WallSendRequest,
-    { claim = this.context.artChoices.begin(), waitsForArtMode = false }: ShowOptions = {},
+    { wakeReason, claim = this.context.artChoices.begin(), waitsForArtMode = false }: ShowOptions,
   ): Promise<SendOutcome[]> {
     const { pool } = this.context
     const picturesFor = await this.preparePictures(request)
@@ -100,7 +103,10 @@ export class WallSends {
       .filter(({ pictures }) => pictures.length > 0)
     const uploads = recipients.map(({ tvKey, pictures }) => {
       claim(tvKey)
-      return { isAwake: pool.getConnection(tvKey) !== null, outcome: this.upload(tvKey, pictures) }
+      return {
+        isAwake: pool.getConnection(tvKey) !== null,
+        outcome: this.upload(tvKey, pictures, wakeReason),
+      }
     })
     const together = Promise.all(uploads.map(({ isAwake, outcome }) => isAwake && outcome))
     return Promise.all(
@@ -156,9 +162,13 @@ export class WallSends {
     }
   }
 
-  private async upload(tvKey: TvKey, pictures: PictureToSend[]): Promise<Ready | NotSentToTv> {
+  private async upload(
+    tvKey: TvKey,
+    pictures: PictureToSend[],
+    wakeReason: WakeReason | null,
+  ): Promise<Ready | NotSentToTv> {
     const { pool, onProgress } = this.context
-    await pool.reach(tvKey).catch(() => {})
+    await pool.reach(tvKey, wakeReason).catch(() => {})
     const pooled = pool.getConnection(tvKey)
     if (!pooled) return this.failed(tvKey, OFFLINE)
     const { tv } = pooled

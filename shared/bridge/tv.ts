@@ -63,8 +63,8 @@ export interface TvConnectOptions {
    */
   byItself?: boolean
   /**
-   * False if the screen opens only because the window was reopened. The TV then isn't woken if somebody has switched it
-   * off.
+   * True if the user has opened the screen of this TV. Otherwise, for example if the window was reopened, a TV that is
+   * off stays off.
    */
   wakes?: boolean
 }

@@ -158,7 +158,7 @@ export function collectionTools(context: ToolContext): ToolHandlers {
     },
 
     async sync_collection_to_tv({ collection_id: collectionId }, chat) {
-      const tvKey = tvKeyOf(await tv.connectTvOfChat(chat))
+      const tvKey = tvKeyOf(await tv.connectTvOfChat(chat, 'a person asks an AI app to sync a collection'))
       return askWindow('syncCollection', { collectionId, tvKey })
     },
   }

@@ -28,7 +28,10 @@ export async function connectTv({ tv, tvConnections }: ToolContext, wanted: TvRe
   try {
     return await new Promise((resolve, reject) => {
       const onQuestion = () => (question ??= setTimeout(() => resolve(undecided), QUESTION_MS))
-      const reached = tvConnections.reach(wanted, { asksAgain: true, onQuestion })
+      const reached = tvConnections.reach(wanted, 'a person asks an AI app to connect it', {
+        asksAgain: true,
+        onQuestion,
+      })
       reached.then(() => resolve(connected), reject)
     })
   } catch (error) {

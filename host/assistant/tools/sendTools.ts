@@ -4,6 +4,7 @@ import { messageOf } from '../../../shared/messageOf'
 import { pictureRequestHeaders } from '../../images/downloads'
 import { readBodyUpTo } from '../../images/readBodyUpTo'
 import type { ClaimTv } from '../../tv/art/artChoices'
+import type { WakeReason } from '../../tv/wakeReason'
 import type { ToolHandlers } from '../controlServer'
 import {
   ImageInputError,
@@ -67,6 +68,8 @@ export async function downloadToTemp(
   return forAssistant(() => writeImageData(bytes, imageTempDir))
 }
 
+const SEND_REASON: WakeReason = 'a person asks an AI app to send a picture'
+
 export const sendTools = (context: ToolContext): ToolHandlers => ({
   async send_art_to_tv(args, chat) {
     const { tv, account, known, panelFiles, makeForTv, artChoices } = context
@@ -74,13 +77,13 @@ export const sendTools = (context: ToolContext): ToolHandlers => ({
     const ownIds = idsInAddress(args)
     if (ownIds) {
       const artwork = await readArtworkOfUser(context, ownIds)
-      const on = await tv.connectTvOfChat(chat)
+      const on = await tv.connectTvOfChat(chat, SEND_REASON)
       return sendAndShow(context, chat, on, artwork, await makeForTv(artwork, on), claim)
     }
     const input = readImageArguments(context, args)
     try {
       const found = input.kind === 'url' ? known.get(input.url) : undefined
-      const on = await tv.connectTvOfChat(chat)
+      const on = await tv.connectTvOfChat(chat, SEND_REASON)
       const download = found?.source === 'unsplash' && found._record.links?.download_location
       if (download) void account.apiGet('/api/unsplash/download', { url: download }).catch(() => {})
 
@@ -107,7 +110,7 @@ async function sendAndShow(
   claim: ClaimTv | null,
 ): Promise<unknown> {
   try {
-    await tv.connectUnlessTvAsksForPermission(on)
+    await tv.connectUnlessTvAsksForPermission(on, SEND_REASON)
     const result = await invoke('image.upload', picture, on, artwork)
     const { success, content_id: contentId, category_id: categoryId, version } = result
     if (!success || !contentId) {

@@ -90,7 +90,7 @@ export function tvTools(context: ToolContext): ToolHandlers {
     },
 
     async list_tv_art({ limit }, chat) {
-      const on = await tv.connectTvOfChat(chat)
+      const on = await tv.connectTvOfChat(chat, null)
       const art = await invoke('tvArt.getArtList', on)
       const own = uniqueTvArt(art)
         .filter(({ content_id }) => String(content_id).startsWith('MY'))
@@ -109,7 +109,7 @@ export function tvTools(context: ToolContext): ToolHandlers {
 
     async show_tv_art({ content_id }, chat) {
       if (!content_id) throw new ToolError('Pass the content_id of an artwork from list_tv_art.')
-      const on = await tv.connectTvOfChat(chat)
+      const on = await tv.connectTvOfChat(chat, 'a person asks an AI app to show art')
       const contentId = String(content_id)
       const version = chat.pieceVersionOf(on, contentId)
       await invoke('tvArt.selectImage', on, contentId, null, true, version).catch((error: unknown) => {
@@ -120,7 +120,7 @@ export function tvTools(context: ToolContext): ToolHandlers {
     },
 
     async set_slideshow({ minutes, shuffle }, chat) {
-      const on = await tv.connectTvOfChat(chat)
+      const on = await tv.connectTvOfChat(chat, 'a person asks an AI app to set its slideshow')
       const set = async (duration: string, order: SlideshowMode) => {
         const answer = await invoke('tvArtSettings.setSlideshowStatus', on, duration, order)
         // Some TVs carry out the request without answering. A TV without power doesn't answer either, so this checks

@@ -23,11 +23,13 @@ async function runTrayTvAction(
   try {
     const tv = await settings.getPrimaryTv()
     if (!tv) throw new Error('Set a primary TV before using tray actions')
-    await tvConnections.reach(tv, { asksAgain: true }).catch((error: unknown) => {
-      throw hasCode(error, 'NOT_CONNECTED')
-        ? new Error('Could not authorize the TV connection for this action')
-        : error
-    })
+    await tvConnections
+      .reach(tv, `a person chooses "${label}" in the tray`, { asksAgain: true })
+      .catch((error: unknown) => {
+        throw hasCode(error, 'NOT_CONNECTED')
+          ? new Error('Could not authorize the TV connection for this action')
+          : error
+      })
     await perform(tv)
   } catch (error) {
     await showTrayCommandFailure(desktop, 'Action Failed', label, error, 'Unknown TV action error').catch(

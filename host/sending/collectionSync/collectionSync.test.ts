@@ -211,7 +211,7 @@ test('A sync is interrupted if its TV is switched off, and can be resumed when t
   await expect(sync({ resume: true })).rejects.toThrow('TV is not reachable')
   expect(desktop.callsTo('showMessageBox')).toHaveLength(1)
   home.tvs[0]!.setPower('on')
-  await eventually(() => host.tvConnections.reach({ ip: first }))
+  await eventually(() => host.tvConnections.reach({ ip: first }, null))
   expect(await sync({ resume: true })).toMatchObject({ state: 'completed' })
   expect(sent()).toEqual([5, 0])
 })

@@ -55,7 +55,8 @@ const clearScopeOfSync = (request: CollectionSyncRequest, earlier: TvSyncStatus 
   request.resume ? (earlier?.toClear && earlier.clearScope) || 'none' : clearScopeOf(request)
 
 /**
- * Connects a TV with `connect`, and sends a collection to it. Resolves with the sync's status, even if some pictures
+ * Connects a TV with `connect`, and sends a collection to it. If somebody switches the TV off meanwhile, it stays off.
+ * Resolves with the sync's status, even if some pictures
  * couldn't be sent. The user can stop a sync and resume it later.
  */
 export async function syncCollectionToTv(
@@ -371,7 +372,7 @@ class CollectionSync {
   }
 
   private reachForDeletion(): Promise<void> {
-    return this.host.tvConnections.reach(this.tv).catch(() => {
+    return this.host.tvConnections.reach(this.tv, null).catch(() => {
       throw this.lostConnection()
     })
   }
@@ -428,7 +429,7 @@ class CollectionSync {
     const isReplaced = known?.contentId === oldId && Object.hasOwn(this.toClear?.pieces ?? {}, oldId)
     try {
       if (isReplaced) {
-        await host.tvConnections.reach(this.tv)
+        await host.tvConnections.reach(this.tv, null)
         await this.delete([oldId])
       }
       const result = await host.uploads.send(path, this.tv, {

@@ -3,8 +3,14 @@ import type { TvConnectionState } from '../../../shared/bridge/tv'
 /**
  * What a connection is doing. Each failure leads back to "off", and so does the loss of the connection.
  *
- *     off → checking ─────────────→ opening → waiting ─────────────→ ready
+ *     off → checking ─────────────→ opening → waiting ─────────────→ ready ⇄ asleep
  *               └→ asking (newer TVs) ↗          └→ asking (older TVs) ↗
+ *
+ * - After "Deny", the state is "off", and Orvella connects the TV again only if the user wants it.
+ * - After a power cut, the state is "off" as soon as the TV has left some pings unanswered. Then the pool tries again
+ *   and again, with growing pauses, but never wakes the TV.
+ * - If the TV has got a new address, "checking" fails, and the pool searches for the TV. When the TV is found, the pool
+ *   starts again with the new address.
  */
 export type ConnectionState =
   | 'off'
@@ -17,6 +23,11 @@ export type ConnectionState =
   /** The channel is open, and the TV hasn't said yet whether it lets Orvella in. */
   | 'waiting'
   | 'ready'
+  /**
+   * The TV has said that somebody is switching it off. For everybody else, it isn't connected any more. Its channel may
+   * stay open, and then the TV says there when it is on again.
+   */
+  | 'asleep'
 
 /** What the window and error reports call these states. */
 export const reportedStates: Record<ConnectionState, TvConnectionState> = {
@@ -26,4 +37,5 @@ export const reportedStates: Record<ConnectionState, TvConnectionState> = {
   opening: 'connecting',
   waiting: 'awaiting_authorization',
   ready: 'authorized',
+  asleep: 'disconnected',
 }

@@ -2,11 +2,9 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { SimulatedTv, TvOptions } from '../../../simulators/tv/simulatedTv'
 import { startHome } from '../../../simulators/home'
-import { testStore } from '../../storage/testStore'
 import { eventually } from '../../../script/eventually'
 import { createTestTvServices } from '../testTvServices'
 import type { TvTimeLimits } from '../timeLimits'
-import { WakeOnLanService } from './wakeOnLanService'
 
 const first = { ip: '192.168.77.21', name: 'Living Room' }
 const second = { ip: '192.168.77.22', name: 'Bedroom' }
@@ -279,22 +277,17 @@ test('a TV that stops answering pings is disconnected; one that never answered a
   expect(otherTv.channels.clients.size).toBe(1)
 })
 
-test('one attempt wakes a sleeping TV and connects it', async () => {
-  const { link, tv, main, lan } = await start([
-    { kind: 'frame-2022', person: 'allows', asleep: 'silent', wakesAfterMs: 350 },
-  ])
-  const storage = testStore()
-  const waker = new WakeOnLanService(lan, storage)
-  Object.assign(link.services, { waker })
-  const woken = link.connection()
-  await woken.pair(first)
-  await until(() => waker.getMac(first) === tv.mac)
-  woken.connection.disconnect()
-  tv.setPower('standby')
-  woken.connection.wakeIfSwitchedOff()
-  await woken.pair(first)
-  expect(tv.eventLog.events.filter(({ what }) => what === 'wake').length).toBeGreaterThan(0)
-  expect(main.states()).toEqual([])
+test('a TV that somebody switches off is disconnected at once, and connected again when it says that it is on', async () => {
+  const { tv, main } = await start([{ kind: 'frame-2022', person: 'allows' }])
+  await main.pair(first)
+  main.events.length = 0
+  tv.art.broadcast('go_to_standby', {})
+  await until(() => main.connection.state === 'asleep')
+  await expect(main.connection.connect(first)).rejects.toThrow('Not connected to TV')
+  tv.art.broadcast('wakeup', {})
+  await until(() => main.connection.state === 'ready')
+  expect(main.states()).toEqual(['disconnected', 'authorized'])
+  expect(opened(tv)).toEqual(['art channel'])
 })
 
 test('malformed messages from a TV don’t end the connection', async () => {

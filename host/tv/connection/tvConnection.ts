@@ -13,6 +13,7 @@ import type { BreadcrumbService } from '../../storage/breadcrumbService'
 import type { ErrorLogService } from '../../storage/errorLogService'
 import { AllowPrompt } from './allowPrompt'
 import type { ArtOnTv } from '../art/artOnTv'
+import { artmodeValueOf } from '../art/artModeState'
 import type { ArtSettings } from '../art/artSettings'
 import { ArtSocket, type ArtSocketReceiver, type SocketState } from './artSocket'
 import { reportedStates, type ConnectionState } from './connectionState'
@@ -30,6 +31,7 @@ import type { ThumbnailRequests } from '../art/thumbnailRequests'
 import { defaultTimeLimits, type TvTimeLimits } from '../timeLimits'
 import { NotAllowedError, notConnectedError } from '../tvErrors'
 import type { TvTokenService } from './tvTokenService'
+import type { WakeOnLanService } from './wakeOnLanService'
 import { isSameTv, tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 
 export type TvConnectionEvent =
@@ -37,18 +39,12 @@ export type TvConnectionEvent =
   | [kind: 'authorization-prompt', payload: TvAuthorizationPrompt]
   | [kind: 'message', payload: TvMessage, answer: TvAnswer | null]
 
-/** Wakes sleeping TVs. `wake` must not throw, and its result is ignored. */
-export interface TvWaker {
-  wake(tv: TvRecord): unknown
-  resolveAndRememberMac(tv: TvRecord): Promise<unknown>
-}
-
 /** The services that all TV connections of the host share. */
 export interface TvConnectionServices {
   lan: Lan
   tokens: TvTokenService
   transfers: ImageTransferService
-  waker: TvWaker
+  waker: Pick<WakeOnLanService, 'wake' | 'resolveAndRememberMac'>
   errorLog: Pick<ErrorLogService, 'captureTvConnectionError'>
   breadcrumbs: Pick<BreadcrumbService, 'addBreadcrumbWithStorage'>
   sentRequests: SentRequests
@@ -73,23 +69,23 @@ interface Channel extends PreCheckResult {
   isGreeted: boolean
 }
 
+const NOBODY_ANSWERED = "Nobody has answered the TV's question"
+
 interface Caller {
   resolve(): void
   reject(failure: Error): void
-  watch(state: ConnectionState): void
+  onQuestion: () => void
 }
 
 /**
- * The connection to the art application of one TV at a time. It wakes the TV, pairs with it, and notices when the TV is
- * gone.
+ * The connection to the art application of one TV at a time. It pairs with the TV, and notices when the TV is gone. It
+ * never wakes a TV.
  */
 export class TvConnection {
   state: ConnectionState = 'off'
   /** Why the last attempt has failed, or why the connection was lost. Null if Orvella itself has ended it. */
   failure: Error | null = null
   currentTv: TvRecord | null = null
-  /** True if somebody may have switched the TV off. `connect` doesn't wake it then, only `wakeIfSwitchedOff` does. */
-  isSwitchedOff = false
   onArtmodeStatusChanged: ((value: string) => void) | null = null
 
   readonly art: ArtOnTv
@@ -179,26 +175,21 @@ export class TvConnection {
   // Connecting
 
   /**
-   * Connects the TV once. Resolves when the TV has let Orvella in. All callers share a running attempt and its outcome;
-   * `watch` gets the states until then.
+   * Connects the TV once. Resolves when the TV has let Orvella in. All callers share a running attempt and its outcome.
+   * `onQuestion` is called if the TV shows its Allow question.
    */
-  connect(tv: TvRecord, watch: Caller['watch'] = () => {}): Promise<void> {
+  connect(tv: TvRecord, onQuestion: Caller['onQuestion'] = () => {}): Promise<void> {
     // Comparing addresses isn't enough, because the router may have given the address to another TV.
     if (this.currentTv?.ip !== tv.ip || !isSameTv(this.currentTv, tv)) {
       this.dropConnection()
       this.artApplication.forgetInterface()
     }
     if (this.state === 'ready') return Promise.resolve()
-    const outcome = new Promise<void>((resolve, reject) => this.callers.push({ resolve, reject, watch }))
+    if (this.state === 'asleep') return Promise.reject(notConnectedError())
+    const outcome = new Promise<void>((resolve, reject) => this.callers.push({ resolve, reject, onQuestion }))
     if (this.state === 'off') void this.checkAndOpen(tv)
-    else watch(this.state)
+    else if (this.state === 'asking') onQuestion()
     return outcome
-  }
-
-  /** Wakes the TV if somebody has switched it off. Call this only if there is work to do on the TV. */
-  wakeIfSwitchedOff(): void {
-    if (this.isSwitchedOff && this.currentTv) this.services.waker.wake(this.currentTv)
-    this.isSwitchedOff = false
   }
 
   /** Drops the connection, and also withdraws any message about the TV's Allow question. */
@@ -222,12 +213,12 @@ export class TvConnection {
     this.state = state
     this.failure = failure
     clearTimeout(this.silence)
+    const { probe, question } = this.services.limits
     // Some TVs open the channel before their art application runs. They never say "ready" on it.
     if (state === 'waiting')
-      this.silence = setTimeout(
-        () => this.end(new Error('The TV is not ready')),
-        this.services.limits.probe * 2,
-      )
+      this.silence = setTimeout(() => this.end(new Error('The TV is not ready')), probe * 2)
+    if (state === 'asking')
+      this.silence = setTimeout(() => this.end(new NotAllowedError(NOBODY_ANSWERED)), question)
     if (state === 'waiting') this.prompt.emitAuthorizationPrompt({ phase: 'connection_waiting_for_approval' })
     else if (state === 'checking' || state === 'ready') this.prompt.clearAuthorizationPrompt()
     else if (state === 'off') this.prompt.clearWaitingAuthorizationPrompt()
@@ -236,7 +227,7 @@ export class TvConnection {
       tv: this.currentTv,
       tvKey: this.getTvKey(),
     })
-    for (const { watch } of this.callers) watch(state)
+    if (state === 'asking') for (const { onQuestion } of this.callers) onQuestion()
     if (state !== 'ready' && state !== 'off') return
     for (const { resolve, reject } of this.callers.splice(0)) {
       if (state === 'ready') resolve()
@@ -247,8 +238,6 @@ export class TvConnection {
   private end(failure: Error | null): void {
     this.attempt += 1
     this.closeChannel()
-    // Somebody may have switched the TV off, perhaps while the computer slept. So only work on the TV wakes it again.
-    if (this.state === 'ready') this.isSwitchedOff = true
     this.enter('off', failure)
   }
 
@@ -259,7 +248,6 @@ export class TvConnection {
     this.closeChannel()
     this.currentTv = tv
     this.enter('checking')
-    if (!this.isSwitchedOff) this.services.waker.wake(tv)
     const { otherTvAnswered = async () => {}, deviceIdReceived = async () => null } = this.options
     try {
       if (afterMs) await pause(afterMs)
@@ -321,7 +309,7 @@ export class TvConnection {
         if (isUsingStoredToken && isAtOnce && !this.hasReplacedToken) return this.replaceToken(channel)
         tokens.countIgnoredAllowQuestion(tv)
         this.prompt.emitAuthorizationPrompt({ phase: 'authorization_timed_out' })
-        return this.end(new NotAllowedError("Nobody has answered the TV's question"))
+        return this.end(new NotAllowedError(NOBODY_ANSWERED))
       }
     }
   }
@@ -334,8 +322,9 @@ export class TvConnection {
   }
 
   private letIn(tv: TvRecord): void {
+    // Some TVs say several times that they are ready.
+    if (this.state === 'ready') return
     this.services.tokens.forgetRefusal(tv)
-    this.isSwitchedOff = false
     this.hasReplacedToken = false
     this.artApplication.forgetInterface()
     this.enter('ready')
@@ -344,12 +333,14 @@ export class TvConnection {
   }
 
   private channelClosed({ tv }: Channel, code: number, reason: string, error: Error | null): void {
-    this.leaveBreadcrumb('WebSocket closed for TV', 'warning', 'tv.disconnect', { code, reason })
+    const ending = { code, reason, error: error?.message }
+    this.leaveBreadcrumb('WebSocket closed for TV', 'warning', 'tv.disconnect', ending)
     if (this.state === 'asking') {
       // Older TVs report a Deny only by closing the connection with this code. Some close it with an invalid code while
       // their viewer can still choose Allow, which is an error here.
       if (code === 1006 && !error) this.services.tokens.noteRefusal(tv)
-    } else if (error) {
+    } else if (error && this.state === 'opening') {
+      // Later, an error only means that the TV has lost its power or its network.
       const context = { connectionState: this.connectionState, errorMessage: error.message }
       this.services.errorLog.captureTvConnectionError(error.message, 'websocket_error', tv, context)
     }
@@ -394,8 +385,9 @@ export class TvConnection {
       else if (socket === this.channel?.socket) this.handleChannelEvent(message.event)
     } finally {
       const event = answer ? eventNameOf(answer) : ''
-      if (event === 'go_to_standby') this.isSwitchedOff = true
-      if (event.includes('wakeup')) this.isSwitchedOff = false
+      if (event === 'go_to_standby' && this.state === 'ready') this.enter('asleep')
+      const isOn = event.includes('wakeup') || (answer && artmodeValueOf(answer) === 'on')
+      if (isOn && this.state === 'asleep') this.enter('ready')
       // When a client connects, the TV sends that client's data to all others, pairing token included. So tokens are
       // removed before the message is passed on.
       this.emit('message', answer ? message : (loggable(message) as TvMessage), answer)

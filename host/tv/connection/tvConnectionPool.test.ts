@@ -45,6 +45,7 @@ describe('With simulated TVs', () => {
     const pushed: Push[] = []
     pool = new TvConnectionPool({
       makeConnection: (onEvent) => new TvConnection(link.services, { onEvent }),
+      wake: (...tvAndReason) => link.services.waker.wake(...tvAndReason),
       push: (name, ...payload) => void pushed.push([name, payload[0] as Push[1]]),
       limits: {
         reconnect: 50,
@@ -63,7 +64,7 @@ describe('With simulated TVs', () => {
   const reach = (tv: ReturnType<typeof target>) => {
     saved.set(tv.deviceKey, tv)
     pool.setSavedTvs([...saved.values()])
-    return pool.reach(tv.deviceKey)
+    return pool.reach(tv.deviceKey, 'a person opens its screen')
   }
   const until = (holds: () => boolean) => eventually(() => expect(holds()).toBe(true))
   const allAuthorized = () => until(() => pool.status().every(({ state }) => state === 'authorized'))
@@ -133,7 +134,7 @@ describe('With simulated TVs', () => {
     },
   )
 
-  test('after the computer has slept, all connections are renewed, and giveTvsTimeToConnect doesn’t wait forever', async () => {
+  test('after the computer has slept, all connections are renewed, and reachAll doesn’t wait forever', async () => {
     const { pushed, tvs } = await start([{}, {}], undefined, { silence: 1000 })
     pool.setSavedTvs([target('a', 21), target('b', 22)])
     await allAuthorized()
@@ -141,7 +142,7 @@ describe('With simulated TVs', () => {
     tvs[1]!.setPower('off')
     pool.reconnectAfterSleep()
     expect(pool.getConnection('a')).toBeNull()
-    await pool.giveTvsTimeToConnect(['a', 'b'])
+    await pool.reachAll(['a', 'b'], null)
     expect(pool.getConnection('a')).not.toBeNull()
     expect(statesOf(pushed, 'a')).toContain('disconnected')
   })
@@ -155,16 +156,16 @@ describe('With simulated TVs', () => {
     pool.reconnectAfterSleep()
     await until(() => pool.getConnection('a') !== null)
     expect(woken).not.toHaveBeenCalled()
-    await pool.reach('b').catch(() => {})
+    await pool.reach('b', 'a person opens its screen').catch(() => {})
     expect(woken.mock.calls.map(([{ name }]) => name)).toContain('b')
   })
 
-  test('giveTvsTimeToConnect also waits for a TV that another caller is waking', async () => {
+  test('without a reason, reach also waits for a TV that another caller is waking', async () => {
     const { tvs } = await start([{}], undefined, { startUp: 0 })
     tvs[0]!.setPower('standby')
     const reached = reach(target('a', 21))
     setTimeout(() => tvs[0]!.setPower('on'), 500)
-    await pool.giveTvsTimeToConnect(['a'])
+    await pool.reach('a', null)
     expect(pool.getConnection('a')).not.toBeNull()
     await reached
   })
@@ -184,7 +185,7 @@ describe('With simulated TVs', () => {
   })
 
   test('reach gives up early on a TV without power, but not on one that refuses connections', async () => {
-    const { tvs } = await start([{}, {}], undefined, { reach: 900, silence: 300 })
+    const { tvs } = await start([{}, {}], undefined, { reach: 3000, silence: 300 })
     tvs[0]!.setPower('off')
     tvs[1]!.setPower('standby')
     const timesOf = ['a', 'b'].map(async (tvKey, index) => {
@@ -194,14 +195,14 @@ describe('With simulated TVs', () => {
       return Date.now() - begun
     })
     const [off, asleep] = await Promise.all(timesOf)
-    expect(off).toBeLessThan(800)
-    expect(asleep).toBeGreaterThanOrEqual(900)
+    expect(off).toBeLessThan(2800)
+    expect(asleep).toBeGreaterThanOrEqual(3000)
   })
 
   test.each(['frame-2022', 'frame-2024'] as const)(
     'reach tells the window about a question that a %s already shows, and the TV doesn’t ask again',
     async (kind) => {
-      const { pushed, tvs } = await start([{ kind, person: 'ask' }], undefined, { question: 1500 })
+      const { pushed, tvs } = await start([{ kind, person: 'ask' }])
       const [tv] = tvs
       pool.setSavedTvs([target('a', 21)])
       await until(() => statesOf(pushed, 'a').includes('awaiting_authorization'))
@@ -344,7 +345,6 @@ describe('With a connection that the test controls', () => {
         if (connection.state !== 'off') connection.report('off')
       },
       hasRefused: () => false,
-      wakeIfSwitchedOff() {},
       settings: { getCurrentRotation: async () => null },
       report(state: ConnectionState, failure: Error | null = null) {
         Object.assign(connection, { state, failure })
@@ -363,6 +363,7 @@ describe('With a connection that the test controls', () => {
         made.push(connection)
         return connection as unknown as TvConnection
       },
+      wake: () => () => {},
       push: (name, ...payload) => void pushed.push([name, payload[0] as Push[1]]),
     })
     return { pool, pushed, made }

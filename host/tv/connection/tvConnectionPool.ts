@@ -1,4 +1,3 @@
-import { EventEmitter, once } from 'node:events'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import type {
   PooledTvArt,
@@ -18,9 +17,10 @@ import { defaultPoolTimeLimits, type PoolTimeLimits } from '../timeLimits'
 import { notConnectedError, TvUnreachableError } from '../tvErrors'
 import { DELETED_EVENTS, SELECTED_EVENTS } from './artRequests'
 import { ConnectionStats } from './connectionStats'
-import { reachTv, type ReachOptions } from './reachTv'
-import type { ConnectionState } from './connectionState'
+import { reachTv } from './reachTv'
 import type { TvConnection, TvConnectionEvent } from './tvConnection'
+import type { WakeOnLanService } from './wakeOnLanService'
+import type { WakeReason } from '../wakeReason'
 import { AllowPromptsInWindow } from './allowPromptsInWindow'
 import { isSameTv, tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
@@ -33,6 +33,7 @@ const ART_CHANGE_EVENTS = [...SELECTED_EVENTS, ...DELETED_EVENTS, 'image_added',
 
 export interface TvConnectionPoolOptions {
   makeConnection(onEvent: (...event: TvConnectionEvent) => void): TvConnection
+  wake: WakeOnLanService['wake']
   push: Pushes['toActiveWindow']
   /** Called when the state of any TV's connection changes. */
   stateChanged?(): void
@@ -52,8 +53,6 @@ export interface TvConnectionPoolOptions {
    * address. Does nothing while such a search is running.
    */
   lookElsewhere?(): void
-  /** True if TVs that are off stay off until there is work to do on them. Otherwise, connecting a new TV wakes it. */
-  leavesNewTvsOff?: boolean
   limits?: Partial<PoolTimeLimits>
   now?: () => number
 }
@@ -78,27 +77,23 @@ interface PoolEntry {
   failures: number
   /** True if the user has been told about a newer TV's Allow question since the TV was last connected. */
   hasAsked: boolean
-  /** How many callers are waiting for the TV in `reach`. */
-  awaited: number
+  /** How many callers of `reach` are waking the TV now. */
+  wakers: number
   thumbnails: ShownThumbnails
   stats: ConnectionStats
 }
 
-interface WakeOptions {
-  /** Whether TVs that somebody has switched off are woken, too. The default is true. */
-  wakes?: boolean
+export interface PoolReachOptions {
+  /** Called when the TV shows the question whether to allow Orvella. */
+  onQuestion?: () => void
 }
-
-export type PoolReachOptions = WakeOptions & Pick<ReachOptions, 'onQuestion'>
 
 /**
  * Keeps one connection to each saved TV, which all work on that TV uses. Reconnects lost TVs automatically, unless they
- * have refused Orvella.
+ * have refused Orvella. Only `reach` wakes TVs, and only if its caller has a reason.
  */
 export class TvConnectionPool {
   private readonly entries = new Map<TvKey, PoolEntry>()
-  /** Emits "change" after each change of a TV's connection. */
-  private readonly connections = new EventEmitter()
   private readonly limits: PoolTimeLimits
   private readonly now: () => number
   private pollTimer: NodeJS.Timeout | undefined
@@ -154,14 +149,20 @@ export class TvConnectionPool {
     return connection?.state === 'waiting' ? 'connecting' : (connection?.connectionState ?? 'disconnected')
   }
 
+  /** Makes one attempt to connect a TV, and never wakes it. */
+  async connectOnce(tvKey: TvKey): Promise<void> {
+    const entry = this.entries.get(tvKey)
+    if (!entry) throw notConnectedError()
+    entry.failures = 0
+    await this.connect(entry)
+  }
+
   /**
-   * Connects the disconnected TVs among `tvKeys` now, or all disconnected TVs if `tvKeys` is missing. TVs that have
-   * refused Orvella stay disconnected.
+   * Connects the disconnected TVs among `tvKeys` now, or all disconnected TVs if `tvKeys` is missing. TVs that are off
+   * stay off, and TVs that have refused Orvella stay disconnected.
    */
-  connectOfflineTvs(tvKeys?: readonly TvKey[], { wakes = true }: WakeOptions = {}): void {
-    const offline = this.offline().filter(({ tvKey }) => !tvKeys || tvKeys.includes(tvKey))
-    if (wakes) for (const { connection } of offline) connection.wakeIfSwitchedOff()
-    this.connectNow(offline)
+  connectOfflineTvs(tvKeys?: readonly TvKey[]): void {
+    this.connectNow(this.offline().filter(({ tvKey }) => !tvKeys || tvKeys.includes(tvKey)))
   }
 
   /** Renews all connections after the computer has slept, because the old ones are dead even if they seem open. */
@@ -180,23 +181,9 @@ export class TvConnectionPool {
     this.wakeTimer = setTimeout(() => this.connectNow(this.offline()), this.limits.wake)
   }
 
-  /**
-   * Waits until these TVs are connected. TVs that somebody has switched off are woken first, and TVs that another caller
-   * is waking get their time. For other disconnected TVs, this waits only during the first 30 s after Orvella has
-   * started or the computer has woken up. Later, such a TV probably has no power.
-   */
-  async giveTvsTimeToConnect(tvKeys: readonly TvKey[]): Promise<void> {
-    const isMissing = (tvKey: TvKey) => this.entries.has(tvKey) && !this.getConnection(tvKey)
-    const wake = async (tvKey: TvKey) => {
-      const { connection, awaited = 0 } = this.entries.get(tvKey) ?? {}
-      if (connection?.isSwitchedOff || awaited > 0) await this.reach(tvKey).catch(() => {})
-    }
-    await Promise.all(tvKeys.map(wake))
-    const signal = AbortSignal.timeout(Math.max(0, this.startedAt + this.limits.startUp - this.now()))
-    while (!signal.aborted && tvKeys.some(isMissing)) {
-      await once(this.connections, 'change', { signal }).catch(() => {})
-    }
-    await this.updateOrientations(tvKeys)
+  /** Connects several TVs, like `reach`. Resolves when each of them is connected or can't be reached. */
+  async reachAll(tvKeys: readonly TvKey[], reason: WakeReason | null): Promise<void> {
+    await Promise.allSettled(tvKeys.map((tvKey) => this.reach(tvKey, reason)))
   }
 
   /** Asks the connected TVs among `tvKeys` how they hang. Call this before pictures are made for them. */
@@ -207,33 +194,59 @@ export class TvConnectionPool {
   }
 
   /**
-   * Wakes and connects the TV. Resolves when it is connected, and rejects if it doesn't answer or allow Orvella in
-   * time, or if it isn't saved any more.
+   * Connects the TV, and wakes it if there is a reason. Resolves when the TV is connected, and rejects if it doesn't
+   * answer or allow Orvella in time, or if it isn't saved any more.
    */
-  async reach(tvKey: TvKey, { onQuestion, wakes = true }: PoolReachOptions = {}): Promise<void> {
+  async reach(tvKey: TvKey, reason: WakeReason | null, { onQuestion }: PoolReachOptions = {}): Promise<void> {
     const entry = this.entries.get(tvKey)
     if (!entry) throw notConnectedError()
-    if (!wakes && entry.connection.isSwitchedOff) {
-      this.connectOfflineTvs([tvKey], { wakes })
-      throw notConnectedError()
-    }
-    entry.awaited += 1
-    this.allowPrompts.showAgain(tvKey)
+    const { connection } = entry
+    if (connection.state === 'ready') return this.updateOrientations([tvKey])
+    const stopWaking = reason ? this.wake(entry, reason) : () => {}
     try {
-      await reachTv(entry.connection, {
-        onQuestion,
-        limits: this.limits,
-        lookElsewhere: () => this.options.lookElsewhere?.(),
-        mayConnect: () => this.has(entry) && !entry.connection.hasRefused(entry.tv),
-        connect: (watch) => {
+      await reachTv(connection, {
+        connect: () => {
           entry.failures = 0
-          return this.connect(entry, watch)
+          return this.connect(entry, onQuestion)
         },
+        mayTryAgain: (failure, triedForMs) => this.mayTryAgain(entry, failure, triedForMs),
+        pauseMs: this.limits.look,
       })
     } finally {
-      entry.awaited -= 1
+      stopWaking()
     }
     await this.updateOrientations([entry.tvKey])
+  }
+
+  /** Wakes the TV, and searches for it at other addresses, until the returned function is called. */
+  private wake(entry: PoolEntry, reason: WakeReason): () => void {
+    const { connection, tv, tvKey } = entry
+    entry.wakers += 1
+    this.allowPrompts.showAgain(tvKey)
+    // The channel to a TV that is asleep looks open, but the TV may not answer there.
+    if (connection.state === 'asleep') connection.dropConnection()
+    const stopPackets = this.options.wake(tv, reason)
+    // Searches again and again, because the TV may have been asleep during the last search.
+    const search = setInterval(
+      () => connection.state === 'checking' && this.options.lookElsewhere?.(),
+      this.limits.lookElsewhere,
+    )
+    return () => {
+      entry.wakers -= 1
+      stopPackets()
+      clearInterval(search)
+    }
+  }
+
+  /** Whether `reach` makes another attempt. */
+  private mayTryAgain(entry: PoolEntry, failure: Error, triedForMs: number): boolean {
+    const { limits } = this
+    if (!this.has(entry) || entry.connection.hasRefused(entry.tv)) return false
+    if (entry.connection.state === 'asleep') return false
+    // The computer's network may not be ready yet.
+    if (entry.wakers === 0 && this.now() < this.startedAt + limits.startUp) return true
+    const isSilent = failure instanceof TvUnreachableError && !failure.hasRefused
+    return triedForMs < (isSilent ? limits.silence : limits.reach)
   }
 
   /** The connection to the TV that is selected in the window, or null if none is selected. */
@@ -251,6 +264,12 @@ export class TvConnectionPool {
   getConnection(tvKey: TvKey): { connection: TvConnection; tv: TvRecord } | null {
     const entry = this.entries.get(tvKey)
     return entry?.connection.state === 'ready' ? { connection: entry.connection, tv: entry.tv } : null
+  }
+
+  /** Whether a saved TV is off, as far as the host knows. False for a TV that has refused Orvella. */
+  isOff(tvKey: TvKey): boolean {
+    const { connection, tv } = this.entries.get(tvKey) ?? {}
+    return connection?.connectionState === 'disconnected' && !connection.hasRefused(tv!)
   }
 
   async getCurrentArt(tvKey: TvKey): Promise<PooledTvArt | null> {
@@ -306,7 +325,7 @@ export class TvConnectionPool {
       reconnectTimer: undefined,
       failures: 0,
       hasAsked: false,
-      awaited: 0,
+      wakers: 0,
       thumbnails: new ShownThumbnails({
         connection,
         isUpright: () => (entry.tv.reportedOrientation ?? entry.tv.orientation) === 'portrait',
@@ -315,7 +334,6 @@ export class TvConnectionPool {
       }),
       stats: new ConnectionStats(this.now),
     }
-    if (this.options.leavesNewTvsOff) connection.isSwitchedOff = true
     this.entries.set(tvKey, entry)
     this.connectNow([entry])
   }
@@ -345,7 +363,6 @@ export class TvConnectionPool {
     clearTimeout(entry.reconnectTimer)
     entry.connection.disconnect()
     this.options.push('walls.onTvState', { tvKey: entry.tvKey, state: 'removed' })
-    this.connections.emit('change')
     if (entry.tvKey === this.connectedKey) this.tellConnectedTv()
   }
 
@@ -374,9 +391,9 @@ export class TvConnectionPool {
     }
   }
 
-  private connect(entry: PoolEntry, watch?: (state: ConnectionState) => void): Promise<void> {
+  private connect(entry: PoolEntry, onQuestion?: () => void): Promise<void> {
     const { connection, tv } = entry
-    if (!connection.hasRefused(tv)) return connection.connect(tv, watch)
+    if (!connection.hasRefused(tv)) return connection.connect(tv, onQuestion)
     this.reconnectLater(entry)
     return Promise.reject(notConnectedError())
   }
@@ -421,11 +438,7 @@ export class TvConnectionPool {
     }
     const isNews = prompt.phase === 'token_waiting_for_approval' && !entry.hasAsked
     entry.hasAsked ||= isNews
-    this.allowPrompts.showOrRemember(
-      tvKey,
-      prompt,
-      isNews || entry.awaited > 0 || tvKey === this.connectedKey,
-    )
+    this.allowPrompts.showOrRemember(tvKey, prompt, isNews || entry.wakers > 0 || tvKey === this.connectedKey)
   }
 
   private connectionChanged(entry: PoolEntry, change: TvConnectionChange): void {
@@ -436,7 +449,6 @@ export class TvConnectionPool {
     this.options.push('walls.onTvState', { tvKey, state: change.state })
     if (tvKey === this.connectedKey) this.options.connectedTvChanged?.(change)
     this.options.stateChanged?.()
-    this.connections.emit('change')
     if (connection.state === 'ready') this.authorized(entry)
     if (connection.state === 'off') this.reconnectLater(entry)
   }

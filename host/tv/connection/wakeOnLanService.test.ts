@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Lan, LanAddress } from '../../../platform/lan'
 import type { AtomicStorageService } from '../../storage/atomicStorageService'
+import type { Breadcrumb } from '../../storage/breadcrumbService'
 import { testStore } from '../../storage/testStore'
 import { findMac, normalizeMac, WakeOnLanService } from './wakeOnLanService'
 
@@ -16,6 +17,14 @@ beforeEach(() => {
 afterEach(() => {
   vi.restoreAllMocks()
 })
+
+const logged: string[] = []
+const breadcrumbs = {
+  async addBreadcrumbWithStorage(breadcrumb: Breadcrumb) {
+    logged.push(breadcrumb.message)
+    return { ...breadcrumb, timestamp: '', platform: '', arch: '' }
+  },
+}
 
 const lanWith = (parts: Partial<Lan>): Lan => ({
   kind: 'simulated',
@@ -38,7 +47,7 @@ test.each([
 
 test('MAC addresses are stored for each TV, and written only when they are new', async () => {
   const arp = vi.fn(async (ip: string) => `${ip} ether a4:30:7a:0b:1c:${ip.slice(-2)} C eth0`)
-  const waker = new WakeOnLanService(lanWith({ arp }), storage)
+  const waker = new WakeOnLanService(lanWith({ arp }), storage, breadcrumbs)
   const write = vi.spyOn(storage, 'atomicWrite')
   await Promise.all([IP, '192.168.77.22', IP].map((ip) => waker.resolveAndRememberMac({ ip })))
   expect(write).toHaveBeenCalledTimes(2)
@@ -53,13 +62,13 @@ test.each([[['a list']], [{ [IP]: 'no address' }], [{ [IP]: 7 }]])(
   async (stored) => {
     await storage.atomicWrite('tv_mac_by_ip', stored)
     const openUdp = vi.fn<Lan['openUdp']>()
-    const waker = new WakeOnLanService(lanWith({ openUdp }), storage)
-    expect(waker.wake({ ip: IP })).toBe(false)
+    const waker = new WakeOnLanService(lanWith({ openUdp }), storage, breadcrumbs)
+    waker.wake({ ip: IP }, 'a person opens its screen')()
     expect(openUdp).not.toHaveBeenCalled()
   },
 )
 
-test('the wake-up packet goes to every network of the computer and then to the TV', async () => {
+test('the wake-up packet goes to every network of the computer and then to the TV, and the log says why', async () => {
   const sent: LanAddress[] = []
   const closed = new Promise<void>((resolve) => {
     const socket = {
@@ -85,12 +94,17 @@ test('the wake-up packet goes to every network of the computer and then to the T
       network('10.0.5.7', '255.255.0.0'),
       network('10.0.5.7', ''),
     ]
-    const waker = new WakeOnLanService(lanWith({ interfaces, openUdp: async () => socket }), storage)
+    const waker = new WakeOnLanService(
+      lanWith({ interfaces, openUdp: async () => socket }),
+      storage,
+      breadcrumbs,
+    )
     waker.rememberMac({ ip: '192.168.1.20' }, 'A4-30-7A-0B-1C-2D')
-    expect(waker.wake({ ip: '192.168.1.20' })).toBe(true)
+    waker.wake({ ip: '192.168.1.20', name: 'Salon' }, 'a person opens its screen')()
     expect(sent).toEqual([])
   })
   await closed
+  expect(logged).toEqual(['Switches Salon on: a person opens its screen'])
   expect(sent.map(({ host }) => host)).toEqual([
     '255.255.255.255',
     '192.168.1.255',

@@ -1,8 +1,12 @@
 import type { Lan, LanInterface } from '../../../platform/lan'
+import type { TvRecord } from '../../../shared/bridge/tv'
 import type { AtomicStorageService } from '../../storage/atomicStorageService'
+import type { BreadcrumbService } from '../../storage/breadcrumbService'
 import { isObject, type JsonObject } from '../../../shared/jsonObject'
 import { tvKeyOf, type TvIdentity, type TvKey } from '../../../shared/tvKeys'
+import { tvNameOf } from '../../../shared/tvName'
 import { withKeyRenamed } from '../../storage/withKeyRenamed'
+import type { WakeReason } from '../wakeReason'
 
 /**
  * The name comes from earlier versions, which stored the MAC addresses by the TVs' IP addresses. Now they are stored by
@@ -11,6 +15,8 @@ import { withKeyRenamed } from '../../storage/withKeyRenamed'
 const STORAGE_KEY = 'tv_mac_by_ip'
 const WAKE_PORT = 9
 const ARP_TIMEOUT_MS = 4000
+/** The pause between two wake-up packets. Packets get lost, above all on Wi-Fi. */
+const REPEAT_MS = 3000
 
 /**
  * Wakes sleeping TVs. This requires their MAC addresses, which are read from the computer's ARP table while a TV is
@@ -21,6 +27,7 @@ export class WakeOnLanService {
   constructor(
     private readonly lan: Lan,
     private readonly storage: Pick<AtomicStorageService, 'view' | 'atomicWrite'>,
+    private readonly breadcrumbs: Pick<BreadcrumbService, 'addBreadcrumbWithStorage'>,
   ) {}
 
   getMac(tv: TvIdentity): string | null {
@@ -50,12 +57,19 @@ export class WakeOnLanService {
     }
   }
 
-  /** Sends the wake-up packet in the background. Returns false if the TV's MAC address is unknown. */
-  wake(tv: TvIdentity & { ip: string }): boolean {
+  /** Sends wake-up packets in the background, until the returned function is called. */
+  wake(tv: TvRecord, reason: WakeReason): () => void {
     const mac = this.getMac(tv)
-    if (!mac) return false
-    this.send(magicPacket(mac), tv.ip).catch(() => {})
-    return true
+    if (!mac) return () => {}
+    void this.breadcrumbs.addBreadcrumbWithStorage({
+      message: `Switches ${tvNameOf(tv)} on: ${reason}`,
+      level: 'info',
+      category: 'tv.wake',
+    })
+    const send = () => void this.send(magicPacket(mac), tv.ip).catch(() => {})
+    send()
+    const timer = setInterval(send, REPEAT_MS)
+    return () => clearInterval(timer)
   }
 
   private async send(packet: Buffer, ip: string): Promise<void> {

@@ -33,11 +33,11 @@ export function TvScreenRoute({ shown = null }: { shown?: TvKey | null }) {
   const params = useParams()
   const tvKey = shown ?? params.tvKey ?? ''
   const saved = useStoreState((state) => findTvByKey(state.tvManagement.selectedTVs, tvKey))
-  return <TvScreen key={tvKey} {...{ tvKey, saved }} />
+  return <TvScreen key={tvKey} {...{ tvKey, saved }} isHome={shown !== null} />
 }
 
 /** The screen with the art on one TV. */
-function TvScreen({ tvKey, saved }: { tvKey: TvKey; saved: WindowTv | undefined }) {
+function TvScreen({ tvKey, saved, isHome }: { tvKey: TvKey; saved: WindowTv | undefined; isHome: boolean }) {
   const tv = useStableTv(saved ?? { ip: '', deviceKey: tvKey })
   const isSaved = saved !== undefined
   const appOrientation = useStoreState((state) => state.orientationMode.value)
@@ -48,7 +48,9 @@ function TvScreen({ tvKey, saved }: { tvKey: TvKey; saved: WindowTv | undefined 
   const orientation = (saved?.orientation || appOrientation) === 'portrait' ? 'portrait' : 'landscape'
   const portrait = orientation === 'portrait'
   useFollowOrientations([tvKey])
-  const connection = useAutoConnectTv(tv, { isSaved, wakesTv: useIsNewVisit() })
+  const isNewVisit = useIsNewVisit()
+  // Home appears in many cases in which nobody has chosen this TV, for example after another one was removed.
+  const connection = useAutoConnectTv(tv, { isSaved, wakesTv: isNewVisit && !isHome })
   const art = useTvArt(tv, connection)
   const status = useTvStatusFeed(tv, { isUsable: connection.isUsable, areSettingsOpen })
   const isWorkspace = connection.isUsable || art.state.isLoading
