@@ -103,7 +103,7 @@ test.each([['frame-2022'], ['frame-2024']] as const)(
 
 test('connect_tv waits 20 seconds for permission, then says that the TV is asking', async () => {
   vi.useFakeTimers()
-  const reach = (_tv: unknown, { onQuestion = () => {} }) => {
+  const reach = (_tv: unknown, _reason: unknown, { onQuestion = () => {} }) => {
     onQuestion()
     return new Promise<void>(() => {})
   }
