@@ -3,6 +3,7 @@ import { cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, write
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
+import sharp from 'sharp'
 import { expect, it as itAnywhere, onTestFinished } from 'vitest'
 import type { HostBridge } from '../shared/bridge'
 import { startAccountServer } from '../simulators/account/accountServer'
@@ -33,7 +34,7 @@ function end(pid: number): void {
   }
 }
 
-it('a packaged copy updates itself when its user agrees, and comes back with its data', async ({
+it('a packaged copy can work on pictures, updates itself when its user agrees, and comes back with its data', async ({
   signal,
 }) => {
   const folder = mkdtempSync(join(tmpdir(), 'packaged-'))
@@ -78,6 +79,11 @@ it('a packaged copy updates itself when its user agrees, and comes back with its
   onTestFinished(() => browser.close())
   const page = await browser.context.newPage()
   await page.goto(address)
+
+  const photo = join(folder, 'photo.png')
+  await sharp({ create: { width: 40, height: 30, channels: 3, background: 'red' } }).toFile(photo)
+  const size = await page.evaluate((path) => hostBridge.image.getDimensions(path), photo)
+  expect(size).toEqual({ width: 40, height: 30 })
 
   const statusOf = () => page.evaluate(async () => (await hostBridge.updater.getStatus()).status)
   expect(await page.evaluate(async () => (await hostBridge.updater.check()).status)).toBe('available')
