@@ -33,7 +33,11 @@ export function useModalFocus(panel: RefObject<HTMLElement | null>, active: bool
 
     const onKey = (event: KeyboardEvent) => {
       if (panels.at(-1) !== element || event.defaultPrevented) return
-      if (event.key === 'Escape') escape.current?.()
+      if (event.key === 'Escape') {
+        // Prevents Escape from also clearing the selection below the dialog.
+        event.preventDefault()
+        escape.current?.()
+      }
       if (event.key === 'Tab') keepInside(element, event)
     }
     document.addEventListener('keydown', onKey)

@@ -7,6 +7,7 @@ import { pendingZoomAnchor } from '../../parts/grid/zoomAnchor'
 import { selectionKeyOf } from '../../parts/grid/selection'
 import { useDragSelection } from '../../parts/grid/useDragSelection'
 import { useGridRelayoutAnimation } from '../../parts/grid/useGridRelayoutAnimation'
+import { useSelectionKeys } from '../../parts/grid/useSelectionKeys'
 import { ArtTile } from './ArtTile'
 import { picturesTouching } from './columnLayout'
 import { gridColumnStore } from './gridColumnStore'
@@ -119,11 +120,17 @@ export function ArtGrid(props: ArtGridProps) {
     [holdAt, capture],
   )
 
+  const isSelectionOff = pickOnly || !props.onDragSelect
+  useSelectionKeys({
+    isOff: isSelectionOff,
+    selectAll: () => props.onDragSelect?.(selectionKeys, [], images),
+    clearSelection: () => onResetSelection?.(),
+  })
   useDragSelection({
     scroller,
     grid,
     frame,
-    isOff: pickOnly || !props.onDragSelect,
+    isOff: isSelectionOff,
     keepsAfterScroll: true,
     keysInArea: (area) => picturesTouching(layout, area).map((place) => selectionKeys[place]!),
     selectedKeys: () => selectionKeys.filter((_, place) => isSelected?.(images[place]!)),

@@ -56,6 +56,7 @@ export function PictureWithActions(props: PictureWithActionsProps) {
         aria-pressed={selected}
         className={styles.picture}
         onClick={onClick}
+        onDoubleClick={props.onPreview}
       >
         <Picture src={src} preview={preview} alt="" aspect={aspect ?? 16 / 9} />
       </button>

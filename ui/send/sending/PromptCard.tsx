@@ -24,7 +24,12 @@ export function PromptCard({ busy, onClose, ...progress }: PromptCardProps) {
   // could still close the card.
   useLayoutEffect(() => {
     if (busy) return
-    const onKey = (event: KeyboardEvent) => event.key === 'Escape' && !event.defaultPrevented && onClose()
+    const onKey = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape' || event.defaultPrevented) return
+      // Prevents Escape from also clearing the selection.
+      event.preventDefault()
+      onClose()
+    }
     const opened = Date.now()
     const onPress = ({ target }: PointerEvent) =>
       Date.now() > opened + doubleClickMs && !card.current?.contains(target as Node) && onClose()

@@ -13,6 +13,7 @@ import { DragFrame } from '../../parts/grid/DragFrame'
 import { gridMarks } from '../../parts/grid/gridMarks'
 import { useDragSelection } from '../../parts/grid/useDragSelection'
 import type { useImageSelection } from '../../parts/grid/useImageSelection'
+import { useSelectionKeys } from '../../parts/grid/useSelectionKeys'
 import { tvScreenAspect } from '../mattes/matteGeometry'
 import { listedMatteIdOf, type SettingsByContentId, type TvPiece } from './tvPieces'
 import { TV_GRID_GAP } from './tvGridColumns'
@@ -90,6 +91,15 @@ export function TvArtGrid({
     tile.focus({ preventScroll: true })
   })
 
+  useSelectionKeys({
+    selectAll: () =>
+      selection.handleDragSelect(
+        items.map(({ content_id }) => content_id),
+        [],
+        items,
+      ),
+    clearSelection: selection.resetSelection,
+  })
   useDragSelection({
     scroller,
     grid,

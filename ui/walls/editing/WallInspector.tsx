@@ -128,7 +128,7 @@ function TvList({ wall, change, selected, onSelect }: TvListProps) {
         const other = isHere ? undefined : walls.find((one) => one.id !== wall.id && hangsOn(one))
         const name = wallTvLabel(tv)
         return (
-          <div key={tvKey} className={styles.tv} data-taken={other ? '' : undefined}>
+          <label key={tvKey} className={styles.tv} data-taken={other ? '' : undefined}>
             <SingleTvIcon orientation={tv.orientation} />
             <span className={styles.name}>
               {name}
@@ -142,7 +142,7 @@ function TvList({ wall, change, selected, onSelect }: TvListProps) {
                 onChange={() => (isHere ? takeOff(tvKey) : hang(tv, tvKey))}
               />
             </span>
-          </div>
+          </label>
         )
       })}
       {wall.panels
