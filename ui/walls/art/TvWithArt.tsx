@@ -6,6 +6,7 @@ import { splitImageAcrossWall } from '../../../shared/wallGeometry'
 import type { TvLiveState } from '../../tv/useTvLiveStates'
 import { wallTvLabel, type WindowTv } from '../../window/savedTvs'
 import { WallTv } from '../canvas/WallTv'
+import { labelSideOf } from '../canvas/wallView'
 import canvas from '../canvas/WallCanvas.module.css'
 import { ArtPreview } from './ArtPreview'
 import { queueLayout } from './queueLayout'
@@ -64,6 +65,9 @@ export const TvWithArt = memo(function TvWithArt(props: TvWithArtProps) {
   const pieces = queue?.map((id) => stagedById({ staged }, id)).filter((one) => one !== null)
   const cut = piece && framing ? splitImageAcrossWall([panel], piece.width, piece.height, framing)[0] : box
 
+  // The thumbnails of the TV's next pictures may be below the TV.
+  const side = labelSideOf(panel, panels, props.scale)
+
   const click = () => {
     if (mode === 'open') return tv && onOpen(tv)
     if (mode === 'each' && !gestures.endsDrag() && queue) {
@@ -96,6 +100,7 @@ export const TvWithArt = memo(function TvWithArt(props: TvWithArtProps) {
       tv={tv}
       live={props.live}
       gapCm={props.gapCm}
+      labelSide={pieces?.length && side === 'below' ? 'none' : side}
       isSelected={isCropTarget}
       withoutPill={isCropTarget}
       isFaded={props.isFaded}

@@ -8,6 +8,7 @@ import type { TvLiveState } from '../../tv/useTvLiveStates'
 import { wallTvLabel, type WindowTv } from '../../window/savedTvs'
 import { TvLabel } from '../../tv/TvLabel'
 import { connectionToneAndLabel } from '../../tv/connectionToneAndLabel'
+import type { LabelSide } from './wallView'
 import styles from './WallCanvas.module.css'
 
 interface WallTvProps extends ComponentProps<'button'> {
@@ -22,6 +23,8 @@ interface WallTvProps extends ComponentProps<'button'> {
   /** The art that is drawn instead of the TV's current piece. */
   preview?: ReactNode
   badge?: ReactNode
+  /** Where the TV's name is drawn. With "none", it is only shown while the pointer or the focus is on the TV. */
+  labelSide: LabelSide
   withoutPill?: boolean
   withSize?: boolean
   /** The tooltip that tells what the user can do with the TV. */
@@ -30,7 +33,7 @@ interface WallTvProps extends ComponentProps<'button'> {
   children?: ReactNode
 }
 
-/** A TV on the wall, with its frame, its picture and a label above. */
+/** A TV on the wall, with its frame, its picture and its name. */
 export function WallTv({
   panel,
   tv,
@@ -40,6 +43,7 @@ export function WallTv({
   isFaded,
   preview,
   badge,
+  labelSide,
   withoutPill,
   withSize,
   hint,
@@ -69,7 +73,7 @@ export function WallTv({
             ))}
         </button>
         {!withoutPill && (
-          <div className={styles.label}>
+          <div className={styles.label} data-side={labelSide}>
             <TvLabel
               name={name}
               orientation={panel.orientation}

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { arrangePanels, panelRect } from '../../../shared/wallGeometry'
-import { defaultViewpoint, viewOf, zoomedViewpoint } from './wallView'
+import { defaultViewpoint, labelSideOf, viewOf, zoomedViewpoint } from './wallView'
 
 const tv = { sizeInches: 65, orientation: 'landscape', x: 0, y: 0 } as const
 const pair = arrangePanels([{ ...tv, tvKey: 'a' }, { ...tv, tvKey: 'b' }], 'row', 5) // prettier-ignore
@@ -20,4 +20,18 @@ test('zooming keeps the middle of the canvas in place and stops at its limits', 
   const point = { zoom: 1, x: 100, y: -40 }
   expect(zoomedViewpoint(point, 2)).toEqual({ zoom: 2, x: 200, y: -80 })
   expect([zoomedViewpoint(point, 9).zoom, zoomedViewpoint(point, 0.1).zoom]).toEqual([4, 0.4])
+})
+
+test.each([
+  ['row', 1, ['above', 'above', 'above']],
+  ['column', 1, ['above', 'none', 'below']],
+  // With this scale, the names fit between the TVs.
+  ['column', 9, ['above', 'above', 'above']],
+] as const)('the names of TVs in a %s at %s px per cm cover no picture', (layout, scale, sides) => {
+  const panels = arrangePanels(
+    ['a', 'b', 'c'].map((tvKey) => ({ ...tv, tvKey })),
+    layout,
+    5,
+  )
+  expect(panels.map((panel) => labelSideOf(panel, panels, scale))).toEqual(sides)
 })

@@ -1,6 +1,6 @@
 import type { Size } from '../../../shared/bridge/pictures'
 import type { WallPanel } from '../../../shared/bridge/settings'
-import { viewMarginCm, wallBounds } from '../../../shared/wallGeometry'
+import { panelRect, viewMarginCm, wallBounds } from '../../../shared/wallGeometry'
 
 /** How the user has zoomed and moved the view. `x` and `y` are in pixels. */
 interface Viewpoint {
@@ -46,6 +46,25 @@ export function viewOf(panels: readonly WallPanel[], canvas: Size, { zoom, x, y 
     left: (canvas.width - width * scale) / 2 - (bounds.x - margin) * scale + x,
     top: (canvas.height - height * scale) / 2 - (bounds.y - margin) * scale + y,
   }
+}
+
+/** The height of a TV's name, with its distance from the screen. */
+const LABEL_SPACE_PX = 40
+
+export type LabelSide = 'above' | 'below' | 'none'
+
+/** Where a TV's name covers no other TV. "none" if other TVs hang right above and right below. */
+export function labelSideOf(panel: WallPanel, panels: readonly WallPanel[], scale: number): LabelSide {
+  const own = panelRect(panel)
+  const space = LABEL_SPACE_PX / scale
+  const isFree = (top: number) =>
+    panels.every((other) => {
+      const { x, y, width, height } = panelRect(other)
+      const isBeside = x >= own.x + own.width || x + width <= own.x
+      return other.tvKey === panel.tvKey || isBeside || y >= top + space || y + height <= top
+    })
+  if (isFree(own.y - space)) return 'above'
+  return isFree(own.y + own.height) ? 'below' : 'none'
 }
 
 /** Zooms the view. The middle of the canvas stays in place. */

@@ -8,6 +8,7 @@ import { useStoreState } from '../../appStore'
 import { WallCanvas } from '../canvas/WallCanvas'
 import styles from '../canvas/WallCanvas.module.css'
 import { WallTv } from '../canvas/WallTv'
+import { labelSideOf, type LabelSide } from '../canvas/wallView'
 
 interface ArrangeTvsProps {
   wall: Wall
@@ -125,7 +126,7 @@ export function ArrangeTvs({ wall, isChangingGap, selected, onSelect, onMove }: 
         isChangingGap={isChangingGap}
         onPressWall={() => onSelect(null)}
       >
-        {() =>
+        {({ scale }) =>
           panels.map((panel) => (
             <MovableTv
               key={panel.tvKey}
@@ -134,6 +135,7 @@ export function ArrangeTvs({ wall, isChangingGap, selected, onSelect, onMove }: 
               tv={byKey.get(panel.tvKey)}
               live={live[panel.tvKey]}
               gapCm={gapCm}
+              labelSide={labelSideOf(panel, panels, scale)}
               isSelected={selected === panel.tvKey}
               onBegin={begin}
               onPress={press}
@@ -157,6 +159,7 @@ interface MovableTvProps {
   tv: WindowTv | undefined
   live: TvLiveState | undefined
   gapCm: number
+  labelSide: LabelSide
   isSelected: boolean
   onBegin(panel: WallPanel, event: PointerEvent<HTMLElement>): void
   onPress(panel: WallPanel, event: KeyboardEvent): void
