@@ -50,10 +50,10 @@ export async function sendAndShowArtwork(run: OneTvRun, artwork: ArtworkSnapshot
     : await upload(run, artwork)
   const { content_id: contentId, category_id: categoryId = null, version } = result
   if (!contentId) throw new Error(`Failed to upload ${title} to the TV`)
-  const displayed = await selectPiece(run, { contentId, categoryId, version, title }, claim)
-  const event = displayed ? 'scheduled-artwork-displayed' : 'scheduled-artwork-staged'
+  const outcome = await selectPiece(run, { contentId, categoryId, version, title }, claim)
+  const event = outcome.displayed ? 'scheduled-artwork-displayed' : 'scheduled-artwork-staged'
   log(event, { source, tv, artworkTitle: title, contentId, categoryId })
-  return { ...result, artworkTitle: title, displayed }
+  return { ...result, artworkTitle: title, ...outcome }
 }
 
 async function upload({ host, tv, wakeReason }: OneTvRun, artwork: ArtworkSnapshot) {
@@ -133,14 +133,14 @@ export async function showRandomPiece(run: OneTvRun, { repeatBehavior }: RandomA
 
   const { artworkTitle: title, contentId, categoryId } = pieceDetails(item)
   if (!contentId) throw new Error('The selected TV artwork is missing a content id.')
-  const displayed = await selectPiece(run, { contentId, categoryId, version: item.image_date, title }, claim)
+  const outcome = await selectPiece(run, { contentId, categoryId, version: item.image_date, title }, claim)
   return {
     success: true,
     content_id: contentId,
     category_id: categoryId,
     artworkTitle: title,
     selectedExisting: true,
-    displayed,
+    ...outcome,
   }
 }
 
@@ -163,20 +163,20 @@ interface Piece {
 }
 
 /**
- * Selects a piece on a TV, and returns whether the TV shows it now. A TV that isn't in Art Mode shows it only when Art
- * Mode begins. Does nothing if other art was chosen for the TV after `claim` was created.
+ * Selects a piece on a TV, and returns whether the TV shows it now or why not. A TV that isn't in Art Mode shows it only
+ * when Art Mode begins. Does nothing if other art was chosen for the TV after `claim` was created.
  */
 async function selectPiece(
   run: OneTvRun,
   { contentId, categoryId, version, title }: Piece,
   claim: ClaimTv,
-): Promise<boolean> {
+): Promise<{ displayed: boolean; reason?: 'other-art-chosen' | 'waits-for-art-mode' }> {
   const isShown = await isArtShown(run)
-  if (!claim(run.connection().getTvKey())) return false
+  if (!claim(run.connection().getTvKey())) return { displayed: false, reason: 'other-art-chosen' }
   if (isShown)
     await run.host.pieceActions.show(run.connection(), { contentId, categoryId, version, title }, claim)
   else await run.connection().art.selectImage(contentId, categoryId, false, version)
-  return isShown
+  return isShown ? { displayed: true } : { displayed: false, reason: 'waits-for-art-mode' }
 }
 
 /** Whether the TV is in Art Mode. False if this isn't known, so that no programme is interrupted. */

@@ -347,6 +347,35 @@ test('An automation’s sync waits until the user’s sync of another collection
   expect(home.tvs[1]!.gallery.pieces).toHaveLength(1)
 })
 
+test('If a collection is deleted while its sync waits for another one, the TV keeps its art', async () => {
+  const { home, host, askWindow, create, run } = await start()
+  await host.library.configureLibrary((await host.settings.getSettings()).library)
+  const sync = syncOf(await photos([200, 0, 0]))
+  askWindow.mockImplementationOnce(async () => {
+    const other = { collectionId: 'hills', tvKey: 'tv 0', tvName: null, startedAt: '' }
+    setTimeout(host.collectionSyncRuns.registerActiveRun(other), 300)
+    return [sync]
+  })
+  askWindow.mockResolvedValueOnce([null])
+  await expect(run(await create(sync))).rejects.toThrow("collection isn't available")
+  expect(home.tvs[1]!.gallery.pieces).toHaveLength(2)
+})
+
+test('On several TVs, fair rotation shows each picture once, and the result names a TV that was left out', async () => {
+  const { home, ask, create, run } = await start()
+  const random = fromPool(await photos([200, 0, 0], [0, 200, 0], [0, 0, 200], [200, 200, 0]))
+  const target = { kind: 'all' } as const
+  const morning = await create({ ...random, params: { ...random.params, target } })
+  await run(morning)
+  await run(morning)
+  expect(home.tvs.map(({ gallery }) => gallery.pieces.length)).toEqual([4, 4])
+  expect(await ask('scheduler.getSchedules')).toMatchObject([{ lastRunStatus: 'success', lastError: null }])
+  home.tvs[1]!.art.setArtMode(false)
+  await run(morning)
+  const [{ lastError }] = (await ask('scheduler.getSchedules')) as [Automation]
+  expect(lastError).toContain(`${home.tvs[1]!.name} wasn't in Art Mode`)
+})
+
 test('A picture that the TV has already is shown while its source is away', async () => {
   const { home, create, run } = await start()
   const pictures = await photos([200, 0, 0], [0, 200, 0])

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { getArtworkStableId } from '../../shared/automationPictures'
-import { pickNextInCycle, type PictureCycle } from './pictureCycles'
+import { testStore } from '../storage/testStore'
+import { pickNextInCycle, PictureCycles, type PictureCycle } from './pictureCycles'
 import { getSystemTimezone, normalizeAutomation } from './automationRecord'
 import { assertValidAutomation } from './automationValidation'
 import { normalizeSchedulerState } from './schedulerState'
@@ -117,6 +118,20 @@ test('Fair rotation shows each picture once before any repeats, and none twice i
     expect(shown).not.toMatch(/(.)\1/)
   }
 })
+
+test.each(['AB', 'ABC', 'ABCD', 'ABCDE'])(
+  'Two TVs share one fair rotation of %s, and neither gets the same picture twice in a row',
+  async (pictures) => {
+    const cycles = new PictureCycles(testStore())
+    const shown: string[][] = []
+    for (let run = 0; run < 30; run++) {
+      shown.push(await cycles.pickNextForTvs('id', [...pictures], (one) => one, ['left', 'right']))
+    }
+    const counts = [...pictures].map((one) => shown.flat().filter((other) => other === one).length)
+    expect(new Set(counts)).toEqual(new Set([60 / pictures.length]))
+    for (const tv of [0, 1]) expect(shown.map((run) => run[tv]).join('')).not.toMatch(/(.)\1/)
+  },
+)
 
 test('Fair rotation neither skips nor repeats a picture when others are added or removed', () => {
   const state = { order: ['A', 'B', 'C', 'D'], cursor: 2, lastShownId: 'B', updatedAt: '' }

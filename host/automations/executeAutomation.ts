@@ -1,7 +1,8 @@
 import { readTarget, stepsOf } from '../../shared/automationActions'
-import type { Automation } from '../../shared/bridge/automations'
+import type { Automation, AutomationStep } from '../../shared/bridge/automations'
 import type { SavedTv } from '../../shared/bridge/settings'
 import { hasCode } from '../../shared/errorCodes'
+import { isObject } from '../../shared/jsonObject'
 import type { Host } from '../host'
 import { runInBackground } from '../images/backgroundWork'
 import type { WakeReason } from '../tv/wakeReason'
@@ -10,6 +11,7 @@ import { withCurrentPictures } from './currentPictures'
 import { createExecutionLog, type LogExecution } from './executionLog'
 import { isSingleStepOnOneTv, runSteps } from './runSteps'
 import type { ActionExecutor, RunContext } from './schedulerService'
+import { describeShortfall } from './shortfalls'
 import { stepTypeOf } from './stepTypes'
 import { tvKeyOf } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
@@ -34,18 +36,25 @@ export function createAutomationExecutor(host: Host): ActionExecutor {
       throw new Error(`Unsupported schedule action: ${automation.action.type}`)
     }
     // The TV is connected before the window is asked for pictures of collections. If the computer has just woken up,
-    // the window can't load collections until the network is ready.
-    // A sync reads its pictures itself, because it may have to wait for another sync first.
-    const { params } = step.type === 'sync-collection' ? step : await withCurrentPictures(host, step, source)
+    // the window can't load collections until the network is ready. A sync reads its pictures itself, because it may
+    // have to wait for another sync first.
+    const readPictures = (one: AutomationStep) => withCurrentPictures(host, one, source)
+    const { params } = step.type === 'sync-collection' ? step : await readPictures(step)
     // Reads the TV's record again, because its address and orientation may have changed when it was connected.
     const tv = tvConnections.savedRecordOf(target) as SavedTv
     const connection = () => tvConnections.to(target)
-    return run.onOneTv({ host, automation, stepIndex, source, wakeReason, tv, connection, log }, params)
+    const context = { host, automation, stepIndex, source, wakeReason, tv, connection, log }
+    return run.onOneTv({ ...context, withCurrentPictures: readPictures }, params)
   }
 
   async function execute(automation: Automation, context: RunContext): Promise<unknown> {
     const [only, ...others] = stepsOf(automation.action)
-    if (only && isSingleStepOnOneTv(automation)) return executeOnOneTv(automation, context)
+    if (only && isSingleStepOnOneTv(automation)) {
+      const result = await executeOnOneTv(automation, context)
+      const ofTv = { tvKey: automation.targetDeviceKey, success: true, result }
+      const shortfall = describeShortfall(host, automation, [ofTv])
+      return shortfall && isObject(result) ? { ...result, shortfall } : result
+    }
     const steps = [only, ...others].map((step) => step?.type)
     const { kind: target } = readTarget(automation)
     createExecutionLog(host.errorLog, automation)('action-dispatch', {

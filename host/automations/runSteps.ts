@@ -6,19 +6,22 @@ import { wakeReasonOf, withTvsLeftOut } from './automationTvs'
 import { withCurrentPictures } from './currentPictures'
 import { cycleIdOf } from './pictureCycles'
 import type { RunContext } from './schedulerService'
+import { describeShortfall } from './shortfalls'
 import type { SeveralTvsRun, StepResult } from './stepRunners'
 import { stepTypeOf } from './stepTypes'
 
 const noTv = 'Add a TV before running this automation'
 const unsupported = 'Unsupported automation action'
 
-/** The result of `runSteps`. It contains only the results of the automation's last step. */
+/** The result of `runSteps`. Except for `shortfall`, it describes only the automation's last step. */
 interface StepRunResult {
   success: true
   results: StepResult[]
   total: number
   failed: number
   skipped: number
+  /** What the steps couldn't do, in words for the user. */
+  shortfall?: string
 }
 
 /**
@@ -54,11 +57,14 @@ export async function runSteps(
   // Reads the TVs only now, because their orientations may have changed when they were connected.
   const severalTvs = severalTvsOf(host, automation, wakeReason)
   let results: StepResult[] = []
+  const shortfalls = new Set<string>()
   for (const [stepIndex, step] of steps.entries()) {
     results = withTvsLeftOut(host, await runStep(step, stepIndex), wakeReason)
     if (results.length > 0 && !results.some(({ success }) => success)) {
       throw new Error(results[0]!.error || 'This automation failed on every TV')
     }
+    const shortfall = describeShortfall(host, automation, results)
+    if (shortfall) shortfalls.add(shortfall)
   }
   const count = (isCounted: (result: StepResult) => unknown) => results.filter(isCounted).length
   return {
@@ -67,6 +73,7 @@ export async function runSteps(
     total: results.length,
     failed: count(({ success }) => !success),
     skipped: count(({ skipped }) => skipped),
+    ...(shortfalls.size > 0 && { shortfall: [...shortfalls].join(' ') }),
   }
 
   async function runStep(step: AutomationStep, stepIndex: number): Promise<StepResult[]> {

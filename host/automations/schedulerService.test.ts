@@ -351,3 +351,39 @@ test.each(['slept', 'was off'])(
     expect(runs).toEqual(['morning 21:00', 'evening 21:00'])
   },
 )
+
+test.each([
+  ['nothing', {}, { enabled: true, lastError: null }],
+  ['a pause', { enabled: false }, { enabled: false, lastError: null }],
+  ['an edit', { name: 'Evening' }, { enabled: false, lastError: null }],
+  ['the choice of another TV', { targetDeviceKey: 'other' }, { enabled: true, lastError: null }],
+] as [string, Partial<Automation>, Partial<Automation>][])(
+  'An automation returns with its TV, unless the user has changed it in between: %s',
+  async (_what, change, expected) => {
+    const { scheduler, stored, clock, runs } = await start()
+    const onTv = { targetType: 'specific-tv', targetDeviceKey: 'tv' } as const
+    const { id } = await scheduler.createAutomation({ ...daily('08:00'), ...onTv })
+    await scheduler.disableAutomationsWithMissingTargetTv(['other'])
+    expect(await stored(id)).toMatchObject({ enabled: false })
+    if (Object.keys(change).length > 0) await scheduler.updateAutomation(id, change)
+    await scheduler.disableAutomationsWithMissingTargetTv(['other', 'tv'])
+    expect(await stored(id)).toMatchObject(expected)
+    await clock.advanceTo('2026-05-04T08:00:00Z')
+    expect(runs).toHaveLength(expected.enabled ? 1 : 0)
+  },
+)
+
+test('A one-time automation doesn’t run late because its TV is added again', async () => {
+  const { scheduler, clock, runs, stored } = await start()
+  const onTv = { targetType: 'specific-tv', targetDeviceKey: 'tv' } as const
+  const { id } = await scheduler.createAutomation({ ...once('2026-05-04T08:00:00Z'), ...onTv })
+  await scheduler.disableAutomationsWithMissingTargetTv([])
+  await clock.advanceTo('2026-05-06T08:00:00Z')
+  await scheduler.disableAutomationsWithMissingTargetTv(['tv'])
+  await clock.advanceTo('2026-05-06T09:00:00Z')
+  expect(runs).toEqual([])
+  expect(await stored(id)).toMatchObject({
+    enabled: false,
+    lastError: expect.stringContaining('time passed'),
+  })
+})

@@ -1,4 +1,4 @@
-import type { Automation } from '../../shared/bridge/automations'
+import type { Automation, AutomationStep } from '../../shared/bridge/automations'
 import type { SavedTv, Wall, WallPanel } from '../../shared/bridge/settings'
 import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
@@ -21,6 +21,8 @@ export interface OneTvRun {
   /** Returns the TV's current connection. Call this again for each request, because the TV may have reconnected. */
   connection(): TvConnection
   log: LogExecution
+  /** Returns a step with the pictures that its collections have now. */
+  withCurrentPictures(step: AutomationStep): Promise<AutomationStep>
 }
 
 /** All that a step needs to run on a wall or on all TVs. Some of the TVs may be off. */

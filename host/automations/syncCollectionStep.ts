@@ -4,7 +4,6 @@ import type { SyncCollectionStep } from '../../shared/bridge/automations'
 import { clearScopeOf } from '../../shared/clearingAutomations'
 import type { Host } from '../host'
 import { syncCollectionToTv } from '../sending/collectionSync/collectionSync'
-import { withCurrentPictures } from './currentPictures'
 import { countPhotosElsewhere } from './photosElsewhere'
 import type { OneTvRun } from './stepRunners'
 import { tvKeyOf } from '../../shared/tvKeys'
@@ -39,12 +38,12 @@ export async function runSyncCollectionStep(run: OneTvRun, stored: SyncCollectio
  * may have been emptied or deleted meanwhile. A sync that replaces the TV's art would otherwise leave the TV empty.
  */
 async function readCollectionWhenNoSyncRuns(
-  { host, tv, source }: OneTvRun,
+  { host, tv, withCurrentPictures }: OneTvRun,
   stored: SyncCollectionStep['params'],
 ) {
   for (;;) {
     await waitUntilNoSyncRuns(host)
-    const step = await withCurrentPictures(host, { type: 'sync-collection', params: stored }, source)
+    const step = await withCurrentPictures({ type: 'sync-collection', params: stored })
     const params = step.params as SyncCollectionStep['params']
     const { collectionId, clearExisting, clearScope, orientationMode = 'landscape' } = params
     if (!collectionId) throw new Error('Choose a collection for this schedule')

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import { Chat } from '../chat'
+import { automationTools } from './automationTools'
+import type { ToolContext } from './toolContext'
+
+test('an automation that clears the TV runs only after the AI app was told so and has confirmed it', async () => {
+  const ran: string[] = []
+  const sync = { type: 'sync-collection', params: { collectionId: 'c', clearExisting: true } }
+  const schedules = [
+    { id: 'clears', name: 'New week', action: { type: 'sequence', params: { steps: [sync] } } },
+    { id: 'dims', name: 'Evening', action: { type: 'set-brightness', params: { value: 1 } } },
+  ]
+  const tools = automationTools({
+    invoke: async (request: string, id: string) => {
+      if (request === 'scheduler.getSchedules') return schedules
+      ran.push(id)
+    },
+  } as unknown as ToolContext)
+  const chat = new Chat()
+  const run = (automation_id: string, more = {}) => tools.run_automation!({ automation_id, ...more }, chat)
+
+  expect(await run('dims')).toMatchObject({ ran: 'dims' })
+  const warning = { ran: null, would_delete: expect.stringContaining('My Photos') }
+  expect(await run('clears', { confirm: true })).toMatchObject(warning)
+  expect(await run('clears', { confirm: true })).toMatchObject({ ran: 'clears' })
+  expect(await run('clears')).toMatchObject(warning)
+  expect(ran).toEqual(['dims', 'clears'])
+})
