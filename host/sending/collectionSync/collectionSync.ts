@@ -35,6 +35,7 @@ import { importOldSyncedPieces } from './importOldSyncedPieces'
 
 export const stoppedText = 'Sync was stopped. Resume to continue uploading the remaining images.'
 const notConnected = 'Connect to a TV before syncing a collection'
+const emptyCollection = 'This collection is empty, so nothing was changed on the TV.'
 
 /**
  * Thrown to end a sync because the user has stopped it, the connection was lost, or the collection or the TV was
@@ -139,6 +140,7 @@ class CollectionSync {
     const situation = { collectionId, items, listed, uploads: await host.uploadLedger.getEntries(tv) }
     const onTv = findItemsOnTv(situation)
     const clearScope = (this.clearScope = clearScopeOfSync(request, earlier))
+    if (clearScope === 'all' && items.length === 0) throw new Error(emptyCollection)
     this.toClear = await this.findPiecesToClear(clearScope, situation, onTv, earlier)
     const hasOldCopy = ({ entry }: ItemOnTv) => Object.hasOwn(this.toClear?.pieces ?? {}, entry.contentId!)
     const oldCopies = new Map(onTv.filter(hasOldCopy).map((one) => [one.item, one]))
@@ -331,7 +333,9 @@ class CollectionSync {
       }
       // If a picture has failed, the user can resume the sync, which then deletes these pieces.
       if (this.counts.failedCount === 0) {
-        if (!isCleared) await clear()
+        // If the collection was emptied during the sync, nothing could replace the TV's art.
+        const mayClear = this.clearScope !== 'all' || this.totalItems > 0
+        if (!isCleared && mayClear) await clear()
         if (copiesOfRemoved.length > 0) await this.clearCopiesOfRemoved(copiesOfRemoved)
       }
     } finally {

@@ -4,6 +4,9 @@ import { createWidthStabilizer } from '../../parts/grid/createWidthStabilizer'
 import { autoColumnsFor, effectiveColumns, mostColumns } from './columnCount'
 import { gridColumnStore } from './gridColumnStore'
 
+/** The width of a small tile, with the space beside it. */
+const SMALL_TILE_PX = 160
+
 /**
  * Returns the width of an art grid and its number of columns, and reports the width to `gridColumnStore`. A grid with
  * small tiles doesn't report its width, and ignores the number of columns that the user has chosen.
@@ -30,5 +33,6 @@ export function useGridColumns(container: RefObject<HTMLElement | null>, hasSmal
 
   const own = { autoColumns: autoColumnsFor(width), gridWidth: width }
   const maxColumns = mostColumns(own)
-  return { width, columns: hasSmallTiles ? maxColumns : (effectiveColumns(chosen, own) ?? 1), maxColumns }
+  const smallColumns = Math.max(maxColumns, Math.floor(width / SMALL_TILE_PX))
+  return { width, columns: hasSmallTiles ? smallColumns : (effectiveColumns(chosen, own) ?? 1), maxColumns }
 }
