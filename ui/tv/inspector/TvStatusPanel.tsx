@@ -4,7 +4,7 @@ import type { Automation } from '../../../shared/bridge/automations'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import { useStoreState } from '../../appStore'
 import { actionLook } from '../../automations/actionLook'
-import { describeLastRun, describeTiming } from '../../automations/automationSummaries'
+import { describeLastRun, describeProblem, describeTiming } from '../../automations/automationSummaries'
 import { useAutomations } from '../../automations/useAutomations'
 import { Picture } from '../../parts/Picture'
 import { useScenes } from '../../scenes/useScenes'
@@ -71,6 +71,7 @@ export function TvStatusPanel({ art, status, portrait }: TvStatusPanelProps) {
 /** Lists the automations that run on this TV. */
 export function AutomationsPanel({ tvKey }: { tvKey: TvKey | null }) {
   const { automations, isLoading } = useAutomationsOnTv(tvKey)
+  const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
   return (
     <section>
       <h2>Automations</h2>
@@ -80,6 +81,7 @@ export function AutomationsPanel({ tvKey }: { tvKey: TvKey | null }) {
           {automations.map((automation) => {
             const Icon = automationIconInInspector(automation.action?.type)
             const lastRun = describeLastRun(automation)
+            const problem = describeProblem(automation, tvs)
             return (
               <li
                 key={automation.id}
@@ -91,6 +93,7 @@ export function AutomationsPanel({ tvKey }: { tvKey: TvKey | null }) {
                   {automation.name || 'Untitled automation'}
                   <span className={styles.when}>{describeTiming(automation)}</span>
                   {lastRun && <span className={styles.lastRun}>{lastRun}</span>}
+                  {problem && <span className={styles.lastRun}>{problem.text}</span>}
                 </span>
               </li>
             )
