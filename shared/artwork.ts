@@ -58,53 +58,57 @@ export interface Original {
  * converts their records.
  */
 export interface Artwork {
+  // Which picture this is.
+
   /** The id of this entry in its list, such as a collection's row. To see which picture it is, use `original`. */
   id?: string | number | null
   /** The picture that this is, or from which it was made. Null for a file that was just picked, and for a collage. */
   original: Original | null
-  /** Where the picture comes from, for the user. */
-  source?: string | null
+  /** What the catalogue says about the original, if this picture was made from it. */
+  originalRemoteEntry?: RemoteEntry | null
+  /** True if the picture belongs to another user of this computer. The signed-in user's account isn't told about it. */
+  isAnotherUsers?: boolean
+
+  // What the user reads about it.
+
   title?: string | null
   description?: string | null
-  urls?: ArtworkUrls | null
-  /**
-   * True if the page can load the picture only through the account server's image proxy. The server's search results
-   * contain this field.
-   */
-  needsProxy?: boolean
+  /** Where the picture comes from, for the user. */
+  source?: string | null
+  metadata?: ArtworkMetadata | null
+  /** The artist or photographer. `user` and `profile_link` say more about the photographers of Unsplash. */
   username?: string | null
   profile_image?: string | null
+  user?: ArtworkAuthor | null
+  profile_link?: string | null
   quality?: string | null
   width?: number | null
   height?: number | null
+  /** Only for AI paintings. */
   orientation?: Orientation | null
-  metadata?: ArtworkMetadata | null
+  createdAt?: string | number | null
+
+  // Where it can be loaded.
 
   /**
    * The picture's file on this computer: a photo of the user, a file of the library, or a temp file. Missing or null for
    * a picture that has to be downloaded or rendered.
    */
   localPath?: string | null
+  urls?: ArtworkUrls | null
   /**
-   * True for a photo of the user that is only on this computer, and not on the account. Many records don't have this
-   * field, so call `isDesktopOnlyImage` instead of reading it.
+   * True if the page can load the picture only through the account server's image proxy. The server's search results
+   * contain this field.
    */
-  isDesktopOnly?: boolean | null
-  /** The library's id for the file, if it is a file of the library. */
-  assetId?: string | null
-  localUrl?: string | null
-  fileHash?: string | null
-  serverSync?: ServerSync | null
-  sourceKind?: 'remote' | 'local' | null
-  /** For a library file: the id of the entry from which it was made, such as a row of the account. */
-  sourceItemId?: string | null
-  createdAt?: string | number | null
-  order?: number | null
+  needsProxy?: boolean
+  /** Where Unsplash wants to be told about a download. */
+  links?: { download_location?: string | null } | null
 
-  /** What the catalogue says about the original, if this picture was made from it. */
-  originalRemoteEntry?: RemoteEntry | null
+  // How it is framed.
 
+  /** From this, the framed picture or the collage can be made again. */
   recipe?: ArtworkRecipe | CollageRecipe | null
+  /** The same for all pictures with the same crop and mat. A collage's key also stands for its photos. */
   variantKey?: string | null
   /**
    * If true, the record of sent art treats the picture as a separate artwork, not as the catalogue picture from which
@@ -116,14 +120,27 @@ export interface Artwork {
   processingMode?: ProcessingMode | null
   /** The part of the file that shows the picture, if the file also contains a mat or a background. */
   pictureArea?: CropPct | null
-  /** True if the picture belongs to another user of this computer. The signed-in user's account isn't told about it. */
-  isAnotherUsers?: boolean
+
+  // Only for files of the library.
+
+  assetId?: string | null
+  fileHash?: string | null
+  /** "remote" if the library has downloaded or rendered the file, "local" if it was copied from this computer. */
+  sourceKind?: 'remote' | 'local' | null
+  /** The id of the entry from which the file was made, such as a row of the account. */
+  sourceItemId?: string | null
+  serverSync?: ServerSync | null
+  /**
+   * True for a photo of the user that is only on this computer, and not on the account. Many records don't have this
+   * field, so call `isDesktopOnlyImage` instead of reading it.
+   */
+  isDesktopOnly?: boolean | null
+  order?: number | null
+
+  // Only in the chart of popular pictures.
 
   download_count?: number | null
   is_new?: boolean
-  links?: { download_location?: string | null } | null
-  user?: ArtworkAuthor | null
-  profile_link?: string | null
 }
 
 /** What a catalogue says about a picture. */

@@ -8,7 +8,6 @@ const SNAPSHOT_KEYS = [
   'source',
   'title',
   'localPath',
-  'localUrl',
   'pictureArea',
   'username',
   'profile_image',

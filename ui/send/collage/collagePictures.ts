@@ -40,7 +40,6 @@ export const artworkOfPhotoFile = (localPath: string, title = fileNameOf(localPa
   original: null,
   source: 'local',
   localPath,
-  localUrl: localFileUrl(localPath),
   title,
 })
 

@@ -1,5 +1,4 @@
 import type { Artwork } from '../../../shared/artwork'
-import { localFileUrl } from '../../../shared/localFileUrl'
 import type { UserCollection } from '../../collections/userCollection'
 import type { Collage } from './collage'
 
@@ -23,7 +22,7 @@ export function updateLibraryPaths(
     const file = photo.assetId ? files.get(photo.assetId) : undefined
     if (!file?.localPath || file.localPath === photo.localPath) continue
     const { localPath, urls } = file
-    found.set(photo, { ...photo, localPath, localUrl: localFileUrl(localPath), urls })
+    found.set(photo, { ...photo, localPath, urls })
   }
   if (found.size === 0) return collage
   return {
