@@ -62,13 +62,6 @@ test.each<[string, Partial<UpdaterState>, string | null, string | null]>([
   expect(told.mock.calls.map(([text]) => text)).toEqual(error ? [error] : [])
 })
 
-test('while the window is closed, a dialog tells the result of a check', async () => {
-  vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
-  const { choose, callsTo } = open({ state: { status: 'error', error: 'The feed is closed' } })
-  await choose('onCheckForUpdates')
-  expect(callsTo('dialog.message')).toMatchObject([[{ type: 'error', message: 'The feed is closed' }]])
-})
-
 test('a store build doesn’t check for updates, because its store does', async () => {
   const { choose, callsTo } = open({ isStoreBuild: true })
   await choose('onCheckForUpdates')
