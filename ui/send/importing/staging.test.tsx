@@ -49,7 +49,9 @@ beforeEach(() => {
   for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   vi.spyOn(toast, 'error').mockImplementation((text) => String(told.push(text as string)))
   fake = createFakeBridge({
-    settings: { get: () => ({ mat: {} }) as never },
+    settings: {
+      get: () => ({ mat: {}, tv: { selectedTVs: appStore.getState().tvManagement.selectedTVs } }) as never,
+    },
     tvConnection: {
       getStatus: () => ({ state: 'authorized', ip: hall.ip, tvKey: hall.deviceKey }) as TvConnectionStatus,
       reach: () => reach(),

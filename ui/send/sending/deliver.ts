@@ -189,8 +189,8 @@ async function processPicture(
       if (!isPreviewRight) card.show({ previewUrl: localFileUrl(file) })
       // Each picture of a batch gets two attempts. With only one attempt, more pictures would fail, and the user would
       // have to find out which ones are missing on the TV.
-      const options = { ...(card.isBatch && { attempts: 2 }), ...(isAgain && { isAgain }) }
-      outcome.upload = await hostBridge.image.upload(file, tv, rendered.artwork, options)
+      const options = card.isBatch ? [{ attempts: 2, isAgain }] : isAgain ? [{ isAgain }] : []
+      outcome.upload = await hostBridge.image.upload(file, tv, rendered.artwork, ...options)
       if (outcome.saved) markLocalCopySent(outcome.saved)
       if (!card.isBatch) outcome.isOnCard = await showArrival(outcome.upload, tv, card)
     }

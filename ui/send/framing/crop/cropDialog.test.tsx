@@ -91,7 +91,10 @@ function installHost({
   }
   const mat = { presets: [], defaultPresetId: null, alwaysApply: false, lastUsedSettings: null }
   const fake = createFakeBridge({
-    settings: { get: () => ({ mat }) as never, updateMatPreferences: () => ({ mat }) as never },
+    settings: {
+      get: () => ({ mat, tv: { selectedTVs: appStore.getState().tvManagement.selectedTVs } }) as never,
+      updateMatPreferences: () => ({ mat }) as never,
+    },
     tvConnection: {
       // The connected TV is always `hall`. So a test notices if a picture for `attic` is sent to the connected TV
       // instead.
