@@ -96,6 +96,8 @@ export async function reportBatch(
     isProcessing: false,
     currentStep: 'Complete',
     onCancel: null,
+    // After "Cancel", this is less than the number of chosen pictures.
+    totalImages: arrived,
     alreadyThere: uploadCount === 0 && duplicateCount > 0,
     error: isComplete ? null : sendFailureMessage(failure, tv, 'send pictures') || missing,
     heading: isComplete || arrived === 0 ? null : `${arrived} of ${totalImages} ${tv ? 'sent to' : 'saved'}`,
