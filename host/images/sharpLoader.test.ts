@@ -102,6 +102,18 @@ describe('HEIC', () => {
     expect(decode).toHaveBeenCalledTimes(4)
   })
 
+  test('a photo is decoded only once for several TVs of a wall', async () => {
+    const photo = join(testFolder(), 'photo.heic')
+    await writeFile(photo, await phonePhotos.heic())
+    const heic = new HeicDecoder()
+    const decode = vi.spyOn(heic, 'decode')
+    const images = new SharpLoader(undefined, heic)
+    await Promise.all([images.toDecodable(photo), images.toDecodable(photo)])
+    expect(decode).toHaveBeenCalledTimes(1)
+    await images.toDecodable(photo)
+    expect(decode).toHaveBeenCalledTimes(2)
+  })
+
   test('the copy for a preview is large enough for the crop dialog', async () => {
     const photo = join(testFolder(), 'photo.heic')
     await writeFile(photo, await phonePhotos.heic())
