@@ -155,6 +155,7 @@ async function openLibrary() {
     settings: new AppSettingsService(storage),
     files: new FileSystemService(desktop, storage),
     userData,
+    places: desktop.paths,
     accountServer: '',
   })
   await library.configureLibrary({ saveFolderPath: pictures })

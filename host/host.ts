@@ -112,6 +112,7 @@ export function createHost(options: HostOptions) {
     settings,
     files,
     userData,
+    places: desktop.paths,
     accountServer: configuration.accountServer,
     collectionMoved(from, to) {
       collectionSyncRuns.changeCollectionId(from, to)

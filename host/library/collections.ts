@@ -1,5 +1,5 @@
 import { readdir } from 'node:fs/promises'
-import { basename, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import type {
   CollectionMetadata,
   CollectionState,
@@ -68,9 +68,37 @@ export class Collections {
     const { folder, access } = this.context
     if (folder.hasConfiguredLibrary()) await access.requireLibraryAccess()
     const states = await Promise.all(
-      collectionIds.map((id) => this.getCollectionState(id).catch(() => this.getLastKnownState(id))),
+      collectionIds.map(async (id) =>
+        this.withMissingFiles(await this.getCollectionState(id).catch(() => this.getLastKnownState(id))),
+      ),
     )
     return Object.fromEntries(states.map((state) => [state.collectionId, state]))
+  }
+
+  /**
+   * Whether another computer that shares the library has removed a collection's missing files. When it removes the last
+   * one, it also deletes the manifest.
+   */
+  private async wereRemovedElsewhere(collectionId: string): Promise<boolean> {
+    const { folder, manifests } = this.context
+    if (!(await folder.isAvailable()) || (await manifests.exists(collectionId))) return false
+    return folder.hasConfiguredLibrary() && !(await folder.isOnOwnDisk())
+  }
+
+  /** Names the files that can't be found, or leaves them out if another computer has removed them. */
+  private async withMissingFiles(state: CollectionState): Promise<CollectionState> {
+    const { collectionId, localArtifacts } = state
+    if (localArtifacts.length === 0) return state
+    const { folder } = this.context
+    const artifactsDir = folder.getArtifactsDir(collectionId)
+    const names = new Set(await folder.withAccess(() => readdir(artifactsDir)).catch(() => []))
+    const missing = localArtifacts.filter(
+      ({ localPath }) => dirname(localPath) === artifactsDir && !names.has(basename(localPath)),
+    )
+    if (missing.length === 0) return state
+    if (await this.wereRemovedElsewhere(collectionId))
+      return { ...state, localArtifacts: localArtifacts.filter((one) => !missing.includes(one)) }
+    return { ...state, missingFiles: missing.map(({ assetId }) => assetId) }
   }
 
   /**
@@ -127,7 +155,11 @@ export class Collections {
     const patch = Object.fromEntries(
       given.map((field) => [field, metadata[field] || (field === 'description' ? '' : null)]),
     )
-    return this.setCollectionState(collectionId, () => (given.length > 0 ? patch : null))
+    const state = await this.setCollectionState(collectionId, (current) =>
+      given.some((field) => patch[field] !== current[field]) ? patch : null,
+    )
+    await this.requireLibraryFor(state)
+    return state
   }
 
   /** The collections that have a folder in the library. The window asks the account for all other collections. */
@@ -154,13 +186,22 @@ export class Collections {
         }
       }),
     )
-    const listed = states.filter((state) => state !== null)
+    const listed = [...states.filter((state) => state !== null), ...(await this.listWithoutFolder(ids))]
     const downloads = listed.find(({ collectionId }) => collectionId === this.defaultDownloadsCollectionId)
     if (!downloads || patchToCompleteDownloadsCollection(downloads, this.context.isoNow())) {
       if (downloads) listed.splice(listed.indexOf(downloads), 1)
       listed.push(await this.ensureDefaultDownloadsCollection())
     }
     return listed
+  }
+
+  /**
+   * Returns the collections whose folder the user has deleted, for example together with all their downloads. In a
+   * folder that other computers share, another computer may have deleted the collection, so it isn't listed any more.
+   */
+  private async listWithoutFolder(ids: readonly string[]): Promise<CollectionState[]> {
+    const others = (await this.listFromStore()).filter(({ collectionId }) => !ids.includes(collectionId))
+    return others.length > 0 && (await this.context.folder.isOnOwnDisk()) ? others : []
   }
 
   /**

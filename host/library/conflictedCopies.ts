@@ -1,4 +1,4 @@
-import { readdir, rename, stat } from 'node:fs/promises'
+import { readdir, rename } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { readTextWithRetries } from '../../platform/busyFiles'
 import type { LocalArtifact } from '../../shared/bridge/library'
@@ -13,7 +13,6 @@ import type { Collections, CollectionsContext } from './collections'
  * "manifest (Anna's conflicted copy).json" or "manifest-LAPTOP.json".
  */
 const CONFLICTED_COPY = /^manifest.+\.json$/
-const DAY = 24 * 60 * 60 * 1000
 
 type Context = Pick<CollectionsContext, 'folder' | 'record' | 'manifests' | 'now'> & {
   collections: Collections
@@ -53,14 +52,13 @@ async function addPicturesOf(
     const unlisted = copy.localArtifacts
       .filter(({ assetId }) => !listed.has(assetId))
       .map((artifact) => withPathsInCollectionFolder(artifact, own))
-    // Pictures without a file were removed by the other computer, or the cloud folder hasn't downloaded them yet.
+    // Pictures without a file were removed by the other computer, or the cloud folder hasn't downloaded them yet. This
+    // can take days, so the copy is kept until all of them are there.
     const found = unlisted.filter(({ localPath }) => names.has(basename(localPath)))
     missing = unlisted.filter((artifact) => !found.includes(artifact))
     return found.length > 0 ? { localArtifacts: [...localArtifacts, ...found] } : null
   })
-  // Uses `ctimeMs`, because a downloaded file has the `mtimeMs` of its original.
-  const isOld = now() - (await stat(path)).ctimeMs > DAY
-  if (missing.length === 0 || isOld) await rename(path, `${path}.merged-${now()}`)
+  if (missing.length === 0) await rename(path, `${path}.merged-${now()}`)
   // Otherwise, a photo that the user removes would be added again if its file stays, for example for a collage.
   else if (missing.length < copy.localArtifacts.length)
     await replaceFile(path, JSON.stringify({ ...copy, localArtifacts: missing }))

@@ -4,6 +4,7 @@ import type {
   LocalArtifact,
   PromotionRequest,
 } from '../../shared/bridge/library'
+import type { DesktopPaths } from '../../platform/desktop'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import type { FileSystemService } from '../storage/fileSystemService'
@@ -30,6 +31,8 @@ export interface LibraryServices {
   files: FileSystemService
   /** The application's data folder. */
   userData: string
+  /** The user's own folders on this computer. */
+  places: Pick<DesktopPaths, 'home' | 'downloads'>
   /** The account server's base address. */
   accountServer: string
   /** Called when a collection has got another id, because it was added to the account. */
@@ -55,9 +58,9 @@ export class LocalCollectionService {
   private readonly promotion: PromotionContext
 
   constructor(private readonly services: LibraryServices) {
-    const { storage, files, userData, disks = realDisks, now = Date.now } = services
+    const { storage, files, userData, places, disks = realDisks, now = Date.now } = services
     const isoNow = () => new Date(now()).toISOString()
-    const folder = new LibraryFolder(files, userData)
+    const folder = new LibraryFolder(files, userData, places)
     const access = new LibraryAccessCheck(files, folder)
     const record = new LibraryRecord(storage)
     const manifests = new Manifests(folder, now)

@@ -86,6 +86,10 @@ export class Manifests {
     await this.folder.withAccess(() => rm(path, { force: true }))
   }
 
+  exists(collectionId: string): Promise<boolean> {
+    return this.folder.exists(this.pathOf(collectionId))
+  }
+
   private pathOf(collectionId: string): string {
     return join(this.folder.getCollectionDir(collectionId), MANIFEST_FILE_NAME)
   }

@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { CollectionState, LocalArtifact } from '../../shared/bridge/library'
 import { testFolder } from '../storage/testFolder'
+import { realDisks } from './location/moveFolder'
 import { readAllFiles, guest, writeLibrary, refuseWrites, startLibrary } from './testLibrary'
 
 type Library = Awaited<ReturnType<typeof startLibrary>>['library']
@@ -102,6 +103,34 @@ test('A removal that can’t be saved deletes no file', async () => {
   expect(files.every(existsSync)).toBe(true)
   stop()
   expect((await library.getCollectionSummaries()).map(({ id }) => id)).toContain(ID)
+})
+
+test('With a full disk, pictures and collections can still be removed', async () => {
+  const { root, state, files } = await withGuestCollection()
+  const disks = { ...realDisks, freeBytes: async () => 0 }
+  const { library, storage } = await startLibrary({ root, disks })
+  for (const remove of [
+    () => library.removeLocalArtifact(ID, state.localArtifacts[0]!.assetId),
+    () => library.deleteCollection(ID),
+  ]) {
+    const stop = refuseWrites(storage, (write) => write === 1)
+    await remove()
+    stop()
+  }
+  expect(files.some(existsSync)).toBe(false)
+  expect((await library.getCollectionSummaries()).map(({ id }) => id)).toEqual(['system-downloads'])
+})
+
+test('A computer that shares the library learns that the last photo was removed', async () => {
+  const { library, pictures: imageProcessor, photos, saveFolder } = await withGuestCollection()
+  const { library: other } = await startLibrary({ saveFolder })
+  const localInputs = await photos(4)
+  const collectionMeta = { name: 'Sofa', userId: 'u', isLocalOnly: false }
+  await library.appendToLocalCollection({ collectionId: 'sofa', localInputs, collectionMeta, imageProcessor })
+  const [photo] = await other.getLocalArtifacts('sofa')
+  await other.updateCollectionMetadata('sofa', { name: 'Couch' })
+  await library.removeLocalArtifact('sofa', photo!.assetId)
+  expect(await other.getLocalArtifacts('sofa')).toEqual([])
 })
 
 test('A collection is deleted with its folder and its syncs; Downloads never is', async () => {

@@ -3,10 +3,14 @@ import { patchForNewArtifactList } from './collectionRecords'
 import { requireCollectionId } from './collections'
 import type { Collections } from './collections'
 import type { LibraryFolder } from './location/libraryFolder'
+import type { Disks } from './location/moveFolder'
 import type { LibraryRecord } from './libraryRecord'
 import type { Manifests } from './manifests'
 import type { PhotoWrites } from './photoWrites'
 import { reconcileArtifacts } from './reconcileArtifacts'
+
+/** Lists of files are smaller than this. */
+const FULL_BELOW_BYTES = 16 * 1024 * 1024
 
 export interface RemovalsContext {
   folder: LibraryFolder
@@ -14,6 +18,8 @@ export interface RemovalsContext {
   manifests: Manifests
   collections: Collections
   writes: PhotoWrites
+  disks: Disks
+  userData: string
   isoNow(): string
 }
 
@@ -70,8 +76,13 @@ export class Removals {
       const before = record.readState()
       const { [id]: _collection, ...others } = before.collections
       const { [id]: _syncs, ...otherSyncs } = before.tvSync
+      const save = () => record.writeStateOrThrow({ ...before, collections: others, tvSync: otherSyncs })
       try {
-        await record.writeStateOrThrow({ ...before, collections: others, tvSync: otherSyncs })
+        await save().catch(async (error: unknown) => {
+          if (!(await this.isDiskFull())) throw error
+          await collections.deleteFilesOf(state.localArtifacts, [])
+          await save()
+        })
       } catch (error) {
         await manifests.syncManifestWithState(state).catch(() => {})
         throw error
@@ -85,6 +96,15 @@ export class Removals {
     })
   }
 
+  /** Whether the disk of the library or of the data folder has no room for a list of files. */
+  private async isDiskFull(): Promise<boolean> {
+    const { disks, folder, userData } = this.context
+    const free = await Promise.all(
+      [folder.getBaseDir(), userData].map((path) => disks.freeBytes(path).catch(() => Infinity)),
+    )
+    return Math.min(...free) < FULL_BELOW_BYTES
+  }
+
   /**
    * Changes a collection's list of files. `edit` returns the new list, or null for no change. Files that are no longer
    * listed are deleted, unless a collage uses them.
@@ -96,11 +116,20 @@ export class Removals {
     const { record, collections } = this.context
     return record.runExclusive(async () => {
       let before: LocalArtifact[] = []
-      const state = await collections.setCollectionStateUnlocked(collectionId, (current) => {
-        const edited = edit(current)
-        if (!edited) return null
-        before = current.localArtifacts
-        return patchForNewArtifactList(current, edited)
+      let after: LocalArtifact[] = []
+      const save = () =>
+        collections.setCollectionStateUnlocked(collectionId, (current) => {
+          const edited = edit(current)
+          if (!edited) return null
+          before = current.localArtifacts
+          after = edited
+          return patchForNewArtifactList(current, edited)
+        })
+      const state = await save().catch(async (error: unknown) => {
+        if (!(await this.isDiskFull())) throw error
+        // Deleting the files first makes room for the new list.
+        await collections.deleteFilesOf(before, after)
+        return save()
       })
       await collections.deleteFilesOf(before, state.localArtifacts)
       return state

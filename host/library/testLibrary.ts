@@ -36,6 +36,7 @@ export async function startLibrary({ root = testFolder(), saveFolder, disks, scr
   const library = new LocalCollectionService({
     ...host,
     userData,
+    places: desktop.paths,
     accountServer: configuration.accountServer,
     disks,
   })

@@ -57,6 +57,8 @@ export interface CollectionState {
    */
   isLocalOnly: boolean
   localArtifacts: LocalArtifact[]
+  /** The asset ids of files that can't be found at the moment. Only the host's answers have this field. */
+  missingFiles?: string[]
   /**
    * The catalogue pictures of a conversion that is running or has failed. A conversion saves a file for each picture of
    * a collection.

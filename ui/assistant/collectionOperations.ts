@@ -7,13 +7,13 @@ import { toCollectionImageData } from '../collections/adding/toCollectionImageDa
 import { getCollectionDisplayImages } from '../collections/collectionDisplayImages'
 import { defaultCollection } from '../collections/libraryRecords'
 import { isMissingFromAccount, missingFromAccountMessage } from '../collections/missingFromAccount'
+import { isNotFullyLoaded } from '../collections/store/accountRecords'
 import type { UserCollection } from '../collections/userCollection'
 import { appStore } from '../appStore'
 import { assistantErrorText, withFailureExplained } from './assistantErrorText'
 import type { Operations } from './assistantRequests'
 import {
   findCollectionForAssistant,
-  isNotFullyLoaded,
   loadCollectionsForAssistant,
   loadPickableCollections,
 } from './loadedUserData'

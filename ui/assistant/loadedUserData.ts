@@ -1,5 +1,5 @@
 import { filterPickableCollections } from '../collections/pickableCollections'
-import { isOnAccount } from '../collections/store/accountRecords'
+import { isNotFullyLoaded } from '../collections/store/accountRecords'
 import type { UserCollection } from '../collections/userCollection'
 import type { WindowTv } from '../window/savedTvs'
 import { appStore } from '../appStore'
@@ -35,13 +35,6 @@ export async function loadPickableCollections(): Promise<UserCollection[]> {
   else if (!hasLoaded) await appStore.getActions().userCollections.loadUserCollections()
   return filterPickableCollections(appStore.getState().userCollections.collections)
 }
-
-/**
- * Whether the account has pictures of this collection that couldn't be loaded. False if the collection was deleted from
- * the account: all that is left of it is on this computer.
- */
-export const isNotFullyLoaded = (collection: UserCollection): boolean =>
-  Boolean(collection.imagesLoadFailed) && isOnAccount(collection)
 
 /** The longest time to load missing pictures again, in milliseconds. AI apps give up after a minute. */
 const LOAD_AGAIN_MS = 5_000

@@ -6,18 +6,53 @@ import { tooltip } from '../parts/Tooltip'
 import { useGoIfStillHere } from '../window/navigation'
 import { useStoreActions, useStoreState } from '../appStore'
 import { toUserMessage } from '../window/toUserMessage'
+import { countMissingFiles, getCollectionDisplayImageCount } from './collectionDisplayImages'
 import { isMissingFromAccount, missingFromAccountLabel } from './missingFromAccount'
+import { isNotFullyLoaded } from './store/accountRecords'
 import type { UserCollection } from './userCollection'
 import { DeleteCollectionModal } from './DeleteCollectionModal'
 import styles from './CollectionNotices.module.css'
 
 /** Shows problems of a collection, with buttons to solve them. */
 export function CollectionNotices({ collection }: { collection: UserCollection }) {
+  const missing = countMissingFiles(collection)
   return (
     <>
+      {missing > 0 && (
+        <Notice className={styles.notice}>
+          <p>
+            <strong>{missing === 1 ? "1 image can't be shown." : `${missing} images can't be shown.`}</strong>{' '}
+            {missing === 1 ? "Its file isn't" : "Their files aren't"} in your library folder. If the folder is
+            on a drive or in the cloud, check that it's connected.
+          </p>
+        </Notice>
+      )}
       {isMissingFromAccount(collection) && <MissingNotice collection={collection} />}
+      {isNotFullyLoaded(collection) && getCollectionDisplayImageCount(collection) > 0 && (
+        <Notice className={styles.notice}>
+          <p>
+            <strong>Some images couldn't be loaded.</strong> They're safe in your account.
+          </p>
+          <LoadImagesAgainButton collection={collection} />
+        </Notice>
+      )}
       {collection.conversionStatus === 'failed' && <ConversionNotice collection={collection} />}
     </>
+  )
+}
+
+export function LoadImagesAgainButton({ collection }: { collection: UserCollection }) {
+  const refresh = useStoreActions((actions) => actions.userCollections.refreshCollectionsFromAccount)
+  const [isLoading, setLoading] = useState(false)
+  const load = async () => {
+    setLoading(true)
+    await refresh([collection.id])
+    setLoading(false)
+  }
+  return (
+    <Button small busy={isLoading} onClick={() => void load()}>
+      Try Again
+    </Button>
   )
 }
 

@@ -31,12 +31,22 @@ function displayImages(collection: Partial<UserCollection>): Artwork[] {
 
   const accountRows = new AccountRowMatcher(rows)
   const hidden = new Set<Artwork>()
-  const shownFiles = files.map((file) => {
+  const missing = new Set(collection.missingFiles)
+  const shownFiles = files.flatMap((file) => {
     const own = accountRows.findAll(file)
+    // If a file is missing, the account's picture is shown instead.
+    if (own.length > 0 && missing.has(String(file.assetId))) return []
     for (const row of own) hidden.add(row)
     return { ...file, isDesktopOnly: own.length === 0 && !isRemoteSourcedArtifact(file) }
   })
   return [...shownFiles, ...rows.filter((row) => !hidden.has(row))]
+}
+
+/** How many of the shown pictures are files that can't be found at the moment. */
+export function countMissingFiles(collection: UserCollection): number {
+  const missing = new Set(collection.missingFiles)
+  if (missing.size === 0) return 0
+  return getCollectionDisplayImages(collection).filter(({ assetId }) => missing.has(String(assetId))).length
 }
 
 /** Whether a file was made from a picture of a catalogue, such as a museum's. */

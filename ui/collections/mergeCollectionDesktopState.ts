@@ -24,6 +24,7 @@ export function mergeCollectionDesktopState(
       (desktop?.localArtifacts ?? []).map(localArtifactToDisplayImage),
       accountRows,
     ),
+    missingFiles: desktop?.missingFiles ?? [],
     type: desktop?.type || collection.type || 'remote',
     conversionStatus: desktop?.conversionStatus || collection.conversionStatus || 'idle',
     lastConversionError: desktop?.lastError ?? null,

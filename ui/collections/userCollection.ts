@@ -15,6 +15,8 @@ export interface UserCollection extends Partial<Publication> {
   remoteImages: Artwork[]
   /** The collection's files in the library, in display order. */
   localArtifacts: Artwork[]
+  /** The asset ids of those files that can't be found at the moment. */
+  missingFiles?: readonly string[]
   type: CollectionType
   conversionStatus: ConversionState
   lastConversionError?: string | null

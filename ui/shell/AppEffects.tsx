@@ -6,6 +6,7 @@ import { hostBridge } from '../bridge'
 import { authService } from '../window/account/authService'
 import { useStoreActions, useStoreState } from '../appStore'
 import { retryWhenOnlineOrAfterDelay } from '../window/retryWhenOnlineOrAfterDelay'
+import { useRefreshOnReturn } from './useRefreshOnReturn'
 import { useSessionRefresh } from './useSessionRefresh'
 
 /** Keeps the TVs, walls, collections and the user in the store up to date with the host and the account. */
@@ -55,6 +56,7 @@ export function AppEffects() {
     window.addEventListener('auth:session-refreshed', onRefreshed)
     return () => window.removeEventListener('auth:session-refreshed', onRefreshed)
   }, [resyncHostSession])
+  useRefreshOnReturn()
 
   useEffect(() => {
     const onExpired = () => void endSession()
@@ -70,12 +72,13 @@ export function AppEffects() {
 
   // Loads the user again when the window gets the focus: users confirm their email address in a browser and then
   // return.
+  const isEmailUnconfirmed = user !== null && user.email_confirmed_at == null
   useEffect(() => {
-    if (!userId) return
+    if (!isEmailUnconfirmed) return
     const onFocus = () => void reloadUser()
     window.addEventListener('focus', onFocus)
     return () => window.removeEventListener('focus', onFocus)
-  }, [userId, reloadUser])
+  }, [isEmailUnconfirmed, reloadUser])
 
   useEffect(() => {
     if (lastLoadFailureAt !== null)

@@ -1,7 +1,8 @@
 import type { Dirent } from 'node:fs'
 import { mkdir, readdir, realpath, rm, rmdir } from 'node:fs/promises'
-import { basename, dirname, join } from 'node:path'
+import { basename, dirname, join, relative, resolve } from 'node:path'
 import { LIBRARY_AWAY_MESSAGE } from '../../../shared/bridge/library'
+import type { DesktopPaths } from '../../../platform/desktop'
 import { codedError } from '../../../shared/errorCodes'
 import type { FileSystemService } from '../../storage/fileSystemService'
 import { toFolderId } from '../../storage/folderId'
@@ -11,6 +12,10 @@ import { pathExists } from '../../storage/pathExists'
 import { isLeftoverFolderName } from './moveFolder'
 
 const ARTIFACTS = 'artifacts'
+
+/** Names that cloud programs give to their folders, such as "OneDrive - Family". */
+const CLOUD_FOLDER =
+  /(^|[\\/])(dropbox|onedrive|google ?drive|icloud ?drive|mobile documents|cloudstorage|nextcloud|owncloud|pcloud|synology ?drive|mega|box|sync)\b/i
 
 export const collectionsFolder = (saveFolder: string): string => join(saveFolder, 'Collections')
 
@@ -46,6 +51,7 @@ export class LibraryFolder {
   constructor(
     private readonly files: Pick<FileSystemService, 'withScopedAccess'>,
     private readonly userData: string,
+    private readonly places: Pick<DesktopPaths, 'home' | 'downloads'>,
   ) {}
 
   hasConfiguredLibrary(): boolean {
@@ -92,9 +98,32 @@ export class LibraryFolder {
     await this.withAccess(() => mkdir(this.getBaseDir(), { recursive: true }))
   }
 
-  /** False if the library's folder is missing, for example because its drive is disconnected. */
+  /**
+   * False if the library's folder is missing because its drive may be disconnected. If the user has deleted the folder,
+   * for example by emptying their Downloads folder, it is created again.
+   */
   async isAvailable(): Promise<boolean> {
-    return !this.hasConfiguredLibrary() || this.exists(this.getBaseDir())
+    if (!this.hasConfiguredLibrary() || (await this.exists(this.getBaseDir()))) return true
+    if (!(await this.isOnOwnDisk())) return false
+    await this.ensureBaseDir()
+    return true
+  }
+
+  /**
+   * Whether the save folder exists and certainly belongs to no removable drive, network drive or cloud folder. An empty
+   * folder in the user's home folder could be the mount point of a disconnected drive.
+   */
+  async isOnOwnDisk(): Promise<boolean> {
+    const { saveFolderPath, places } = this
+    if (saveFolderPath === null) return false
+    if (resolve(saveFolderPath) === resolve(places.downloads)) return this.exists(saveFolderPath)
+    if (
+      !isPathInside(places.home, saveFolderPath) ||
+      CLOUD_FOLDER.test(relative(places.home, saveFolderPath))
+    )
+      return false
+    const names = await this.withAccess(() => readdir(saveFolderPath)).catch(() => [])
+    return names.length > 0
   }
 
   /**

@@ -1,4 +1,4 @@
-import { copyFileSync, existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
+import { copyFileSync, existsSync, mkdirSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { LIBRARY_AWAY_MESSAGE } from '../../../shared/bridge/library'
@@ -346,6 +346,35 @@ describe('While the drive with the library is disconnected', () => {
     const { savedPath } = await library.savePreparedImageToDownloads({ imagePath: photo!.localPath })
     expect(existsSync(savedPath)).toBe(true)
   })
+})
+
+test.each([
+  ['the Downloads folder', 'Downloads', [], true],
+  ['a folder with other files', 'Frame', ['notes.txt'], true],
+  ['an empty folder, which may be a mount point', 'drive', [], false],
+  ['a cloud folder', 'Dropbox (Home)', ['notes.txt'], false],
+])('a library that was deleted from %s is created again: %s %j %s', async (_, name, others, isCreated) => {
+  const root = testFolder()
+  const saveFolder = join(root, 'home', name)
+  mkdirSync(saveFolder, { recursive: true })
+  const { photos, pictures: imageProcessor, library: before } = await startLibrary({ root, saveFolder })
+  const localInputs = await photos(1)
+  const collection = { collectionId: ID, collectionMeta: guest, imageProcessor }
+  await before.appendToLocalCollection({ ...collection, localInputs })
+  rmSync(collectionsIn(saveFolder), { recursive: true })
+  for (const other of others) writeFileSync(join(saveFolder, other), '')
+
+  const { library } = await startLibrary({ root })
+  const adding = library.appendToLocalCollection({ ...collection, localInputs })
+  if (!isCreated) return expect(adding).rejects.toThrow(LIBRARY_AWAY_MESSAGE)
+  const [gone, added] = (await adding).localArtifacts
+  expect(existsSync(added!.localPath)).toBe(true)
+  expect((await library.getCollectionStates([ID]))[ID]!.missingFiles).toEqual([gone!.assetId])
+  rmSync(collectionsIn(saveFolder), { recursive: true })
+  const names = async () => (await library.getCollectionSummaries()).map((listed) => listed.name)
+  expect(await names()).toEqual(['Downloads', 'Holidays'])
+  await library.deleteCollection(ID)
+  expect(await names()).toEqual(['Downloads'])
 })
 
 describe('A collection from before the user chose a save folder', () => {

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { cp, mkdir, open, readdir, rm, rmdir } from 'node:fs/promises'
+import { cp, mkdir, open, readdir, rm, rmdir, statfs } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { messageOf } from '../../../shared/messageOf'
 import { renameWithRetries } from '../../../platform/busyFiles'
@@ -9,6 +9,8 @@ import { throwIfDataWasLost } from '../../storage/replaceFile'
 export interface Disks {
   rename(from: string, to: string): Promise<void>
   copyFolder(from: string, to: string): Promise<void>
+  /** How much can still be written to the disk of a folder. */
+  freeBytes(folder: string): Promise<number>
 }
 
 export const realDisks: Disks = {
@@ -16,6 +18,10 @@ export const realDisks: Disks = {
   copyFolder: async (from, to) => {
     await cp(from, to, { recursive: true, preserveTimestamps: true })
     await flushToDisk(to)
+  },
+  async freeBytes(folder) {
+    const { bavail, bsize } = await statfs(folder)
+    return bavail * bsize
   },
 }
 

@@ -1,11 +1,9 @@
-import { useEffect, useRef } from 'react'
 import { useLocation } from 'react-router'
 import { unsplashMuseums } from '../curated/museums'
 import { useGo } from '../../window/navigation'
 import { useMainScrollReset } from '../../window/useMainScrollReset'
-import { useStoreActions, useStoreState } from '../../appStore'
 import { curatedIdOf, type CuratedCollection } from '../curated/curatedCollections'
-import { canUseCollections, filterPickableCollections } from '../../collections/pickableCollections'
+import { filterPickableCollections } from '../../collections/pickableCollections'
 import { useUserCollections } from '../../collections/useUserCollections'
 import { CuratedCollectionScreen } from '../curated/CuratedCollectionScreen'
 import { CuratedList } from '../curated/CuratedList'
@@ -30,7 +28,6 @@ export function CollectionsScreen() {
   const { collections, isReady } = useUserCollections()
   const go = useGo()
   useMainScrollReset(key)
-  useRefreshOnFocus()
 
   const own = filterPickableCollections(collections).find(({ id }) => id === viewUserCollection)
   if (own) return <UserCollectionScreen key={own.id} collection={own} />
@@ -47,29 +44,4 @@ export function CollectionsScreen() {
       openMuseum={(username) => open({ openMuseum: username })}
     />
   )
-}
-
-const refreshEveryMs = 60_000
-
-/**
- * Refreshes the user's collections when the window gets the focus (at most once a minute), because another device may
- * have changed them.
- */
-function useRefreshOnFocus(): void {
-  const isOn = useStoreState((state) => state.auth.hasResolvedSession && canUseCollections(state))
-  const refresh = useStoreActions((actions) => actions.userCollections.refreshCollectionsFromAccount)
-  const last = useRef({ at: 0, isRunning: false })
-  useEffect(() => {
-    if (!isOn) return
-    const onFocus = async () => {
-      const { current } = last
-      if (current.isRunning || document.hidden || Date.now() - current.at < refreshEveryMs) return
-      last.current = { at: Date.now(), isRunning: true }
-      await refresh().catch(() => {})
-      last.current.isRunning = false
-    }
-    const listen = () => void onFocus()
-    window.addEventListener('focus', listen)
-    return () => window.removeEventListener('focus', listen)
-  }, [isOn, refresh])
 }

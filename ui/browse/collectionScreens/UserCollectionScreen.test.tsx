@@ -40,11 +40,11 @@ afterEach(() => {
 })
 
 /** Opens the screen with the given TV as the connected one. */
-function open(connected: WindowTv | null, bridge: FakeAnswers = {}) {
+function open(connected: WindowTv | null, bridge: FakeAnswers = {}, collection = holiday) {
   let tv = connected
   return openTestWindow(
     <SendToProvider>
-      <UserCollectionScreen collection={holiday} />
+      <UserCollectionScreen collection={collection} />
     </SendToProvider>,
     {
       bridge: {
@@ -116,6 +116,22 @@ test.each<[string, () => unknown]>([
     expect(callsTo('image.upload')).toMatchObject([['/tmp/2160x3840.jpg', { name: 'Hallway' }, {}]])
   },
 )
+
+test('a collection isn’t called empty if its images couldn’t be loaded, and says which files are missing', async () => {
+  const onAccount: UserCollection = {
+    ...holiday,
+    type: 'remote',
+    isLocalOnly: false,
+    userId: 'u',
+    localArtifacts: [],
+  }
+  open(null, {}, { ...onAccount, imagesLoadFailed: true })
+  await screen.findByText("Couldn't load this collection's images")
+  expect(screen.queryByText('No images in this collection yet')).toBeNull()
+  cleanup()
+  open(null, {}, { ...holiday, localArtifacts: [{ ...photo, assetId: 'a' }], missingFiles: ['a'] })
+  await screen.findByText("1 image can't be shown.")
+})
 
 test('a sync asks for a TV when none is connected, and goes to the one that was chosen', async () => {
   const { callsTo, fire } = open(null, {

@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
-import { ImagePlus, Info, MonitorUp, RotateCw } from 'lucide-react'
+import { CloudOff, ImagePlus, Info, MonitorUp, RotateCw } from 'lucide-react'
 import toast from 'react-hot-toast'
 import type { Artwork } from '../../../shared/artwork'
 import { hostBridge } from '../../bridge'
@@ -19,13 +19,14 @@ import { toUserMessage } from '../../window/toUserMessage'
 import { getCollectionDisplayImages } from '../../collections/collectionDisplayImages'
 import { defaultCollection } from '../../collections/libraryRecords'
 import { isMissingFromAccount } from '../../collections/missingFromAccount'
+import { isNotFullyLoaded } from '../../collections/store/accountRecords'
 import { CollectionSyncModeModal } from '../../collections/sync/CollectionSyncModeModal'
 import { SyncDetailsModal } from '../../collections/sync/SyncDetailsModal'
 import { syncCountSummary, syncStatusLabel } from '../../collections/sync/syncTexts'
 import { useCollectionSync, type SyncedTv } from '../../collections/sync/useCollectionSync'
 import type { UserCollection } from '../../collections/userCollection'
 import { CollectionMenu } from '../../collections/CollectionMenu'
-import { CollectionNotices } from '../../collections/CollectionNotices'
+import { CollectionNotices, LoadImagesAgainButton } from '../../collections/CollectionNotices'
 import { NewCollageButton } from '../NewCollageButton'
 import styles from './UserCollectionScreen.module.css'
 
@@ -117,14 +118,31 @@ export function UserCollectionScreen({ collection }: { collection: UserCollectio
       {images.length > 0 ? (
         <ArtGrid {...art.grid} images={images} getImageUrl={thumbnailUrlOf} />
       ) : (
-        <EmptyState title="No images in this collection yet">
-          {isPublic
-            ? 'Add images from search or popular screens.'
-            : 'Use Add Images to import images from your Mac, or add images from search and popular screens.'}
-        </EmptyState>
+        <NoImages collection={collection} />
       )}
       {art.dialogs}
     </Screen>
+  )
+}
+
+function NoImages({ collection }: { collection: UserCollection }) {
+  if (isNotFullyLoaded(collection)) {
+    return (
+      <EmptyState
+        icon={<CloudOff />}
+        title="Couldn't load this collection's images"
+        action={<LoadImagesAgainButton collection={collection} />}
+      >
+        Your images are safe in your account. Orvella keeps trying to load them.
+      </EmptyState>
+    )
+  }
+  return (
+    <EmptyState title="No images in this collection yet">
+      {collection.isPublic
+        ? 'Add images from search or popular screens.'
+        : 'Use Add Images to import images from your Mac, or add images from search and popular screens.'}
+    </EmptyState>
   )
 }
 

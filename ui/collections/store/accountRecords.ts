@@ -14,6 +14,13 @@ export const isOnAccount = (collection: UserCollection): boolean =>
   !isLocalOnlyCollection(collection) && !collection.serverRowMissing
 
 /**
+ * Whether the account has pictures of this collection that couldn't be loaded. False if the collection was deleted from
+ * the account: all that is left of it is on this computer.
+ */
+export const isNotFullyLoaded = (collection: UserCollection): boolean =>
+  Boolean(collection.imagesLoadFailed) && isOnAccount(collection)
+
+/**
  * How many collections are read at the same time. If there were more, the last requests could time out in the browser's
  * queue.
  */

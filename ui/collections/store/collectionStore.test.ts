@@ -294,6 +294,22 @@ test('photos stay visible when the library doesn’t answer', async () => {
   expect(store.getState().userCollections).toMatchObject({ hasLoaded: true, isLoading: false, error: null })
 })
 
+test('collections that another device has published or deleted show it after the next refresh', async () => {
+  const [trips, old] = [onAccount('Trips', [row('1')]), onAccount('Old')]
+  await signIn(ada)
+  await actions().loadUserCollections()
+  trips.publishedAt = new Date().toISOString()
+  expect(await actions().refreshCollectionsFromAccount()).toBe(true)
+  expect(named('Trips')).toMatchObject({ isPublic: true, images: { length: 1 } })
+  const { collections: rows } = server.person(ada.email)
+  rows.splice(rows.indexOf(old), 1)
+  server.fault('/api/user-collections', { breaks: true, times: 1 })
+  expect(await actions().refreshCollectionsFromAccount()).toBe(false)
+  expect(named('Old')).toBeDefined()
+  expect(await actions().refreshCollectionsFromAccount()).toBe(true)
+  expect(named('Old')).toBeUndefined()
+})
+
 test('after a failure, the server isn’t asked again for a while', async () => {
   await signIn(ada)
   const mend = server.fault('/api/user-collections', { status: 500 })

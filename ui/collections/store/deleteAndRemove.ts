@@ -81,9 +81,10 @@ export const removeImageThunk: UserCollections['removeImageThunk'] = thunk(
 async function rowIdToDeleteWith(file: Artwork, collection: UserCollection): Promise<Artwork['id']> {
   let accountRows = new AccountRowMatcher(accountRowsOf(collection))
   if (!accountRows.findBest(file) && toReproducibleReference(file)) {
-    // The window doesn't know the row if the account's answer was lost when the row was added.
-    const read = await readAccountRows(collection.id, []).catch(() => null)
-    accountRows = new AccountRowMatcher(read?.images ?? [])
+    // The window doesn't know the row if it couldn't read the collection, or if the account's answer was lost when the
+    // row was added. If the row stayed, the picture would come back, so an error stops the removal.
+    const { images } = await readAccountRows(collection.id, [])
+    accountRows = new AccountRowMatcher(images)
   }
   const row = accountRows.findBest(file)?.row
   if (!row) return null

@@ -4,38 +4,55 @@ import { mapConcurrently } from '../../../shared/mapConcurrently'
 import { createSignOutGuard } from '../../window/account/signOutGuard'
 import { isNotFound } from '../../window/requestFailure'
 import type { UserCollections } from './userCollections'
+import type { AccountCollection } from '../accountCollection'
 import { filesInDisplayOrder } from '../mergeCollectionDesktopState'
+import { normalizePublication } from '../sharing/publishing'
 import { accountRowsOf, type UserCollection } from '../userCollection'
 import { userCollectionsApi } from '../userCollectionsApi'
-import { collectionsAtOnce, isOnAccount, readAccountRows, toUserCollection } from './accountRecords'
+import {
+  collectionsAtOnce,
+  isNotFullyLoaded,
+  isOnAccount,
+  readAccountRows,
+  toUserCollection,
+} from './accountRecords'
 import { addChangesMadeWhileReading } from './changesMadeWhileReading'
 import { accountMetadataIfLibraryDiffers } from './combineRecords'
 
 /**
  * Reads the collections' pictures from the account again, because another device may have changed them. Also looks for
- * new collections if `ids` is missing or contains an unknown id.
+ * new, renamed, published and deleted collections if `ids` is missing or contains an unknown id.
  */
 export const refreshCollectionsFromAccount: UserCollections['refreshCollectionsFromAccount'] = thunk(
   async (actions, ids, { getState }) => {
+    const collections = () => getState().collections
     try {
-      return await refresh(actions, () => getState().collections, ids ?? null)
+      const isShown = (id: string) => collections().some((collection) => collection.id === id)
+      if (ids?.every(isShown)) return await refreshPictures(actions, collections, ids)
+      const before = collections()
+      const list = await createSignOutGuard()(userCollectionsApi.getUserCollections())
+      // Only a full load also updates the library.
+      if (hasAccountListChanged(list, before)) {
+        await actions.loadUserCollections({ force: true })
+        return getState().hasLoaded && !collections().some(isNotFullyLoaded)
+      }
+      updatePublications(actions, list, before, collections())
+      return await refreshPictures(actions, collections, ids ?? null)
     } catch (error) {
-      // Only a sign-out causes an error here. Collections that can't be read simply stay unchanged.
+      // The known collections stay as they are.
       console.log('[UserCollections] Stopped reading collections again:', (error as Error).message)
-      return 0
+      return false
     }
   },
 )
 
-async function refresh(
+async function refreshPictures(
   actions: Actions<UserCollections>,
   collections: () => UserCollection[],
   ids: string[] | null,
-) {
+): Promise<boolean> {
   const still = createSignOutGuard()
-  const onAccount = collections().filter(
-    (collection) => isOnAccount(collection) && collection.userId && (!ids || ids.includes(collection.id)),
-  )
+  const onAccount = collections().filter((one) => isSynced(one) && (!ids || ids.includes(one.id)))
   let hasGone = false
   const failed = (error: unknown) => {
     hasGone ||= isNotFound(error)
@@ -66,23 +83,48 @@ async function refresh(
     const updated = isReconciled && latest && withRows(latest, then, rows.images)
     if (updated && updated !== latest) actions.updateCollection(updated)
   }
-  // Loads all collections if another device has created, renamed or deleted a collection, because only a full load also
-  // updates the library.
-  const isShown = (id: string) => collections().some((collection) => collection.id === id)
-  if (hasGone || (!ids?.every(isShown) && (await still(hasAccountListChanged(collections()))))) {
-    await actions.loadUserCollections({ force: true })
+  // A cloud folder may have downloaded the missing files, or their drive may be connected again.
+  for (const { id, missingFiles } of collections()) {
+    if (missingFiles?.length) await still(actions.refreshCollectionDesktopState(id))
   }
-  return read.filter(({ rows }) => rows).length
+  if (hasGone) await actions.loadUserCollections({ force: true })
+  return hasGone || read.every(({ rows }) => rows)
 }
 
-async function hasAccountListChanged(shown: readonly UserCollection[]): Promise<boolean> {
-  const list = await userCollectionsApi.getUserCollections().catch(() => [])
-  return list.some((row) => {
-    const own = shown.find(({ id }) => id === row.id)
-    return (
-      !own || accountMetadataIfLibraryDiffers(toUserCollection(row, own.userId ?? '', null), own) !== null
-    )
-  })
+const isSynced = (collection: UserCollection) => isOnAccount(collection) && Boolean(collection.userId)
+
+/** Whether another device has created, renamed, restored or deleted a collection. */
+function hasAccountListChanged(
+  list: readonly AccountCollection[],
+  shown: readonly UserCollection[],
+): boolean {
+  const isGone = (own: UserCollection) => isSynced(own) && !list.some(({ id }) => id === own.id)
+  return (
+    shown.some(isGone) ||
+    list.some((row) => {
+      const own = shown.find(({ id }) => id === row.id)
+      if (!own || own.serverRowMissing) return true
+      return accountMetadataIfLibraryDiffers(toUserCollection(row, own.userId ?? '', null), own) !== null
+    })
+  )
+}
+
+/** Shows which collections another device has published or unpublished. */
+function updatePublications(
+  actions: Actions<UserCollections>,
+  list: readonly AccountCollection[],
+  before: readonly UserCollection[],
+  now: readonly UserCollection[],
+): void {
+  for (const row of list) {
+    const own = now.find(({ id }) => id === row.id)
+    // If the collection has changed since the request, the user may have just published it here.
+    if (!own || !before.includes(own)) continue
+    const publication = normalizePublication(row)
+    const fields = Object.keys(publication) as (keyof typeof publication)[]
+    if (fields.some((field) => publication[field] !== own[field]))
+      actions.updateCollection({ ...own, ...publication })
+  }
 }
 
 /**

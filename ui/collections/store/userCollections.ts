@@ -114,9 +114,9 @@ export interface UserCollections extends UserCollectionsState {
   deleteCollection: Operation<string, void>
   /**
    * Refreshes the collections with these ids, or all if no ids are given. Skips collections that aren't on the account.
-   * Returns how many collections could be read.
+   * Returns whether all of them could be read.
    */
-  refreshCollectionsFromAccount: Operation<string[] | void, number>
+  refreshCollectionsFromAccount: Operation<string[] | void, boolean>
   removeImageThunk: Operation<{ collectionId: string; image: Artwork }, boolean>
   resumeCollectionConversion: Operation<
     { collectionId: string; localInputs?: Artwork[]; orientationMode?: Orientation },
