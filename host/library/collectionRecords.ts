@@ -7,6 +7,9 @@ import type {
 import type { DeepReadonly } from '../storage/atomicStorageService'
 import { isObject, withStringFields } from '../../shared/jsonObject'
 
+/** How many removed pictures a collection remembers. Cloud folders need minutes to share a removal, not months. */
+const MOST_REMOVED = 500
+
 const DEFAULT_COLLECTION_NAME = 'Collection'
 const DEFAULT_COLLECTION_EMOJI = '🖼️'
 const DEFAULT_COLLECTION_COLOR = '#4E637D'
@@ -78,6 +81,7 @@ export const toManifest = (state: CollectionState, now: string) => ({
   createdAt: state.createdAt || now,
   updatedAt: state.updatedAt || now,
   localArtifacts: state.localArtifacts,
+  removedAssetIds: state.removedAssetIds,
 })
 
 /**
@@ -101,9 +105,26 @@ export function fromManifest(manifest: unknown, collectionId: string): Collectio
 export const mergeManifest = (stored: CollectionState, manifest: CollectionState): CollectionState => ({
   ...stored,
   ...manifest,
+  removedAssetIds: joinRemoved(stored, manifest),
   pendingRemoteImages: stored.pendingRemoteImages,
   pendingLocalInputs: stored.pendingLocalInputs,
 })
+
+/** The pictures that one of two versions of a collection knows as removed. Undefined if there are none. */
+export function joinRemoved(...versions: (LooseState | undefined)[]): string[] | undefined {
+  const ids = versions.flatMap((version) =>
+    Array.isArray(version?.removedAssetIds) ? (version.removedAssetIds as string[]) : [],
+  )
+  return ids.length > 0 ? [...new Set(ids)].slice(-MOST_REMOVED) : undefined
+}
+
+export function withoutRemoved(
+  artifacts: LocalArtifact[],
+  removed: readonly string[] | undefined,
+): LocalArtifact[] {
+  if (!removed || !artifacts.some(({ assetId }) => removed.includes(assetId))) return artifacts
+  return artifacts.filter(({ assetId }) => !removed.includes(assetId))
+}
 
 /** Whether a collection needs a folder on this computer. False for an account's collection without files here. */
 export const needsCollectionFolder = (state: CollectionState): boolean =>
@@ -178,6 +199,11 @@ export const definedMetadataFields = (meta: ConversionRequest['collectionMeta'])
     META_FIELDS.filter((field) => meta?.[field] !== undefined).map((field) => [field, meta?.[field]]),
   )
 
+function removedFrom(before: readonly LocalArtifact[], after: readonly LocalArtifact[]): string[] {
+  const kept = new Set(after.map(({ assetId }) => assetId))
+  return before.map(({ assetId }) => assetId).filter((assetId) => !kept.has(assetId))
+}
+
 /**
  * Returns the fields to change when a collection gets a new list of files. If the list is empty, the status and the
  * error of the last conversion are reset.
@@ -187,6 +213,7 @@ export const patchForNewArtifactList = (
   localArtifacts: LocalArtifact[],
 ): Partial<CollectionState> => ({
   localArtifacts,
+  removedAssetIds: joinRemoved(state, { removedAssetIds: removedFrom(state.localArtifacts, localArtifacts) }),
   ...(localArtifacts.length === 0 && {
     conversionStatus: 'idle',
     lastError: null,

@@ -18,6 +18,8 @@ import {
   mergeManifest,
   normalizeCollectionState,
   needsCollectionFolder,
+  joinRemoved,
+  withoutRemoved,
 } from './collectionRecords'
 import { addPicturesOfConflictedCopies } from './conflictedCopies'
 import type { LibraryAccessCheck } from './location/libraryAccess'
@@ -340,10 +342,11 @@ export class Collections {
     stored: StoredCollection | null,
   ): Promise<CollectionState> {
     const { collectionId, conversionStatus } = state
+    const listed = withoutRemoved(state.localArtifacts, joinRemoved(stored, state))
     const isCutOff = conversionStatus === 'converting' && !this.context.writes.isConverting(collectionId)
     return {
       ...state,
-      localArtifacts: await this.withOwnFiles(collectionId, state.localArtifacts, stored),
+      localArtifacts: await this.withOwnFiles(collectionId, listed, stored),
       ...(isCutOff && { conversionStatus: 'failed', lastError: 'The conversion was interrupted.' }),
     }
   }

@@ -5,7 +5,7 @@ import type { LocalArtifact } from '../../shared/bridge/library'
 import { messageOf } from '../../shared/messageOf'
 import { replaceFile } from '../storage/replaceFile'
 import { withPathsInCollectionFolder } from './artifactPaths'
-import { fromManifest } from './collectionRecords'
+import { fromManifest, joinRemoved, withoutRemoved } from './collectionRecords'
 import type { Collections, CollectionsContext } from './collections'
 
 /**
@@ -47,16 +47,19 @@ async function addPicturesOf(
   const names = new Set(await readdir(artifactsDir))
   const own = { collectionDir: folder.getCollectionDir(id), artifactsDir, names, recordedPaths: new Map() }
   let missing: LocalArtifact[] = []
-  await collections.setCollectionStateUnlocked(id, ({ localArtifacts }) => {
+  await collections.setCollectionStateUnlocked(id, (current) => {
+    const removedAssetIds = joinRemoved(current, copy)
+    const localArtifacts = withoutRemoved(current.localArtifacts, removedAssetIds)
     const listed = new Set(localArtifacts.map(({ assetId }) => assetId))
-    const unlisted = copy.localArtifacts
+    const unlisted = withoutRemoved(copy.localArtifacts, removedAssetIds)
       .filter(({ assetId }) => !listed.has(assetId))
       .map((artifact) => withPathsInCollectionFolder(artifact, own))
     // Pictures without a file were removed by the other computer, or the cloud folder hasn't downloaded them yet. This
     // can take days, so the copy is kept until all of them are there.
     const found = unlisted.filter(({ localPath }) => names.has(basename(localPath)))
     missing = unlisted.filter((artifact) => !found.includes(artifact))
-    return found.length > 0 ? { localArtifacts: [...localArtifacts, ...found] } : null
+    const isSame = found.length === 0 && localArtifacts === current.localArtifacts
+    return isSame ? null : { localArtifacts: [...localArtifacts, ...found], removedAssetIds }
   })
   if (missing.length === 0) await rename(path, `${path}.merged-${now()}`)
   // Otherwise, a photo that the user removes would be added again if its file stays, for example for a collage.

@@ -1,4 +1,12 @@
-import { copyFileSync, existsSync, mkdirSync, rmSync, symlinkSync } from 'node:fs'
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { CollectionState, LocalArtifact } from '../../shared/bridge/library'
@@ -119,6 +127,20 @@ test('With a full disk, pictures and collections can still be removed', async ()
   }
   expect(files.some(existsSync)).toBe(false)
   expect((await library.getCollectionSummaries()).map(({ id }) => id)).toEqual(['system-downloads'])
+})
+
+test('A removed picture stays removed if another computer, which didn’t know of it yet, replaces the list', async () => {
+  const { library, state, saveFolder } = await withGuestCollection()
+  const { library: other } = await startLibrary({ saveFolder })
+  const folder = join(saveFolder, 'Collections', ID)
+  const manifest = join(folder, 'manifest.json')
+  const old = readFileSync(manifest)
+  await library.removeLocalArtifact(ID, state.localArtifacts[0]!.assetId)
+  copyFileSync(manifest, join(folder, 'manifest (conflicted copy).json'))
+  writeFileSync(manifest, old)
+  expect(titlesOf(await library.getCollectionState(ID))).toEqual(['Photo 2', 'Photo 3'])
+  const [, listed] = await other.getCollectionSummaries()
+  expect(listed?.localArtifacts.map(({ title }) => title)).toEqual(['Photo 2', 'Photo 3'])
 })
 
 test('A computer that shares the library learns that the last photo was removed', async () => {

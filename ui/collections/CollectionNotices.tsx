@@ -31,7 +31,8 @@ export function CollectionNotices({ collection }: { collection: UserCollection }
       {isNotFullyLoaded(collection) && getCollectionDisplayImageCount(collection) > 0 && (
         <Notice className={styles.notice}>
           <p>
-            <strong>Some images couldn't be loaded.</strong> They're safe in your account.
+            <strong>Some images may be missing here,</strong> because Orvella's server didn't send them.
+            Orvella keeps trying.
           </p>
           <LoadImagesAgainButton collection={collection} />
         </Notice>

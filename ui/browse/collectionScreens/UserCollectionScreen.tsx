@@ -133,7 +133,7 @@ function NoImages({ collection }: { collection: UserCollection }) {
         title="Couldn't load this collection's images"
         action={<LoadImagesAgainButton collection={collection} />}
       >
-        Your images are safe in your account. Orvella keeps trying to load them.
+        Orvella's server didn't send them. Orvella keeps trying.
       </EmptyState>
     )
   }
