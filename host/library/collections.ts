@@ -6,6 +6,7 @@ import type {
   CollectionSummary,
   LocalArtifact,
 } from '../../shared/bridge/library'
+import { messageOf } from '../../shared/messageOf'
 import { isCollageRecipe } from '../../shared/collageLayouts'
 import type { DeepReadonly } from '../storage/atomicStorageService'
 import { toFolderId } from '../storage/folderId'
@@ -181,6 +182,7 @@ export class Collections {
         await addPicturesOfConflictedCopies({ ...this.context, collections: this }, id)
         try {
           const manifest = await manifests.readManifest(id)
+          if (manifest) await this.removeAgain(id, manifest)
           return manifest && (await this.withCurrentPathsAndStatus(manifest, record.readCollection(id)))
         } catch {
           const known = await this.getLastKnownState(id)
@@ -198,19 +200,32 @@ export class Collections {
   }
 
   /**
+   * Removes pictures from the manifest that were removed on this computer before. Another computer, which didn't know of
+   * their removal yet, has listed them again.
+   */
+  private async removeAgain(id: string, { localArtifacts }: CollectionState): Promise<void> {
+    const removed = joinRemoved(this.context.record.readCollection(id))
+    if (withoutRemoved(localArtifacts, removed) === localArtifacts) return
+    await this.setCollectionState(id, {}).catch((error: unknown) =>
+      console.warn(`[Library] Could not remove pictures from ${id} again:`, messageOf(error)),
+    )
+  }
+
+  /**
    * Returns the collections whose folder the user has deleted, for example together with all their downloads. In a
    * folder that other computers share, another computer may have deleted the collection, so it isn't listed any more.
    */
   private async listWithoutFolder(ids: readonly string[]): Promise<CollectionState[]> {
-    const others = (await this.listFromStore()).filter(({ collectionId }) => !ids.includes(collectionId))
+    const others = await this.listFromStore(ids)
     return others.length > 0 && (await this.context.folder.isOnOwnDisk()) ? others : []
   }
 
   /**
-   * Returns the collections from the store. Used while the library's drive is disconnected and no manifest can be read.
+   * Returns the collections from the store, without those that are `listed` already. Used while the library's drive is
+   * disconnected and no manifest can be read.
    */
-  private async listFromStore(): Promise<CollectionState[]> {
-    const ids = Object.keys(this.context.record.readState().collections)
+  private async listFromStore(listed: readonly string[] = []): Promise<CollectionState[]> {
+    const ids = Object.keys(this.context.record.readState().collections).filter((id) => !listed.includes(id))
     const states = await Promise.all(ids.map((id) => this.combineWithManifest(id, null)))
     return states.filter(needsCollectionFolder)
   }

@@ -136,11 +136,14 @@ test('A removed picture stays removed if another computer, which didn’t know o
   const manifest = join(folder, 'manifest.json')
   const old = readFileSync(manifest)
   await library.removeLocalArtifact(ID, state.localArtifacts[0]!.assetId)
-  copyFileSync(manifest, join(folder, 'manifest (conflicted copy).json'))
-  writeFileSync(manifest, old)
-  expect(titlesOf(await library.getCollectionState(ID))).toEqual(['Photo 2', 'Photo 3'])
-  const [, listed] = await other.getCollectionSummaries()
-  expect(listed?.localArtifacts.map(({ title }) => title)).toEqual(['Photo 2', 'Photo 3'])
+  const copy = join(folder, 'manifest (conflicted copy).json')
+  copyFileSync(manifest, copy)
+  for (const reader of [other, library]) {
+    writeFileSync(manifest, old)
+    await reader.getCollectionSummaries()
+    expect(titlesOf(await other.getCollectionState(ID))).toEqual(['Photo 2', 'Photo 3'])
+    expect(JSON.parse(readFileSync(manifest, 'utf8'))).toMatchObject({ localArtifacts: { length: 2 } })
+  }
 })
 
 test('A computer that shares the library learns that the last photo was removed', async () => {
