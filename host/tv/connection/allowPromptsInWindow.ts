@@ -2,7 +2,8 @@ import type { TvAuthorizationPrompt } from '../../../shared/bridge/tv'
 import type { TvKey } from '../../../shared/tvKeys'
 
 /**
- * Tells the window on which TV to choose Allow. Several TVs may ask at once, but the window shows one prompt at a time.
+ * Tells the window on which TV to choose Allow. Several TVs may ask at once. The window shows one prompt at a time, so
+ * this prompt names all of them.
  */
 export class AllowPromptsInWindow {
   private readonly waiting = new Map<TvKey, TvAuthorizationPrompt>()
@@ -28,14 +29,25 @@ export class AllowPromptsInWindow {
     if (prompt) this.show(tvKey, prompt)
   }
 
+  /** Shows a TV's prompt if the user doesn't know it yet. Returns false if there is no prompt. */
+  showIfNew(tvKey: TvKey): boolean {
+    if (!this.told.has(tvKey)) this.showAgain(tvKey)
+    return this.told.has(tvKey)
+  }
+
   /**
    * Withdraws a TV's prompt. If the window shows this prompt, it gets another TV's prompt instead, or `completePrompt`
    * if there is none. An error message stays visible unless `isSolved` is true, so that the user can read it.
    */
   withdraw(tvKey: TvKey, completePrompt: TvAuthorizationPrompt, isSolved: boolean): void {
     this.waiting.delete(tvKey)
-    this.told.delete(tvKey)
-    if (this.shown?.tvKey !== tvKey || !(this.shown.waiting || isSolved)) return
+    const wasTold = this.told.delete(tvKey)
+    if (this.shown?.tvKey !== tvKey) {
+      // Shows the other TV's prompt again, without the name of this TV.
+      if (wasTold && this.shown?.waiting) this.showAgain(this.shown.tvKey)
+      return
+    }
+    if (!this.shown.waiting && !isSolved) return
     const next = [...this.waiting].findLast(([key]) => this.told.has(key))
     if (next) return this.show(...next)
     this.shown = null
@@ -45,6 +57,9 @@ export class AllowPromptsInWindow {
   private show(tvKey: TvKey, prompt: TvAuthorizationPrompt): void {
     this.told.add(tvKey)
     this.shown = { tvKey, waiting: prompt.waiting }
-    this.send(prompt)
+    const others = [...this.waiting].filter(([key]) => key !== tvKey && this.told.has(key))
+    const names = [prompt, ...others.map(([, other]) => other)].flatMap(({ tv }) => tv?.name ?? [])
+    const isShared = prompt.waiting && prompt.tv && names.length > 1
+    this.send(isShared ? { ...prompt, tv: { ...prompt.tv!, name: names.join(' and ') } } : prompt)
   }
 }

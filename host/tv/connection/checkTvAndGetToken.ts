@@ -3,7 +3,6 @@ import type { Lan } from '../../../platform/lan'
 import type { TvRecord } from '../../../shared/bridge/tv'
 import { decodeHtmlEntities } from '../../../shared/htmlEntities'
 import { messageOf } from '../../../shared/messageOf'
-import type { ErrorLogService } from '../../storage/errorLogService'
 import type { ConnectionDiagnostics, TvDiagnosticInfo, TvProbe } from './connectionDiagnostics'
 import {
   detectModel,
@@ -20,7 +19,6 @@ import type { TokenListener, TvTokenService } from './tvTokenService'
 export interface PreCheckContext {
   lan: Lan
   tokens: Pick<TvTokenService, 'getStoredToken' | 'ensureTokenForTV'>
-  errorLog: Pick<ErrorLogService, 'captureTvConnectionError'>
   diagnostics: Pick<ConnectionDiagnostics, 'probe'>
   limits: Pick<TvTimeLimits, 'probe' | 'probePause' | 'modelQuestion'>
   /** False once another attempt or a disconnect has replaced this attempt. */
@@ -111,10 +109,7 @@ async function probeRepeatedly(context: PreCheckContext, tv: TvRecord): Promise<
     hasRefused ||= isRefusal(answer)
   }
   if (unreachable === null) return probe
-  const error = new TvUnreachableError(tv.ip, { hasRefused })
-  const details = { errorMessage: unreachable, deviceInfo: probe.info }
-  context.errorLog.captureTvConnectionError(error.message, 'tv_unreachable', tv, details)
-  throw error
+  throw new TvUnreachableError(tv.ip, { hasRefused })
 }
 
 /**

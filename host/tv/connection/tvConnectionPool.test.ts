@@ -81,6 +81,8 @@ describe('With simulated TVs', () => {
       'authorized',
     ])
 
+    // Orvella only notices the loss of TVs that have answered a ping. The ping was sent before this request.
+    await pool.getConnection('b')!.connection.art.getCurrentArt()
     pushed.length = 0
     tvs[1]!.setPower('off')
     await until(() => pool.getConnection('b') === null)
@@ -258,6 +260,22 @@ describe('With simulated TVs', () => {
     other.allow()
     await reached
     expect(promptsOf(pushed).at(-1)).toBe('authorization_complete')
+  })
+
+  test('two new TVs of any age that ask at once are both named until each is answered', async () => {
+    const { pushed, tvs } = await start([{ person: 'ask' }, { kind: 'frame-2024', person: 'ask' }])
+    const named = () => {
+      const [, prompt] = pushed.findLast(([name]) => name === 'tvConnection.onAuthorizationPrompt') ?? []
+      const { phase, tv } = (prompt ?? {}) as { phase?: string; tv?: { name: string } }
+      return phase === 'authorization_complete' ? [] : tv?.name.split(' and ').sort()
+    }
+    pool.setSavedTvs([target('a', 21), target('b', 22)])
+    const names = tvs.map(({ name }) => name)
+    await eventually(() => expect(named()).toEqual([...names].sort()))
+    tvs[0]!.allow()
+    await eventually(() => expect(named()).toEqual([names[1]]))
+    tvs[1]!.allow()
+    await eventually(() => expect(named()).toEqual([]))
   })
 
   test('a TV that is removed while it connects reports no state after “removed”', async () => {

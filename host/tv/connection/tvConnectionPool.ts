@@ -75,7 +75,7 @@ interface PoolEntry {
   reconnectTimer: NodeJS.Timeout | undefined
   /** How often in a row the TV was lost or couldn't be connected. The pause before the next attempt depends on it. */
   failures: number
-  /** True if the user has been told about a newer TV's Allow question since the TV was last connected. */
+  /** True if the user has been told about the TV's Allow question since the TV was last connected. */
   hasAsked: boolean
   /** How many callers of `reach` are waking the TV now. */
   wakers: number
@@ -428,17 +428,20 @@ export class TvConnectionPool {
 
   /**
    * Tells the user about a TV's Allow question. If the TV is selected in the window, or a caller of `reach` is waiting
-   * for it, the user is told at each attempt. Otherwise, the user is told only once, and only about the questions of
-   * newer TVs.
+   * for it, the user is told at each attempt. Otherwise, the user is told only once.
    */
   private handlePrompt(entry: PoolEntry, prompt: TvAuthorizationPrompt): void {
     const { tvKey, connection } = entry
     if (prompt.phase === 'authorization_complete') {
       return this.allowPrompts.withdraw(tvKey, prompt, connection.state === 'ready')
     }
-    const isNews = prompt.phase === 'token_waiting_for_approval' && !entry.hasAsked
-    entry.hasAsked ||= isNews
-    this.allowPrompts.showOrRemember(tvKey, prompt, isNews || entry.wakers > 0 || tvKey === this.connectedKey)
+    this.allowPrompts.showOrRemember(tvKey, prompt, entry.wakers > 0 || tvKey === this.connectedKey)
+    this.tellOfNewQuestion(entry)
+  }
+
+  /** A connection may have a prompt before its TV asks, because older TVs ask only after the channel has opened. */
+  private tellOfNewQuestion(entry: PoolEntry): void {
+    if (entry.connection.state === 'asking') entry.hasAsked ||= this.allowPrompts.showIfNew(entry.tvKey)
   }
 
   private connectionChanged(entry: PoolEntry, change: TvConnectionChange): void {
@@ -449,6 +452,7 @@ export class TvConnectionPool {
     this.options.push('walls.onTvState', { tvKey, state: change.state })
     if (tvKey === this.connectedKey) this.options.connectedTvChanged?.(change)
     this.options.stateChanged?.()
+    this.tellOfNewQuestion(entry)
     if (connection.state === 'ready') this.authorized(entry)
     if (connection.state === 'off') this.reconnectLater(entry)
   }
