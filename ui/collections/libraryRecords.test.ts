@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { readArtwork, type ArtworkRecord } from '../../shared/artworkRecords'
+import type { LocalArtifact } from '../../shared/bridge/library'
 import { imageDownloadKey, isImageDownloaded } from '../window/imageDownloadKey'
 import {
   collectionFromDesktopSummary,
@@ -57,4 +58,12 @@ test.each([
   const others = ['remote:7', 'variant:frame-mat:1:met:7']
   expect(isImageDownloaded(others, image)).toBe(false)
   expect(isImageDownloaded([...others, String(key)], image)).toBe(key !== null)
+})
+
+test('a picture without a title is named after its artist, also if an earlier version has stored it', () => {
+  const title = '1798753216285-387dcaf6-07a3-4760-bd33-b7c9b618f607.jpg'
+  const originalRemoteEntry = { id: '9', source: 'met', username: 'Ida' }
+  const titleOf = (file: Partial<LocalArtifact>) => localArtifactToDisplayImage(file).title
+  expect(titleOf({ title, source: 'met', originalRemoteEntry })).toBe('Ida')
+  expect(titleOf({ title: 'Sea', source: 'met', originalRemoteEntry })).toBe('Sea')
 })

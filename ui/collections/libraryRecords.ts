@@ -7,6 +7,12 @@ import type { UserCollection } from './userCollection'
 
 export const defaultCollection = { name: 'Collection', emoji: '🖼️', color: '#4E637D' }
 
+/**
+ * The name that the library gives to a file, such as "1798742716667-….jpg". Earlier versions have stored it as the title
+ * of catalogue pictures without a title.
+ */
+const generatedName = /^\d{13}-[\da-f-]{36}\.\w+$/
+
 /** Converts a library file into an artwork that grids can show. */
 export function localArtifactToDisplayImage(artifact: Partial<LocalArtifact>): Artwork {
   const original = readOriginal(artifact)
@@ -28,7 +34,7 @@ export function localArtifactToDisplayImage(artifact: Partial<LocalArtifact>): A
     createdAt: artifact.createdAt ?? null,
     originalRemoteEntry: entry ?? null,
     metadata: entry?.metadata ?? null,
-    title: artifact.title ?? null,
+    title: (entry && generatedName.test(artifact.title ?? '') ? entry.username : artifact.title) ?? null,
     source: artifact.source ?? null,
     trackAsDistinctVariant: Boolean(artifact.trackAsDistinctVariant),
     // `getCollectionDisplayImages` sets the real value later. The field exists from the start, because replacing a
