@@ -72,23 +72,42 @@ test('a TV that somebody has switched off stays off when the window is opened ag
   expect(tv.power).toBe('on')
 })
 
-test('a TV that is off stays off when the system starts Orvella at login, until somebody needs the TV', async () => {
-  const { host, tv, ask, close } = await openWindow({})
-  await ask('tvConnection.reach', known)
-  await eventually(() => expect(host.tvServices.waker.getMac({ deviceKey: tvKey })).not.toBeNull())
-  close()
-  tv.setPower('standby')
+test.each([
+  {
+    start: 'the system starts Orvella at login',
+    wasOpenedAtLogin: true,
+    autoReconnectEnabled: true,
+    wakes: false,
+  },
+  {
+    start: 'a person starts it with "Auto-Reconnect"',
+    wasOpenedAtLogin: false,
+    autoReconnectEnabled: true,
+    wakes: true,
+  },
+  { start: 'a person starts it without', wasOpenedAtLogin: false, autoReconnectEnabled: false, wakes: false },
+])(
+  'the primary TV is off when Orvella starts, and is woken: $wakes, because $start',
+  async ({ wasOpenedAtLogin, autoReconnectEnabled, wakes }) => {
+    const { host, tv, ask, close } = await openWindow({})
+    await ask('tvConnection.reach', known)
+    await eventually(() => expect(host.tvServices.waker.getMac({ deviceKey: tvKey })).not.toBeNull())
+    await ask('settings.updateTvPreferences', { primaryTvIp: known.ip, autoReconnectEnabled })
+    close()
+    tv.setPower('standby')
 
-  const restarted = createTestHostWithTvs(host.lan, {
-    root: dirname(host.desktop.paths.userData),
-    loginItem: { wasOpenedAtLogin: true },
-  })
-  onTestFinished(() => restarted.close())
-  await pause(300)
-  expect(wasWoken(tv)).toBe(false)
-  await restarted.ask('tvConnection.reach', known)
-  expect(tv.power).toBe('on')
-})
+    const restarted = createTestHostWithTvs(host.lan, {
+      root: dirname(host.desktop.paths.userData),
+      loginItem: { wasOpenedAtLogin },
+    })
+    onTestFinished(() => restarted.close())
+    if (wakes) return eventually(() => expect(tv.power).toBe('on'))
+    await pause(2000)
+    expect(wasWoken(tv)).toBe(false)
+    await restarted.ask('tvConnection.reach', known)
+    expect(tv.power).toBe('on')
+  },
+)
 
 test('after a refusal, a TV asks for permission again only on the user’s request, over the same connection', async () => {
   const { host, tv, ask } = await openWindow({ person: 'ask' })

@@ -3,7 +3,6 @@ import type { Lan } from '../../../platform/lan'
 import type { TvRecord } from '../../../shared/bridge/tv'
 import { decodeHtmlEntities } from '../../../shared/htmlEntities'
 import { messageOf } from '../../../shared/messageOf'
-import type { ConnectionDiagnostics, TvDiagnosticInfo, TvProbe } from './connectionDiagnostics'
 import {
   detectModel,
   fetchDeviceInformation,
@@ -19,7 +18,6 @@ import type { TokenListener, TvTokenService } from './tvTokenService'
 export interface PreCheckContext {
   lan: Lan
   tokens: Pick<TvTokenService, 'getStoredToken' | 'ensureTokenForTV'>
-  diagnostics: Pick<ConnectionDiagnostics, 'probe'>
   limits: Pick<TvTimeLimits, 'probe' | 'probePause' | 'modelQuestion'>
   /** False once another attempt or a disconnect has replaced this attempt. */
   isWanted(): boolean
@@ -41,15 +39,14 @@ export interface PreCheckResult {
   token: string | null
   isUsingStoredToken: boolean
   device: DeviceInformation | null
-  diagnostics: TvDiagnosticInfo
 }
 
-const MORE_PROBES = 2
+const PROBES = 3
 
 /** Checks whether the TV answers, and gets the token if the TV requires one. After that, a channel can be opened. */
 export async function checkTvAndGetToken(context: PreCheckContext, tv: TvRecord): Promise<PreCheckResult> {
   const { lan, tokens, limits } = context
-  const { info: diagnostics, device } = await probeRepeatedly(context, tv)
+  const device = await askForDevice(context, tv)
   const deviceId = stringOrNull(device?.id)
   if (deviceId && isOfAnotherTv(deviceId, tv)) {
     await context.otherTvAnswered(tv.ip, deviceId)
@@ -68,7 +65,7 @@ export async function checkTvAndGetToken(context: PreCheckContext, tv: TvRecord)
   }
   context.learned(known)
 
-  const result = { tv: known, device, diagnostics, isUsingStoredToken: false }
+  const result = { tv: known, device, isUsingStoredToken: false }
   if (!known._is2024OrNewer) return { ...result, token: null }
   const stored = await whileWanted(context, tokens.getStoredToken(known))
   if (stored) return { ...result, token: stored, isUsingStoredToken: true }
@@ -93,30 +90,27 @@ async function whileWanted<T>({ isWanted }: PreCheckContext, work: Promise<T>): 
   return result
 }
 
-async function probeRepeatedly(context: PreCheckContext, tv: TvRecord): Promise<TvProbe> {
+/** Asks the TV who it is, up to three times. Throws if it doesn't answer. */
+async function askForDevice(context: PreCheckContext, tv: TvRecord): Promise<DeviceInformation | null> {
   const { lan, limits } = context
-  const probe = await whileWanted(context, context.diagnostics.probe(tv))
-  let { unreachable } = probe
-  let hasRefused = isRefusal(unreachable)
-  for (let more = 0; unreachable !== null && more < MORE_PROBES; more++) {
-    await whileWanted(context, setTimeout(limits.probePause))
+  let hasRefused = false
+  for (let probe = 1; ; probe++) {
     const answer = await whileWanted(
       context,
       fetchDeviceInformation(lan, tv.ip, limits.probe).catch((error: unknown) => messageOf(error)),
     )
-    if (typeof answer !== 'string') return { ...probe, unreachable: null, device: answer.device }
-    unreachable = answer
+    if (typeof answer !== 'string') return answer.device
     hasRefused ||= isRefusal(answer)
+    if (probe === PROBES) throw new TvUnreachableError(tv.ip, { hasRefused })
+    await whileWanted(context, setTimeout(limits.probePause))
   }
-  if (unreachable === null) return probe
-  throw new TvUnreachableError(tv.ip, { hasRefused })
 }
 
 /**
  * True if the connection was refused. TVs refuse connections for a while when they wake up, but a TV without power
  * doesn't answer at all.
  */
-const isRefusal = (problem: string | null) => /ECONNREFUSED|ECONNRESET/.test(problem ?? '')
+const isRefusal = (problem: string) => /ECONNREFUSED|ECONNRESET/.test(problem)
 
 /** The names in the TV's device information. Empty if the TV has no name, so that the saved names are kept. */
 function namesIn(device: DeviceInformation | null): Partial<TvRecord> {

@@ -7,7 +7,7 @@ import type { summarizeArtCapabilities } from '../art/artCapabilities'
 import type { ArtOnTv } from '../art/artOnTv'
 import type { ArtSettings } from '../art/artSettings'
 import type { ThumbnailRequests } from '../art/thumbnailRequests'
-import { fetchDeviceInformation, type DeviceInformation } from '../deviceInformation'
+import { fetchDeviceInformation } from '../deviceInformation'
 import {
   buildArtListSummary,
   chooseThumbnailProbes,
@@ -67,13 +67,6 @@ export interface TvDiagnosticInfo {
   thumbnailProbeError?: string
 }
 
-export interface TvProbe {
-  info: TvDiagnosticInfo
-  /** Why the TV doesn't answer. Null if it answers. */
-  unreachable: string | null
-  device: DeviceInformation | null
-}
-
 export interface DiagnosticsOptions {
   lan: Lan
   limits: Pick<TvTimeLimits, 'probe'>
@@ -124,7 +117,7 @@ export class ConnectionDiagnostics implements ConnectionRecorder {
   }
 
   /** Asks the TV for its device information. Never fails. */
-  async probe(tv: TvRecord): Promise<TvProbe> {
+  private async describeConnectionAndTv(tv: TvRecord): Promise<TvDiagnosticInfo> {
     const info = this.describeConnection()
     try {
       const { lan, limits } = this.options
@@ -139,12 +132,10 @@ export class ConnectionDiagnostics implements ConnectionRecorder {
           firmwareVersion: device?.firmwareVersion,
         }
       }
-      return { info, device, unreachable: null }
     } catch (error) {
-      const unreachable = messageOf(error)
-      info.httpConnectivity = { reachable: false, error: unreachable }
-      return { info, device: null, unreachable }
+      info.httpConnectivity = { reachable: false, error: messageOf(error) }
     }
+    return info
   }
 
   /**
@@ -161,7 +152,7 @@ export class ConnectionDiagnostics implements ConnectionRecorder {
       recentWebSocketFrameDiagnostics: this.frames.newest(8),
       recentUploadDiagnostics: this.options.transfers.getRecentUploadDiagnostics(),
     }
-    const info = { ...(tv ? (await this.probe(tv)).info : this.describeConnection()), ...rings }
+    const info = { ...(tv ? await this.describeConnectionAndTv(tv) : this.describeConnection()), ...rings }
     if (!tv || !this.isLive(tv)) return info
     await this.askTv(tv, info)
     if (includeHeavyDiagnostics) await this.askForArt(tv, info)

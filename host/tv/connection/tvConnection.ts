@@ -254,7 +254,6 @@ export class TvConnection {
       const checked = await checkTvAndGetToken(
         {
           ...this.services,
-          diagnostics: this.diagnostics,
           isWanted,
           learned: (record) => void (this.currentTv = record),
           tokenListener: (event) => {
@@ -272,7 +271,6 @@ export class TvConnection {
       this.leaveBreadcrumb('Connection attempt to TV', 'info', 'tv.connection', {
         is2024OrNewer: checked.tv._is2024OrNewer,
         hasToken: checked.token !== null,
-        ...checked.diagnostics,
       })
       const webSocket = openChannel(this.services.lan, checked.tv.ip, 'com.samsung.art-app', checked.token)
       const socket = new ArtSocket(webSocket, checked.tv, this.receiver, this.services)
