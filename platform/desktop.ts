@@ -32,6 +32,11 @@ export interface DesktopPaths {
 export interface DesktopEvents {
   /** The user has started the application again. The second copy ends, and `argv` is its command line. */
   'second-instance': [argv: string[]]
+  /**
+   * The user has started the application again while it is ending. The second copy opens as soon as the first one has
+   * ended. `preventDefault` ends the second copy instead, because the listener starts the application itself.
+   */
+  'launch-while-ending': [event: { preventDefault(): void }]
   /** The user has opened an address whose scheme was registered with `registerUrlScheme`. */
   'open-url': [url: string]
   /** The user wants to see the application, for example by a click on its Dock icon. */

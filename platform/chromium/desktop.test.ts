@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, symlinkSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { createServer, request } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -347,6 +347,25 @@ describe('a second launch', () => {
     expect([first.isOnly, second.isOnly]).toEqual([true, false])
     await eventually(() => expect(heard).toHaveBeenCalledWith(['--first']))
     await first.end()
+  })
+
+  it('waits if the first copy is still ending, and then opens at the same address', async () => {
+    const first = await openTestDesktop(html, { display: 'none' })
+    const port = readFileSync(join(first.folder, 'port'), 'utf8')
+    let finish = () => {}
+    first.desktop.finishBeforeExit(new Promise<void>((resolve) => (finish = resolve)))
+    first.desktop.quit()
+    const opened = vi.fn()
+    const launch = openTestDesktop(html, { userData: first.folder, display: 'none' })
+    void launch.then(opened)
+    // Waits longer than a launch needs to find out that another program uses the port.
+    await new Promise((resolve) => setTimeout(resolve, 2000))
+    expect(opened).not.toHaveBeenCalled()
+    finish()
+    const second = await launch
+    expect([first.ended.code, second.isOnly]).toEqual([0, true])
+    expect(readFileSync(join(second.folder, 'port'), 'utf8')).toBe(port)
+    await second.end()
   })
 })
 

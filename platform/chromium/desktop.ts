@@ -30,7 +30,7 @@ import { TrayIcon } from './menusAndDialogs/trayIcon'
 import { readOrCreateHostName } from './pageServer/hostName'
 import { PageServer, type PageSource } from './pageServer/pageServer'
 import { loginItemOfThisCopy, type LoginItem, wasOpenedAtLogin } from './system/loginItem'
-import { claimSingleInstance, argvOrProofFor } from './system/singleInstance'
+import { argvOrProofFor, claimSingleInstance, ENDING } from './system/singleInstance'
 import { SystemPrograms } from './system/systemPrograms'
 import { watchForUnlock, watchForWake } from './system/wakeWatch'
 import type { Display } from './windows/createWindowBrowser'
@@ -200,15 +200,15 @@ export class ChromiumDesktop implements Desktop {
   }
 
   /**
-   * Answers another launch of Orvella: with the proof that this copy knows the launch key, or with a text for the user.
+   * Answers another launch of Orvella: with the proof that this copy knows the launch key, with a text for the user, or
+   * with `ENDING`.
    * Returns null if the other launch has sent a wrong key.
    */
   private answerLaunch(message: string): string | null {
     const launch = argvOrProofFor(message, this.launchKey)
     if (!launch || 'proof' in launch) return launch?.proof ?? null
-    setImmediate(() => {
-      if (!this.isEnding) this.events.fire('second-instance', launch.argv)
-    })
+    if (this.isEnding) return this.events.fireAndCheckIfPrevented('launch-while-ending') ? '' : ENDING
+    setImmediate(() => this.events.fire('second-instance', launch.argv))
     return this.hasDisplay ? '' : this.invitation
   }
 

@@ -237,31 +237,38 @@ test.each([
     { restarts: false, isThere: true, version: '1.0.100', started: null },
   ],
   [
+    'starts as the new version if the user has started it again while it was ending',
+    { restarts: false, isThere: true, version: '1.0.100', started: '1.0.100', written: 'restart' },
+  ],
+  [
     'is still the old version if the new one is missing, and learns that the update has failed',
     { restarts: true, isThere: false, version: '1.0.80', started: '1.0.80 --failed' },
   ],
-])('after the application has quit, it %s', async (_what, { restarts, isThere, version, started }) => {
-  const parent = newFolder()
-  const [folder, updateFolder] = [join(parent, 'Orvella'), join(parent, 'Orvella.update')]
-  makeCopy(folder, '1.0.80')
-  mkdirSync(updateFolder)
-  if (isThere) makeCopy(join(updateFolder, 'new'), '1.0.100')
-  const order = { folder, updateFolder, restarts, command: ['node', 'app.mjs'], failedFlag: '--failed' }
-  const swap = spawn(process.execPath, [swapProgram, JSON.stringify(order)], {
-    stdio: ['pipe', 'pipe', 'ignore'],
-  })
-  const ended = once(swap, 'exit')
-  if (restarts) {
-    await once(swap.stdout, 'data')
-    expect(readFileSync(join(folder, 'app.mjs'), 'utf8')).toContain('1.0.80')
-  } else {
-    // Simulates an application that ends before the swap script has reported anything.
-    swap.stdout.destroy()
-  }
-  swap.stdin.end()
-  await ended
-  expect(readFileSync(join(folder, 'app.mjs'), 'utf8')).toContain(version)
-  expect(existsSync(updateFolder)).toBe(false)
-  if (started) await eventually(() => expect(readFileSync(join(parent, 'started'), 'utf8')).toBe(started))
-  else expect(existsSync(join(parent, 'started'))).toBe(false)
-})
+])(
+  'after the application has quit, it %s',
+  async (_what, { restarts, isThere, version, started, ...more }) => {
+    const parent = newFolder()
+    const [folder, updateFolder] = [join(parent, 'Orvella'), join(parent, 'Orvella.update')]
+    makeCopy(folder, '1.0.80')
+    mkdirSync(updateFolder)
+    if (isThere) makeCopy(join(updateFolder, 'new'), '1.0.100')
+    const order = { folder, updateFolder, restarts, command: ['node', 'app.mjs'], failedFlag: '--failed' }
+    const swap = spawn(process.execPath, [swapProgram, JSON.stringify(order)], {
+      stdio: ['pipe', 'pipe', 'ignore'],
+    })
+    const ended = once(swap, 'exit')
+    if (restarts) {
+      await once(swap.stdout, 'data')
+      expect(readFileSync(join(folder, 'app.mjs'), 'utf8')).toContain('1.0.80')
+    } else {
+      // Simulates an application that ends before the swap script has reported anything.
+      swap.stdout.destroy()
+    }
+    swap.stdin.end('written' in more ? more.written : '')
+    await ended
+    expect(readFileSync(join(folder, 'app.mjs'), 'utf8')).toContain(version)
+    expect(existsSync(updateFolder)).toBe(false)
+    if (started) await eventually(() => expect(readFileSync(join(parent, 'started'), 'utf8')).toBe(started))
+    else expect(existsSync(join(parent, 'started'))).toBe(false)
+  },
+)

@@ -48,6 +48,8 @@ export class FeedUpdater implements Updater {
   private ready: string | null = null
   private downloading: Promise<void> | null = null
   private isSwapping = false
+  /** The running swap script. It waits for the end of this process. */
+  private swap: ChildProcess | null = null
 
   constructor(private readonly options: FeedUpdaterOptions) {
     this.limits = options.limits ?? defaultLimits
@@ -57,6 +59,12 @@ export class FeedUpdater implements Updater {
       this.startSwap({ restarts: false }).catch((error: unknown) =>
         console.error('[Updater] The update could not be installed:', error),
       )
+    })
+    // A copy that started now would run in the folder that is being replaced. So the swap script starts the new version.
+    options.desktop.on('launch-while-ending', (event) => {
+      if (!this.swap) return
+      event.preventDefault()
+      this.swap.stdin!.write('restart')
     })
   }
 
@@ -237,6 +245,7 @@ export class FeedUpdater implements Updater {
     })
     swap.unref()
     await waitUntilStarted(swap)
+    this.swap = swap
   }
 
   private async reportingErrors(work: () => Promise<void>): Promise<void> {

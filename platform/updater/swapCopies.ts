@@ -23,13 +23,15 @@ const TRIES = 100
 const TRIES_AS_A_WHOLE = 30
 const TRY_AGAIN_MS = 100
 
-const { folder, updateFolder, command, restarts, failedFlag } = JSON.parse(process.argv[2]!) as SwapOrder
+const { folder, updateFolder, command, failedFlag, ...order } = JSON.parse(process.argv[2]!) as SwapOrder
 const [newCopy, oldCopy] = [join(updateFolder, 'new'), join(updateFolder, `old-${process.pid}`)]
 
 // Writing to stdout fails if the application has already ended. Nobody needs the text then, so the error is ignored.
 process.stdout.on('error', () => {})
 process.stdout.write('waiting\n')
-process.stdin.resume()
+let { restarts } = order
+// The application writes something if the user has started it again while it was ending.
+process.stdin.on('data', () => (restarts = true))
 await once(process.stdin, 'close')
 
 // Without this file, Orvella doesn't take what is left in the update folder for a complete update.

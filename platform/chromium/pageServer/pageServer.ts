@@ -1,3 +1,4 @@
+import { once } from 'node:events'
 import { readFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { IncomingMessage, Server, ServerResponse } from 'node:http'
@@ -88,13 +89,9 @@ export class PageServer {
 
   /** Rejects with EADDRINUSE if another program uses the port. */
   async listen(port: number): Promise<void> {
-    await new Promise<void>((resolve, reject) => {
-      this.server.once('error', reject)
-      this.server.listen({ port, host: '127.0.0.1', exclusive: true }, () => {
-        this.server.off('error', reject)
-        resolve()
-      })
-    })
+    const listening = once(this.server, 'listening')
+    this.server.listen({ port, host: '127.0.0.1', exclusive: true })
+    await listening
     this.admission = new Admission(port, this.parts.secret, this.parts.hostName())
   }
 

@@ -11,6 +11,9 @@ const LAST_PORT = 32_000
 const ANSWER_MS = 1500
 const TRY_AGAIN_MS = 50
 
+/** A copy's answer to another launch while it is ending. The other launch then waits for its end. */
+export const ENDING = 'ending'
+
 interface Running {
   port: number
   pid: number
@@ -20,7 +23,8 @@ interface Running {
 }
 
 /**
- * Makes sure that only one copy of Orvella runs on a data folder. If there is another copy, it gets `argv`. Each folder
+ * Makes sure that only one copy of Orvella runs on a data folder. If there is another copy, it gets `argv`. If that copy
+ * is already ending, waits until it has ended, which can take seconds if it still saves something. Each folder
  * has its own port, and the copy that listens on it is the running one: the system gives a port to only one process,
  * and frees it after a crash. The port stays the same at each start unless another program uses it, because the page's
  * local storage belongs to its address.
@@ -33,7 +37,7 @@ export async function claimSingleInstance(
 ): Promise<{ isOnly: boolean; key: string }> {
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   const key = randomBytes(24).toString('base64url')
-  for (let port = rememberedPort(folder); ; port = choosePort(folder, port)) {
+  for (let port = rememberedPort(folder); ;) {
     try {
       await listen(port)
       write(join(folder, 'port'), String(port))
@@ -48,41 +52,55 @@ export async function claimSingleInstance(
         throw new Error(`Orvella can't write to its folder ${folder}. ${advice}`, { cause: error })
       }
       if (code !== 'EADDRINUSE' && code !== 'EACCES') throw error
-      if (await isRunningCopy(folder, port, argv, patienceMs)) return { isOnly: false, key: '' }
+      const copy = await findRunningCopy(folder, port, argv, patienceMs)
+      if (copy === 'running') return { isOnly: false, key: '' }
+      if (copy === 'none') port = choosePort(folder, port)
     }
   }
 }
 
-/** Brings the running copy to the front. Returns its message for the user, or null if no copy has answered. */
+/**
+ * Brings the running copy to the front. Returns its message for the user, or null if no copy has answered. If the copy
+ * is ending, waits until it has ended.
+ */
 export async function askRunningCopyToShow(folder: string, argv: string[]): Promise<string | null> {
-  const running = readRunning(folder)
-  const answer = running && (await contact(running, argv))
-  return answer?.text ?? null
+  for (;;) {
+    const running = readRunning(folder)
+    const answer = running && (await contact(running, argv))
+    if (answer?.text !== ENDING) return answer?.text ?? null
+    await wait()
+  }
 }
 
+const wait = () => new Promise((resolve) => setTimeout(resolve, TRY_AGAIN_MS))
+
 /**
- * Passes `argv` to the copy of Orvella that uses the port, and returns true. Returns false if another program uses the
- * port. Asks several times, because a copy that has just started may answer a little later.
+ * Passes `argv` to the copy of Orvella that uses the port. Returns "none" if another program uses the port. Asks several
+ * times, because a copy that has just started may answer a little later.
  */
-async function isRunningCopy(
+async function findRunningCopy(
   folder: string,
   port: number,
   argv: string[],
   patienceMs: number,
-): Promise<boolean> {
+): Promise<'running' | 'ending' | 'none'> {
   for (const end = Date.now() + patienceMs; Date.now() < end;) {
     const running = readRunning(folder)
     if (running?.port === port) {
       const answer = await contact(running, argv)
-      if (answer?.text !== undefined) return true
+      if (answer?.text === ENDING) {
+        await wait()
+        return 'ending'
+      }
+      if (answer?.text !== undefined) return 'running'
       // A running copy that doesn't answer may only be busy. A second copy would overwrite its data, so the second copy
       // must not start.
       const isLastTry = Date.now() + TRY_AGAIN_MS >= end
-      if (isLastTry && !answer && isOfThisSession(folder) && isProcessRunning(running.pid)) return true
+      if (isLastTry && !answer && isOfThisSession(folder) && isProcessRunning(running.pid)) return 'running'
     }
-    await new Promise((resolve) => setTimeout(resolve, TRY_AGAIN_MS))
+    await wait()
   }
-  return false
+  return 'none'
 }
 
 /**
