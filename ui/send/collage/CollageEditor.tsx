@@ -9,6 +9,9 @@ import { Button } from '../../parts/Button'
 import { classes } from '../../parts/classes'
 import { Picture } from '../../parts/Picture'
 import { useStoreState } from '../../appStore'
+import { tvNameOf } from '../../../shared/tvName'
+import { tvOrientationOr } from '../../tv/tvOrientation'
+import { findTvByKey, type WindowTv } from '../../window/savedTvs'
 import { ZoomablePreview } from '../framing/ZoomablePreview'
 import { centreOverlayOnPointer } from './centreOverlayOnPointer'
 import { hasSpreadPhoto, adaptCollageToOrientation } from './collage'
@@ -35,7 +38,10 @@ export function CollageEditor() {
 }
 
 function Editor({ entry }: { entry: CollageEntryState | null }) {
-  const orientation = useStoreState((state) => state.orientationMode.value)
+  const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
+  const tv = (entry?.tvKey && findTvByKey(tvs, entry.tvKey)) || null
+  const appOrientation = useStoreState((state) => state.orientationMode.value)
+  const orientation = tvOrientationOr(tv, appOrientation)
   const { collage, actions, ...kept } = useCollage(entry, orientation)
   const { drag, context } = usePhotoDragging(actions)
   const cropping = useSlotCropDialog(collage, orientation, actions)
@@ -57,7 +63,7 @@ function Editor({ entry }: { entry: CollageEntryState | null }) {
   const hasPhotos = shown.slots.some(Boolean)
   return (
     <div className={classes(styles.editor, orientation === 'portrait' && styles.upright)}>
-      <Tools work={work} disabled={isBusy || !hasPhotos} />
+      <Tools work={work} tv={tv} disabled={isBusy || !hasPhotos} />
       <DndContext {...context}>
         <div className={styles.table}>
           <div className={styles.preview}>
@@ -104,11 +110,14 @@ function Editor({ entry }: { entry: CollageEntryState | null }) {
 
 interface ToolsProps {
   work: ReturnType<typeof useSendOrSaveCollage>
+  /** The TV for which the collage is made. Null if the user hasn't chosen one yet. */
+  tv: WindowTv | null
   disabled: boolean
 }
 
-function Tools({ work, disabled }: ToolsProps) {
+function Tools({ work, tv, disabled }: ToolsProps) {
   const hasCollections = useStoreState((state) => canUseCollections(state))
+  const hasOtherTvs = useStoreState((state) => state.tvManagement.selectedTVs.length > 1)
   const { task, step, update } = work
   const button = (own: CollageTask, label: string, start: () => unknown, isFirst = false) => (
     <Button
@@ -130,7 +139,12 @@ function Tools({ work, disabled }: ToolsProps) {
       <span className={styles.space} />
       {button('save', saveLabel, work.save)}
       {update && button('update', 'Save Changes', update)}
-      {button('send', 'Send to TV', work.send, true)}
+      {tv && hasOtherTvs && (
+        <Button disabled={disabled} onClick={() => void work.send(null)}>
+          Other TV…
+        </Button>
+      )}
+      {button('send', tv ? `Send to ${tvNameOf(tv)}` : 'Send to TV', () => work.send(tv), true)}
     </header>
   )
 }

@@ -103,6 +103,14 @@ describe('templates', () => {
     expect(chooseTemplate(six, 'grid-4x2')).toBe(six)
   })
 
+  test('after a smaller template, a larger one has all photos again, except those that the user has removed', () => {
+    const three = togglePhotoInSlots(chooseTemplate(open(4), 'grid-2x2'), open(4).tray[1]!)
+    const cropped = setSlotCrop(three, 3, { cropPct: leftHalf, imageSize: size })
+    const again = chooseTemplate(chooseTemplate(cropped, 'two-up'), 'grid-2x2')
+    expect(laid(again)).toBe('acd-')
+    expect(again.slots[2]?.cropPct).toEqual(leftHalf)
+  })
+
   test('choosing the same template again resets the dividers and keeps the photos', () => {
     const before = open(2)
     const moved = moveDividerBy(before, { nodeId: 'root', index: 0, flow: 'main' }, 0.2)

@@ -32,6 +32,11 @@ export interface Collage {
    * used, and the other entries may be missing.
    */
   slots: CollageSlots
+  /**
+   * The photos that lost their slots when the user chose a smaller template, with the keys of `keyOfTrayPhoto`. They
+   * return when the user chooses a larger template.
+   */
+  withoutSlot?: ReadonlyArray<Omit<CollageSlot, 'image'> & { key: string }>
   settings: CollageSettings
   /**
    * The index of the selected slot. A photo from the tray that isn't in a slot yet goes into this slot when the user
@@ -107,7 +112,26 @@ export function chooseTemplate(collage: Collage, templateId: string): Collage {
   if (hasSpreadPhoto(collage)) return { ...next, selected: 0 }
   const count = slotsOf(templateId)
   if (count > collage.tray.length) return collage
-  return { ...next, slots: changeSlotCount(slots, count), selected: Math.min(selected, count - 1) }
+  const photos = [...slots.filter((slot) => slot !== null), ...returningPhotos(collage)]
+  return {
+    ...next,
+    slots: changeSlotCount(photos, count),
+    withoutSlot: photos
+      .slice(count)
+      .map(({ image, ...crop }) => ({ ...crop, key: keyOfTrayPhoto(collage, image) })),
+    selected: Math.min(selected, count - 1),
+  }
+}
+
+/** The photos of `withoutSlot`, except those that the user has put into another slot since. */
+function returningPhotos(collage: Collage): CollageSlot[] {
+  const { tray, slots, withoutSlot = [] } = collage
+  const keyOf = (photo: Artwork) => keyOfTrayPhoto(collage, photo)
+  const placed = new Set(slots.map((slot) => slot && keyOf(slot.image)))
+  return withoutSlot.flatMap(({ key, ...crop }) => {
+    const image = placed.has(key) ? undefined : tray.find((photo) => keyOf(photo) === key)
+    return image ? [{ ...crop, image }] : []
+  })
 }
 
 const selectSlot = (collage: Collage, slotIndex: number): Collage => ({ ...collage, selected: slotIndex })
@@ -183,7 +207,7 @@ export function addPhotos(collage: Collage, photos: readonly Artwork[]): Collage
   const filled = next.slots.filter(Boolean).length
   if (filled + photos.length > next.slots.length) {
     const larger = pickDefaultTemplateId(tray.length)
-    if (slotsOf(larger) > next.slots.length) next = chooseTemplate(next, larger)
+    if (slotsOf(larger) > next.slots.length) next = chooseTemplate({ ...next, withoutSlot: [] }, larger)
   }
   const waiting = [...photos]
   const fill = (slot: CollageSlot | null) => {
@@ -224,6 +248,7 @@ export function endSpread(collage: Collage): Collage {
   return {
     ...changeSettings(collage, { span: undefined }),
     slots: placePhotosInSlots(spread ? [spread.image, ...others] : others, settings.templateId),
+    withoutSlot: [],
     selected: 0,
   }
 }

@@ -8,6 +8,7 @@ import {
   pickDefaultTemplateId,
   toUncroppedOriginal,
 } from '../../../shared/collageLayouts'
+import type { TvKey } from '../../../shared/tvKeys'
 import { createDefaultMatSettings } from '../../../shared/frameMatting'
 import { placePhotosInSlots, type Collage } from './collage'
 import { collageImageKey } from './collagePictures'
@@ -23,6 +24,8 @@ export interface CollageEntryState {
   placed?: readonly Artwork[]
   /** True if the editor opens with the first photo spread over all slots. */
   spread?: boolean
+  /** The TV for which the collage is made, if the user has chosen one already. */
+  tvKey?: TvKey | null
   /** A saved collage that the user wants to edit. */
   edit?: SavedCollage
 }

@@ -77,8 +77,9 @@ export function useSendOrSaveCollage(
         if (!result?.failure) leave()
       }),
     )
-  const send = async () => {
-    const target = await askForTv([createCollageArtwork(shown, orientation)])
+  /** Sends the collage to this TV. Without a TV, asks for one. */
+  const send = async (tv: WindowTv | null) => {
+    const target = await askForTv([createCollageArtwork(shown, orientation)], tv)
     if (target) await sendTo(target)
   }
 

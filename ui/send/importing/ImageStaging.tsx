@@ -24,8 +24,8 @@ export interface ImageStagingProps {
   /** Called instead if the user wants to adjust the single picture by hand first. */
   onSelectManual?(destination: Destination): void
   onClose(): void
-  /** Starts a collage of the photos. If this callback is missing, the dialog doesn't offer a collage. */
-  onSelectCollage?(files: StagedFile[]): void
+  /** Starts a collage of the photos for the chosen TV. If this callback is missing, the dialog doesn't offer a collage. */
+  onSelectCollage?(files: StagedFile[], tv: WindowTv | null): void
 }
 
 /** Asks where pictures are saved and sent. For photos from this computer, it also asks how they are framed. */

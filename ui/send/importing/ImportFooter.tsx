@@ -108,9 +108,7 @@ function TvButton({ staging: { target, hasTvs, isConnecting, isBusy } }: { stagi
       >
         <Monitor aria-hidden />
         <span className={styles.tvTexts}>
-          <span className={styles.tvName}>
-            {!hasTvs ? 'Add a TV' : state === 'none' ? 'Choose a TV' : target.name}
-          </span>
+          <span className={styles.tvName}>{!hasTvs ? 'Add a TV' : target.name}</span>
           {hasTvs && (
             <span className={styles.tvStatus}>
               <Dot tone={tone} /> {status}

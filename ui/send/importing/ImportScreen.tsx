@@ -10,6 +10,8 @@ import { IconButton } from '../../parts/IconButton'
 import { Segments } from '../../parts/Segments'
 import { tooltip } from '../../parts/Tooltip'
 import { useStoreState } from '../../appStore'
+import { tvNameOf } from '../../../shared/tvName'
+import type { WindowTv } from '../../window/savedTvs'
 import { FIT_OPTIONS, type ImageAdjustment, type ImportFit } from '../framing/adjustment'
 import { CropAdjustModal } from '../framing/crop/CropAdjustModal'
 import { FullDialog } from '../../parts/FullDialog'
@@ -64,7 +66,7 @@ export function ImportScreen(props: ImportScreenProps) {
         className={styles.screen}
         header={
           <>
-            <Summary photos={photos} onResetEdits={resetEdits} />
+            <Summary photos={photos} tv={target.tv} onResetEdits={resetEdits} />
             <FitSelector photos={photos} fit={fit} onChoose={chooseFit} />
             <GridZoom
               columns={columns}
@@ -115,7 +117,7 @@ export function ImportScreen(props: ImportScreenProps) {
           staging={staging}
           count={areMeasured ? usable.length : 0}
           hidesCollections={tempOnlyTvSend}
-          onCollage={onSelectCollage && (() => onSelectCollage(usable))}
+          onCollage={onSelectCollage && (() => onSelectCollage(usable, target.tv))}
         />
       </FullDialog>
       {opened && (
@@ -170,14 +172,22 @@ function PhotoAdjusting({ photo, orientationMode, onApply, onClose }: PhotoAdjus
  * Shows the number of photos, and how many of them are skipped, already have the TV's shape, or were adjusted by the
  * user.
  */
-function Summary({ photos, onResetEdits }: { photos: StagedPhoto[]; onResetEdits(): void }) {
+interface SummaryProps {
+  photos: StagedPhoto[]
+  tv: WindowTv | null
+  onResetEdits(): void
+}
+
+function Summary({ photos, tv, onResetEdits }: SummaryProps) {
   const used = photosToImport(photos)
   const skipped = photos.length - used.length
   const edited = photos.filter(({ isEdited }) => isEdited).length
   const fits = alreadyFitsText(used.map(({ review }) => review))
   return (
     <div className={styles.summary}>
-      <h1>{photos.length === 1 ? '1 photo' : `${photos.length} photos`}</h1>
+      <h1>
+        {photos.length === 1 ? '1 photo' : `${photos.length} photos`} {tv && <span>for {tvNameOf(tv)}</span>}
+      </h1>
       <p>
         {skipped > 0 && <span>· {skipped} skipped</span>}
         {fits && (

@@ -4,6 +4,8 @@ import { hostBridge } from '../../bridge'
 import { useGo } from '../../window/navigation'
 import { useStoreActions, useStoreState } from '../../appStore'
 import type { ImportRequest } from '../../collections/store/userCollections'
+import { tvKeyOf } from '../../../shared/tvKeys'
+import type { WindowTv } from '../../window/savedTvs'
 import { toUserMessage } from '../../window/toUserMessage'
 import type { Destination } from '../sending/deliver'
 import { artworkOfPhotoFile } from '../collage/collagePictures'
@@ -71,9 +73,10 @@ export function PhotoImport() {
     void finishImport(destination, photos)
     closeAndDeleteOtherCopies(photos)
   }
-  const combine = (files: StagedFile[]) => {
+  const combine = (files: StagedFile[], tv: WindowTv | null) => {
     const images = files.map(({ path, name }) => artworkOfPhotoFile(path, name))
-    go('/collage', { state: { images, spread: images.length === 1 } satisfies CollageEntryState })
+    const state: CollageEntryState = { images, spread: images.length === 1, tvKey: tvKeyOf(tv) }
+    go('/collage', { state })
     closeAndDeleteOtherCopies(files)
   }
   return (

@@ -147,7 +147,7 @@ test('photos go to the TV on the screen, also if the window opens another TV in 
   // The store now says that the last send went to `attic`, so the next import suggests this TV. It isn't connected, and
   // the user chooses `hall` instead.
   const next = open()
-  await press('Choose a TVNot connected')
+  await press('AtticNot connected')
   await press('HallConnected')
   await waitFor(() => expect(screen.queryByText('Photos you send will go to this TV')).toBeNull())
   await press('Send')

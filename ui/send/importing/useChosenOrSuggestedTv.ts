@@ -1,8 +1,7 @@
 import { useState } from 'react'
 import type { TvConnectionState } from '../../../shared/bridge/tv'
 import { tvNameOf } from '../../../shared/tvName'
-import { useLastOpenedTv } from '../../tv/useLastOpenedTv'
-import { suggestTvForImport } from '../../tv/suggestTvForImport'
+import { useSuggestedTv } from '../../tv/useSuggestedTv'
 import { useTvLiveStates } from '../../tv/useTvLiveStates'
 import { type WindowTv } from '../../window/savedTvs'
 import { useStoreActions, useStoreState } from '../../appStore'
@@ -26,18 +25,14 @@ const isConnecting = (state: TvConnectionState | undefined) =>
  */
 export function useChosenOrSuggestedTv(given: WindowTv | null = null): StagingTarget {
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
-  const { value: lastTargetKey } = useStoreState((state) => state.sendTargetTvKey)
   const setLastKey = useStoreActions((actions) => actions.sendTargetTvKey.set)
-  const { tvKey: lastOpenedKey, isKnown } = useLastOpenedTv()
+  const suggested = useSuggestedTv()
   const live = useTvLiveStates({ withArt: false })
 
   const [own, setOwn] = useState<WindowTv | null>(null)
   const chosen = given ?? own
   const saved = chosen && tvs.find((tv) => isSameTv(tv, chosen))
-  // A TV is only suggested once the TV of the last send or the last opened TV is known.
-  const canSuggest = isKnown || tvs.some((tv) => tvKeyOf(tv) === lastTargetKey)
-  const suggestion =
-    !given && !saved && canSuggest ? suggestTvForImport(tvs, { lastTargetKey, lastOpenedKey }) : null
+  const suggestion = given || saved ? null : suggested
   if (suggestion) setOwn(suggestion)
 
   const tv = saved ?? suggestion ?? given

@@ -26,7 +26,7 @@ export function SendToProvider({ children }: { children: ReactNode }) {
   const justClicked = useRef(new Set<string>())
 
   const askForTv = useCallback<AskForTv>(
-    async (given) => {
+    async (given, chosenTv) => {
       const images = given.filter((image) => image != null)
       if (images.length === 0) return null
       const { tvManagement, walls, primaryTvKey } = getState()
@@ -37,7 +37,7 @@ export function SendToProvider({ children }: { children: ReactNode }) {
       }
       const isWallOffered =
         canSendToWall(images) && groupSendTargets(tvs, walls.items, primaryTvKey.value).walls.length > 0
-      const onlyTv = tvs.length === 1 && !isWallOffered ? tvs[0]! : null
+      const onlyTv = chosenTv ?? (tvs.length === 1 && !isWallOffered ? tvs[0]! : null)
       const clicked = JSON.stringify(images.map(({ source, id }) => [source, id]))
       if (onlyTv) {
         if (justClicked.current.has(clicked)) return null

@@ -9,11 +9,14 @@ export interface SendTarget {
 }
 
 /**
- * Asks which TV gets the pictures. Doesn't ask if there is only one choice. If the TV has the picture already, offers to
+ * Asks which TV gets the pictures. Doesn't ask if there is only one choice, or if the user has chosen `tv` before. If the TV has the picture already, offers to
  * show it instead. Returns null if no TV gets the pictures. Then the user has closed the dialog, or has chosen a wall,
  * whose screen opens with the pictures.
  */
-export type AskForTv = (images: readonly (Artwork | null | undefined)[]) => Promise<SendTarget | null>
+export type AskForTv = (
+  images: readonly (Artwork | null | undefined)[],
+  tv?: WindowTv | null,
+) => Promise<SendTarget | null>
 
 export const SendToContext = createContext<AskForTv>(() => Promise.resolve(null))
 
