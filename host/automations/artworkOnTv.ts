@@ -23,11 +23,15 @@ export async function findArtworkOnTv(
   orientation: string | null | undefined,
   artwork: ArtworkSnapshot,
 ): Promise<ArtworkOnTv | null> {
-  // A file on this computer may have changed since it was sent. `PictureUploads` finds out, and skips unchanged files.
-  if (artwork?.localPath && (await pathExists(await library.currentPathOf(artwork.localPath)))) return null
   const tvKey = tvKeyOf(connection.currentTv)
-  const [known] = await sentArt.findTvsWithSameFraming([readArtwork(artwork)])
-  const sent = known?.tvs.find((presence) => presence.tvKey === tvKey)
+  if (!tvKey) return null
+  const picture = readArtwork(artwork)
+  const hasFile = picture.localPath && (await pathExists(await library.currentPathOf(picture.localPath)))
+  // Files of the library never change. Other files may have changed since they were sent; `PictureUploads` finds out,
+  // and skips unchanged ones.
+  const sent = hasFile
+    ? await sentArt.findPieceOfLibraryFile(tvKey, picture)
+    : (await sentArt.findTvsWithSameFraming([picture]))[0]?.tvs.find((one) => one.tvKey === tvKey)
   if (!sent?.contentId) return null
   const { contentId, categoryId = null, lastSentAt, version = null } = sent
   const list = await connection.art.getArtList({ throwOnError: true }).catch(() => [])

@@ -8,6 +8,8 @@ import type {
   Automation,
   AutomationAction,
 } from '../../shared/bridge/automations'
+import type { LocalArtifact } from '../../shared/bridge/library'
+import type { UploadResult } from '../../shared/bridge/sending'
 import { startHome } from '../../simulators/home'
 import type { TvOptions } from '../../simulators/tv/simulatedTv'
 import { createTestHostWithTvs, type TestWindowOptions } from '../bridge/testHostWindow'
@@ -345,6 +347,46 @@ test('An automation’s sync waits until the user’s sync of another collection
   const byAutomation = run(await create(syncOf([])))
   expect(await Promise.all([byUser, byAutomation])).toMatchObject([{ state: 'completed' }, { ok: true }])
   expect(home.tvs[1]!.gallery.pieces).toHaveLength(1)
+})
+
+test('A TV gets a file of the library only once, whoever sends it', async () => {
+  const { home, host, ask, create, run } = await start()
+  await host.library.configureLibrary((await host.settings.getSettings()).library)
+  const folder = testFolder()
+  const localInputs = await Promise.all(
+    [0, 80, 160, 240].map(async (red) => {
+      const localPath = join(folder, `${red}.jpg`)
+      await plainPicture(3840, 2160, [red, 0, 0]).jpeg().toFile(localPath)
+      return { id: localPath, isLocal: true, localPath }
+    }),
+  )
+  await ask('collections.appendToLocal', { collectionId: 'sea', localInputs })
+  const [first, sentEarlier, framed, ...others] = await host.library.getLocalArtifacts('sea')
+  const { gallery } = home.tvs[1]!
+  const show = async (artwork: object, target?: object) => {
+    const params = { collectionId: 'sea', artwork, target }
+    await run(await create({ type: 'display-specific-artwork', params } as unknown as AutomationAction))
+    return gallery.current
+  }
+  const send = async ({ localPath }: LocalArtifact, artwork: object) => {
+    const copy = await host.files.copyToTemp(localPath)
+    const file = await host.panelFiles.frameAndDeleteSource(copy, null, {})
+    return ask('image.upload', file.path, host.settings.current().tv.selectedTVs[1], artwork)
+  }
+  await show(first!)
+  // Earlier versions have sent library files as new files, also if they fitted.
+  const { content_id: earlier } = (await send(sentEarlier!, sentEarlier!)) as UploadResult
+  expect(await show(sentEarlier!)).toBe(earlier)
+  const variant = { variantKey: 'orvella:1', trackAsDistinctVariant: true }
+  const { content_id: withOtherCrop } = (await send(framed!, { ...framed, ...variant })) as UploadResult
+  expect(await show(framed!)).not.toBe(withOtherCrop)
+  expect(gallery.pieces).toHaveLength(2 + 4)
+
+  await ask('collections.applyCollectionToConnectedTv', { collectionId: 'sea', tvKey: 'tv 1' })
+  const count = gallery.pieces.length
+  for (const file of [first!, framed!, ...others]) await show(file)
+  await show(others[0]!, { kind: 'all' })
+  expect(gallery.pieces).toHaveLength(count)
 })
 
 test('If a collection is deleted while its sync waits for another one, the TV keeps its art', async () => {

@@ -4,7 +4,9 @@ import type { ArtworkSnapshot } from '../../shared/bridge/automations'
 import type { TvRecord } from '../../shared/bridge/tv'
 import { isCollageRecipe } from '../../shared/collageLayouts'
 import { isObject } from '../../shared/jsonObject'
+import { getTargetDimensions, toOrientationMode } from '../../shared/frameMatting'
 import type { Host } from '../host'
+import { fitsPanel } from '../images/fitsPanel'
 
 type Tools = Pick<Host, 'panelFiles'>
 
@@ -33,11 +35,15 @@ export async function downloadStepArtwork(
  * file contains them.
  */
 export async function renderStepArtworkForPanel(
-  tools: Tools,
+  host: Tools & Pick<Host, 'images'>,
   artwork: ArtworkSnapshot | null | undefined,
   { orientation }: Pick<TvRecord, 'orientation'>,
 ): Promise<string> {
-  return tools.panelFiles.fillPanelAndDeleteSource(await downloadStepArtwork(tools, artwork), orientation)
+  const file = await downloadStepArtwork(host, artwork)
+  const isFinished =
+    artwork?.localPath &&
+    (await fitsPanel(host.images, file, getTargetDimensions(toOrientationMode(orientation))))
+  return isFinished ? file : host.panelFiles.fillPanelAndDeleteSource(file, orientation)
 }
 
 /**

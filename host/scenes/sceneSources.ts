@@ -7,10 +7,10 @@ import {
   getTargetDimensions,
   toOrientationMode,
   type ArtworkRecipe,
-  type OrientationMode,
 } from '../../shared/frameMatting'
 import type { TvKey } from '../../shared/tvKeys'
 import type { Host } from '../host'
+import { fitsPanel } from '../images/fitsPanel'
 import { isFramingKey } from '../../shared/artworkKeys'
 import { readArtwork } from '../../shared/artworkRecords'
 import type { ArtworkOnTvs, SentArtState } from '../sending/sentArt/sentArtState'
@@ -106,25 +106,11 @@ export async function makeTvFileFromSource(
     }
     // A file that has the right size for this TV is sent unchanged. Other files may have been framed for a TV with
     // another orientation, so a new file is made.
-    if (await canBeSentUnchanged(host, localPath, orientationMode)) return host.files.copyToTemp(localPath)
+    if (await fitsPanel(host.images, localPath, getTargetDimensions(orientationMode)))
+      return host.files.copyToTemp(localPath)
     const isCentred = isFitted || Boolean(recipe)
     return host.panelFiles.makeForPanel({ localPath }, { orientationMode, isCentred })
   })
-}
-
-/**
- * Whether a file can be sent unchanged. Orvella recognises unchanged files that the TV already has, and doesn't send
- * them twice.
- */
-async function canBeSentUnchanged(
-  { images }: Sources,
-  path: string,
-  orientationMode: OrientationMode,
-): Promise<boolean> {
-  const { format, orientation = 1, width, height } = await images.readFileHeader(path)
-  const panel = getTargetDimensions(orientationMode)
-  const fits = width === panel.width && height === panel.height
-  return fits && orientation === 1 && (format === 'jpeg' || format === 'png')
 }
 
 /** Whether a library file already contains the crop and mat of `recipe`. If not, they still have to be applied. */

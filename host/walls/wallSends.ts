@@ -1,9 +1,11 @@
 import { randomBytes } from 'node:crypto'
+import { copyFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Artwork } from '../../shared/artwork'
 import type { WallAssignment, WallSendProgress, WallSendRequest } from '../../shared/bridge/scenesAndWalls'
 import type { WallPanel } from '../../shared/bridge/settings'
 import type { TvRecord } from '../../shared/bridge/tv'
+import type { Rect, Size } from '../../shared/frameMatting'
 import { messageOf } from '../../shared/messageOf'
 import type { TvKey } from '../../shared/tvKeys'
 import { panelPixelSize, splitImageAcrossWall } from '../../shared/wallGeometry'
@@ -11,6 +13,7 @@ import { tvNameOf } from '../../shared/tvName'
 import type { TvConnectionPool } from '../tv/connection/tvConnectionPool'
 import type { WakeReason } from '../tv/wakeReason'
 import type { MultiTvDiagnostics } from '../diagnostics/multiTvDiagnostics'
+import { fitsPanel } from '../images/fitsPanel'
 import type { PictureWork } from '../images/pictureWork'
 import { OFFLINE, offlineError } from '../scenes/offlineError'
 import type { PictureUploads } from '../sending/pictureUploads'
@@ -140,7 +143,7 @@ export class WallSends {
         artwork: boxes ? null : asFitted(artwork),
         write: (path, tv) => {
           const panel = boxes ? panels[index]! : asItHangs(panels[index]!, tv)
-          return images.writePartForPanel(imagePath, boxes?.[index] ?? null, panelPixelSize(panel), path)
+          return writeForPanel(images, imagePath, boxes?.[index] ?? null, panelPixelSize(panel), path)
         },
       },
     ]
@@ -157,7 +160,7 @@ export class WallSends {
         const panel = asItHangs(arranged, tv)
         const { width, height } = await images.getImageDimensions(imagePath)
         const [box] = splitImageAcrossWall([panel], width, height, framing)
-        await images.writePartForPanel(imagePath, box!, panelPixelSize(panel), path)
+        await writeForPanel(images, imagePath, box!, panelPixelSize(panel), path)
       },
     }
   }
@@ -240,6 +243,20 @@ export class WallSends {
     this.context.onProgress({ tvKey, status: 'failed', error })
     return { tvKey, success: false, error }
   }
+}
+
+/** Writes the file for a TV: the picture, or the given part of it. A picture that fits the panel is only copied. */
+async function writeForPanel(
+  images: PictureWork,
+  imagePath: string,
+  part: Rect | null,
+  panel: Size,
+  path: string,
+): Promise<void> {
+  // The frames of TVs aren't exactly 16:9, so a part that shows the whole picture may lack some lines.
+  const isWhole = !part || (part.width > 0.99 * panel.width && part.height > 0.99 * panel.height)
+  if (isWhole && (await fitsPanel(images, imagePath, panel))) return copyFile(imagePath, path)
+  return images.writePartForPanel(imagePath, part, panel, path)
 }
 
 const asItHangs = (panel: WallPanel, { orientation }: TvRecord): WallPanel => ({

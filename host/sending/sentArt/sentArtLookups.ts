@@ -3,7 +3,13 @@ import { areDifferentCatalogues } from '../../../shared/artworkReaders'
 import { readArtwork, readOriginal, type ArtworkRecord } from '../../../shared/artworkRecords'
 import type { ArtworkPresence, TrackedArtwork, TvPresence } from '../../../shared/bridge/sending'
 import type { TvKey } from '../../../shared/tvKeys'
-import { artworkKeysOf, normalizedUrlOf, normalizeUrl, type ArtworkKeys } from '../../../shared/artworkKeys'
+import {
+  artworkKeysOf,
+  isFramingKey,
+  normalizedUrlOf,
+  normalizeUrl,
+  type ArtworkKeys,
+} from '../../../shared/artworkKeys'
 import { artworkFromUrlOrAssetId } from './storedArtwork'
 import type { ArtworkOnTvs, SentArtState } from './sentArtState'
 
@@ -30,6 +36,22 @@ export function findTvsWithAnyFraming(
       if (!areDifferentCatalogues({ source }, keys)) addLater(presences, Object.values(tvs))
     return { tvs: [...presences.values()] }
   })
+}
+
+/**
+ * Returns the piece on a TV that shows a file of the library as it is. Null if the TV only has the file's picture with
+ * another crop or mat, which is also recorded under the file's id.
+ */
+export function findPieceOfLibraryFile(
+  { artworks, contentIndex }: SentArtState,
+  tvKey: TvKey,
+  file: Artwork,
+): TvPresence | null {
+  const { keys, assetId } = artworkKeysOf(file)
+  const presence = assetId && artworks[`asset:${assetId}`]?.tvs[tvKey]
+  if (!presence || !presence.contentId || presence.state !== 'present') return null
+  const framings = (contentIndex[tvKey]?.[presence.contentId] ?? []).filter(isFramingKey)
+  return framings.every((key) => keys.includes(key)) ? presence : null
 }
 
 /** The artworks on a TV, the newest first. Each piece is listed once, although it is recorded under several keys. */

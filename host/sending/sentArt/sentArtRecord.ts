@@ -15,6 +15,7 @@ import {
 import { artworkKeysOf } from '../../../shared/artworkKeys'
 import {
   RecordsByOriginal,
+  findPieceOfLibraryFile,
   listArtworksOnTv,
   findTvsWithAnyFraming,
   findTvsWithSameFraming,
@@ -197,6 +198,10 @@ export class SentArtRecord {
 
   async findTvsWithAnyFraming(artworks: readonly Artwork[]): Promise<ArtworkPresence[]> {
     return findTvsWithAnyFraming(this.store.read(), artworks, this.recordsByOriginal)
+  }
+
+  async findPieceOfLibraryFile(tvKey: TvKey, file: Artwork): Promise<TvPresence | null> {
+    return findPieceOfLibraryFile(this.store.read(), tvKey, file)
   }
 
   async getArtworksOnTv(tv: TvIdentity): Promise<TrackedArtwork[]> {

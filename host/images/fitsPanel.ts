@@ -1,0 +1,16 @@
+import type { Size } from '../../shared/frameMatting'
+import type { PictureWork } from './pictureWork'
+
+/**
+ * Whether a TV's panel can show a file as it is. Such files are sent unchanged, because Orvella recognises by a file's
+ * bytes that the TV has it already, for example from a sync.
+ */
+export async function fitsPanel(
+  images: Pick<PictureWork, 'readFileHeader'>,
+  path: string,
+  panel: Size,
+): Promise<boolean> {
+  const { format, orientation = 1, width, height } = await images.readFileHeader(path)
+  const hasSize = width === panel.width && height === panel.height
+  return hasSize && orientation === 1 && (format === 'jpeg' || format === 'png')
+}
