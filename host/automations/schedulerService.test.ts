@@ -373,6 +373,18 @@ test.each([
   },
 )
 
+test('An automation returns with its TV if the TV was removed during a run, or “Run Now” has failed without it', async () => {
+  const { scheduler, stored, execute } = await start()
+  const onTv = { targetType: 'specific-tv', targetDeviceKey: 'tv' } as const
+  const { id } = await scheduler.createAutomation({ ...daily('08:00'), ...onTv })
+  execute.mockImplementationOnce(() => scheduler.disableAutomationsWithMissingTargetTv([]))
+  await scheduler.runNow(id)
+  execute.mockRejectedValueOnce(new Error('The TV assigned to this automation is no longer available'))
+  await expect(scheduler.runNow(id)).rejects.toThrow()
+  await scheduler.disableAutomationsWithMissingTargetTv(['tv'])
+  expect(await stored(id)).toMatchObject({ enabled: true, lastError: null })
+})
+
 test('A one-time automation doesn’t run late because its TV is added again', async () => {
   const { scheduler, clock, runs, stored } = await start()
   const onTv = { targetType: 'specific-tv', targetDeviceKey: 'tv' } as const

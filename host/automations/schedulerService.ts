@@ -513,9 +513,13 @@ export class SchedulerService {
       lastRunStatus,
       lastError,
     }
-    const isOver = automation.enabled && hasOneTimeRunStarted({ ...automation, ...outcome }, this.clock.now())
+    const wasOnlyRun = hasOneTimeRunStarted({ ...automation, ...outcome }, this.clock.now())
+    const isOver = automation.enabled && wasOnlyRun
     const patch: Partial<Automation> = {
       ...outcome,
+      // The user may have removed the TV during the run. This text then switches the automation on again when the TV is
+      // added again.
+      ...(!wasOnlyRun && isOffBecauseTvWasRemoved(automation) && { lastError: missingTv }),
       ...(isOver && { enabled: false, ...(lastRunStatus === 'success' && { completedAt: finishedAt }) }),
     }
     const next = { ...automation, ...patch, updatedAt: finishedAt }

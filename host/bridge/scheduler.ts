@@ -1,12 +1,14 @@
-import { withCurrentSceneNames } from '../automations/currentSceneNames'
+import { withCurrentNames } from '../automations/currentNames'
 import type { Host } from '../host'
 import type { Handlers } from './registry'
 
-export const schedulerHandlers = ({ scheduler, automations, scenes }: Host): Handlers => ({
-  'scheduler.getSchedules': async () =>
-    withCurrentSceneNames({ scenes }, await scheduler.getAutomationsNewestFirst()),
-  'scheduler.create': (_context, automation) => automations.create(automation),
-  'scheduler.update': (_context, id, updates) => automations.update(id, updates),
-  'scheduler.delete': (_context, id) => automations.delete(id),
-  'scheduler.runNow': (_context, id) => scheduler.runNow(id),
-})
+export const schedulerHandlers = (host: Host): Handlers => {
+  const { scheduler, automations } = host
+  return {
+    'scheduler.getSchedules': async () => withCurrentNames(host, await scheduler.getAutomationsNewestFirst()),
+    'scheduler.create': (_context, automation) => automations.create(automation),
+    'scheduler.update': (_context, id, updates) => automations.update(id, updates),
+    'scheduler.delete': (_context, id) => automations.delete(id),
+    'scheduler.runNow': (_context, id) => scheduler.runNow(id),
+  }
+}

@@ -1,5 +1,6 @@
 import { summarizeCurrentArt, summarizeSlideshowStatus } from './artSummaries'
 import type { ReportFacts } from './gatherReport'
+import { hasFailed } from './recentSyncsAndRuns'
 
 type Art = ReportFacts['artDiagnostics']
 
@@ -70,7 +71,7 @@ function syncFinding({ collectionSyncs }: ReportFacts): string | null {
 }
 
 function runFinding({ schedulerRuns }: ReportFacts): string | null {
-  const run = schedulerRuns.find(({ lastRunStatus, lastError }) => lastRunStatus === 'failed' || lastError)
+  const run = schedulerRuns.find(hasFailed)
   if (!run) return null
   const status = run.lastRunStatus || 'failed'
   return `Automation "${run.name || run.id}" ${status}: ${run.lastError || 'unknown error'}`

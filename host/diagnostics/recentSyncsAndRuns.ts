@@ -1,5 +1,6 @@
 import type { Automation } from '../../shared/bridge/automations'
 import type { ListedTvSync, SyncState } from '../../shared/bridge/library'
+import { missingTv } from '../automations/automationEdits'
 
 const MOST = 8
 const MOST_ITEM_ERRORS = 3
@@ -31,10 +32,15 @@ function itemErrors({ items }: ListedTvSync): string[] {
   return [...new Set(errors)].slice(0, MOST_ITEM_ERRORS)
 }
 
-/** Summarises automations for a report: first those with an error, then the others that have run before. */
+/**
+ * Whether an automation has a problem that a report should name. After a successful run, `lastError` only says what the
+ * run couldn't do, for example because a TV was off.
+ */
+export const hasFailed = ({ lastRunStatus, lastError }: Pick<Automation, 'lastRunStatus' | 'lastError'>) =>
+  lastRunStatus === 'failed' || lastError === missingTv || (lastRunStatus === null && Boolean(lastError))
+
+/** Summarises automations for a report: first those with a problem, then the others that have run before. */
 export function summarizeAutomationRuns(automations: Automation[]) {
-  const hasFailed = ({ lastRunStatus, lastError }: Automation) =>
-    lastRunStatus === 'failed' || Boolean(lastError)
   const failed = automations.filter(hasFailed)
   const others = automations.filter((automation) => !hasFailed(automation) && automation.lastRunAt)
   return [...failed, ...others].slice(0, MOST).map((automation) => ({

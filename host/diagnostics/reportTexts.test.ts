@@ -108,7 +108,7 @@ test('the key findings always name the connection’s state, and other facts onl
     recentTvErrors: [{ errorMessage: 'old' }, { errorMessage: 'TV is not reachable' }],
     collectionSyncs: [{ state: 'completed' }, { state: 'interrupted', tvKey: 'hall', failedCount: 2 }],
     schedulerRuns: [
-      { id: 'x', lastRunStatus: 'success' },
+      { id: 'x', lastRunStatus: 'success', lastError: 'Hallway was off.' },
       { id: 'night', lastRunStatus: 'failed' },
     ],
   }

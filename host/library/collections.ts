@@ -165,6 +165,11 @@ export class Collections {
     return state
   }
 
+  /** The name that this computer has stored, or null. Doesn't need the library's drive. */
+  collectionNameOf(collectionId: string): string | null {
+    return this.context.record.readCollection(collectionId)?.name || null
+  }
+
   /** The collections that have a folder in the library. The window asks the account for all other collections. */
   async getCollectionSummaries(): Promise<CollectionSummary[]> {
     const { folder, access } = this.context

@@ -115,6 +115,9 @@ export class LocalCollectionService {
     return this.collections.getCollectionSummaries()
   }
 
+  collectionNameOf: Collections['collectionNameOf'] = (collectionId) =>
+    this.collections.collectionNameOf(collectionId)
+
   /** While the collection's manifest can't be read, returns the files that this computer knows. */
   async getLocalArtifacts(collectionId: string): Promise<LocalArtifact[]> {
     const [state] = Object.values(await this.getCollectionStates([collectionId]))

@@ -30,7 +30,7 @@ export const automationTools = ({ invoke, askWindow }: ToolContext): ToolHandler
     // A confirmation counts once, and only after the AI app was told what it confirms.
     if (clears && !(chat.warnedOf.delete(id) && confirm === true)) {
       chat.warnedOf.add(id)
-      const where = automation.targetTvName || 'the TV'
+      const where = automation.targetTvName || 'the primary TV'
       return {
         ran: null,
         needs_confirmation: true,

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { MenuItem } from '../../../platform/desktop'
-import type { Automation } from '../../../shared/bridge/automations'
+import type { Automation, AutomationAction } from '../../../shared/bridge/automations'
 import { startHome } from '../../../simulators/home'
 import type { SimulatedTv } from '../../../simulators/tv/simulatedTv'
 import { startScheduler } from '../../automations/startScheduler'
@@ -196,4 +196,32 @@ test('A TV command connects the primary TV first if its connection was lost', as
   click(menu, 'Toggle Power')
   await eventually(() => expect(keysOf(tv)).toEqual(['KEY_POWER']))
   expect(keysOf(otherTv)).toEqual([])
+})
+
+test('The menu names TVs, walls and collections as they are called now', async () => {
+  const host = createTestHost()
+  await host.tray.createTray(host)
+  const selectedTVs = [{ ip: '192.0.2.7', deviceKey: 'tv', name: 'TV', customName: 'Salon' }]
+  await host.settings.updateTvPreferences({ selectedTVs, primaryTvIp: '192.0.2.7' })
+  await host.settings.replaceWalls([{ id: 'w', name: 'Hall', gapCm: 5, bezel: 'gray', panels: [] }])
+  await host.library.updateCollectionMetadata('c', { name: 'Summer' })
+  const dim = { type: 'set-brightness', params: { value: 1 } } as const
+  const steps: AutomationAction[] = [
+    { type: 'sync-collection', params: { collectionId: 'c', collectionName: 'Old' } as never },
+    {
+      type: 'display-random-artwork',
+      params: { collectionIds: ['x', 'c'], collectionNames: ['Other'] } as never,
+    },
+    { type: 'display-random-artwork', params: { randomSource: 'tv-tracking', tvName: 'Old' } as never },
+    { type: 'sequence', params: { steps: [dim], target: { kind: 'wall', wallId: 'w', wallName: 'Old' } } },
+  ]
+  const old = { targetType: 'specific-tv', targetDeviceKey: 'tv', targetTvName: 'Old' } as const
+  vi.spyOn(host.scheduler, 'getAutomations').mockResolvedValue(
+    steps.map((action, place) => automation(`${place}`, { ...old, action })),
+  )
+  const texts = (await host.desktop.tray!.openMenu()).flatMap(({ submenu }) => labels(submenu ?? []))
+  expect(texts).toEqual(expect.arrayContaining(['Sync Summer', 'Runs on Hall']))
+  expect(texts).toContain('Show random artwork from 2 collections')
+  expect(texts).toContain('Show random artwork already on Salon')
+  expect(texts.join()).not.toContain('Old')
 })

@@ -1,7 +1,7 @@
 import type { DesktopTray, MenuItem } from '../../../platform/desktop'
 import type { SavedTv } from '../../../shared/bridge/settings'
 import type { Host } from '../../host'
-import { withCurrentSceneNames } from '../../automations/currentSceneNames'
+import { withCurrentNames } from '../../automations/currentNames'
 import { requestAppQuit } from '../quit'
 import { isStoreBuild } from '../storeBuild'
 import { showMainWindow } from '../applicationWindows'
@@ -38,18 +38,15 @@ export class Tray {
 const buildMenu = async (host: Host): Promise<MenuItem[]> =>
   trayMenu(await takeSnapshot(host), commandsOf(host))
 
-async function takeSnapshot({
-  desktop,
-  scheduler,
-  scenes,
-  settings,
-  tvConnections,
-}: Pick<Host, 'desktop' | 'scenes' | 'scheduler' | 'settings' | 'tvConnections'>): Promise<TraySnapshot> {
+async function takeSnapshot(
+  host: Pick<Host, 'desktop' | 'library' | 'scenes' | 'scheduler' | 'settings' | 'tvConnections'>,
+): Promise<TraySnapshot> {
+  const { desktop, scheduler, settings, tvConnections } = host
   const isConnected = (tv: SavedTv) => tvConnections.isConnected(tv)
   return {
     automations: await scheduler
       .getAutomations()
-      .then((automations) => withCurrentSceneNames({ scenes }, automations))
+      .then((automations) => withCurrentNames(host, automations))
       .catch(insteadOf('Failed to read schedules for tray menu:', [])),
     isSignedIn: scheduler.getSessionUser() !== null,
     savedTvs: await settings
