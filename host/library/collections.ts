@@ -187,8 +187,10 @@ export class Collections {
         await addPicturesOfConflictedCopies({ ...this.context, collections: this }, id)
         try {
           const manifest = await manifests.readManifest(id)
-          if (manifest) await this.removeAgain(id, manifest)
-          return manifest && (await this.withCurrentPathsAndStatus(manifest, record.readCollection(id)))
+          if (!manifest) return null
+          const state = await this.withCurrentPathsAndStatus(manifest, record.readCollection(id))
+          if (state.localArtifacts.length < manifest.localArtifacts.length) await this.removeAgain(id)
+          return state
         } catch {
           const known = await this.getLastKnownState(id)
           return needsCollectionFolder(known) ? known : null
@@ -208,9 +210,7 @@ export class Collections {
    * Removes pictures from the manifest that were removed on this computer before. Another computer, which didn't know of
    * their removal yet, has listed them again.
    */
-  private async removeAgain(id: string, { localArtifacts }: CollectionState): Promise<void> {
-    const removed = joinRemoved(this.context.record.readCollection(id))
-    if (withoutRemoved(localArtifacts, removed) === localArtifacts) return
+  private async removeAgain(id: string): Promise<void> {
     await this.setCollectionState(id, {}).catch((error: unknown) =>
       console.warn(`[Library] Could not remove pictures from ${id} again:`, messageOf(error)),
     )
@@ -356,19 +356,40 @@ export class Collections {
     return this.withCurrentPathsAndStatus(manifest ? mergeManifest(state, manifest) : state, stored)
   }
 
-  /** Corrects the paths of a collection's files, and marks an interrupted conversion as failed. */
+  /**
+   * Corrects the paths of a collection's files, leaves out those that were removed, and marks an interrupted conversion
+   * as failed.
+   */
   private async withCurrentPathsAndStatus(
     state: CollectionState,
     stored: StoredCollection | null,
   ): Promise<CollectionState> {
     const { collectionId, conversionStatus } = state
-    const listed = withoutRemoved(state.localArtifacts, joinRemoved(stored, state))
+    const listed = await this.withOwnFiles(collectionId, state.localArtifacts, stored)
+    const removed = await this.findStillRemoved(listed, joinRemoved(stored, state))
     const isCutOff = conversionStatus === 'converting' && !this.context.writes.isConverting(collectionId)
     return {
       ...state,
-      localArtifacts: await this.withOwnFiles(collectionId, listed, stored),
+      localArtifacts: withoutRemoved(listed, removed),
+      removedAssetIds: removed,
       ...(isCutOff && { conversionStatus: 'failed', lastError: 'The conversion was interrupted.' }),
     }
+  }
+
+  /**
+   * Returns the ids of removed pictures, without those that are listed and have a file again: the user has restored
+   * them from a backup.
+   */
+  private async findStillRemoved(
+    listed: readonly LocalArtifact[],
+    removed: string[] | undefined,
+  ): Promise<string[] | undefined> {
+    const listedAgain = listed.filter(({ assetId }) => removed?.includes(assetId))
+    if (listedAgain.length === 0) return removed
+    const { folder } = this.context
+    const found = await Promise.all(listedAgain.map(({ localPath }) => folder.exists(localPath)))
+    const restored = new Set(listedAgain.filter((_, index) => found[index]).map(({ assetId }) => assetId))
+    return removed?.filter((assetId) => !restored.has(assetId))
   }
 
   private async withOwnFiles(

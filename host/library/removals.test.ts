@@ -1,5 +1,6 @@
 import {
   copyFileSync,
+  cpSync,
   existsSync,
   mkdirSync,
   readFileSync,
@@ -144,6 +145,25 @@ test('A removed picture stays removed if another computer, which didn’t know o
     expect(titlesOf(await other.getCollectionState(ID))).toEqual(['Photo 2', 'Photo 3'])
     expect(JSON.parse(readFileSync(manifest, 'utf8'))).toMatchObject({ localArtifacts: { length: 2 } })
   }
+})
+
+test('A removed picture comes back if the user restores its collection from a backup', async () => {
+  const { library, state, saveFolder } = await withGuestCollection()
+  const folder = join(saveFolder, 'Collections', ID)
+  const backup = testFolder()
+  cpSync(folder, backup, { recursive: true })
+  await library.removeLocalArtifact(ID, state.localArtifacts[0]!.assetId)
+  cpSync(backup, folder, { recursive: true })
+  const everywhere = async () => [
+    titlesOf(await library.getCollectionState(ID)),
+    (await library.getCollectionSummaries())
+      .find(({ id }) => id === ID)!
+      .localArtifacts.map(({ title }) => title),
+  ]
+  const all = ['Photo 1', 'Photo 2', 'Photo 3']
+  expect(await everywhere()).toEqual([all, all])
+  await library.updateCollectionMetadata(ID, { name: 'Restored' })
+  expect(await everywhere()).toEqual([all, all])
 })
 
 test('A computer that shares the library learns that the last photo was removed', async () => {
