@@ -212,20 +212,23 @@ describe('When the host ends in the middle of a move, the next start', () => {
 })
 
 describe('When the host ends after the whole library was copied to another disk, the next start', () => {
+  const moments = ['before the settings', 'before the deletion', 'during the deletion'] as const
+
   /**
-   * Begins to move the library, and blocks the move just before the settings are changed or just before the old library
-   * is deleted, as if the host had ended. `restart` starts a new host.
+   * Begins to move the library, and blocks the move just before the settings are changed, or just before or while the
+   * old library is deleted, as if the host had ended. `restart` starts a new host.
    */
-  async function cutOff(moment: 'before the settings' | 'before the deletion') {
+  async function cutOff(moment: (typeof moments)[number]) {
     let arrive = () => {}
     const arrived = new Promise<void>((resolve) => (arrive = resolve))
     const stop = <T>() => (arrive(), new Promise<T>(() => {}))
     const household = await createHousehold({
       ...otherDisks,
-      rename: (from, to) =>
-        from === collectionsIn(household.saveFolder) && dirname(from) === dirname(to)
-          ? stop()
-          : otherDisks.rename(from, to),
+      rename: async (from, to) => {
+        const isDeletion = from === collectionsIn(household.saveFolder) && dirname(from) === dirname(to)
+        if (!isDeletion || moment === 'during the deletion') await otherDisks.rename(from, to)
+        if (isDeletion) await stop()
+      },
     })
     const { storage, saveFolder, next, root, move } = household
     const write = storage.atomicWrite.bind(storage)
@@ -235,19 +238,16 @@ describe('When the host ends after the whole library was copied to another disk,
     void move()
     await arrived
     const restart = () => startLibrary({ root, disks: otherDisks })
-    return { saveFolder, next, restart, files: Object.keys(readAllFiles(saveFolder)) }
+    return { saveFolder, next, restart, files: Object.keys(readAllFiles(next)) }
   }
 
-  test.each(['before the settings', 'before the deletion'] as const)(
-    'uses the copy and deletes the old library, if the host ended %s',
-    async (moment) => {
-      const { saveFolder, next, restart, files } = await cutOff(moment)
-      const restarted = await restart()
-      expect(restarted.settings.current().library.saveFolderPath).toBe(next)
-      expect(await shownFrom(restarted, next)).toEqual(['Photo 1', 'Photo 2'])
-      expect([readdirSync(saveFolder), Object.keys(readAllFiles(next))]).toEqual([[], files])
-    },
-  )
+  test.each(moments)('uses the copy and deletes the old library, if the host ended %s', async (moment) => {
+    const { saveFolder, next, restart, files } = await cutOff(moment)
+    const restarted = await restart()
+    expect(restarted.settings.current().library.saveFolderPath).toBe(next)
+    expect(await shownFrom(restarted, next)).toEqual(['Photo 1', 'Photo 2'])
+    expect([readdirSync(saveFolder), Object.keys(readAllFiles(next))]).toEqual([[], files])
+  })
 
   test('keeps using the old library if the new disk is disconnected, and never deletes it', async () => {
     const { saveFolder, next, restart } = await cutOff('before the settings')

@@ -87,7 +87,9 @@ export async function deleteLeftoversBeside(target: string): Promise<void> {
     (name) => name.startsWith(`${basename(target)}.`) && isLeftoverFolderName(name),
   )
   for (const name of leftovers) {
-    await rm(join(dirname(target), name), { recursive: true, force: true }).catch(() => {})
+    await rm(join(dirname(target), name), { recursive: true, force: true }).catch((error: unknown) =>
+      console.warn(`[Library] Could not delete ${name}:`, messageOf(error)),
+    )
   }
 }
 
@@ -97,14 +99,14 @@ export async function moveFolder(source: string, target: string, disks: Disks): 
 
 /**
  * Deletes a folder of which another copy exists. It is renamed first, so that a half-deleted folder is never taken for
- * a complete one. A failure is only logged, because the folder that stays does no harm and only takes up space.
+ * a complete one. Also deletes what is left if the host ended during an earlier call. A failure is only logged, because
+ * the folder that stays does no harm and only takes up space.
  */
 export async function deleteCopiedFolder(folder: string, disks: Disks): Promise<void> {
   try {
-    const nameless = leftoverName(folder)
-    await disks.rename(folder, nameless)
-    await rm(nameless, { recursive: true })
+    await disks.rename(folder, leftoverName(folder))
   } catch (error) {
     console.warn(`[Library] Could not delete ${folder} after it was copied:`, messageOf(error))
   }
+  await deleteLeftoversBeside(folder)
 }
