@@ -23,10 +23,17 @@ export const authHandlers = ({
     'auth.clearSessionUser': () => accountSession.clearSessionUser(),
     'auth.postOnce': async (_context, path, body, authorization) => {
       if (!path.startsWith('/api/')) throw new Error('Unknown path')
-      const sent = { method: 'POST', authorization, body }
-      const send = () => askAccountServer(configuration.accountServer + path, sent, TIMEOUT_MS)
-      const token = (body as { refresh_token?: unknown } | undefined)?.refresh_token
-      const answer = typeof token === 'string' ? refreshTokens.exchange(token, path, send) : send()
+      const send = (sent: unknown) =>
+        askAccountServer(
+          configuration.accountServer + path,
+          { method: 'POST', authorization, body: sent },
+          TIMEOUT_MS,
+        )
+      const { refresh_token: token, ...fields } = (body ?? {}) as Record<string, unknown>
+      const answer =
+        typeof token === 'string'
+          ? refreshTokens.exchange(token, path, (unused) => send({ ...fields, refresh_token: unused }))
+          : send(body)
       desktop.finishBeforeExit(answer)
       const { status, text } = await answer
       return { status, text }

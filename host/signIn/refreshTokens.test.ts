@@ -23,7 +23,7 @@ function start() {
   saved.save({ accessToken: 'access 1', refreshToken: 'refresh 1', user, savedAt: 1 })
   const tokens = new RefreshTokens(saved)
   const ask = createAccount()
-  const renew = (token: string) => tokens.exchange(token, '/refresh', () => ask(token))
+  const renew = (token: string, path = '/refresh') => tokens.exchange(token, path, ask)
   return { saved, tokens, renew, user }
 }
 
@@ -40,6 +40,16 @@ test('a renewed session is saved even if its page has ended, and the next page g
     accessToken: 'access 3',
     refreshToken: 'refresh 3',
   })
+})
+
+test('several pages with one token never send it twice, and get the latest session', async () => {
+  const { saved, renew } = start()
+  const [first, password] = await Promise.all([renew('refresh 1'), renew('refresh 1', '/add-password')])
+  expect([first.status, password.status]).toEqual([200, 200])
+  const latest = await renew('refresh 3')
+  expect(latest.status).toBe(200)
+  expect(await renew('refresh 1')).toBe(latest)
+  expect(saved.read()).toMatchObject({ refreshToken: 'refresh 4' })
 })
 
 test('a user who signs out during a renewal stays signed out', async () => {

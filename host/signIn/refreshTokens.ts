@@ -19,8 +19,8 @@ interface Exchange {
 
 /**
  * Exchanges refresh tokens for new sessions. The account accepts each refresh token only once: it signs the user out if
- * it gets one again. So the new session is saved at once, even if the page has ended meanwhile, and a page that sends the
- * same token again gets the same answer.
+ * it gets one again. So the new session is saved at once, even if the page has ended meanwhile, and no token is sent
+ * twice, even if several pages have it.
  */
 export class RefreshTokens {
   /** The successful and the running exchanges of this run, by the token that they have used up. */
@@ -28,13 +28,21 @@ export class RefreshTokens {
 
   constructor(private readonly saved: Pick<AuthSessionStore, 'read' | 'save'>) {}
 
-  /** Sends a request that uses up the token. `path` tells apart requests with different answers. */
-  exchange(token: string, path: string, send: () => Promise<Answer>): Promise<Answer> {
+  /**
+   * Sends a request that uses up the token, or returns the latest answer if the token was already exchanged at this path.
+   * For a request to another path, `send` gets the token that has replaced the used one.
+   */
+  async exchange(token: string, path: string, send: (token: string) => Promise<Answer>): Promise<Answer> {
     const known = this.exchanges.get(token)
-    if (known?.path === path) return known.answer
-    const exchange: Exchange = { path, answer: this.sendAndSave(token, send) }
-    this.exchanges.set(token, exchange)
-    return exchange.answer
+    if (!known) {
+      const exchange: Exchange = { path, answer: this.sendAndSave(token, send) }
+      this.exchanges.set(token, exchange)
+      return exchange.answer
+    }
+    const isLatest = !known.next || !this.exchanges.has(known.next.refreshToken)
+    if (known.path === path && isLatest) return known.answer
+    await known.answer.catch(() => {})
+    return this.exchange(known.next?.refreshToken ?? token, path, send)
   }
 
   /** Replaces a token that is used up by its successor. A page may save its session before it gets the new one. */
@@ -47,10 +55,10 @@ export class RefreshTokens {
     }
   }
 
-  private async sendAndSave(token: string, send: () => Promise<Answer>): Promise<Answer> {
+  private async sendAndSave(token: string, send: (token: string) => Promise<Answer>): Promise<Answer> {
     let next: Tokens | null = null
     try {
-      const answer = await send()
+      const answer = await send(token)
       next = tokensIn(answer.json)
       return answer
     } finally {
