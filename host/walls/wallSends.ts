@@ -5,7 +5,7 @@ import type { Artwork } from '../../shared/artwork'
 import type { WallAssignment, WallSendProgress, WallSendRequest } from '../../shared/bridge/scenesAndWalls'
 import type { WallPanel } from '../../shared/bridge/settings'
 import type { TvRecord } from '../../shared/bridge/tv'
-import type { Rect, Size } from '../../shared/frameMatting'
+import { getPicturePart, type Rect, type Size } from '../../shared/frameMatting'
 import { messageOf } from '../../shared/messageOf'
 import type { TvKey } from '../../shared/tvKeys'
 import { panelPixelSize, splitImageAcrossWall } from '../../shared/wallGeometry'
@@ -135,8 +135,8 @@ export class WallSends {
     }
     if (panels.length === 0) return () => []
     if (!imagePath) throw new Error('There is no picture to send.')
-    const { width, height } = await images.getImageDimensions(imagePath)
-    const boxes = mode === 'split' ? splitImageAcrossWall(panels, width, height, framing) : null
+    const size = await images.getImageDimensions(imagePath)
+    const boxes = mode === 'split' ? splitPictureInFile(panels, artwork, size, framing) : null
     return (index) => [
       {
         // A TV that gets only a part of the picture doesn't have the artwork, so no artwork is recorded for it.
@@ -257,6 +257,21 @@ async function writeForPanel(
   const isWhole = !part || (part.width > 0.99 * panel.width && part.height > 0.99 * panel.height)
   if (isWhole && (await fitsPanel(images, imagePath, panel))) return copyFile(imagePath, path)
   return images.writePartForPanel(imagePath, part, panel, path)
+}
+
+/** Divides a picture among the TVs, without the mat that its file may contain. */
+function splitPictureInFile(
+  panels: readonly WallPanel[],
+  artwork: Artwork | null,
+  size: Size,
+  framing: WallSendRequest['framing'],
+): Rect[] {
+  const { x, y, width, height } = getPicturePart(artwork ?? {}, size)
+  return splitImageAcrossWall(panels, width, height, framing).map((box) => ({
+    ...box,
+    left: box.left + x,
+    top: box.top + y,
+  }))
 }
 
 const asItHangs = (panel: WallPanel, { orientation }: TvRecord): WallPanel => ({

@@ -1,6 +1,6 @@
 import type { OrientationMode, Rect, Size } from './panelSize'
 import { getTargetDimensions, toOrientationMode } from './panelSize'
-import type { CropPct } from './crop'
+import type { CropData, CropPct } from './crop'
 import { resolveCropPctToPixels } from './crop'
 import type { Loose, MatBorders, MatSettings } from './mat'
 import { normalizeMatSettings } from './mat'
@@ -100,6 +100,18 @@ export function getPictureArea(recipe: ArtworkRecipe, size: Size): CropPct | nul
     widthPct: (opening.width - 2 * bevel) / target.width,
     heightPct: (opening.height - 2 * bevel) / target.height,
   }
+}
+
+/**
+ * The part of an artwork's file, in pixels, that shows the picture itself, without the mat with which it was saved.
+ * `size` is the size of the file.
+ */
+export function getPicturePart(
+  { localPath, pictureArea }: { localPath?: string | null; pictureArea?: CropPct | null },
+  { width, height }: Size,
+): CropData {
+  const part = localPath && pictureArea ? resolveCropPctToPixels(pictureArea, width, height) : null
+  return part ?? { x: 0, y: 0, width, height }
 }
 
 export function getMatGeometry(

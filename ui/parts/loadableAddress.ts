@@ -1,3 +1,5 @@
+import type { CropPct } from '../../shared/bridge/pictures'
+
 /** The host's server delivers the files of this computer under this path. */
 const served = '/local-file/'
 
@@ -22,9 +24,12 @@ export function pictureSrcSet(address: string): string | undefined {
 
 /**
  * The address of a smaller copy that the host makes of a file. The copy has sRGB colours and is already rotated as the
- * file's metadata (EXIF) says, like the files for TVs.
+ * file's metadata (EXIF) says, like the files for TVs. With `part`, the copy only shows this part of the picture.
  */
-export const smallCopyAddress = (path: string, width: number) =>
-  `${served}${encodeURIComponent(path)}?width=${width}`
+export function smallCopyAddress(path: string, width: number, part?: CropPct | null): string {
+  const { xPct, yPct, widthPct, heightPct } = part ?? {}
+  const query = part ? `&part=${[xPct, yPct, widthPct, heightPct].join()}` : ''
+  return `${served}${encodeURIComponent(path)}?width=${width}${query}`
+}
 
 const smallWidths = [480, 960]

@@ -15,7 +15,7 @@ import { tooltip } from '../parts/Tooltip'
 import { useStoreActions, useStoreState } from '../appStore'
 import { tvsByKey, wallTvLabel, type WindowTv } from '../window/savedTvs'
 import { ArtPanel } from './art/ArtPanel'
-import { useArtToSendToWall, type OpenWallArt } from './art/useArtToSendToWall'
+import { useWallTray, type OpenWallTray } from './art/wallTray'
 import { useWallDrag } from './art/useWallDrag'
 import { useWallSend } from './art/useWallSend'
 import { isArtChosenPerTv } from './art/wallArt'
@@ -57,7 +57,7 @@ function OneWall({ wallId, isEditing }: { wallId: string; isEditing: boolean }) 
 function OpenWall({ wall, edits, isEditing }: WallProps & { isEditing: boolean }) {
   const saved = useStoreState((state) => state.tvManagement.selectedTVs)
   const tvs = useMemo(() => tvsByKey(saved), [saved])
-  const openArt = useArtToSendToWall(wall.panels)
+  const openArt = useWallTray(wall)
   const nameOf = useCallback((tvKey: TvKey) => wallTvLabel(tvs.get(tvKey)), [tvs])
   const sending = useWallSend(wall, openArt, nameOf)
   useArrivingArt(openArt.stage)
@@ -165,7 +165,7 @@ function deletionMessage(history: readonly SceneOrRecentSend[] | null): string {
 
 interface ShowWallProps extends WallProps {
   tvs: ReadonlyMap<TvKey, WindowTv>
-  openArt: OpenWallArt
+  openArt: OpenWallTray
   sending: ReturnType<typeof useWallSend>
   nameOf(tvKey: TvKey): string
 }

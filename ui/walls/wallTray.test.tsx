@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
 import toast from 'react-hot-toast'
-import { Route, Routes, useNavigate } from 'react-router'
+import { Route, Routes, useNavigate, type NavigateOptions } from 'react-router'
 import { afterEach, expect, test } from 'vitest'
 import type { SceneOrRecentSend, WallSendResult } from '../../shared/bridge/scenesAndWalls'
 import type { Wall } from '../../shared/bridge/settings'
@@ -38,6 +38,8 @@ const scene = {
 }
 const isThere = (name: string) => screen.queryAllByRole('button', { name }).length > 0
 
+const artwork = (title: string) => ({ id: title, localPath: `/${title}.jpg`, title })
+
 /** Opens a wall of two TVs, with two pictures in its tray. */
 async function openTray() {
   let endSend: (results: WallSendResult[]) => void = () => {}
@@ -46,7 +48,7 @@ async function openTray() {
     go = useNavigate()
     return null
   }
-  const sendImages = ['One', 'Two'].map((title) => ({ id: title, localPath: `/${title}.jpg`, title }))
+  const sendImages = ['One', 'Two'].map(artwork)
   const window = openTestWindow(
     <>
       <Go />
@@ -81,7 +83,7 @@ async function openTray() {
   await screen.findByRole('button', { name: 'One' })
   return {
     ...window,
-    go: (to: string) => act(async () => void (await go(to))),
+    go: (to: string, options?: NavigateOptions) => act(async () => void (await go(to, options))),
     endSend: (...tvKeys: string[]) =>
       act(() => endSend(tvKeys.map((tvKey) => ({ tvKey, success: true, contentId: '1', categoryId: null })))),
   }
@@ -120,6 +122,16 @@ test.each([
   fireEvent.click(screen.getByRole('button', { name: label }))
   endSend('Right')
   await waitFor(() => expect(['One', 'Two'].filter(isThere)).toEqual([]))
+})
+
+test('art that was given to a TV is still there after a look at another screen, and more art joins it', async () => {
+  const { go } = await openTray()
+  give('One', 'Left')
+  await go('/elsewhere')
+  expect(isThere('Send to 1 TV')).toBe(false)
+  await go('/walls/wall', { state: { sendImages: [artwork('Three')] } })
+  await screen.findByRole('button', { name: 'Three' })
+  expect(['One', 'Two', 'Send to 1 TV'].filter(isThere)).toHaveLength(3)
 })
 
 test('while art is sent to a wall, Orvella asks before it quits', async () => {

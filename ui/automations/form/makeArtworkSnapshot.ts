@@ -50,6 +50,7 @@ export function makeArtworkSnapshot(
     url: null,
     assetId: firstId(image.assetId),
     localPath: first(image.localPath),
+    ...(image.pictureArea && { pictureArea: image.pictureArea }),
     // These fields mark an edited picture, such as a crop or a collage. Without them, the picture would be treated as
     // the original artwork.
     ...(image.variantKey && {

@@ -1,10 +1,9 @@
 import type { Artwork } from '../../../shared/artwork'
 import { catalogueOf, largePreviewUrlOf } from '../../../shared/artworkReaders'
 import type { Size } from '../../../shared/bridge/pictures'
-import { localFileUrl } from '../../../shared/localFileUrl'
 import { hostBridge } from '../../bridge'
 import { measurePicture } from '../../parts/measurePicture'
-import { loadableAddress } from '../../parts/loadableAddress'
+import { smallCopyAddress } from '../../parts/loadableAddress'
 import { thumbnailUrlOf, toDisplayImageUrl } from '../../window/imageUrls'
 import { FULL_CROP } from '../framing/cropShapes'
 import { fileNameOf } from '../importing/stagedFiles'
@@ -18,13 +17,8 @@ const trayCopyWidth = 480
  * format that browsers can't show. If the file contains a mat, the copy only shows the part inside the mat. Null for a
  * picture without a local file.
  */
-const copyOf = ({ localPath, pictureArea }: Artwork, width: number): string | null => {
-  const file = localFileUrl(localPath)
-  if (!file) return null
-  const { xPct, yPct, widthPct, heightPct } = pictureArea ?? {}
-  const part = pictureArea ? `&part=${[xPct, yPct, widthPct, heightPct].join()}` : ''
-  return `${loadableAddress(file)}?width=${width}${part}`
-}
+const copyOf = ({ localPath, pictureArea }: Artwork, width: number): string | null =>
+  localPath ? smallCopyAddress(localPath, width, pictureArea) : null
 
 /** The address of a photo for a slot: a copy of its local file, or else its large web picture. */
 export const collageCellImageUrl = (image: Artwork | null | undefined): string | null =>

@@ -31,7 +31,7 @@ export function PictureAfterItsThumbnail({ piece, style, className }: PictureAft
   return [TRAY_WIDTH_PX, SCREEN_WIDTH_PX].map((width) => (
     <img
       key={`${piece.id} ${width}`}
-      src={smallCopyAddress(piece.path, width)}
+      src={smallCopyAddress(piece.path, width, piece.part)}
       alt=""
       draggable={false}
       className={className ?? styles.part}

@@ -1,6 +1,7 @@
 import type { Artwork } from '../../../shared/artwork'
 import { urlLargeEnoughForTv } from '../../../shared/artworkReaders'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
+import { getPicturePart } from '../../../shared/frameMatting'
 import { hostBridge } from '../../bridge'
 import type { StagedArt } from './wallArt'
 
@@ -14,7 +15,7 @@ export async function createStagedArt(artwork: Artwork): Promise<StagedArt | nul
     path = await copyOf(artwork)
     const size = path && (await hostBridge.image.getDimensions(path))
     if (path && size && size.width > 0 && size.height > 0) {
-      return {
+      const staged: StagedArt = {
         id: crypto.randomUUID(),
         path,
         ...size,
@@ -22,6 +23,10 @@ export async function createStagedArt(artwork: Artwork): Promise<StagedArt | nul
           artwork.title || artwork.username || altTextOf(artwork) || artwork.description || 'Selected art',
         source: artwork,
       }
+      const { pictureArea, localPath } = artwork
+      if (!localPath || !pictureArea) return staged
+      const { width, height } = getPicturePart(artwork, size)
+      return { ...staged, withoutMat: { ...staged, width, height, part: pictureArea } }
     }
   } catch (error) {
     console.warn('[Walls] An artwork could not be loaded:', error)

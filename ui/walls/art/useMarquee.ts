@@ -1,5 +1,5 @@
 import { useRef, useState, type PointerEvent, type RefObject } from 'react'
-import type { ChangeArt } from './useArtToSendToWall'
+import type { ChangeArt } from './wallTray'
 import { withSelection } from './wallArt'
 
 const beginsPx = 4

@@ -6,7 +6,7 @@ import { hostBridge } from '../../bridge'
 import { sendFailureMessage } from '../../window/sendFailureMessage'
 import { withPageKeptOpen } from '../../window/withPageKeptOpen'
 import { announceWallResults } from '../../send/sending/sendResults'
-import type { OpenWallArt } from './useArtToSendToWall'
+import type { OpenWallTray } from './wallTray'
 import { recipientsOf, sendRequestOf } from './wallSend'
 
 export interface SendStatus {
@@ -27,7 +27,7 @@ const none: SendStatuses = {}
  * Returns a function that sends the art to the wall's TVs. `statuses` has the progress on each TV, also for sends that
  * an automation has started.
  */
-export function useWallSend(wall: Wall, { art, clearAfterSend, whileSending }: OpenWallArt, nameOf: NameOf) {
+export function useWallSend(wall: Wall, { art, clearAfterSend, whileSending }: OpenWallTray, nameOf: NameOf) {
   const [statuses, setStatuses] = useState(none)
   /** The request of this screen that was started last, as JSON. Null once that request has ended. */
   const sending = useRef<string | null>(null)

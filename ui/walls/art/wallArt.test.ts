@@ -3,7 +3,9 @@ import type { WallPanel } from '../../../shared/bridge/settings'
 import { framingAfterDrag, artBeingFramed, framingAtZoom } from './framedArt'
 import { queueLayout } from './queueLayout'
 import {
+  addToTray,
   centred,
+  pictureForAllTvs,
   clearQueue,
   setFraming,
   noArt,
@@ -45,6 +47,18 @@ const artOf = (queues: Record<string, string>, staged = 'abcd'): WallArt => ({
 })
 const queuesOf = ({ queues }: WallArt) =>
   Object.fromEntries([...queues].map(([tvKey, ids]) => [tvKey, ids.join('')]))
+
+test('a single picture spans the wall without its mat, and joins art that was chosen for single TVs', () => {
+  const withoutMat = { ...stage('a'), width: 3000, height: 1500 }
+  const alone = addToTray(artOf({}, 'd'), [{ ...stage('a'), withoutMat }])
+  expect(alone).toMatchObject({ arrangement: 'one', staged: [{ id: 'd' }, { id: 'a' }] })
+  const first = addToTray(noArt, [{ ...stage('a'), withoutMat }])
+  expect([pictureForAllTvs(first), pictureForAllTvs({ ...first, arrangement: 'same' })?.width]).toEqual([
+    withoutMat,
+    4000,
+  ])
+  expect(addToTray(first, [stage('b')])).toMatchObject({ arrangement: 'split', staged: [{ id: 'b' }] })
+})
 
 const ofTray: WallDragPayload = { stagedId: 'a' }
 const several: WallDragPayload = { stagedIds: ['a', 'b', 'c'] }

@@ -1,4 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
+import type { CropPct } from '../../../shared/bridge/pictures'
 import type { WallFraming } from '../../../shared/bridge/scenesAndWalls'
 import type { TvKey } from '../../../shared/tvKeys'
 
@@ -11,6 +12,10 @@ export interface StagedArt {
   name: string
   /** The artwork from which the file at `path` was made. */
   source: Artwork
+  /** The part of the file that is shown. Missing if the whole file is shown. */
+  part?: CropPct
+  /** The same picture without the mat that its file contains. Missing if the file contains no mat. */
+  withoutMat?: StagedArt
 }
 
 /**
@@ -69,10 +74,14 @@ export const isReframed = ({ zoom, cx, cy }: Framing): boolean => zoom !== 1 || 
 type Tray = Pick<WallArt, 'staged' | 'arrangement'>
 
 /**
- * The tray's only picture, if all TVs get it: split across the wall, or the same picture on each TV. Otherwise null.
+ * The tray's only picture, if all TVs get it: split across the wall, or the same picture on each TV. Otherwise null. A
+ * picture that is split has no mat, because a mat would only be visible at the ends of the wall.
  */
-export const pictureForAllTvs = ({ staged, arrangement }: Tray): StagedArt | null =>
-  staged.length === 1 && arrangement !== 'one' ? staged[0]! : null
+export function pictureForAllTvs({ staged, arrangement }: Tray): StagedArt | null {
+  const [picture] = staged
+  if (!picture || staged.length > 1 || arrangement === 'one') return null
+  return (arrangement === 'split' && picture.withoutMat) || picture
+}
 
 /**
  * Whether the user chooses the art for each TV. False if the tray is empty, or if all TVs get the only picture in the
@@ -126,6 +135,15 @@ export function withSelection(art: WallArt, ids: readonly string[]): WallArt {
   const picked = art.staged.flatMap(({ id }) => (ids.includes(id) ? [id] : []))
   const isSame = picked.length === art.picked.length && picked.every((id, index) => id === art.picked[index])
   return isSame ? art : { ...art, picked }
+}
+
+/**
+ * Adds pictures to the tray. If the user has arranged nothing for single TVs yet, they replace what is in the tray. A
+ * single picture then spans the wall, so that it can be sent at once.
+ */
+export function addToTray(art: WallArt, added: readonly StagedArt[]): WallArt {
+  if (isArtChosenPerTv(art)) return { ...art, arrangement: 'one', staged: [...art.staged, ...added] }
+  return { ...noArt, staged: added, arrangement: added.length === 1 ? 'split' : 'one' }
 }
 
 export function removeStaged(art: WallArt, id: string): WallArt {

@@ -1,0 +1,125 @@
+import { useEffect } from 'react'
+import toast from 'react-hot-toast'
+import type { Artwork } from '../../../shared/artwork'
+import type { Wall } from '../../../shared/bridge/settings'
+import { useStore } from '../../appStore'
+import { Observable, useObservable } from '../../tv/observable'
+import { thumbnailUrlOf } from '../../window/imageUrls'
+import { deleteStagedFiles, createStagedArt } from './createStagedArt'
+import { addToTray, noArt, clearAfterSend, keepArtOnlyFor, type StagedArt, type WallArt } from './wallArt'
+
+/** A picture that is being loaded for the tray. */
+export interface Preparing {
+  key: string
+  thumbnail: string | null
+  isDone: boolean
+}
+
+export type ChangeArt = (step: (art: WallArt) => WallArt) => void
+
+const traysByStore = new WeakMap<object, Map<string, WallTray>>()
+
+/** The trays of a store's walls, by the walls' ids. They are kept while the user looks at other screens. */
+function traysOf(store: object): Map<string, WallTray> {
+  const trays = traysByStore.get(store) ?? new Map<string, WallTray>()
+  traysByStore.set(store, trays)
+  return trays
+}
+
+/**
+ * The art for the next send to a wall. A picture's temporary file is deleted when the picture is no longer in the tray
+ * and no send is running.
+ */
+class WallTray {
+  readonly art = new Observable(noArt)
+  readonly preparing = new Observable<readonly Preparing[]>([])
+  private readonly files = new StagedFiles()
+
+  readonly change: ChangeArt = (step) => {
+    this.art.set(step(this.art.get()))
+    this.files.keepOnly(this.art.get().staged)
+  }
+
+  /** Adds artworks to the tray, except those that can't be loaded. */
+  readonly stage = async (artworks: readonly Artwork[]): Promise<void> => {
+    const keys = artworks.map((): string => crypto.randomUUID())
+    const { preparing } = this
+    const added = artworks.map((artwork, index) => ({
+      key: keys[index]!,
+      thumbnail: thumbnailUrlOf(artwork),
+      isDone: false,
+    }))
+    preparing.set([...preparing.get(), ...added])
+    const staged: StagedArt[] = []
+    for (const [index, artwork] of artworks.entries()) {
+      const piece = await createStagedArt(artwork)
+      if (piece) staged.push(piece)
+      preparing.set(preparing.get().map((one) => (one.key === keys[index] ? { ...one, isDone: true } : one)))
+    }
+    preparing.set(preparing.get().filter(({ key }) => !keys.includes(key)))
+    const lost = artworks.length - staged.length
+    if (lost > 0) {
+      toast.error(lost === 1 ? "One artwork couldn't be loaded." : `${lost} artworks couldn't be loaded.`)
+    }
+    if (staged.length > 0) this.change((art) => addToTray(art, staged))
+  }
+
+  readonly clearAfterSend = (sent: WallArt): void => this.change((art) => clearAfterSend(art, sent))
+
+  /** Runs a send, and keeps the temporary files until the send has ended. */
+  readonly whileSending = <T>(send: () => Promise<T>): Promise<T> => this.files.whileSending(send)
+}
+
+/** The art for the next send to this wall. It stays in the wall's tray when the user opens another screen. */
+export function useWallTray({ id, panels }: Wall) {
+  const store = useStore()
+  const trays = traysOf(store)
+  const tray = trays.get(id) ?? new WallTray()
+  trays.set(id, tray)
+
+  // Empties the trays of walls that were deleted, or that belong to a user who has signed out.
+  useEffect(() => {
+    const walls = store.getState().walls.items
+    for (const [wallId, tray] of trays) {
+      if (walls.some(({ id }) => id === wallId)) continue
+      tray.change(() => noArt)
+      trays.delete(wallId)
+    }
+  }, [store, trays])
+  const { change, stage, clearAfterSend, whileSending } = tray
+  useEffect(() => {
+    const tvKeys = panels.map(({ tvKey }) => tvKey)
+    change((art) => keepArtOnlyFor(art, tvKeys))
+  }, [change, panels])
+
+  const [art, preparing] = [useObservable(tray.art), useObservable(tray.preparing)]
+  return { art, preparing, change, stage, clearAfterSend, whileSending }
+}
+
+export type OpenWallTray = ReturnType<typeof useWallTray>
+/** Manages the copies that were made for the tray. A send may still need files that the tray no longer contains. */
+class StagedFiles {
+  private held: readonly StagedArt[] = []
+  private unwanted: StagedArt[] = []
+  private sends = 0
+
+  keepOnly(staged: readonly StagedArt[]): void {
+    this.unwanted.push(...this.held.filter((piece) => !staged.includes(piece)))
+    this.held = staged
+    this.deleteUnwanted()
+  }
+
+  whileSending = async <T>(send: () => Promise<T>): Promise<T> => {
+    this.sends++
+    try {
+      return await send()
+    } finally {
+      this.sends--
+      this.deleteUnwanted()
+    }
+  }
+
+  private deleteUnwanted(): void {
+    if (this.sends === 0) deleteStagedFiles(this.unwanted.splice(0))
+  }
+}
