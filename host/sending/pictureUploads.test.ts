@@ -86,10 +86,16 @@ test('a picture is sent to a TV only once, also after a restart', async () => {
     expect.objectContaining({ content_id: sent.content_id, display_title: 'Hills', display_source: 'met' }),
   )
   expect(uploads(tv)).toBe(1)
+})
 
-  // The user has clicked "Send again".
-  const again = await restarted.ask('image.upload', path, hall, hills, { isAgain: true })
-  expect(again).toMatchObject({ skippedDuplicate: false })
+test('"Send again" sends a second copy, and both copies keep their title', async () => {
+  const { tv, upload, ask } = await openWindow()
+  const { path } = await pictureFile()
+  await upload(path, hills)
+  await ask('image.upload', path, hall, hills, { isAgain: true })
+  expect(uploads(tv)).toBe(2)
+  const pieces = (await ask('tvArt.getArtList', hall)) as { display_title: string }[]
+  expect(pieces.filter(({ display_title: title }) => title === 'Hills')).toHaveLength(2)
 })
 
 test('a piece that was deleted on the TV is sent again, also if another piece has its id now', async () => {

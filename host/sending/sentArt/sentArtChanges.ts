@@ -41,8 +41,16 @@ export function withPiece(
       artwork: (isFramingKey(key) ? snapshot : unframed) ?? known?.artwork ?? null,
       tvs: { ...known?.tvs, [tvKey]: presence },
     }
-    const before = recorded?.tvs[tvKey]?.contentId
-    if (before !== contentId) unlist(listed, before, key)
+    const before = recorded?.tvs[tvKey]
+    if (before && before.contentId !== contentId) {
+      unlist(listed, before.contentId, key)
+      // After "Send again", the earlier copy is still on the TV. It gets a key of its own, so that it keeps its title.
+      if (before.contentId && !listed[before.contentId]) {
+        const ownKey = `copy:${before.contentId}:${before.lastSentAt}`
+        artworks[ownKey] = { ...recorded, key: ownKey, tvs: { [tvKey]: before } }
+        listed[before.contentId] = [ownKey]
+      }
+    }
     if (contentId) listed[contentId] = [...new Set(listed[contentId]).add(key)]
   }
   return { ...state, artworks, contentIndex: withListed(state, tvKey, listed) }

@@ -99,13 +99,12 @@ test('the record of an imported photo has its address, but not the small picture
   expect(await sentArt.getArtworksOnTv(hall)).toMatchObject([{ localPath: '/sea.jpg', url: urls.regular }])
 })
 
-test('a picture that is sent again is recorded only with its new id', async () => {
+test('each copy of a picture that is sent again can be removed from the record', async () => {
   const { sentArt } = openRecord()
   await sentArt.recordPresent(hills, hall, { contentId: 'MY_F0001' })
   await sentArt.recordPresent(hills, hall, { contentId: 'MY_F0002' })
-  const { contentIndex } = await sentArt.readState()
-  expect(Object.keys(contentIndex[hall.ip]!)).toEqual(['MY_F0002'])
-  expect(await sentArt.removeByContentIds(hall, ['MY_F0001'])).toBe(false)
+  expect(await sentArt.removeByContentIds(hall, ['MY_F0001'])).toBe(true)
+  expect(await sentArt.findTvsWithSameFraming([hills])).toMatchObject([{ tvs: [{ contentId: 'MY_F0002' }] }])
   expect(await sentArt.removeByContentIds(hall, ['MY_F0002'])).toBe(true)
   expect(await sentArt.readState()).toEqual({ artworks: {}, contentIndex: {} })
 })
