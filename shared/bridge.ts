@@ -220,7 +220,7 @@ export const bridgeGroups = {
      */
     connect: request<(tv: TvRecord, token?: string | null, options?: TvConnectOptions) => TvConnectResult>(),
     /** Opens a connection to a TV that the user wants to work with, but doesn't make it "the connected TV". */
-    reach: request<(tv: TvRecord) => void>(),
+    reach: request<(tv: TvRecord, wantedAt?: number) => void>(),
     disconnect: request<() => void>(),
     getStatus: request<() => TvConnectionStatus>(),
     sendCommand: request<(command: string) => void>(),
@@ -259,6 +259,8 @@ export const bridgeGroups = {
      * Sends a picture to a TV. The host tries as often as `attempts` says, or once if it is missing. If the connection
      * to the TV's art application was lost, it tries at least twice. If the TV has the picture already, it is only sent
      * if `isAgain` is true.
+     *
+     * `wantedAt` is the time of the user's click. A TV that somebody has switched off since isn't woken.
      */
     upload:
       request<
@@ -266,7 +268,7 @@ export const bridgeGroups = {
           imagePath: string,
           tv: TvRecord,
           artwork?: Artwork | null,
-          options?: { attempts?: number; isAgain?: boolean },
+          options?: { attempts?: number; isAgain?: boolean; wantedAt?: number },
         ) => UploadResult
       >(),
     /** Never fired, because the host doesn't report the progress of uploads. Adding a listener does no harm. */

@@ -2,7 +2,7 @@ import { findTvsOfAutomation } from '../../shared/automationActions'
 import type { Automation } from '../../shared/bridge/automations'
 import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
 import type { Host } from '../host'
-import type { WakeReason } from '../tv/wakeReason'
+import { newWakeReason, type WakeReason } from '../tv/wakeReason'
 import { runsAtMostOnceADay } from './cronTimes'
 import type { RunContext } from './schedulerService'
 import type { StepResult } from './stepRunners'
@@ -29,9 +29,10 @@ export function wakeReasonOf(
   { name, runType, cronExpression }: Automation,
   source: RunContext['source'],
 ): WakeReason | null {
-  if (source === 'manual' || source === 'tray') return `a person starts the automation "${name}"`
+  if (source === 'manual' || source === 'tray')
+    return newWakeReason(`a person starts the automation "${name}"`)
   const isRare = runType === 'one-time' || runsAtMostOnceADay(cronExpression)
-  return isRare ? `the automation "${name}" runs, at most once a day` : null
+  return isRare ? newWakeReason(`the automation "${name}" runs, at most once a day`) : null
 }
 
 /**

@@ -23,12 +23,12 @@ export function createAutomationExecutor(host: Host): ActionExecutor {
   async function executeOnOneTv(
     automation: Automation,
     { source }: RunContext,
+    wakeReason: WakeReason | null,
     stepIndex = 0,
   ): Promise<unknown> {
     const log = createExecutionLog(host.errorLog, automation)
     log('action-dispatch', { source })
     const target = await targetTvOf(host, automation, log)
-    const wakeReason = wakeReasonOf(automation, source)
     if (!(await connect(host, target, wakeReason, log))) return leftOut
     const [step] = stepsOf(automation.action)
     const run = stepTypeOf(step)?.run
@@ -49,8 +49,9 @@ export function createAutomationExecutor(host: Host): ActionExecutor {
 
   async function execute(automation: Automation, context: RunContext): Promise<unknown> {
     const [only, ...others] = stepsOf(automation.action)
+    const wakeReason = wakeReasonOf(automation, context.source)
     if (only && isSingleStepOnOneTv(automation)) {
-      const result = await executeOnOneTv(automation, context)
+      const result = await executeOnOneTv(automation, context, wakeReason)
       const ofTv = { tvKey: automation.targetDeviceKey, success: true, result }
       const shortfall = describeShortfall(host, automation, [ofTv])
       return shortfall && isObject(result) ? { ...result, shortfall } : result
@@ -63,7 +64,9 @@ export function createAutomationExecutor(host: Host): ActionExecutor {
       target,
     })
     await settings.getSettings()
-    return runSteps(host, automation, context, (step, stepIndex) => executeOnOneTv(step, context, stepIndex))
+    return runSteps(host, automation, { ...context, wakeReason }, (step, stepIndex) =>
+      executeOnOneTv(step, context, wakeReason, stepIndex),
+    )
   }
 
   return (automation, context) => {

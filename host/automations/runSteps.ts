@@ -2,7 +2,7 @@ import { readTarget, SEQUENCE_ACTION, stepsOf } from '../../shared/automationAct
 import type { AutomationStep, Automation } from '../../shared/bridge/automations'
 import type { Host } from '../host'
 import type { WakeReason } from '../tv/wakeReason'
-import { wakeReasonOf, withTvsLeftOut } from './automationTvs'
+import { withTvsLeftOut } from './automationTvs'
 import { withCurrentPictures } from './currentPictures'
 import { cycleIdOf } from './pictureCycles'
 import type { RunContext } from './schedulerService'
@@ -45,13 +45,12 @@ const hasOwnTvs = (step: Parameters<typeof stepTypeOf>[0]): boolean => {
 export async function runSteps(
   host: Host,
   automation: Automation,
-  { source }: RunContext,
+  { source, wakeReason }: RunContext & { wakeReason: WakeReason | null },
   runOnOneTv: (automation: Automation, stepIndex: number) => Promise<unknown>,
 ): Promise<StepRunResult> {
   const steps = stepsOf(automation.action)
   if (steps.length === 0 || !steps.every(stepTypeOf)) throw new Error(unsupported)
 
-  const wakeReason = wakeReasonOf(automation, source)
   const tvKeys = severalTvsOf(host, automation, wakeReason)?.panels.map(({ tvKey }) => tvKey) ?? []
   await host.pool.reachAll(tvKeys, wakeReason)
   // Reads the TVs only now, because their orientations may have changed when they were connected.

@@ -9,6 +9,7 @@ import { syncCollectionToTv } from '../sending/collectionSync/collectionSync'
 import { simulateCollectionTvSync } from '../sending/collectionSync/simulatedSync'
 import type { Handlers } from './registry'
 import { reachTvOrShowDialog } from './tvConnection'
+import { newWakeReason } from '../tv/wakeReason'
 
 const ATTEMPTS_KEY = 'collectionCreationAttempts'
 
@@ -95,7 +96,9 @@ export const collectionsHandlers = (host: Host): Handlers => {
     'collections.applyCollectionToConnectedTv': (context, request) =>
       // Automations wait until no sync runs, so an open dialog must not keep a failed sync running.
       syncCollectionToTv(host, request, (tv) =>
-        reachTvOrShowDialog(host, context, tv, 'a person syncs a collection', { failsAtOnce: true }),
+        reachTvOrShowDialog(host, context, tv, newWakeReason('a person syncs a collection'), {
+          failsAtOnce: true,
+        }),
       ),
     'collections.simulateCollectionTvSync': (_context, request) => simulateCollectionTvSync(host, request),
     'collections.cancelCollectionTvSync': (_context, target) => collectionSyncRuns.requestStop(target),

@@ -3,7 +3,7 @@ import type { LabelledTvArtItem } from '../../shared/bridge/tv'
 import { stringOrNull } from '../../shared/jsonObject'
 import type { Host } from '../host'
 import { tvRecordIfConnected, saveScene } from '../scenes/saveScene'
-import { SCENE_REASON, showScene } from '../scenes/showScene'
+import { newSceneReason, showScene } from '../scenes/showScene'
 import { getOrLoadThumbnail } from '../tv/art/getOrLoadThumbnail'
 import { reportWallSceneChange } from '../scenes/reportWallSceneChange'
 import type { Handlers } from './registry'
@@ -45,7 +45,7 @@ export const scenesHandlers = (host: Host): Handlers => {
     },
 
     'scenes.save': ({ page }, scene) => saveScene(host, page, scene),
-    'scenes.show': ({ page }, id) => showScene(host, page, id, SCENE_REASON),
+    'scenes.show': ({ page }, id) => showScene(host, page, id, newSceneReason()),
 
     'scenes.rename': async ({ page }, id, name) => {
       const scene = await scenes.rename(id, name)

@@ -3,7 +3,7 @@ import { tvNameOf, tvNameOrNull } from '../../shared/tvName'
 import { getDialogIcon } from '../desktop/dialogIcon'
 import type { Host } from '../host'
 import { TvUnreachableError } from '../tv/tvErrors'
-import type { WakeReason } from '../tv/wakeReason'
+import { newWakeReason, type WakeReason } from '../tv/wakeReason'
 import type { Handlers, RequestContext } from './registry'
 
 export const tvConnectionHandlers = (
@@ -16,13 +16,18 @@ export const tvConnectionHandlers = (
       await settings.getSettings()
       pool.setConnectedTv(tvConnections.keyOf(tv))
       if (tvConnections.isConnected(tv)) return { success: true, reason: 'already_connected' }
-      if (!byItself) await reachTvOrShowDialog(host, context, tv, 'a person clicks "Connect"')
-      else if (wakes) await tvConnections.reach(tv, 'a person opens its screen')
+      if (!byItself) await reachTvOrShowDialog(host, context, tv, newWakeReason('a person clicks "Connect"'))
+      else if (wakes) await tvConnections.reach(tv, newWakeReason('a person opens its screen'))
       else await pool.connectOnce(tvConnections.keyOf(tv))
       return { success: true }
     },
-    'tvConnection.reach': (context, tv) =>
-      reachTvOrShowDialog(host, context, tv, 'a person sends or shows something on it'),
+    'tvConnection.reach': (context, tv, wantedAt) =>
+      reachTvOrShowDialog(
+        host,
+        context,
+        tv,
+        newWakeReason('a person sends or shows something on it', wantedAt),
+      ),
     'tvConnection.disconnect': () => pool.setConnectedTv(null),
     'tvConnection.getStatus': () => {
       const connection = connectedTv()

@@ -1,20 +1,21 @@
 import { messageOf } from '../../shared/messageOf'
 import { tvNameOf } from '../../shared/tvName'
 import type { Host } from '../host'
+import { newWakeReason } from '../tv/wakeReason'
 import type { Handlers } from './registry'
 import { reachTvOrShowDialog } from './tvConnection'
 
 export const uploadHandlers = (
   host: Pick<Host, 'desktop' | 'settings' | 'multiTvDiagnostics' | 'tvConnections' | 'uploads' | 'windows'>,
 ): Handlers => ({
-  'image.upload': async (context, imagePath, named, artwork = null, options = {}) => {
+  'image.upload': async (context, imagePath, named, artwork = null, { wantedAt, ...options } = {}) => {
     const startedAt = Date.now()
     const { settings, tvConnections, uploads, multiTvDiagnostics } = host
     await settings.getSettings()
     const tv = tvConnections.savedRecordOf(named)
     const send = { via: 'Send to', tvName: tvNameOf(tv), startedAt } as const
     try {
-      const wakeReason = 'a person sends a picture'
+      const wakeReason = newWakeReason('a person sends a picture', wantedAt)
       await reachTvOrShowDialog(host, context, tv, wakeReason)
       const result = await uploads.send(imagePath, tv, { artwork, ...options, wakeReason })
       multiTvDiagnostics.recordSend({ ...send, ok: true, duplicate: result.skippedDuplicate })

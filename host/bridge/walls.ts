@@ -2,11 +2,12 @@ import type { SceneOrRecentSend, Scene } from '../../shared/bridge/scenesAndWall
 import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
 import { isOwnOrUnowned } from '../scenes/sceneService'
-import { isShown, SCENE_REASON, showSceneItems, showScene } from '../scenes/showScene'
+import { isShown, newSceneReason, showSceneItems, showScene } from '../scenes/showScene'
 import { saveShownArtAsScene } from '../walls/saveShownArtAsScene'
 import { deleteThumbnails, hasPieceId } from '../walls/wallSends'
 import { reportWallSceneChange } from '../scenes/reportWallSceneChange'
 import type { Handlers } from './registry'
+import { newWakeReason } from '../tv/wakeReason'
 
 /**
  * Handlers for sending pictures to a wall, and for the wall's scenes and recent sends. The names of requests call both
@@ -18,7 +19,7 @@ export const wallsHandlers = (host: Host): Handlers => {
   return {
     'walls.send': async ({ page }, request = {}) => {
       const results = await wallSends.sendAndShowOnWall(request, {
-        wakeReason: 'a person sends a picture to its wall',
+        wakeReason: newWakeReason('a person sends a picture to its wall'),
       })
       const { wallId, setupName } = request
       try {
@@ -51,13 +52,13 @@ export const wallsHandlers = (host: Host): Handlers => {
     },
 
     'walls.showSetup': async ({ page }, id) => {
-      if (scenes.get(id)) return showScene(host, page, id, SCENE_REASON)
+      if (scenes.get(id)) return showScene(host, page, id, newSceneReason())
       const send = recentSends.get(id)
       if (!send) throw new Error('That setup is gone.')
       const results = await showSceneItems(
         host,
         send.tvs.map((piece) => ({ ...piece, tvName: null, thumbUrl: null, source: null })),
-        SCENE_REASON,
+        newSceneReason(),
       )
       // Saves the time at which the pictures were shown. Errors are ignored, because the TVs already show the pictures.
       if (results.some(isShown)) await recentSends.markShown(id).catch(() => null)

@@ -1,5 +1,6 @@
 import type { StartupTvPreferences } from './startupTvPreferences'
 import type { TvConnectionPool } from '../tv/connection/tvConnectionPool'
+import { newWakeReason } from '../tv/wakeReason'
 
 const AFTER_LOAD_MS = 1500
 
@@ -31,7 +32,9 @@ export class StartupTvChoice {
       if (!autoReconnectEnabled || !primaryTvKey) return
       if (!pool.connectedTv) pool.setConnectedTv(primaryTvKey)
       if (!mayWake || pool.connectedTv?.getTvKey() !== primaryTvKey) return
-      await pool.reach(primaryTvKey, 'Orvella was started, and "Auto-Reconnect" is on').catch(() => {})
+      await pool
+        .reach(primaryTvKey, newWakeReason('Orvella was started, and "Auto-Reconnect" is on'))
+        .catch(() => {})
     } catch (error) {
       console.warn('[AutoReconnect] Could not choose the primary TV:', error)
     }

@@ -2,13 +2,13 @@ import type { DesktopPage } from '../../platform/desktop'
 import type { SceneItem, SceneShowResult } from '../../shared/bridge/scenesAndWalls'
 import type { Host } from '../host'
 import { isInArtMode } from '../tv/art/isInArtMode'
-import type { WakeReason } from '../tv/wakeReason'
+import { newWakeReason, type WakeReason } from '../tv/wakeReason'
 import { reportWallSceneChange } from './reportWallSceneChange'
 import { showSceneItem, type SceneDependencies } from './showSceneItem'
 import { isOwnOrUnowned, SCENE_GONE } from './sceneService'
 import { makeTvFileFromSource } from './sceneSources'
 
-export const SCENE_REASON: WakeReason = 'a person shows a scene'
+export const newSceneReason = () => newWakeReason('a person shows a scene')
 
 /** Shows a scene and reports the progress to the page. Without a `wakeReason`, TVs that are off stay off. */
 export async function showScene(

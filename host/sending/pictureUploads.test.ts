@@ -203,6 +203,8 @@ test.each([
   const { tv, upload } = await openWindow({ wakesAfterMs: 50 }, { limits })
   const [first, second] = [await pictureFile(), await pictureFile()]
   await upload(first.path, hills)
+  // Orvella misses that the TV goes to standby.
+  vi.spyOn(tv.art, 'broadcast').mockImplementationOnce(() => {})
   tv.setPower('standby')
   const sent = await upload(isThere ? first.path : second.path, isThere ? hills : sea)
   expect(sent).toMatchObject({ skippedDuplicate: isThere })
@@ -299,6 +301,26 @@ test('a picture that a TV has taken without confirming it isn’t sent twice, al
   delete tv.behaviour.answers.get_content_list
   await upload(path)
   expect(tv.gallery.pieces.filter(({ work }) => !work)).toHaveLength(2)
+})
+
+test('a TV that somebody switches off while it gets pictures stays off until the user clicks again', async () => {
+  const limits = { heartbeatInterval: 50, heartbeatSilent: 1000 }
+  const { tv, host, ask } = await openWindow({ wakesAfterMs: 50 }, { limits })
+  await eventually(() =>
+    expect(host.tvServices.waker.getMac(host.tvConnections.savedRecordOf(hall))).toBeTruthy(),
+  )
+  const wantedAt = Date.now()
+  const send = async (since?: number) =>
+    ask('image.upload', (await pictureFile()).path, hall, null, { attempts: 2, wantedAt: since })
+  await send(wantedAt)
+  tv.planAnswer('send_image', { silent: true })
+  const sending = send(wantedAt)
+  await eventually(() => expect(uploads(tv)).toBe(2))
+  tv.setPower('standby')
+  await expect(sending).rejects.toThrow()
+  await expect(send(wantedAt)).rejects.toThrow()
+  expect(tv.power).toBe('standby')
+  expect(await send()).toMatchObject({ success: true })
 })
 
 test('between two attempts, the TV gets the pictures of other callers', async () => {

@@ -1,10 +1,18 @@
 /**
- * Who wants a TV to be on. Orvella can't send a wake-up packet without such a reason, and the log names it. Code that
- * has no reason passes null instead. It then uses the TVs that are on, and leaves the others off.
+ * Who wants a TV to be on, and since when. Orvella can't send a wake-up packet without such a reason, and the log names
+ * it. Code that has no reason passes null instead. It then uses the TVs that are on, and leaves the others off.
+ *
+ * Create the reason once for each click, and pass it on to all work that follows from this click. If somebody switches
+ * the TV off during this work, the same reason doesn't wake it again.
  */
-export type WakeReason =
-  /** What a person does with this TV, for example "a person opens its screen". */
-  | `a person ${string}`
-  /** An automation that runs at most once a day. */
-  | `the automation ${string}`
-  | 'Orvella was started, and "Auto-Reconnect" is on'
+export interface WakeReason {
+  text:
+    | `a person ${string}`
+    /** An automation that runs at most once a day. */
+    | `the automation ${string}`
+    | 'Orvella was started, and "Auto-Reconnect" is on'
+  /** The time of the click, or of the automation's start. */
+  since: number
+}
+
+export const newWakeReason = (text: WakeReason['text'], since = Date.now()): WakeReason => ({ text, since })

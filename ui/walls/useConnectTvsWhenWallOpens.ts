@@ -1,18 +1,20 @@
-import { useEffect, useEffectEvent } from 'react'
+import { useEffect, useRef } from 'react'
 import type { WallPanel } from '../../shared/bridge/settings'
 import { hostBridge } from '../bridge'
 import { useIsNewVisit } from '../window/useIsNewVisit'
 
-/** Makes the host connect a wall's offline TVs at once, when the user opens the wall or adds TVs to it. */
+/**
+ * Makes the host connect a wall's offline TVs at once, when the user opens the wall or when it gets other TVs. Only
+ * opening the wall wakes them, because another computer may have added the TVs.
+ */
 export function useConnectTvsWhenWallOpens(panels: readonly WallPanel[] = []): void {
-  const wakes = useIsNewVisit()
-  const retry = useEffectEvent((tvKeys: string[]) => {
-    hostBridge.walls
-      .retryOffline(tvKeys, { wakes })
-      .catch((error: unknown) => console.warn('Could not look for offline TVs:', error))
-  })
+  const mayWake = useRef(useIsNewVisit())
   const tvKeys = JSON.stringify(panels.map(({ tvKey }) => tvKey))
   useEffect(() => {
-    if (tvKeys !== '[]') retry(JSON.parse(tvKeys) as string[])
+    if (tvKeys === '[]') return
+    hostBridge.walls
+      .retryOffline(JSON.parse(tvKeys) as string[], { wakes: mayWake.current })
+      .catch((error: unknown) => console.warn('Could not look for offline TVs:', error))
+    mayWake.current = false
   }, [tvKeys])
 }

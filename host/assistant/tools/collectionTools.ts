@@ -9,6 +9,7 @@ import type { KnownArtwork } from './knownArtworks'
 import { addressWithIds, idsInAddress } from './ownArtwork'
 import { downloadToTemp, readImageArguments } from './sendTools'
 import { tvKeyOf } from '../../../shared/tvKeys'
+import { newWakeReason } from '../../tv/wakeReason'
 
 interface ListedArtwork {
   artwork_id: string
@@ -158,7 +159,9 @@ export function collectionTools(context: ToolContext): ToolHandlers {
     },
 
     async sync_collection_to_tv({ collection_id: collectionId }, chat) {
-      const tvKey = tvKeyOf(await tv.connectTvOfChat(chat, 'a person asks an AI app to sync a collection'))
+      const tvKey = tvKeyOf(
+        await tv.connectTvOfChat(chat, newWakeReason('a person asks an AI app to sync a collection')),
+      )
       return askWindow('syncCollection', { collectionId, tvKey })
     },
   }

@@ -3,6 +3,7 @@ import { tvNameOf } from '../../../shared/tvName'
 import { TvUnreachableError } from '../../tv/tvErrors'
 import { ToolError } from '../toolError'
 import type { ToolContext } from './toolContext'
+import { newWakeReason } from '../../tv/wakeReason'
 
 /**
  * The longest time to wait until the user has answered the TV's question whether to allow Orvella. After that, the
@@ -28,7 +29,7 @@ export async function connectTv({ tv, tvConnections }: ToolContext, wanted: TvRe
   try {
     return await new Promise((resolve, reject) => {
       const onQuestion = () => (question ??= setTimeout(() => resolve(undecided), QUESTION_MS))
-      const reached = tvConnections.reach(wanted, 'a person asks an AI app to connect it', {
+      const reached = tvConnections.reach(wanted, newWakeReason('a person asks an AI app to connect it'), {
         asksAgain: true,
         onQuestion,
       })

@@ -4,7 +4,7 @@ import { messageOf } from '../../../shared/messageOf'
 import { pictureRequestHeaders } from '../../images/downloads'
 import { readBodyUpTo } from '../../images/readBodyUpTo'
 import type { ClaimTv } from '../../tv/art/artChoices'
-import type { WakeReason } from '../../tv/wakeReason'
+import { newWakeReason, type WakeReason } from '../../tv/wakeReason'
 import type { ToolHandlers } from '../controlServer'
 import {
   ImageInputError,
@@ -68,29 +68,28 @@ export async function downloadToTemp(
   return forAssistant(() => writeImageData(bytes, imageTempDir))
 }
 
-const SEND_REASON: WakeReason = 'a person asks an AI app to send a picture'
-
 export const sendTools = (context: ToolContext): ToolHandlers => ({
   async send_art_to_tv(args, chat) {
     const { tv, account, known, panelFiles, makeForTv, artChoices } = context
     const claim = args.show === false ? null : artChoices.begin()
+    const wakeReason = newWakeReason('a person asks an AI app to send a picture')
     const ownIds = idsInAddress(args)
     if (ownIds) {
       const artwork = await readArtworkOfUser(context, ownIds)
-      const on = await tv.connectTvOfChat(chat, SEND_REASON)
-      return sendAndShow(context, chat, on, artwork, await makeForTv(artwork, on), claim)
+      const on = await tv.connectTvOfChat(chat, wakeReason)
+      return sendAndShow(context, chat, on, artwork, await makeForTv(artwork, on), claim, wakeReason)
     }
     const input = readImageArguments(context, args)
     try {
       const found = input.kind === 'url' ? known.get(input.url) : undefined
-      const on = await tv.connectTvOfChat(chat, SEND_REASON)
+      const on = await tv.connectTvOfChat(chat, wakeReason)
       const download = found?.source === 'unsplash' && found._record.links?.download_location
       if (download) void account.apiGet('/api/unsplash/download', { url: download }).catch(() => {})
 
       const artwork = sentArtwork(args, input, found)
       const source = input.kind === 'url' ? { urls: { full: input.url } } : { localPath: input.path }
       const picture = await panelFiles.makeForPanelWithoutRecipe(source, on.orientation)
-      return await sendAndShow(context, chat, on, artwork, picture, claim)
+      return await sendAndShow(context, chat, on, artwork, picture, claim, wakeReason)
     } finally {
       input.cleanup()
     }
@@ -108,10 +107,11 @@ async function sendAndShow(
   artwork: Artwork,
   picture: string,
   claim: ClaimTv | null,
+  wakeReason: WakeReason,
 ): Promise<unknown> {
   try {
-    await tv.connectUnlessTvAsksForPermission(on, SEND_REASON)
-    const result = await invoke('image.upload', picture, on, artwork)
+    await tv.connectUnlessTvAsksForPermission(on, wakeReason)
+    const result = await invoke('image.upload', picture, on, artwork, { wantedAt: wakeReason.since })
     const { success, content_id: contentId, category_id: categoryId, version } = result
     if (!success || !contentId) {
       const { error } = result as { error?: string }

@@ -9,6 +9,7 @@ import { connectTv } from './connectTv'
 import { clampCount, type ToolContext } from './toolContext'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
+import { newWakeReason } from '../../tv/wakeReason'
 
 /** The intervals in minutes that TVs accept for a slideshow. */
 const slideshowDurations = [3, 15, 60, 720, 1440, 10080]
@@ -109,7 +110,7 @@ export function tvTools(context: ToolContext): ToolHandlers {
 
     async show_tv_art({ content_id }, chat) {
       if (!content_id) throw new ToolError('Pass the content_id of an artwork from list_tv_art.')
-      const on = await tv.connectTvOfChat(chat, 'a person asks an AI app to show art')
+      const on = await tv.connectTvOfChat(chat, newWakeReason('a person asks an AI app to show art'))
       const contentId = String(content_id)
       const version = chat.pieceVersionOf(on, contentId)
       await invoke('tvArt.selectImage', on, contentId, null, true, version).catch((error: unknown) => {
@@ -120,7 +121,7 @@ export function tvTools(context: ToolContext): ToolHandlers {
     },
 
     async set_slideshow({ minutes, shuffle }, chat) {
-      const on = await tv.connectTvOfChat(chat, 'a person asks an AI app to set its slideshow')
+      const on = await tv.connectTvOfChat(chat, newWakeReason('a person asks an AI app to set its slideshow'))
       const set = async (duration: string, order: SlideshowMode) => {
         const answer = await invoke('tvArtSettings.setSlideshowStatus', on, duration, order)
         // Some TVs carry out the request without answering. A TV without power doesn't answer either, so this checks

@@ -2,6 +2,7 @@ import type { Host } from '../../host'
 import type { TvRecord } from '../../../shared/bridge/tv'
 import { hasCode } from '../../../shared/errorCodes'
 import { showTrayCommandFailure } from './showTrayCommandFailure'
+import { newWakeReason } from '../../tv/wakeReason'
 
 const POWER_KEY = 'KEY_POWER'
 
@@ -24,7 +25,7 @@ async function runTrayTvAction(
     const tv = await settings.getPrimaryTv()
     if (!tv) throw new Error('Set a primary TV before using tray actions')
     await tvConnections
-      .reach(tv, `a person chooses "${label}" in the tray`, { asksAgain: true })
+      .reach(tv, newWakeReason(`a person chooses "${label}" in the tray`), { asksAgain: true })
       .catch((error: unknown) => {
         throw hasCode(error, 'NOT_CONNECTED')
           ? new Error('Could not authorize the TV connection for this action')

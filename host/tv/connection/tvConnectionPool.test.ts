@@ -9,6 +9,7 @@ import { TvConnection, type TvConnectionEvent } from './tvConnection'
 import { createTestTvServices } from '../testTvServices'
 import type { PoolTimeLimits } from '../timeLimits'
 import { TvConnectionPool } from './tvConnectionPool'
+import { newWakeReason } from '../wakeReason'
 
 type Push = [name: string, payload: { tvKey: string; state?: string; orientation?: string }]
 
@@ -64,7 +65,7 @@ describe('With simulated TVs', () => {
   const reach = (tv: ReturnType<typeof target>) => {
     saved.set(tv.deviceKey, tv)
     pool.setSavedTvs([...saved.values()])
-    return pool.reach(tv.deviceKey, 'a person opens its screen')
+    return pool.reach(tv.deviceKey, newWakeReason('a person opens its screen'))
   }
   const until = (holds: () => boolean) => eventually(() => expect(holds()).toBe(true))
   const allAuthorized = () => until(() => pool.status().every(({ state }) => state === 'authorized'))
@@ -158,7 +159,7 @@ describe('With simulated TVs', () => {
     pool.reconnectAfterSleep()
     await until(() => pool.getConnection('a') !== null)
     expect(woken).not.toHaveBeenCalled()
-    await pool.reach('b', 'a person opens its screen').catch(() => {})
+    await pool.reach('b', newWakeReason('a person opens its screen')).catch(() => {})
     expect(woken.mock.calls.map(([{ name }]) => name)).toContain('b')
   })
 

@@ -79,6 +79,8 @@ interface PoolEntry {
   hasAsked: boolean
   /** How many callers of `reach` are waking the TV now. */
   wakers: number
+  /** When the TV was last certainly on. */
+  lastOnAt: number
   thumbnails: ShownThumbnails
   stats: ConnectionStats
 }
@@ -202,7 +204,9 @@ export class TvConnectionPool {
     if (!entry) throw notConnectedError()
     const { connection } = entry
     if (connection.state === 'ready') return this.updateOrientations([tvKey])
-    const stopWaking = reason ? this.wake(entry, reason) : () => {}
+    // If the TV was on after somebody wanted it, somebody else has switched it off since.
+    const mayWake = reason !== null && entry.lastOnAt <= reason.since
+    const stopWaking = mayWake ? this.wake(entry, reason) : () => {}
     try {
       await reachTv(connection, {
         connect: () => {
@@ -245,7 +249,10 @@ export class TvConnectionPool {
     if (entry.connection.state === 'asleep') return false
     // The computer's network may not be ready yet.
     if (entry.wakers === 0 && this.now() < this.startedAt + limits.startUp) return true
-    const isSilent = failure instanceof TvUnreachableError && !failure.hasRefused
+    const isUnreachable = failure instanceof TvUnreachableError
+    // The TV is asleep, and nobody wakes it.
+    if (entry.wakers === 0 && isUnreachable && failure.hasRefused) return false
+    const isSilent = isUnreachable && !failure.hasRefused
     return triedForMs < (isSilent ? limits.silence : limits.reach)
   }
 
@@ -326,6 +333,7 @@ export class TvConnectionPool {
       failures: 0,
       hasAsked: false,
       wakers: 0,
+      lastOnAt: 0,
       thumbnails: new ShownThumbnails({
         connection,
         isUpright: () => (entry.tv.reportedOrientation ?? entry.tv.orientation) === 'portrait',
@@ -421,6 +429,7 @@ export class TvConnectionPool {
     } else if (event[0] === 'authorization-prompt') {
       this.handlePrompt(entry, event[1])
     } else {
+      if (event[2] && entry.connection.state === 'ready') entry.lastOnAt = this.now()
       if (tvKey === this.connectedKey) this.options.message?.(event[1])
       if (event[2]) this.handleArtEvent(entry, event[2])
     }
@@ -447,6 +456,7 @@ export class TvConnectionPool {
   private connectionChanged(entry: PoolEntry, change: TvConnectionChange): void {
     const { tvKey, connection, stats } = entry
     clearTimeout(entry.reconnectTimer)
+    if (connection.state === 'ready' || connection.state === 'asleep') entry.lastOnAt = this.now()
     stats.recordStateChange(connection.state === 'ready')
     if (connection.failure) stats.lastError = connection.failure.message
     this.options.push('walls.onTvState', { tvKey, state: change.state })

@@ -4,6 +4,7 @@ import type { AtomicStorageService } from '../../storage/atomicStorageService'
 import type { Breadcrumb } from '../../storage/breadcrumbService'
 import { testStore } from '../../storage/testStore'
 import { findMac, normalizeMac, WakeOnLanService } from './wakeOnLanService'
+import { newWakeReason } from '../wakeReason'
 
 const IP = '192.168.77.21'
 
@@ -63,7 +64,7 @@ test.each([[['a list']], [{ [IP]: 'no address' }], [{ [IP]: 7 }]])(
     await storage.atomicWrite('tv_mac_by_ip', stored)
     const openUdp = vi.fn<Lan['openUdp']>()
     const waker = new WakeOnLanService(lanWith({ openUdp }), storage, breadcrumbs)
-    waker.wake({ ip: IP }, 'a person opens its screen')()
+    waker.wake({ ip: IP }, newWakeReason('a person opens its screen'))()
     expect(openUdp).not.toHaveBeenCalled()
   },
 )
@@ -100,7 +101,7 @@ test('the wake-up packet goes to every network of the computer and then to the T
       breadcrumbs,
     )
     waker.rememberMac({ ip: '192.168.1.20' }, 'A4-30-7A-0B-1C-2D')
-    waker.wake({ ip: '192.168.1.20', name: 'Salon' }, 'a person opens its screen')()
+    waker.wake({ ip: '192.168.1.20', name: 'Salon' }, newWakeReason('a person opens its screen'))()
     expect(sent).toEqual([])
   })
   await closed

@@ -62,7 +62,7 @@ export class WakeOnLanService {
     const mac = this.getMac(tv)
     if (!mac) return () => {}
     void this.breadcrumbs.addBreadcrumbWithStorage({
-      message: `Switches ${tvNameOf(tv)} on: ${reason}`,
+      message: `Switches ${tvNameOf(tv)} on: ${reason.text}`,
       level: 'info',
       category: 'tv.wake',
     })

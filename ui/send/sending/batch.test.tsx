@@ -190,7 +190,7 @@ test.each([
   await deliverBatch({ images: works(3), tv: hall, collection })
   expect(host.saved() - host.callsTo('collections.removeLocalArtifact').length).toBe(left)
   // The window requests each upload only once, and lets the host make the second attempt.
-  expect(host.callsTo('image.upload').map(([, , , options]) => options)).toEqual(
+  expect(host.callsTo('image.upload').map(([, , , options]) => options)).toMatchObject(
     Array(3).fill({ attempts: 2 }),
   )
   appStore.getActions().imageProcessing.setSaveLocallyEnabled(true)

@@ -73,11 +73,12 @@ const queues = new Map<TvKey | null, SerialQueue>()
 export async function deliver(delivery: Delivery, leaving?: AbortSignal): Promise<BatchResult | null> {
   const { pictures, tv, collection = null, isBatch = pictures.length > 1 } = delivery
   if (pictures.length === 0) return null
+  const wantedAt = Date.now()
   const run = async () => {
     const card = new SendCard(isBatch ? 'batch' : 'single-send')
     if (!isBatch) leaving?.addEventListener('abort', () => card.close())
     const additions = new CollectionAdditions(collection)
-    const work = () => processAll(delivery, card, additions)
+    const work = () => processAll(delivery, wantedAt, card, additions)
     const outcomes = await (tv ? withTvArtChangeUnderWay(work) : work())
     if (outcomes?.length) return (isBatch ? reportBatch : reportPicture)(delivery, outcomes, card, additions)
     card.close()
@@ -93,6 +94,7 @@ export async function deliver(delivery: Delivery, leaving?: AbortSignal): Promis
 /** Processes one picture after another. Returns null if the TV can't be reached at the start. */
 async function processAll(
   delivery: Delivery,
+  wantedAt: number,
   card: SendCard,
   additions: CollectionAdditions,
 ): Promise<Outcome[] | null> {
@@ -103,7 +105,7 @@ async function processAll(
   // Pictures that aren't fitted were framed in a dialog, which has connected the TV already.
   if (tv && pictures.some(({ framing = 'fitted' }) => framing === 'fitted')) {
     try {
-      tv = await connectForSend(tv, { onConnecting: () => card.tell('connect') })
+      tv = await connectForSend(tv, { onConnecting: () => card.tell('connect'), wantedAt })
     } catch (error) {
       console.error('Failed to connect a TV:', error)
       toast.error(sendFailureMessage(error, tv, card.isBatch ? 'send pictures' : 'send picture'))
@@ -122,7 +124,7 @@ async function processAll(
     if (isCancelled) break
     const orientation = orientationFor(picture, tv, delivery)
     card.beginPicture(index + 1, picture.image, orientation)
-    const outcome = await processPicture(picture, { ...delivery, tv, orientation, additions }, card)
+    const outcome = await processPicture(picture, { ...delivery, tv, wantedAt, orientation, additions }, card)
     if (outcome.failure) console.error(`Failed to process picture ${index + 1}:`, outcome.failure)
     outcomes.push(outcome)
     // If the TV can't be reached, the remaining pictures are only saved. Otherwise, the host would show its "TV Not
@@ -150,6 +152,8 @@ function orientationFor(
 }
 
 interface Target extends Pick<Delivery, 'tv' | 'isSendOnly' | 'isAgain'> {
+  /** The time of the user's click. */
+  wantedAt: number
   orientation: Orientation
   additions: CollectionAdditions
 }
@@ -160,7 +164,7 @@ interface Target extends Pick<Delivery, 'tv' | 'isSendOnly' | 'isAgain'> {
  */
 async function processPicture(
   picture: PictureToDeliver,
-  { tv, orientation, isSendOnly, isAgain, additions }: Target,
+  { tv, wantedAt, orientation, isSendOnly, isAgain, additions }: Target,
   card: SendCard,
 ): Promise<Outcome> {
   const { framing = 'fitted' } = picture
@@ -189,8 +193,9 @@ async function processPicture(
       if (!isPreviewRight) card.show({ previewUrl: localFileUrl(file) })
       // Each picture of a batch gets two attempts. With only one attempt, more pictures would fail, and the user would
       // have to find out which ones are missing on the TV.
-      const options = card.isBatch ? [{ attempts: 2, isAgain }] : isAgain ? [{ isAgain }] : []
-      outcome.upload = await hostBridge.image.upload(file, tv, rendered.artwork, ...options)
+      const attempts = card.isBatch ? 2 : 1
+      const options = { attempts, isAgain, wantedAt }
+      outcome.upload = await hostBridge.image.upload(file, tv, rendered.artwork, options)
       if (outcome.saved) markLocalCopySent(outcome.saved)
       if (!card.isBatch) outcome.isOnCard = await showArrival(outcome.upload, tv, card)
     }

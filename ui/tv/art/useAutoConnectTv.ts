@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { useEffect, useRef } from 'react'
 import toast from 'react-hot-toast'
 import type { WindowTv } from '../../window/savedTvs'
 import { useConnectTv } from '../useConnectTv'
@@ -17,9 +17,13 @@ export function useAutoConnectTv(tv: WindowTv, { isSaved, wakesTv }: TvConnectio
   const known = useTvAvailability(tv)
   const { connect, availability } = useConnectTv(tv, known ?? 'none', '[TvArtLibrary]')
 
+  // The effect also runs when the TV has got a new address. Somebody may have switched it off by then.
+  const mayWake = useRef(wakesTv)
   useEffect(() => {
-    if (isSaved) void connect({ byItself: true, wakes: wakesTv })
-  }, [connect, isSaved, wakesTv])
+    if (!isSaved) return
+    void connect({ byItself: true, wakes: mayWake.current })
+    mayWake.current = false
+  }, [connect, isSaved])
 
   return {
     availability,
