@@ -16,9 +16,19 @@ export class TvUnreachableError extends Error {
   }
 }
 
+const NOT_ALLOWED = {
+  denied: 'The TV has refused Orvella',
+  ignored: "Nobody has answered the TV's question",
+  unknown: "The TV hasn't let Orvella in, and doesn't say why",
+}
+
 /** The error if a TV has asked its viewer whether to allow Orvella, and the viewer hasn't chosen Allow. */
 export class NotAllowedError extends Error {
   override readonly name = 'NotAllowedError'
+
+  constructor(readonly reason: keyof typeof NOT_ALLOWED) {
+    super(NOT_ALLOWED[reason])
+  }
 }
 
 /** The error for a request about a piece that is no longer on the TV. Its id may belong to another piece now. */

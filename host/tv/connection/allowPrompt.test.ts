@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { TvAuthorizationPrompt, TvRecord } from '../../../shared/bridge/tv'
-import { AllowPrompt, buildAuthorizationPromptPayload } from './allowPrompt'
+import { NotAllowedError } from '../tvErrors'
+import { promptFor } from './allowPrompt'
 
 test.each<[TvRecord | null, Partial<TvAuthorizationPrompt>, string]>([
   [null, { tv: null, is2024OrNewer: false }, 'Your TV'],
@@ -21,7 +22,7 @@ test.each<[TvRecord | null, Partial<TvAuthorizationPrompt>, string]>([
     'Hallway',
   ],
 ])('the message names the TV that asks: %j', (tv, expected, name) => {
-  expect(buildAuthorizationPromptPayload({ phase: 'authorization_rejected' }, tv)).toEqual({
+  expect(promptFor('off', new NotAllowedError('denied'), tv)).toEqual({
     phase: 'authorization_rejected',
     reason: 'authorization_rejected',
     status: 'error',
@@ -33,26 +34,4 @@ test.each<[TvRecord | null, Partial<TvAuthorizationPrompt>, string]>([
     detail: `${name} rejected the connection request from Orvella.`,
     ...expected,
   })
-})
-
-test('each prompt is sent once for each TV, and clearing only the waiting prompts doesn’t remove an error', () => {
-  const sent: string[] = []
-  const prompt = new AllowPrompt(
-    () => null,
-    ({ phase, tv }) => void sent.push(`${phase} ${tv?.ip}`),
-  )
-  prompt.clearAuthorizationPrompt()
-  for (const ip of ['1', '1', '2']) {
-    prompt.emitPromptForTokenEvent({ type: 'token_waiting_for_approval', tv: { ip } })
-  }
-  prompt.emitPromptForTokenEvent({ type: 'token_acquisition_succeeded', tv: { ip: '2' } })
-  prompt.emitPromptForTokenEvent({ type: 'token_acquisition_timed_out', tv: { ip: '2' } })
-  prompt.clearWaitingAuthorizationPrompt()
-  prompt.clearAuthorizationPrompt()
-  expect(sent).toEqual([
-    'token_waiting_for_approval 1',
-    'token_waiting_for_approval 2',
-    'authorization_timed_out 2',
-    'authorization_complete undefined',
-  ])
 })

@@ -6,14 +6,8 @@ import type {
 } from '../../../shared/bridge/tv'
 import { stringOrNull } from '../../../shared/jsonObject'
 import { tvNameOrNull } from '../../../shared/tvName'
-import type { TokenAuthorizationEvent } from './tvTokenService'
-
-export interface PromptRequest {
-  phase: TvAuthorizationPrompt['phase']
-  /** The TV that the prompt is about. By default, this is the connection's current TV. */
-  tv?: TvRecord | null
-  is2024OrNewer?: boolean
-}
+import { NotAllowedError } from '../tvErrors'
+import type { ConnectionState } from './connectionState'
 
 const CHECK_YOUR_TV = 'Check your TV and click Allow to finish connecting.'
 
@@ -43,9 +37,51 @@ const TEXTS: Record<
   },
 }
 
-function getCurrentTvApprovalMetadata(
+/**
+ * What the user should know about the TV's Allow question while the connection is in this state. `failure` is the reason
+ * for the state "off". Null if there is nothing to tell.
+ */
+export function promptFor(
+  state: ConnectionState,
+  failure: Error | null,
   tv: TvRecord | null,
-): Pick<TvAuthorizationPrompt, 'tv' | 'is2024OrNewer'> {
+): TvAuthorizationPrompt | null {
+  const phase = phaseFor(state, failure, tv)
+  if (!phase) return null
+  const about = describeTv(tv)
+  const { title, message, detail } = TEXTS[phase]
+  const base = {
+    ...{ canDismiss: true, title, message, detail: detail(about.tv?.name ?? 'Your TV') },
+    ...about,
+  } as const
+  return phase === 'authorization_timed_out' || phase === 'authorization_rejected'
+    ? { ...base, phase, reason: phase, status: 'error', waiting: false, terminal: true }
+    : { ...base, phase, reason: phase, status: 'waiting', waiting: true, terminal: false }
+}
+
+function phaseFor(state: ConnectionState, failure: Error | null, tv: TvRecord | null) {
+  if (state === 'asking' && tv?._is2024OrNewer) return 'token_waiting_for_approval'
+  // Some older TVs ask without telling Orvella.
+  if (state === 'asking' || state === 'waiting') return 'connection_waiting_for_approval'
+  if (state !== 'off' || !(failure instanceof NotAllowedError)) return null
+  const phases = {
+    denied: 'authorization_rejected',
+    ignored: 'authorization_timed_out',
+    unknown: null,
+  } as const
+  return phases[failure.reason]
+}
+
+/** Tells the window that it needn't show a prompt about the TV any more. */
+export function promptWithdrawn(tv: TvRecord | null): TvAuthorizationPrompt {
+  const phase = 'authorization_complete'
+  return {
+    ...{ canDismiss: true, ...describeTv(tv) },
+    ...{ phase, reason: phase, status: 'complete', waiting: false, terminal: false },
+  }
+}
+
+function describeTv(tv: TvRecord | null): Pick<TvAuthorizationPrompt, 'tv' | 'is2024OrNewer'> {
   if (!tv) return { tv: null, is2024OrNewer: false }
   return {
     tv: {
@@ -55,80 +91,4 @@ function getCurrentTvApprovalMetadata(
     },
     is2024OrNewer: tv._is2024OrNewer === true || Number(tv._detectedModelYear) >= 24,
   }
-}
-
-export function buildAuthorizationPromptPayload(
-  { phase, tv, is2024OrNewer }: PromptRequest,
-  currentTv: TvRecord | null,
-): TvAuthorizationPrompt {
-  const about = getCurrentTvApprovalMetadata(tv ?? currentTv)
-  const base = {
-    canDismiss: true,
-    tv: about.tv,
-    is2024OrNewer: is2024OrNewer ?? about.is2024OrNewer,
-  } as const
-  if (phase === 'authorization_complete') {
-    return { ...base, phase, reason: phase, status: 'complete', waiting: false, terminal: false }
-  }
-  const { title, message, detail } = TEXTS[phase]
-  const texts = { title, message, detail: detail(about.tv?.name ?? 'Your TV') }
-  return phase === 'authorization_timed_out' || phase === 'authorization_rejected'
-    ? { ...base, ...texts, phase, reason: phase, status: 'error', waiting: false, terminal: true }
-    : { ...base, ...texts, phase, reason: phase, status: 'waiting', waiting: true, terminal: false }
-}
-
-/**
- * Tells the user when a TV asks its viewer whether to allow Orvella, and when the viewer has refused or hasn't answered
- * in time. Doesn't send the same message twice in a row.
- */
-export class AllowPrompt {
-  /** The last prompt that was sent and hasn't been withdrawn. Null if there is none. */
-  outstanding: TvAuthorizationPrompt | null = null
-
-  constructor(
-    private readonly currentTv: () => TvRecord | null,
-    private readonly send: (prompt: TvAuthorizationPrompt) => void,
-  ) {}
-
-  emitAuthorizationPrompt(request: PromptRequest): void {
-    const prompt = buildAuthorizationPromptPayload(request, this.currentTv())
-    const isOver = prompt.phase === 'authorization_complete'
-    if (isOver ? !this.outstanding : this.isOutstanding(prompt)) return
-    this.outstanding = isOver ? null : prompt
-    this.send(prompt)
-  }
-
-  clearAuthorizationPrompt(): void {
-    this.emitAuthorizationPrompt({ phase: 'authorization_complete' })
-  }
-
-  /** Withdraws a prompt that asks the user to do something. An error message stays, so that the user can read it. */
-  clearWaitingAuthorizationPrompt(): void {
-    if (this.outstanding?.waiting) this.clearAuthorizationPrompt()
-  }
-
-  /**
-   * Tells the user about an event of the token request. Does nothing if the request has succeeded: the prompt is
-   * withdrawn later, when the TV authorizes the connection.
-   */
-  emitPromptForTokenEvent({ type, tv }: TokenAuthorizationEvent): void {
-    const phase = tokenPhases[type]
-    if (phase) this.emitAuthorizationPrompt({ phase, tv, is2024OrNewer: true })
-  }
-
-  private isOutstanding(prompt: TvAuthorizationPrompt): boolean {
-    const last = this.outstanding
-    return (
-      last?.phase === prompt.phase &&
-      last.tv?.ip === prompt.tv?.ip &&
-      last.is2024OrNewer === prompt.is2024OrNewer
-    )
-  }
-}
-
-const tokenPhases: Record<TokenAuthorizationEvent['type'], PromptRequest['phase'] | null> = {
-  token_waiting_for_approval: 'token_waiting_for_approval',
-  token_acquisition_timed_out: 'authorization_timed_out',
-  token_acquisition_rejected: 'authorization_rejected',
-  token_acquisition_succeeded: null,
 }

@@ -12,17 +12,17 @@ import {
 import { stringOrNull } from '../../../shared/jsonObject'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import type { TvTimeLimits } from '../timeLimits'
-import { NotAllowedError, notConnectedError, TvUnreachableError } from '../tvErrors'
-import type { TokenListener, TvTokenService } from './tvTokenService'
+import { notConnectedError, TvUnreachableError } from '../tvErrors'
+import type { TvTokenService } from './tvTokenService'
 
 export interface PreCheckContext {
   lan: Lan
-  tokens: Pick<TvTokenService, 'getStoredToken' | 'ensureTokenForTV'>
+  tokens: Pick<TvTokenService, 'getStoredToken' | 'requestToken'>
   limits: Pick<TvTimeLimits, 'probe' | 'probePause' | 'modelQuestion'>
   /** False once another attempt or a disconnect has replaced this attempt. */
   isWanted(): boolean
-  /** Called when a newer TV asks its viewer whether to allow Orvella, and again when the question has ended. */
-  tokenListener: TokenListener
+  /** Called when a newer TV asks its viewer whether to allow Orvella. */
+  onQuestion(): void
   /** Called when the TV has answered. `tv` is its record, updated with what the TV has told about itself. */
   learned(tv: TvRecord): void
   /** Called when a TV with another device id answers at this TV's address. */
@@ -69,9 +69,7 @@ export async function checkTvAndGetToken(context: PreCheckContext, tv: TvRecord)
   if (!known._is2024OrNewer) return { ...result, token: null }
   const stored = await whileWanted(context, tokens.getStoredToken(known))
   if (stored) return { ...result, token: stored, isUsingStoredToken: true }
-  const token = await whileWanted(context, tokens.ensureTokenForTV(known, context.tokenListener))
-  if (!token) throw new NotAllowedError('Failed to acquire token')
-  return { ...result, token }
+  return { ...result, token: await whileWanted(context, tokens.requestToken(known, context.onQuestion)) }
 }
 
 /**

@@ -30,7 +30,7 @@ export interface DiagnosedConnection {
   connectionState: TvConnectionState
   socketState: SocketState | 'NO_SOCKET'
   isConnected(): boolean
-  authorizationPromptState: TvAuthorizationPrompt | null
+  prompt: TvAuthorizationPrompt | null
   isUsingStoredToken: boolean
 }
 
@@ -161,7 +161,7 @@ export class ConnectionDiagnostics implements ConnectionRecorder {
 
   private describeConnection(): TvDiagnosticInfo {
     const { connection } = this
-    const prompt = connection.authorizationPromptState
+    const prompt = connection.prompt
     const cached = connection.settings.getCachedArtSettings(Infinity)
     return {
       timestamp: new Date(this.now()).toISOString(),

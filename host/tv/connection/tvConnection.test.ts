@@ -5,6 +5,7 @@ import { startHome } from '../../../simulators/home'
 import { eventually } from '../../../script/eventually'
 import { createTestTvServices } from '../testTvServices'
 import type { TvTimeLimits } from '../timeLimits'
+import { NotAllowedError } from '../tvErrors'
 
 const first = { ip: '192.168.77.21', name: 'Living Room' }
 const second = { ip: '192.168.77.22', name: 'Bedroom' }
@@ -106,7 +107,7 @@ test.each([
   },
 ] as const)('connecting fails without approval: $case', async ({ tv, phase }) => {
   const { main } = await start([{ kind: 'frame-2024', ...tv }], { tokenApproval: 200 })
-  await expect(main.connection.connect(first)).rejects.toThrow('Failed to acquire token')
+  await expect(main.connection.connect(first)).rejects.toBeInstanceOf(NotAllowedError)
   expect(main.prompts()).toEqual(['token_waiting_for_approval', phase])
   expect(main.states()).toEqual(['pre-check', 'awaiting_authorization', 'disconnected'])
 })

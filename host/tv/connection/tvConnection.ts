@@ -11,7 +11,7 @@ import type {
 import { codedError, NOT_CONNECTED_MESSAGE } from '../../../shared/errorCodes'
 import type { BreadcrumbService } from '../../storage/breadcrumbService'
 import type { ErrorLogService } from '../../storage/errorLogService'
-import { AllowPrompt } from './allowPrompt'
+import { promptFor, promptWithdrawn } from './allowPrompt'
 import type { ArtOnTv } from '../art/artOnTv'
 import { artmodeValueOf } from '../art/artModeState'
 import type { ArtSettings } from '../art/artSettings'
@@ -69,8 +69,6 @@ interface Channel extends PreCheckResult {
   isGreeted: boolean
 }
 
-const NOBODY_ANSWERED = "Nobody has answered the TV's question"
-
 interface Caller {
   resolve(): void
   reject(failure: Error): void
@@ -83,6 +81,8 @@ interface Caller {
  */
 export class TvConnection {
   state: ConnectionState = 'off'
+  /** What the user should know about the TV's Allow question now. It follows from the state. */
+  prompt: TvAuthorizationPrompt | null = null
   /** Why the last attempt has failed, or why the connection was lost. Null if Orvella itself has ended it. */
   failure: Error | null = null
   currentTv: TvRecord | null = null
@@ -93,7 +93,6 @@ export class TvConnection {
   readonly thumbnails: ThumbnailRequests
   readonly diagnostics: ConnectionDiagnostics
   private readonly services: Required<TvConnectionServices>
-  private readonly prompt: AllowPrompt
   private readonly artApplication: ArtApplication
   private readonly receiver: ArtSocketReceiver
   /** The callers of `connect` that wait for the running attempt. */
@@ -111,10 +110,6 @@ export class TvConnection {
   ) {
     this.services = { limits: defaultTimeLimits, now: Date.now, random: Math.random, ...services }
     this.diagnostics = services.diagnosticsOf(this)
-    this.prompt = new AllowPrompt(
-      () => this.currentTv,
-      (prompt) => this.emit('authorization-prompt', prompt),
-    )
     this.artApplication = new ArtApplication({
       ...this.services,
       connection: this,
@@ -146,10 +141,6 @@ export class TvConnection {
 
   get isUsingStoredToken(): boolean {
     return this.channel?.isUsingStoredToken ?? false
-  }
-
-  get authorizationPromptState(): TvAuthorizationPrompt | null {
-    return this.prompt.outstanding
   }
 
   get socketState(): SocketState | 'NO_SOCKET' {
@@ -194,8 +185,7 @@ export class TvConnection {
 
   /** Drops the connection, and also withdraws any message about the TV's Allow question. */
   disconnect(): void {
-    this.prompt.clearAuthorizationPrompt()
-    this.dropConnection()
+    this.end(null)
   }
 
   /**
@@ -218,10 +208,9 @@ export class TvConnection {
     if (state === 'waiting')
       this.silence = setTimeout(() => this.end(new Error('The TV is not ready')), probe * 2)
     if (state === 'asking')
-      this.silence = setTimeout(() => this.end(new NotAllowedError(NOBODY_ANSWERED)), question)
-    if (state === 'waiting') this.prompt.emitAuthorizationPrompt({ phase: 'connection_waiting_for_approval' })
-    else if (state === 'checking' || state === 'ready') this.prompt.clearAuthorizationPrompt()
-    else if (state === 'off') this.prompt.clearWaitingAuthorizationPrompt()
+      this.silence = setTimeout(() => this.end(new NotAllowedError('ignored')), question)
+    // While the channel is opened, the last prompt stays, because the TV may ask again there.
+    if (state !== 'opening') this.updatePrompt()
     this.emit('connection-change', {
       state: this.connectionState,
       tv: this.currentTv,
@@ -235,7 +224,19 @@ export class TvConnection {
     }
   }
 
+  private updatePrompt(): void {
+    const before = this.prompt
+    this.prompt = promptFor(this.state, this.failure, this.currentTv)
+    if (this.prompt?.phase === before?.phase) return
+    this.emit('authorization-prompt', this.prompt ?? promptWithdrawn(this.currentTv))
+  }
+
+  /** The only way to "off". Remembers if the TV's viewer hasn't let Orvella in. */
   private end(failure: Error | null): void {
+    const { tokens } = this.services
+    const reason = failure instanceof NotAllowedError && failure.reason
+    if (reason === 'denied') tokens.noteRefusal(this.currentTv!)
+    if (reason === 'ignored') tokens.countIgnoredAllowQuestion(this.currentTv!)
     this.attempt += 1
     this.closeChannel()
     this.enter('off', failure)
@@ -256,11 +257,7 @@ export class TvConnection {
           ...this.services,
           isWanted,
           learned: (record) => void (this.currentTv = record),
-          tokenListener: (event) => {
-            if (!isWanted()) return
-            if (event.type === 'token_waiting_for_approval') this.enter('asking')
-            this.prompt.emitPromptForTokenEvent(event)
-          },
+          onQuestion: () => isWanted() && this.enter('asking'),
           otherTvAnswered,
           deviceIdReceived,
         },
@@ -297,17 +294,13 @@ export class TvConnection {
         if (!tv._is2024OrNewer) return this.enter('asking')
         if (isUsingStoredToken) return this.replaceToken(channel)
         void tokens.clearTokenForTV(tv, token!)
-        tokens.noteRefusal(tv)
-        this.prompt.emitAuthorizationPrompt({ phase: 'authorization_rejected', is2024OrNewer: true })
-        return this.end(new NotAllowedError('The TV has refused Orvella'))
+        return this.end(new NotAllowedError('denied'))
       case 'ms.channel.timeOut':
       case 'ms.channel.timeout': {
         // If this comes at once, the TV has forgotten the saved token, and hasn't asked its viewer.
         const isAtOnce = !channel.isGreeted && now() - channel.openedAt < limits.staleToken
         if (isUsingStoredToken && isAtOnce && !this.hasReplacedToken) return this.replaceToken(channel)
-        tokens.countIgnoredAllowQuestion(tv)
-        this.prompt.emitAuthorizationPrompt({ phase: 'authorization_timed_out' })
-        return this.end(new NotAllowedError(NOBODY_ANSWERED))
+        return this.end(new NotAllowedError('ignored'))
       }
     }
   }
@@ -333,11 +326,10 @@ export class TvConnection {
   private channelClosed({ tv }: Channel, code: number, reason: string, error: Error | null): void {
     const ending = { code, reason, error: error?.message }
     this.leaveBreadcrumb('WebSocket closed for TV', 'warning', 'tv.disconnect', ending)
-    if (this.state === 'asking') {
-      // Older TVs report a Deny only by closing the connection with this code. Some close it with an invalid code while
-      // their viewer can still choose Allow, which is an error here.
-      if (code === 1006 && !error) this.services.tokens.noteRefusal(tv)
-    } else if (error && this.state === 'opening') {
+    // Older TVs report a Deny only by closing the connection with this code. Some close it with an invalid code while
+    // their viewer can still choose Allow, which is an error here.
+    if (this.state === 'asking' && code === 1006 && !error) return this.end(new NotAllowedError('denied'))
+    if (error && this.state === 'opening') {
       // Later, an error only means that the TV has lost its power or its network.
       const context = { connectionState: this.connectionState, errorMessage: error.message }
       this.services.errorLog.captureTvConnectionError(error.message, 'websocket_error', tv, context)

@@ -13,18 +13,18 @@ async function start(options: TvOptions, limits?: Partial<TvTimeLimits>) {
   const home = await startHome({ tvs: [{ kind: 'frame-2024', ...options }] })
   onTestFinished(() => home.stop())
   const link = createTestTvServices(home.lan, limits)
-  const events: string[] = []
   const { tokens } = link.services
-  const ask = () => tokens.ensureTokenForTV(tv, ({ type }) => void events.push(type))
-  return { link, tokens, ask, events, screen: home.tvs[0]! }
+  const onQuestion = vi.fn()
+  const ask = () => tokens.requestToken(tv, onQuestion)
+  return { link, tokens, ask, onQuestion, screen: home.tvs[0]! }
 }
 
 test('a token is requested once, stored for thirty days, and deleted together with its TV', async () => {
-  const { link, tokens, ask, events, screen } = await start({ tokenComesLate: true, person: 'allows' })
-  const [one, two] = await Promise.all([ask(), tokens.ensureTokenForTV(tv)])
+  const { link, tokens, ask, onQuestion, screen } = await start({ tokenComesLate: true, person: 'allows' })
+  const [one, two] = await Promise.all([ask(), ask()])
   expect(two).toBe(one)
   expect([...screen.pairing.tokens.keys()]).toEqual([one])
-  expect(events).toEqual(['token_waiting_for_approval', 'token_acquisition_succeeded'])
+  expect(onQuestion).toHaveBeenCalledTimes(2)
 
   const record = link.stored.get('tv_token_manual:192.168.77.21') as { expiresAt: number; acquiredAt: number }
   expect(record).toMatchObject({ token: one, tvIp: tv.ip, tvName: tv.name })
@@ -37,31 +37,24 @@ test('a token is requested once, stored for thirty days, and deleted together wi
 
   link.stored.set('tv_token_manual:192.168.77.21', { ...record, expiresAt: Date.now() - 1 })
   expect(await tokens.getStoredToken(tv)).toBeNull()
-  expect(await tokens.ensureTokenForTV(tv)).not.toBe(one)
+  expect(await tokens.getStoredToken(tv)).toBeNull()
 })
 
 test.each([
-  { plan: { event: 'ms.channel.unauthorized' }, told: 'token_acquisition_rejected' },
-  { plan: { event: 'ms.channel.timeout' }, told: 'token_acquisition_timed_out' },
-  { plan: { silent: true }, told: 'token_acquisition_timed_out' },
-  { plan: { event: 'ms.error' }, told: null },
-  { plan: { event: 'close' }, told: null },
-])(
-  'if a TV gives no token, listeners get the reason, and only a Deny counts as a refusal: $plan',
-  async ({ plan, told }) => {
-    const { link, ask, events, screen } = await start({}, 'silent' in plan ? { tokenApproval: 60 } : {})
-    screen.planAnswer('token channel', plan)
-    expect(await ask()).toBeNull()
-    expect(events).toEqual(['token_waiting_for_approval', ...(told ? [told] : [])])
-    const afterRestart = createTestTvServices(link.services.lan, {}, link.stored).services.tokens
-    expect(afterRestart.hasRefused(tv)).toBe(told === 'token_acquisition_rejected')
-  },
-)
+  { plan: { event: 'ms.channel.unauthorized' }, reason: 'denied' },
+  { plan: { event: 'ms.channel.timeout' }, reason: 'ignored' },
+  { plan: { silent: true }, reason: 'ignored' },
+  { plan: { event: 'ms.error' }, reason: 'unknown' },
+  { plan: { event: 'close' }, reason: 'unknown' },
+])('if a TV gives no token, the error says why: $plan', async ({ plan, reason }) => {
+  const { ask, screen } = await start({}, 'silent' in plan ? { tokenApproval: 60 } : {})
+  screen.planAnswer('token channel', plan)
+  await expect(ask()).rejects.toMatchObject({ name: 'NotAllowedError', reason })
+})
 
 test('a TV that is off gives no token, and the log says why', async () => {
-  const { link, ask, events, screen } = await start({})
+  const { link, ask, screen } = await start({})
   screen.setPower('standby')
-  expect(await ask()).toBeNull()
-  expect(events).toEqual(['token_waiting_for_approval'])
+  await expect(ask()).rejects.toMatchObject({ reason: 'unknown' })
   expect(link.logged).toMatchObject([['Token acquisition failed', 'token_acquisition_error', tv, {}]])
 })

@@ -7,7 +7,7 @@ import { isReadByEarlierVersions } from '../../storage/withKeyRenamed'
 import { openChannel } from './openChannel'
 import { isObject, parseJsonObjectOrThrow, stringOrNull } from '../../../shared/jsonObject'
 import { defaultTimeLimits, type TvTimeLimits } from '../timeLimits'
-import { withoutToken } from '../tvErrors'
+import { NotAllowedError, withoutToken } from '../tvErrors'
 
 export interface TvTokenRecord {
   token: string
@@ -15,15 +15,6 @@ export interface TvTokenRecord {
   tvName?: string | null
   acquiredAt: number
   expiresAt: number
-}
-
-export interface TokenAuthorizationEvent {
-  type:
-    | 'token_waiting_for_approval'
-    | 'token_acquisition_succeeded'
-    | 'token_acquisition_rejected'
-    | 'token_acquisition_timed_out'
-  tv: TvRecord
 }
 
 export interface TokenStore {
@@ -39,13 +30,6 @@ export interface TvTokenOptions {
   errorLog: Pick<ErrorLogService, 'captureTvConnectionError'>
   limits?: Pick<TvTimeLimits, 'tokenApproval'>
   now?: () => number
-}
-
-export type TokenListener = (event: TokenAuthorizationEvent) => void
-
-interface Acquisition {
-  result: Promise<string | null>
-  listeners: TokenListener[]
 }
 
 const TOKEN_LIFE_MS = 30 * 24 * 60 * 60 * 1000
@@ -66,7 +50,7 @@ const storeKey = (tvKey: TvKey) => `tv_token_${tvKey}`
  */
 export class TvTokenService {
   private readonly tokenCache = new Map<TvKey, TvTokenRecord>()
-  private readonly acquisitionInProgress = new Map<TvKey, Acquisition>()
+  private readonly requests = new Map<TvKey, Promise<string>>()
   /** How many Allow questions in a row each TV's viewer has ignored. */
   private readonly unanswered = new Map<TvKey, number>()
   private readonly now: () => number
@@ -89,33 +73,16 @@ export class TvTokenService {
   }
 
   /**
-   * Returns the saved token, or requests one from the TV. Null if the TV doesn't give one. `listener` gets events about
-   * the TV's Allow question.
+   * Requests a token from the TV, and calls `onQuestion`, because the TV then asks its viewer. Throws a
+   * `NotAllowedError` if the TV gives none. Simultaneous callers share one request, so that the TV asks only once.
    */
-  async ensureTokenForTV(tv: TvRecord, listener?: TokenListener): Promise<string | null> {
-    return (await this.getStoredToken(tv)) ?? this.acquireTokenFromTV(tv, listener)
-  }
-
-  /**
-   * Requests a token from the TV. Null if the TV doesn't give one. Simultaneous callers share one request, so that the
-   * TV asks its viewer only once.
-   */
-  async acquireTokenFromTV(tv: TvRecord, listener: TokenListener = () => {}): Promise<string | null> {
+  requestToken(tv: TvRecord, onQuestion: () => void): Promise<string> {
     const key = keyOf(tv)
-    const running = this.acquisitionInProgress.get(key)
-    if (running) {
-      running.listeners.push(listener)
-      listener({ type: 'token_waiting_for_approval', tv })
-      return running.result
-    }
-    const listeners = [listener]
-    const result = this.performTokenAcquisition(tv, listeners)
-    this.acquisitionInProgress.set(key, { result, listeners })
-    try {
-      return await result
-    } finally {
-      this.acquisitionInProgress.delete(key)
-    }
+    const request =
+      this.requests.get(key) ?? this.openTokenChannel(tv).finally(() => this.requests.delete(key))
+    this.requests.set(key, request)
+    onQuestion()
+    return request
   }
 
   noteRefusal(tv: TvIdentity): void {
@@ -200,72 +167,52 @@ export class TvTokenService {
     void this.options.store.atomicWrite(REFUSALS_KEY, keys)
   }
 
-  private async performTokenAcquisition(
-    tv: TvRecord,
-    listeners: readonly TokenListener[],
-  ): Promise<string | null> {
-    const tell = (type: TokenAuthorizationEvent['type'] | null) => {
-      if (type === 'token_acquisition_rejected') this.noteRefusal(tv)
-      if (type === 'token_acquisition_timed_out') this.countIgnoredAllowQuestion(tv)
-      if (type) for (const listener of listeners) listener({ type, tv })
-    }
-    tell('token_waiting_for_approval')
+  private async openTokenChannel(tv: TvRecord): Promise<string> {
     try {
       const channel = openChannel(this.options.lan, tv.ip, 'samsung.remote.control', NO_TOKEN_YET)
-      return await this.waitForToken(channel, tv, tell)
+      return await this.waitForToken(channel, tv)
     } catch (error) {
+      if (error instanceof NotAllowedError) throw error
       const context = { errorMessage: withoutToken(error).message }
       const { errorLog } = this.options
       errorLog.captureTvConnectionError('Token acquisition failed', 'token_acquisition_error', tv, context)
-      return null
+      throw new NotAllowedError('unknown')
     }
   }
 
-  private waitForToken(
-    channel: WebSocket,
-    tv: TvRecord,
-    tell: (type: TokenAuthorizationEvent['type'] | null) => void,
-  ): Promise<string | null> {
+  private waitForToken(channel: WebSocket, tv: TvRecord): Promise<string> {
     return new Promise((resolve, reject) => {
-      const finish = (token: string | null) => {
+      const fail = (reason: NotAllowedError['reason']) => {
         clearTimeout(timer)
         channel.close()
-        resolve(token)
+        reject(new NotAllowedError(reason))
       }
-      const timer = setTimeout(() => {
-        tell('token_acquisition_timed_out')
-        finish(null)
-      }, this.limits.tokenApproval)
+      const timer = setTimeout(() => fail('ignored'), this.limits.tokenApproval)
       channel.on('error', reject)
-      channel.on('close', () => finish(null))
+      channel.on('close', () => fail('unknown'))
       // Messages are still read while the channel closes, so that a late token is stored for the next attempt.
       channel.on('message', (data: Buffer) => {
         const message = readTokenMessage(data, tv.ip)
         const token = tokenIn(message)
-        const ending = ENDINGS[message?.event ?? '']
+        const reason = REFUSALS[message?.event ?? '']
         if (token) {
           void this.storeToken(tv, token).then(() => {
-            tell('token_acquisition_succeeded')
-            finish(token)
+            resolve(token)
+            clearTimeout(timer)
+            channel.close()
           })
-        } else if (ending !== undefined) {
-          tell(ending)
-          finish(null)
-        }
+        } else if (reason) fail(reason)
       })
     })
   }
 }
 
-/**
- * Messages after which the TV won't send a token any more, each with the event that listeners then get. Null means no
- * event.
- */
-const ENDINGS: Record<string, TokenAuthorizationEvent['type'] | null> = {
-  'ms.channel.unauthorized': 'token_acquisition_rejected',
-  'ms.channel.timeout': 'token_acquisition_timed_out',
-  'ms.channel.timeOut': 'token_acquisition_timed_out',
-  'ms.error': null,
+/** Messages after which the TV won't send a token any more. */
+const REFUSALS: Record<string, NotAllowedError['reason']> = {
+  'ms.channel.unauthorized': 'denied',
+  'ms.channel.timeout': 'ignored',
+  'ms.channel.timeOut': 'ignored',
+  'ms.error': 'unknown',
 }
 
 function readTokenMessage(data: Buffer, ip: string): TvMessage | null {
