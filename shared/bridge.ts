@@ -225,6 +225,8 @@ export const bridgeGroups = {
     getStatus: request<() => TvConnectionStatus>(),
     sendCommand: request<(command: string) => void>(),
     onConnectionChange: rawEvent<[TvConnectionChange]>(),
+    /** The last prompt that was sent, or null. A page misses prompts that are sent while it is loading. */
+    getAuthorizationPrompt: request<() => TvAuthorizationPrompt | null>(),
     onAuthorizationPrompt: event<[TvAuthorizationPrompt]>(),
     onMessage: rawEvent<[TvMessage]>(),
   },

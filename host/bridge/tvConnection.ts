@@ -39,6 +39,7 @@ export const tvConnectionHandlers = (
         tvName: tv && tvNameOf(tv),
       }
     },
+    'tvConnection.getAuthorizationPrompt': () => pool.shownPrompt,
     'tvConnection.sendCommand': async (_context, command) => connectedTv()?.sendCommand(command),
   }
 }

@@ -110,12 +110,13 @@ export function createTvManagementState(): TvManagement {
         (isUntouched('autoReconnectEnabled') ? host.autoReconnectEnabled : null) ?? now.autoReconnectEnabled,
       )
       if (!onHost || areChoicesMoved) return
-      if (tvs.some(({ orientationOverride }) => orientationOverride)) {
-        await persist({ selectedTVs: tvs }, onHost).catch((error: unknown) =>
-          console.error('Failed to move the orientations of TVs to the main process:', error),
-        )
+      try {
+        if (tvs.some(({ orientationOverride }) => orientationOverride))
+          await persist({ selectedTVs: tvs }, onHost)
+        jsonStorage.set(CHOICES_MOVED, true)
+      } catch (error) {
+        console.error('Failed to move the orientations of TVs to the main process:', error)
       }
-      jsonStorage.set(CHOICES_MOVED, true)
     }),
 
     saveSelectedTV: thunk(async (actions, record, { getState }) => {

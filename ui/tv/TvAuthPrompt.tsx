@@ -28,16 +28,19 @@ export function TvAuthPrompt() {
 
   useEffect(() => {
     let waiting: number | undefined
-    const stop = hostBridge?.tvConnection.onAuthorizationPrompt((event) => {
+    const take = (event: TvAuthorizationPrompt | null) => {
       if (!event) return
       window.clearTimeout(waiting)
       if (event.phase === 'authorization_complete') setPrompt(null)
       else if (event.waiting) waiting = window.setTimeout(() => setPrompt(event), patienceMs)
       else setPrompt(event)
-    })
+    }
+    const stop = hostBridge.tvConnection.onAuthorizationPrompt(take)
+    // TVs often ask while this page is still loading, above all after the onboarding.
+    hostBridge.tvConnection.getAuthorizationPrompt().then(take, () => {})
     return () => {
       window.clearTimeout(waiting)
-      stop?.()
+      stop()
     }
   }, [])
 

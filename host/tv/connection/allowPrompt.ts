@@ -50,10 +50,8 @@ export function promptFor(
   if (!phase) return null
   const about = describeTv(tv)
   const { title, message, detail } = TEXTS[phase]
-  const base = {
-    ...{ canDismiss: true, title, message, detail: detail(about.tv?.name ?? 'Your TV') },
-    ...about,
-  } as const
+  const texts = { title, message, detail: detail(about.tv?.name ?? 'Your TV') }
+  const base = { ...about, ...texts, canDismiss: true } as const
   return phase === 'authorization_timed_out' || phase === 'authorization_rejected'
     ? { ...base, phase, reason: phase, status: 'error', waiting: false, terminal: true }
     : { ...base, phase, reason: phase, status: 'waiting', waiting: true, terminal: false }
@@ -73,13 +71,15 @@ function phaseFor(state: ConnectionState, failure: Error | null, tv: TvRecord | 
 }
 
 /** Tells the window that it needn't show a prompt about the TV any more. */
-export function promptWithdrawn(tv: TvRecord | null): TvAuthorizationPrompt {
-  const phase = 'authorization_complete'
-  return {
-    ...{ canDismiss: true, ...describeTv(tv) },
-    ...{ phase, reason: phase, status: 'complete', waiting: false, terminal: false },
-  }
-}
+export const promptWithdrawn = (tv: TvRecord | null): TvAuthorizationPrompt => ({
+  ...describeTv(tv),
+  canDismiss: true,
+  phase: 'authorization_complete',
+  reason: 'authorization_complete',
+  status: 'complete',
+  waiting: false,
+  terminal: false,
+})
 
 function describeTv(tv: TvRecord | null): Pick<TvAuthorizationPrompt, 'tv' | 'is2024OrNewer'> {
   if (!tv) return { tv: null, is2024OrNewer: false }

@@ -11,7 +11,10 @@ export class AllowPromptsInWindow {
   private readonly told = new Set<TvKey>()
   private shown: { tvKey: TvKey; waiting: boolean } | null = null
 
-  constructor(private readonly send: (prompt: TvAuthorizationPrompt) => void) {}
+  /** The prompt that the window shows, unless the user has closed it. */
+  lastSent: TvAuthorizationPrompt | null = null
+
+  constructor(private readonly push: (prompt: TvAuthorizationPrompt) => void) {}
 
   /**
    * Shows a TV's prompt if `mustShow` is true, or if the window has already shown a prompt about the same Allow
@@ -61,5 +64,10 @@ export class AllowPromptsInWindow {
     const names = [prompt, ...others.map(([, other]) => other)].flatMap(({ tv }) => tv?.name ?? [])
     const isShared = prompt.waiting && prompt.tv && names.length > 1
     this.send(isShared ? { ...prompt, tv: { ...prompt.tv!, name: names.join(' and ') } } : prompt)
+  }
+
+  private send(prompt: TvAuthorizationPrompt): void {
+    this.lastSent = prompt.phase === 'authorization_complete' ? null : prompt
+    this.push(prompt)
   }
 }

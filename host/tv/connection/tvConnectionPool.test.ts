@@ -273,10 +273,12 @@ describe('With simulated TVs', () => {
     pool.setSavedTvs([target('a', 21), target('b', 22)])
     const names = tvs.map(({ name }) => name)
     await eventually(() => expect(named()).toEqual([...names].sort()))
+    expect(pool.shownPrompt?.tv?.name).toContain(' and ')
     tvs[0]!.allow()
     await eventually(() => expect(named()).toEqual([names[1]]))
     tvs[1]!.allow()
     await eventually(() => expect(named()).toEqual([]))
+    expect(pool.shownPrompt).toBeNull()
   })
 
   test('a TV that is removed while it connects reports no state after “removed”', async () => {

@@ -256,6 +256,11 @@ export class TvConnectionPool {
     return triedForMs < (isSilent ? limits.silence : limits.reach)
   }
 
+  /** What the window tells the user about the TVs' Allow questions now. */
+  get shownPrompt(): TvAuthorizationPrompt | null {
+    return this.allowPrompts.lastSent
+  }
+
   /** The connection to the TV that is selected in the window, or null if none is selected. */
   get connectedTv(): TvConnection | null {
     return this.entries.get(this.connectedKey ?? '')?.connection ?? null

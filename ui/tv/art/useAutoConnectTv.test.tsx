@@ -28,9 +28,12 @@ async function open({ isSaved = true } = {}) {
     },
   })
   installBridge(fake.bridge)
-  const { result, rerender } = renderHook(({ tv }) => useAutoConnectTv(useStableTv(tv), { isSaved }), {
-    initialProps: { tv: salon },
-  })
+  const { result, rerender } = renderHook(
+    ({ tv }) => useAutoConnectTv(useStableTv(tv), { isSaved, wakesTv: true }),
+    {
+      initialProps: { tv: salon },
+    },
+  )
   await act(async () => {})
   return {
     ...fake,
@@ -49,7 +52,7 @@ afterEach(() => {
 test('opening a screen makes its TV the connected one with a single request', async () => {
   const { connection, show, tell, callsTo } = await open()
   const connects = () => callsTo('tvConnection.connect')
-  expect(connects()).toEqual([[salon, null, { byItself: true }]])
+  expect(connects()).toEqual([[salon, null, { byItself: true, wakes: true }]])
   expect(connection()).toMatchObject({ availability: 'connecting', isUsable: false })
 
   tell('authorized')
@@ -58,8 +61,10 @@ test('opening a screen makes its TV the connected one with a single request', as
   await show({ ...salon, customName: 'Living room' })
   expect(connects()).toHaveLength(1)
 
+  // Only opening the screen may wake the TV.
+  await show({ ...salon, ip: '10.0.0.9' })
+  expect(connects()[1]).toMatchObject([{ ip: '10.0.0.9' }, null, { byItself: true, wakes: false }])
   await show(hall)
-  expect(connects()[1]).toEqual([hall, null, { byItself: true }])
   expect(connection().isUsable).toBe(true)
 })
 
