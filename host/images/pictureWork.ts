@@ -1,4 +1,5 @@
 import { resizeDownload } from './downloads'
+import { explainDamagedFile } from './damagedFiles'
 import { explainPixelLimitError } from './imageLimits'
 import {
   createPortraitThumbnail,
@@ -77,6 +78,6 @@ export const workHere = (images = new SharpLoader()): PictureWork =>
     try {
       return await operation(images, ...args)
     } catch (error) {
-      throw explainPixelLimitError(error)
+      throw explainDamagedFile(explainPixelLimitError(error))
     }
   })

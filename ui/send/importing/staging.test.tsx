@@ -22,6 +22,7 @@ const attic = { ip: '10.0.0.2', deviceKey: 'a', name: 'Attic', orientation: 'por
 const sizes: Record<string, { width: number; height: number }> = {
   '/sea.jpg': { width: 6000, height: 4000 },
   '/scan.jpg': { width: 900, height: 600 },
+  '/half.jpg': { width: 6000, height: 4000 },
 }
 const photos = ['/sea.jpg', '/scan.jpg', '/torn.jpg'].map((path) => toStagedFile(path))
 const trips = { id: 'c1', name: 'Trips', emoji: '🧳', type: 'remote' } as UserCollection
@@ -64,7 +65,10 @@ beforeEach(() => {
         if (!size) throw new Error('Unreadable')
         return size
       },
-      createThumbnail: () => 'aaaa',
+      createThumbnail(path) {
+        if (path === '/half.jpg') throw new Error('Unreadable')
+        return 'aaaa'
+      },
       getAutoCropPct: () => ({ xPct: 0, yPct: 0.2, widthPct: 1, heightPct: 0.5 }),
     },
   })
@@ -106,10 +110,10 @@ const press = async (name: string) => {
 }
 
 test('broken and small photos are skipped, but a small one can be included', async () => {
-  const chosen = open()
-  await screen.findByText('· 2 skipped')
+  const chosen = open({ files: [...photos, toStagedFile('/half.jpg')] })
+  await screen.findByText('· 3 skipped')
   await press('Include anyway')
-  await screen.findByText('· 1 skipped')
+  await screen.findByText('· 2 skipped')
   fireEvent.click(screen.getByText('Fill screen'))
   await screen.findAllByLabelText(/^Adjust/)
   await press('Send')

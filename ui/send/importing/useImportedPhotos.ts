@@ -37,7 +37,8 @@ export function useImportedPhotos(files: readonly StagedFile[], orientationMode:
   const photos = useMemo(
     () =>
       files.map((file) => {
-        const size = sizes[file.path]
+        // Whether a file is damaged turns out only when its preview is made.
+        const size = previews[file.path] === null ? null : sizes[file.path]
         const review = size === undefined ? undefined : reviewPhoto(size, orientationMode)
         const isIncludedAnyway = included[file.path] ?? false
         return {
@@ -119,11 +120,11 @@ const measure = (path: string): Promise<Measured> =>
 const cropKey = (path: string, orientationMode: Orientation) => `${orientationMode} ${path}`
 
 /**
- * Small copies of the photos, and the crops with which the photos would fill the screen. The keys of the crops come
- * from `cropKey`.
+ * Small copies of the photos, and the crops with which the photos would fill the screen. A copy is null if the photo
+ * can't be decoded. The keys of the crops come from `cropKey`.
  */
 function usePreviews(files: readonly StagedFile[], sizes: ByPath<Measured>, orientationMode: Orientation) {
-  const [previews, setPreviews] = useState<ByPath<string>>({})
+  const [previews, setPreviews] = useState<ByPath<string | null>>({})
   const [coverCrops, setCoverCrops] = useState<ByPath<CropPct>>({})
   const asked = useRef(new Set<string>())
 
@@ -136,10 +137,11 @@ function usePreviews(files: readonly StagedFile[], sizes: ByPath<Measured>, orie
      */
     const isNew = (key: string) => isCurrent && !current.has(key) && Boolean(current.add(key))
     const readable = files.filter(({ path }) => sizes[path] && 'width' in sizes[path])
-    void mapConcurrently(photosAtOnce, readable, async ({ path, thumbnail }) => {
+    void mapConcurrently(photosAtOnce, readable, async ({ path }) => {
       if (isNew(path)) {
-        const preview = await createThumbnailUrl(path, previewEdgePx).catch(() => thumbnail)
+        const preview = await createThumbnailUrl(path, previewEdgePx).catch(() => null)
         setPreviews((known) => ({ ...known, [path]: preview }))
+        if (!preview) return
       }
       const key = cropKey(path, orientationMode)
       if (isNew(key)) {
