@@ -18,6 +18,7 @@ const noSpaceToRender = fromHost(
   '/b.jpg: write error\nsystem error: No space left on device\nVipsJpeg: unable',
 )
 const full = 'Your disk is full. Free up some space, then try again.'
+const gone = 'A file is no longer where it was.'
 const unreachable = fromHost('TV is not reachable at 10.0.0.1:8001', 'TV_UNREACHABLE')
 
 test.each<[Parameters<typeof sendFailureMessage>[2], unknown, string]>([
@@ -27,6 +28,7 @@ test.each<[Parameters<typeof sendFailureMessage>[2], unknown, string]>([
   ['frame picture', fromHost(LIBRARY_AWAY_MESSAGE, 'LIBRARY_AWAY'), LIBRARY_AWAY_MESSAGE],
   ['frame picture', fromHost(lost, 'LIBRARY_ACCESS_DENIED'), lost],
   ['frame picture', noSpaceToRender, full],
+  ['frame picture', fromHost("ENOENT: no such file, copyfile '/a.jpg'", 'ENOENT'), gone],
   ['send picture', noSpaceToCopy, full],
   ['send pictures', noSpaceToCopy, full],
   ['send collage', fromHost('Add at least one image.'), 'Add at least one image.'],

@@ -45,6 +45,8 @@ export function sendFailureMessage(
   if (tv && (attempt === 'connect' || isTvOutOfReach(failure))) {
     return `Couldn't connect to ${tvNameOrNull(tv) ?? 'your TV'}`
   }
+  // For example, the user has deleted the photo or disconnected its drive.
+  if (hasCode(failure, 'ENOENT')) return toUserMessage(failure)
   if (attempt === 'send picture') return fixableReasonOr(failure, fallback)
   if (hasCode(failure, 'NO_HANDLER')) {
     const renderer = attempt === 'send collage' ? 'collage renderer' : 'new mat renderer'

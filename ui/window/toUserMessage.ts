@@ -15,6 +15,7 @@ const sentences: Array<[pattern: RegExp, sentence: string]> = [
     /exceeds pixel limit|too large to open/i,
     'This image is too large to open. Orvella supports images up to 10,000 × 10,000 pixels.',
   ],
+  [/^ENOENT\b|Input file is missing/i, 'A file is no longer where it was.'],
   [/unsupported image format/i, "Orvella can't open this file as a picture."],
   [
     /TV is not reachable/i,
