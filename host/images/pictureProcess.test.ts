@@ -98,11 +98,12 @@ test('if somebody ends the process, its pictures are worked on again', async () 
   expect(new Set(await all).size).toBe(3)
 })
 
-test('pictures that hang hold up no others, and fail in the end', async () => {
+test.each([4, 8])('%i pictures that hang hold up no others, and fail in the end', async (count) => {
   const { look } = setUp({ timeLimit: 1500, slowAfter: 50 })
-  const endless = [1, 2, 3, 4].map((number) => expect(look(`endless ${number}`)).rejects.toThrow(unreadable))
+  const endless = Array.from({ length: count }, (_, number) =>
+    expect(look(`endless ${number}`)).rejects.toThrow(unreadable),
+  )
   const pid = await look('photo')
-  expect(isRunning(pid)).toBe(true)
   await Promise.all(endless)
   await eventually(() => expect(isRunning(pid)).toBe(false))
 })

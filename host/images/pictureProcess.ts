@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs'
 import { messageOf } from '../../shared/messageOf'
 import { SerialQueue } from '../../shared/serialQueue'
 import { isInBackground } from './backgroundWork'
-import { PictureTurns } from './pictureTurns'
+import { PictureTurns, TrialEnded } from './pictureTurns'
 import { pictureWorkOf, type PictureJob } from './pictureWork'
 import { runtimeNotLoaded } from './sharpLoader'
 import { UnreadableFiles } from './unreadableFiles'
@@ -40,7 +40,7 @@ const ATTEMPTS = 3
  */
 export class PictureProcess {
   readonly work = pictureWorkOf((job) =>
-    this.turns.run(isInBackground(), () => this.runUnlessUnreadable(job)),
+    this.turns.run(isInBackground(), (isTrial) => this.runUnlessUnreadable(job, isTrial)),
   )
 
   private readonly options: Required<Options>
@@ -58,14 +58,14 @@ export class PictureProcess {
     this.code = readProgram(options.program)
   }
 
-  private async runUnlessUnreadable(job: PictureJob): Promise<unknown> {
+  private async runUnlessUnreadable(job: PictureJob, isTrial: boolean): Promise<unknown> {
     const [source] = job.args
     const path = typeof source === 'string' ? source : null
     if (path && (await this.unreadable.includes(path).catch(() => false))) {
       throw new UnreadableError(`${job.name} has failed before`)
     }
     try {
-      return await this.run(job)
+      return await (isTrial ? this.runUnlessSlow(job) : this.run(job))
     } catch (error) {
       if (path && error instanceof UnreadableError) await this.unreadable.add(path).catch(() => {})
       throw error
@@ -99,6 +99,21 @@ export class PictureProcess {
         own.end()
       }
     })
+  }
+
+  /** Works on a picture in its own process, and ends this process if the picture is slow. */
+  private async runUnlessSlow(job: PictureJob): Promise<unknown> {
+    const own = this.connect()
+    // On a busy computer, it takes some seconds until the process has started.
+    const limit = setTimeout(() => own.end(), 2 * this.options.slowAfter)
+    try {
+      return await own.ask(job)
+    } catch (error) {
+      throw error instanceof ProcessEnded ? new TrialEnded() : error
+    } finally {
+      clearTimeout(limit)
+      own.end()
+    }
   }
 
   private connect(): Connection {
@@ -200,9 +215,13 @@ class Connection {
     return answer.value
   }
 
-  /** Ends the process at once. What it is still working on fails with `ProcessEnded`. */
+  /**
+   * Ends the process at once. What it is still working on fails with `ProcessEnded`, but only when the process is gone:
+   * until then, Windows doesn't let the next attempt write the same file.
+   */
   end(): void {
-    this.close(new Error('It was ended'))
+    this.isOpen = false
+    clearTimeout(this.rest)
     this.child.kill('SIGKILL')
   }
 

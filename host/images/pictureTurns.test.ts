@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest'
-import { PictureTurns } from './pictureTurns'
+import { expect, test, vi } from 'vitest'
+import { PictureTurns, TrialEnded } from './pictureTurns'
 
 test('pictures of background work leave room for others, and wait until nobody else does', async () => {
   const turns = new PictureTurns(4, 60_000)
@@ -22,4 +22,29 @@ test('pictures of background work leave room for others, and wait until nobody e
   end.get('photo 1')!()
   await soon()
   expect(started.at(-1)).toBe('night 3')
+})
+
+test('a photo waits for none of many slow pictures, and each of these is finished in the end', async () => {
+  const turns = new PictureTurns(2, 1)
+  const begun: string[] = []
+  const end = new Map<string, () => void>()
+  const begin = (name: string) =>
+    turns.run(false, (isTrial) => {
+      begun.push(isTrial ? `${name}, on trial` : name)
+      return new Promise<void>((resolve, reject) =>
+        end.set(name, isTrial && name !== 'photo' ? () => reject(new TrialEnded()) : resolve),
+      )
+    })
+
+  const scans = ['scan 1', 'scan 2', 'scan 3', 'scan 4'].map(begin)
+  await vi.waitFor(() => expect(begun.at(-1)).toBe('scan 4, on trial'))
+  const photo = begin('photo')
+  end.get('scan 4')!()
+  await vi.waitFor(() => expect(begun.at(-1)).toBe('photo, on trial'))
+  end.get('photo')!()
+  await photo
+  end.get('scan 1')!()
+  await vi.waitFor(() => expect(begun.at(-1)).toBe('scan 4'))
+  for (const stop of end.values()) stop()
+  await Promise.all(scans)
 })

@@ -1,13 +1,19 @@
 interface Turn {
   isBackground: boolean
   isSlow: boolean
-  start(): void
+  start(isTrial: boolean): void
 }
+
+/** Thrown by a picture's work to end its trial. */
+export class TrialEnded extends Error {}
 
 /**
  * Decides which pictures are worked on at the same time. Pictures that somebody waits for come before those of
  * background work. A picture that has become slow doesn't count, so that others needn't wait for it. But there are at
  * most as many slow pictures as others.
+ *
+ * The last place is for trials: a picture must leave it as soon as it is slow, and begins again later in another place.
+ * So an ordinary photo doesn't wait for minutes, however many slow pictures there are.
  */
 export class PictureTurns {
   private readonly running = new Set<Turn>()
@@ -18,40 +24,48 @@ export class PictureTurns {
     private readonly slowAfterMs: number,
   ) {}
 
-  async run<T>(isBackground: boolean, work: () => Promise<T>): Promise<T> {
+  /** Calls `work` when it is the picture's turn. If `isTrial` is true, `work` must throw `TrialEnded` once it is slow. */
+  async run<T>(isBackground: boolean, work: (isTrial: boolean) => Promise<T>): Promise<T> {
     const turn: Turn = { isBackground, isSlow: false, start: () => {} }
-    await new Promise<void>((resolve) => {
-      turn.start = resolve
-      this.waiting.push(turn)
-      this.startNext()
-    })
-    const becomesSlow = setTimeout(() => {
-      turn.isSlow = true
-      this.startNext()
-    }, this.slowAfterMs)
-    becomesSlow.unref()
-    try {
-      return await work()
-    } finally {
-      clearTimeout(becomesSlow)
-      this.running.delete(turn)
-      this.startNext()
+    for (;;) {
+      const isTrial = await new Promise<boolean>((resolve) => {
+        turn.start = resolve
+        this.waiting.push(turn)
+        this.startNext()
+      })
+      const becomesSlow = setTimeout(() => {
+        turn.isSlow = true
+        this.startNext()
+      }, this.slowAfterMs)
+      becomesSlow.unref()
+      try {
+        return await work(isTrial)
+      } catch (error) {
+        if (!(error instanceof TrialEnded)) throw error
+        turn.isSlow = true
+      } finally {
+        clearTimeout(becomesSlow)
+        this.running.delete(turn)
+        this.startNext()
+      }
     }
   }
 
   private startNext(): void {
     for (;;) {
       const ordinary = [...this.running].filter(({ isSlow }) => !isSlow)
-      if (ordinary.length >= this.atOnce || this.running.size >= 2 * this.atOnce) return
+      const freePlaces = 2 * this.atOnce - this.running.size
+      if (ordinary.length >= this.atOnce || freePlaces === 0) return
+      const isTrial = freePlaces === 1
+      const possible = isTrial ? this.waiting.filter(({ isSlow }) => !isSlow) : this.waiting
       // Background work never takes all places, so a person's picture usually starts at once.
       const hasRoomForBackground = ordinary.filter((turn) => turn.isBackground).length < this.atOnce / 2
       const next =
-        this.waiting.find((turn) => !turn.isBackground) ??
-        (hasRoomForBackground ? this.waiting[0] : undefined)
+        possible.find((turn) => !turn.isBackground) ?? (hasRoomForBackground ? possible[0] : undefined)
       if (!next) return
       this.waiting.splice(this.waiting.indexOf(next), 1)
       this.running.add(next)
-      next.start()
+      next.start(isTrial)
     }
   }
 }

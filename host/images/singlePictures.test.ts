@@ -95,9 +95,7 @@ describe('A source', () => {
       .jpeg()
       .toBuffer()
     const half = put('half.jpg', photo.subarray(0, photo.length / 2))
-    await expect(pictures.renderForPanelAndDeleteSource(half)).rejects.toThrow(
-      'unsupported image format',
-    )
+    await expect(pictures.renderForPanelAndDeleteSource(half)).rejects.toThrow('unsupported image format')
   })
 
   test('keeps its format when it is cropped', async () => {
