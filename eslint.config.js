@@ -25,6 +25,16 @@ forWindow['no-restricted-imports'][1].paths = [
   },
 ]
 
+/** Texts for the user must name the computer and its keys as people do on their system. */
+const systemWords = [
+  'Literal[value=PATTERN]',
+  'TemplateElement[value.raw=PATTERN]',
+  'JSXText[value=PATTERN]',
+].map((selector) => ({
+  selector: selector.replace('PATTERN', '/\\b([Tt]his|your|the) Mac\\b|[⌘⌥]/'),
+  message: 'Only Macs are called so, and only they have these keys. Use shared/systemWords.ts.',
+}))
+
 export default tseslint.config(
   { ignores: ['dist/**', 'node_modules/**'] },
   {
@@ -46,6 +56,11 @@ export default tseslint.config(
       'no-debugger': 'error',
       eqeqeq: ['error', 'always', { null: 'ignore' }],
     },
+  },
+  {
+    files: ['ui/**', 'host/**'],
+    ignores: ['**/*.test.*'],
+    rules: { 'no-restricted-syntax': ['error', ...systemWords] },
   },
   { files: ['shared/**'], rules: closed('ui', 'host', 'platform', 'simulators') },
   { files: ['platform/**'], rules: closed('ui', 'host', 'shared', 'simulators') },

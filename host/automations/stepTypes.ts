@@ -1,3 +1,4 @@
+import { systemWordsOn } from '../../shared/systemWords'
 import type { AutomationStep, AutomationAction } from '../../shared/bridge/automations'
 import { hasFileOrAddress } from '../../shared/automationPictures'
 import type { JsonObject } from '../../shared/jsonObject'
@@ -150,7 +151,8 @@ const stepTypes: StepTypes = {
     run: {
       onOneTv: runSyncCollectionStep,
       onSeveralTvs() {
-        throw new Error("Syncing a collection to several TVs at once isn't available on the Mac yet.")
+        const { computer } = systemWordsOn(process.platform)
+        throw new Error(`Syncing a collection to several TVs at once isn't available on the ${computer} yet.`)
       },
     },
     picturesIn: () => 'remoteImages',

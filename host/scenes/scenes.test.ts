@@ -217,7 +217,7 @@ test('an automation doesn’t interrupt a film, and reports a missing photo file
   const before = left.receivedRequests('select_image').length
   expect(await showSceneForAutomation(host, scene.id, null)).toEqual([
     { tvKey: 'left', success: true, skipped: true, reason: 'not-in-art-mode' },
-    { tvKey: 'middle', success: false, error: 'The original file is no longer on this Mac.' },
+    { tvKey: 'middle', success: false, error: 'The original file is no longer on this computer.' },
     { tvKey: 'right', success: true },
   ])
   expect(left.receivedRequests('select_image')).toHaveLength(before)

@@ -12,6 +12,7 @@ import { displayNameOrEmailPrefix, initialsOf } from './displayName'
 import { shortestPassword } from './credentialRules'
 import { SignInChoices } from './SignInChoices'
 import { useProviderSignIn } from './useProviderSignIn'
+import { systemWords } from '../window/computer'
 import styles from './AuthScreen.module.css'
 
 /** The screen to sign in or sign up. If the user is signed in, it shows the profile and a button to sign out. */
@@ -98,8 +99,8 @@ export function AuthScreen() {
       title={verb}
       subtitle={
         isNew
-          ? 'Create collections that sync across your devices. Art you crop stays saved on this Mac.'
-          : 'Reach your synced collections from any device. Art you crop stays saved on this Mac.'
+          ? `Create collections that sync across your devices. Art you crop stays saved on this ${systemWords.computer}.`
+          : `Reach your synced collections from any device. Art you crop stays saved on this ${systemWords.computer}.`
       }
     >
       {error && <Notice tone="danger">{error}</Notice>}

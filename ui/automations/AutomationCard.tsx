@@ -21,6 +21,7 @@ import {
 } from './automationSummaries'
 import { automationRunType } from './automationRunType'
 import { stepTypeOf } from './stepTypes'
+import { systemWords } from '../window/computer'
 import styles from './AutomationCard.module.css'
 
 interface AutomationCardProps {
@@ -58,7 +59,7 @@ export function AutomationCard(props: AutomationCardProps) {
         <span className={styles.pill}>
           <Icon aria-hidden /> {pill.label}
         </span>
-        {storageScope === 'local' && <span className={styles.pill}>This Mac</span>}
+        {storageScope === 'local' && <span className={styles.pill}>This {systemWords.computer}</span>}
         <IconButton
           ref={menuButton}
           small

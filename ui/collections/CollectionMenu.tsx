@@ -15,6 +15,7 @@ import { ShareCollectionModal } from './sharing/ShareCollectionModal'
 import type { CollectionData } from './store/saveCollection'
 import { accountRowsOf, type UserCollection } from './userCollection'
 import { DeleteCollectionModal } from './DeleteCollectionModal'
+import { systemWords } from '../window/computer'
 
 /** The menu with actions for a whole collection, such as renaming, sharing and deleting it. */
 export function CollectionMenu({ collection }: { collection: UserCollection }) {
@@ -106,7 +107,7 @@ export function CollectionMenu({ collection }: { collection: UserCollection }) {
           },
           {
             key: 'delete',
-            label: isMissing ? 'Remove from this Mac' : 'Delete Collection',
+            label: isMissing ? `Remove from this ${systemWords.computer}` : 'Delete Collection',
             hidden: isProtected && !isMissing,
             danger: true,
             separatorBefore: true,

@@ -11,6 +11,7 @@ import { isMissingFromAccount, missingFromAccountLabel } from './missingFromAcco
 import { isNotFullyLoaded } from './store/accountRecords'
 import type { UserCollection } from './userCollection'
 import { DeleteCollectionModal } from './DeleteCollectionModal'
+import { systemWords } from '../window/computer'
 import styles from './CollectionNotices.module.css'
 
 /** Shows problems of a collection, with buttons to solve them. */
@@ -77,8 +78,8 @@ function MissingNotice({ collection }: { collection: UserCollection }) {
   return (
     <Notice className={styles.notice}>
       <p>
-        <strong>{missingFromAccountLabel(collection)}.</strong> Still saved on this Mac, so you can't add art
-        or sync it.
+        <strong>{missingFromAccountLabel(collection)}.</strong> Still saved on this {systemWords.computer}, so
+        you can't add art or sync it.
       </p>
       <Button
         small
@@ -93,7 +94,7 @@ function MissingNotice({ collection }: { collection: UserCollection }) {
         variant="quiet"
         disabled={isPuttingBack}
         onClick={() => setDeleting(true)}
-        {...tooltip('Remove from this Mac')}
+        {...tooltip(`Remove from this ${systemWords.computer}`)}
       >
         Remove
       </Button>

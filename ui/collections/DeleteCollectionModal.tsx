@@ -6,6 +6,7 @@ import { toUserMessage } from '../window/toUserMessage'
 import { getCollectionDisplayImageCount } from './collectionDisplayImages'
 import { isMissingFromAccount } from './missingFromAccount'
 import type { UserCollection } from './userCollection'
+import { systemWords } from '../window/computer'
 
 interface DeleteCollectionModalProps {
   isOpen: boolean
@@ -24,7 +25,7 @@ export function DeleteCollectionModal({ isOpen, collection, onClose }: DeleteCol
       await deleteCollection(id)
       onClose()
       go('/collections', { replace: true })
-      toast.success(isMissing ? 'Removed from this Mac' : 'Collection deleted')
+      toast.success(isMissing ? `Removed from this ${systemWords.computer}` : 'Collection deleted')
     } catch (error) {
       toast.error(toUserMessage(error, 'Failed to delete collection'))
     }
@@ -33,10 +34,10 @@ export function DeleteCollectionModal({ isOpen, collection, onClose }: DeleteCol
   return (
     <ConfirmModal
       isOpen={isOpen}
-      title={isMissing ? 'Remove from this Mac' : 'Delete Collection'}
+      title={isMissing ? `Remove from this ${systemWords.computer}` : 'Delete Collection'}
       message={
         isMissing
-          ? `This removes "${name}" and the ${count} image${count === 1 ? '' : 's'} saved in it from this Mac. This can't be undone.`
+          ? `This removes "${name}" and the ${count} image${count === 1 ? '' : 's'} saved in it from this ${systemWords.computer}. This can't be undone.`
           : `Are you sure you want to delete "${name}"? This action cannot be undone.`
       }
       confirmLabel={isMissing ? 'Remove' : 'Delete'}

@@ -32,9 +32,9 @@ test("a deleted collection is only removed here if it has none of the user's own
 
 test('the message explains why something can’t be done', () => {
   expect(missingFromAccountMessage({ name: 'Trips', missingFromAccount: 'deleted' }, 'share it')).toBe(
-    '"Trips" was deleted from your Orvella account, probably on another device. It\'s still saved on this Mac, so you can\'t share it. Put it back in your account, or remove it from this Mac.',
+    '"Trips" was deleted from your Orvella account, probably on another device. It\'s still saved on this computer, so you can\'t share it. Put it back in your account, or remove it from this computer.',
   )
   expect(missingFromAccountMessage({ missingFromAccount: 'unknown' })).toBe(
-    "This collection is saved on this Mac but isn't in your Orvella account, so you can't add art to it. Put it back in your account, or remove it from this Mac.",
+    "This collection is saved on this computer but isn't in your Orvella account, so you can't add art to it. Put it back in your account, or remove it from this computer.",
   )
 })

@@ -1,4 +1,5 @@
 import type { UserCollection } from './userCollection'
+import { systemWords } from '../window/computer'
 
 type Id = string | number | null | undefined
 
@@ -39,10 +40,11 @@ export function missingFromAccountMessage(
   collection: Partial<Pick<UserCollection, 'name' | 'missingFromAccount'>>,
   action = 'add art to it',
 ): string {
+  const { computer } = systemWords
   const subject = collection.name ? `"${collection.name}"` : 'This collection'
   const state =
     collection.missingFromAccount === 'deleted'
-      ? "was deleted from your Orvella account, probably on another device. It's still saved on this Mac"
-      : "is saved on this Mac but isn't in your Orvella account"
-  return `${subject} ${state}, so you can't ${action}. Put it back in your account, or remove it from this Mac.`
+      ? `was deleted from your Orvella account, probably on another device. It's still saved on this ${computer}`
+      : `is saved on this ${computer} but isn't in your Orvella account`
+  return `${subject} ${state}, so you can't ${action}. Put it back in your account, or remove it from this ${computer}.`
 }

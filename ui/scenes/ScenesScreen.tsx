@@ -16,6 +16,7 @@ import { SceneNameEditor } from './SceneNameEditor'
 import { countTvsShowing } from './sceneTvStatus'
 import { useSceneActions, type SceneActions } from './useSceneActions'
 import { useScenes } from './useScenes'
+import { systemWords } from '../window/computer'
 import cards from './SceneCard.module.css'
 import styles from './Scenes.module.css'
 
@@ -55,7 +56,8 @@ export function ScenesScreen() {
           }
         >
           A scene puts a set of art on your TVs at once, wherever they hang: for a season, a holiday or an
-          evening. Choose a piece for each TV, from its library, your collections or your Mac.
+          evening. Choose a piece for each TV, from its library, your collections or your{' '}
+          {systemWords.computer}.
         </EmptyState>
       ) : (
         <ul className={styles.grid}>

@@ -1,6 +1,7 @@
-/** Whether the window runs on a Mac. Without a host, the browser's information is used. */
-export const isMac = () =>
-  (window.hostValues?.platform ?? navigator.platform).match(/^(darwin|mac)/i) !== null
+import { systemWordsOn } from '../../shared/systemWords'
+
+/** The words for this computer and its keys. Without a host, the browser says which system it is. */
+export const systemWords = systemWordsOn(window.hostValues?.platform ?? navigator.platform)
 
 export const hasWindowButtonsInside = () => window.hostValues?.windowButtonsInside ?? false
 

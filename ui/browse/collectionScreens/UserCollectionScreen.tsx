@@ -28,6 +28,7 @@ import type { UserCollection } from '../../collections/userCollection'
 import { CollectionMenu } from '../../collections/CollectionMenu'
 import { CollectionNotices, LoadImagesAgainButton } from '../../collections/CollectionNotices'
 import { NewCollageButton } from '../NewCollageButton'
+import { systemWords } from '../../window/computer'
 import styles from './UserCollectionScreen.module.css'
 
 /** One of the user's own collections: its pictures, and buttons to sync them all to a TV. */
@@ -141,7 +142,7 @@ function NoImages({ collection }: { collection: UserCollection }) {
     <EmptyState title="No images in this collection yet">
       {collection.isPublic
         ? 'Add images from search or popular screens.'
-        : 'Use Add Images to import images from your Mac, or add images from search and popular screens.'}
+        : `Use Add Images to import images from your ${systemWords.computer}, or add images from search and popular screens.`}
     </EmptyState>
   )
 }

@@ -1,5 +1,6 @@
 import { toCount } from '../../window/counts'
 import type { Publication } from '../userCollection'
+import { systemWords } from '../../window/computer'
 
 const minPublishedImages = 6
 const minLetters = 3
@@ -69,7 +70,7 @@ const refusals = new Map([
   ['favorites_not_publishable', "Favorites can't be published."],
   [
     'local_images_not_publishable',
-    'Community collections can only include catalog art, not photos from your Mac.',
+    `Community collections can only include catalog art, not photos from your ${systemWords.computer}.`,
   ],
   ['rate_limited', 'Too many attempts. Try again in a bit.'],
 ])

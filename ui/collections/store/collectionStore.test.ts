@@ -483,7 +483,7 @@ test('the user’s own photos go to the library, and catalogue pictures to the a
   expect(store.getState().userCollections.error).toBe('This image is already in the collection')
   actions().setPublished({ id: trips.id, isPublic: true })
   await expect(actions().addImageThunk({ collectionId: trips.id, imageData: photo })).rejects.toThrow(
-    /from your Mac/,
+    /from your computer/,
   )
 })
 

@@ -8,6 +8,7 @@ import { SceneCollectionsTab } from './SceneCollectionsTab'
 import type { ComposerTv, SceneSlot } from './sceneForm'
 import { SceneMacTab } from './SceneMacTab'
 import { SceneTvArtTab } from './SceneTvArtTab'
+import { systemWords } from '../../window/computer'
 import styles from './SceneArtPicker.module.css'
 
 type PickerTab = 'tv' | 'collections' | 'mac'
@@ -15,7 +16,7 @@ type PickerTab = 'tv' | 'collections' | 'mac'
 const SCENE_PICKER_TABS: { value: PickerTab; label: string }[] = [
   { value: 'tv', label: 'On this TV' },
   { value: 'collections', label: 'Collections' },
-  { value: 'mac', label: 'From your Mac' },
+  { value: 'mac', label: `From your ${systemWords.computer}` },
 ]
 
 interface SceneArtPickerProps {

@@ -6,6 +6,7 @@ import { hostBridge } from '../../bridge'
 import { Button } from '../../parts/Button'
 import { EmptyState } from '../../parts/EmptyState'
 import { fileNameOf } from '../../send/importing/stagedFiles'
+import { systemWords } from '../../window/computer'
 
 /** Lets the user choose a photo on this computer. The file itself stays unchanged. */
 export function SceneMacTab({ onChoose }: { onChoose(image: Artwork): void }) {
@@ -26,8 +27,8 @@ export function SceneMacTab({ onChoose }: { onChoose(image: Artwork): void }) {
         </Button>
       }
     >
-      A photo from this Mac, framed in Adjust Art. It&apos;s sent to the TV the first time you show the scene,
-      so keep the file where it is.
+      A photo from this {systemWords.computer}, framed in Adjust Art. It&apos;s sent to the TV the first time
+      you show the scene, so keep the file where it is.
     </EmptyState>
   )
 }

@@ -12,6 +12,7 @@ import type { Collage } from './collage'
 import { collageImageKey, collageThumbUrl } from './collagePictures'
 import type { DraggedPhoto } from './collageAfterDrop'
 import type { CollageActions } from './useCollage'
+import { systemWords } from '../../window/computer'
 import styles from './CollageTray.module.css'
 
 interface CollageTrayProps extends Pick<Collage, 'tray' | 'slots'> {
@@ -70,7 +71,7 @@ export const CollageTray = memo(function CollageTray({
         </span>
         <IconButton
           small
-          label="Add photos from your Mac"
+          label={`Add photos from your ${systemWords.computer}`}
           icon={<ImagePlus />}
           disabled={disabled}
           onClick={() => void actions.addFromDisk()}

@@ -3,6 +3,7 @@ import { Select } from '../../parts/Select'
 import { tooltipWithNameIfCut } from '../../parts/Tooltip'
 import { Button } from '../../parts/Button'
 import type { Staging } from './useSaveAndSendChoice'
+import { systemWords } from '../../window/computer'
 import styles from './CollectionSelect.module.css'
 
 /**
@@ -35,7 +36,7 @@ export function CollectionSelect({ staging }: { staging: Staging }) {
 export function GuestNote({ onSignIn }: { onSignIn(): void }) {
   return (
     <p className={styles.guest}>
-      Cropped art always saves to this Mac.{' '}
+      Cropped art always saves to this {systemWords.computer}.{' '}
       <Button small variant="quiet" onClick={onSignIn}>
         Sign in
       </Button>{' '}

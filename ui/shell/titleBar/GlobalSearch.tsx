@@ -6,7 +6,7 @@ import { POPULAR_ITEMS } from '../../browse/suggestions/popularArtists'
 import type { Suggestion } from '../../browse/suggestions/suggestions'
 import { useSearchSuggestions } from '../../browse/suggestions/useSearchSuggestions'
 import { IconButton } from '../../parts/IconButton'
-import { isMac } from '../../window/computer'
+import { systemWords } from '../../window/computer'
 import { useGo } from '../../window/navigation'
 import { titleBarSuggestionRoute } from './titleBarSuggestionRoute'
 import styles from './GlobalSearch.module.css'
@@ -154,7 +154,7 @@ export function GlobalSearch({ area }: GlobalSearchProps) {
           />
         ) : (
           <span className={styles.hint} aria-hidden>
-            Search <kbd>{isMac() ? '⌘' : 'Ctrl'}</kbd>
+            Search <kbd>{systemWords.ctrlKey}</kbd>
             <kbd>K</kbd>
           </span>
         )}

@@ -10,6 +10,7 @@ import { useMarquee } from './useMarquee'
 import type { ChangeArt } from './wallTray'
 import type { WallDrag } from './useWallDrag'
 import { selectInTray, withSelection, removeStaged, type StagedArt, type WallArt } from './wallArt'
+import { systemWords } from '../../window/computer'
 import styles from './ArtPanel.module.css'
 
 interface TrayProps extends Pick<WallArt, 'staged' | 'picked' | 'queues'> {
@@ -58,8 +59,8 @@ export function Tray({ staged, picked, queues, isArtChosenPerTv, change, drag, n
     <>
       {isArtChosenPerTv && (
         <p className={styles.hint}>
-          Drag onto any TVs; each TV&apos;s art waits under it until you send. Pick several (⌘-click or drag a
-          box) to drop them together.
+          Drag onto any TVs; each TV&apos;s art waits under it until you send. Pick several (
+          {systemWords.ctrlKey}-click or drag a box) to drop them together.
         </p>
       )}
       <ul ref={body} className={styles.tray} {...(isArtChosenPerTv && pressing)}>

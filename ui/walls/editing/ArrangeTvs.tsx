@@ -9,6 +9,7 @@ import { WallCanvas } from '../canvas/WallCanvas'
 import styles from '../canvas/WallCanvas.module.css'
 import { WallTv } from '../canvas/WallTv'
 import { labelSideOf, type LabelSide } from '../canvas/wallView'
+import { systemWords } from '../../window/computer'
 
 interface ArrangeTvsProps {
   wall: Wall
@@ -177,7 +178,7 @@ const MovableTv = memo(function MovableTv({ isHeld, onBegin, onPress, onChoose, 
       onPointerDown={(event) => onBegin(panel, event)}
       onKeyDown={(event) => onPress(panel, event)}
       onClick={() => onChoose(panel.tvKey)}
-      hint="Drag to move · hold ⌥ to place freely"
+      hint={`Drag to move · hold ${systemWords.altKey} to place freely`}
     />
   )
 })
