@@ -6,6 +6,7 @@ import type { SimulatedTv } from '../../../simulators/tv/simulatedTv'
 import { startScheduler } from '../../automations/startScheduler'
 import { createTestHostWithTvs } from '../../bridge/testHostWindow'
 import { createTestHost } from '../../testHost'
+import { createMainWindow } from '../applicationWindows'
 import { eventually } from '../../../script/eventually'
 
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
@@ -48,6 +49,17 @@ test('The menu has no TV commands while the user is signed out and has no automa
 test('The menu of a store build has no command to check for updates', async () => {
   const { menu } = await hostWithTray([], { buildKind: 'mac-app-store', platform: 'darwin' })
   expect(labels(await menu())).toEqual(['Open Orvella', '|', '⏻ Quit'])
+})
+
+test('A check for updates restores a minimised window, because it shows the result, but opens no closed one', async () => {
+  const { menu, host } = await hostWithTray()
+  const window = createMainWindow(host)
+  window.minimize()
+  click(await menu(), '↻ Check for Updates')
+  expect(window.minimized).toBe(false)
+  window.hide()
+  click(await menu(), '↻ Check for Updates')
+  expect(window.visible).toBe(false)
 })
 
 test('The menu lists the first six active automations, and a broken record removes only itself', async () => {

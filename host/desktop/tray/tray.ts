@@ -86,10 +86,13 @@ const commandsOf = (host: Host): TrayCommands => ({
   enableArtMode: () => void enableArtModeOnPrimaryTv(host),
   togglePower: () => void togglePrimaryTvPower(host),
   open: () => showMainWindow(host),
-  // An event wouldn't reach the page of a closed window. A request loads the page first.
-  checkForUpdates: () =>
-    void host.mainWindowRequests
+  checkForUpdates: () => {
+    // An open window shows the result itself, so it must not be minimised or behind another one.
+    if (host.windows.mainWindow?.visible) showMainWindow(host)
+    // An event wouldn't reach the page of a closed window. A request loads the page first.
+    host.mainWindowRequests
       .ask('checkForUpdates', {}, { timeoutMs: ANSWER_MS })
-      .catch((error: unknown) => console.warn('[Tray] The check for updates has no result:', error)),
+      .catch((error: unknown) => console.warn('[Tray] The check for updates has no result:', error))
+  },
   quit: () => void requestAppQuit(host),
 })
