@@ -133,6 +133,17 @@ test.each(['AB', 'ABC', 'ABCD', 'ABCDE'])(
   },
 )
 
+test('With fair rotation, three TVs never get the same picture at once, also when a new cycle begins', async () => {
+  const cycles = new PictureCycles(testStore())
+  const shown: string[] = []
+  for (let run = 0; run < 40; run++) {
+    const picks = await cycles.pickNextForTvs('id', [...'ABCD'], (one) => one, ['left', 'middle', 'right'])
+    expect(new Set(picks).size).toBe(3)
+    shown.push(...picks)
+  }
+  for (const one of 'ABCD') expect(shown.filter((other) => other === one)).toHaveLength(30)
+})
+
 test('Fair rotation neither skips nor repeats a picture when others are added or removed', () => {
   const state = { order: ['A', 'B', 'C', 'D'], cursor: 2, lastShownId: 'B', updatedAt: '' }
   expect(rotate(['BCD', 'BCD'], state).shown).toBe('CD')

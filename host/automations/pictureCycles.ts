@@ -91,8 +91,17 @@ export class PictureCycles {
     for (const _ of tvKeys) {
       const { chosenId, nextState } = pickNextInCycle([...byId.keys()], state)
       if (chosenId === null) return []
-      picked.push(chosenId)
-      state = nextState
+      const { order, cursor } = nextState
+      // If a new cycle begins between two TVs, it may begin with a picture that another TV has just got. This picture
+      // then changes places with a later one.
+      const later = order.findIndex((id, place) => place >= cursor && !picked.includes(id))
+      if (picked.includes(chosenId) && later > 0) {
+        order[cursor - 1] = order[later]!
+        order[later] = chosenId
+      }
+      const id = order[cursor - 1]!
+      picked.push(id)
+      state = { ...nextState, lastShownId: id }
     }
     const rotations = picked.map((_, by) => [...picked.slice(by), ...picked.slice(0, by)])
     const countRepeats = (ids: string[]) => ids.filter((id, place) => id === lastOnTv[tvKeys[place]!]).length

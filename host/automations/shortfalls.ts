@@ -1,4 +1,6 @@
 import type { Automation } from '../../shared/bridge/automations'
+import { automationFailureText } from '../../shared/bridge/failures'
+import { NOT_CONNECTED_MESSAGE } from '../../shared/errorCodes'
 import { isObject } from '../../shared/jsonObject'
 import { tvKeyOf } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
@@ -16,6 +18,9 @@ const reasons: Record<string, (names: string, isOne: boolean) => string> = {
   'waits-for-art-mode': (names) => `${names} wasn't in Art Mode. It shows the picture when Art Mode begins.`,
   'other-art-chosen': (names) => `Other art was chosen for ${names} during the run.`,
 }
+
+const describeError = (error = 'failed'): string =>
+  error.includes(NOT_CONNECTED_MESSAGE) ? 'not connected' : automationFailureText(error).replace(/\.$/, '')
 
 /**
  * Says what a step couldn't do although it has succeeded, for example because a TV was off. The automation's card shows
@@ -39,7 +44,7 @@ export function describeShortfall(
     if (typeof ofTv.shortfall === 'string') texts.add(ofTv.shortfall)
     else if (typeof why === 'string' && Object.hasOwn(reasons, why))
       groups.set(why, [...(groups.get(why) ?? []), nameOf(tvKey)])
-    else if (!success) texts.add(`${nameOf(tvKey)}: ${offline ? 'not connected' : (error ?? 'failed')}.`)
+    else if (!success) texts.add(`${nameOf(tvKey)}: ${offline ? 'not connected' : describeError(error)}.`)
   }
   for (const [reason, names] of groups) {
     texts.add(reasons[reason]!(new Intl.ListFormat('en').format(names), names.length === 1))

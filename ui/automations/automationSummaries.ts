@@ -67,7 +67,9 @@ export function describeProblem(
     return failure(`${target.name || 'Its TV'} was removed. Add the TV again, or choose another one.`)
   }
   if (!lastError) return null
-  return { text: automationFailureText(lastError), isFailure: lastRunStatus === 'failed' }
+  return lastRunStatus === 'failed'
+    ? failure(automationFailureText(lastError))
+    : { text: lastError, isFailure: false }
 }
 
 /** When a stored automation ran last, and whether that failed. Null if it has never run. */

@@ -40,6 +40,9 @@ export const syncCollection: StepType<SyncCollectionStep['params'], Settings> = 
       remoteImages: accountRowsOf(collection ?? {}).map(makeSyncStepPicture),
       clearExisting,
       orientationMode,
+      // The stored photos may be those of another collection, or of a computer that is no longer used. Each computer
+      // adds its photos again when it syncs with the account.
+      ownPhotos: {},
     }
   },
   describe: ({ collectionId, collectionName }, collections) =>
