@@ -118,6 +118,7 @@ export function createHost(options: HostOptions) {
       collectionSyncRuns.changeCollectionId(from, to)
       void uploadLedger.changeCollectionId(from, to)
     },
+    photosOfScenes: () => scenes.photosNotSentYet(),
   })
   const collectionSyncRuns = new CollectionSyncRuns()
 

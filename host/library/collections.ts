@@ -42,6 +42,7 @@ export interface CollectionsContext {
   record: LibraryRecord
   manifests: Manifests
   writes: PhotoWrites
+  photosOfScenes(): readonly string[]
   now(): number
   isoNow(): string
 }
@@ -264,43 +265,43 @@ export class Collections {
 
   /**
    * Deletes the files of the removed pictures, and photos that were kept only because a removed collage used them.
-   * Files that a remaining picture or a collage still uses stay. Files outside the library always stay, because a
+   * Files that a remaining picture, a collage or a scene still uses stay. Files outside the library always stay, because a
    * manifest could name any file of this computer.
    */
   async deleteFilesOf(removed: readonly LocalArtifact[], remaining: readonly LocalArtifact[]): Promise<void> {
     const { folder } = this.context
     const kept = new Set(remaining.flatMap(pathsOf))
-    const isShown = await this.findInCollages()
+    const isInUse = await this.findPhotosInUse()
     const paths = new Set([
       ...removed.flatMap(pathsOf),
       ...(await this.findUnlistedPhotos(photosIn(removed))),
     ])
     await Promise.all(
       [...paths].map(async (path) => {
-        if (!kept.has(path) && !isShown(path) && (await folder.contains(path)))
+        if (!kept.has(path) && !isInUse(path) && (await folder.contains(path)))
           await folder.deleteFileQuietly(path)
       }),
     )
   }
 
-  /** Deletes the folder of a deleted collection, except photos that collages in other collections show. */
+  /** Deletes the folder of a deleted collection, except photos that scenes, or collages in other collections, need. */
   async deleteFolderOf(collectionId: string): Promise<void> {
     const { folder } = this.context
     const artifactsDir = folder.getArtifactsDir(collectionId)
     const names = await folder.withAccess(() => readdir(artifactsDir)).catch(() => [])
     const paths = names.map((name) => join(artifactsDir, name))
-    const isShown = await this.findInCollages()
-    if (!paths.some(isShown)) return folder.removeDirectoryQuietly(folder.getCollectionDir(collectionId))
+    const isInUse = await this.findPhotosInUse()
+    if (!paths.some(isInUse)) return folder.removeDirectoryQuietly(folder.getCollectionDir(collectionId))
     await folder.removeDirectoryQuietly(folder.getThumbnailsDir(collectionId))
-    await Promise.all(paths.filter((path) => !isShown(path)).map(folder.deleteFileQuietly))
+    await Promise.all(paths.filter((path) => !isInUse(path)).map(folder.deleteFileQuietly))
   }
 
   /**
-   * Returns a function that says whether a collage shows a file. Only file names are compared: they are unique, and the
+   * Returns a function that says whether a collage or a scene needs a file. Only file names are compared: they are unique, and the
    * rest of a path changes when the library moves.
    */
-  private async findInCollages(): Promise<(path: string) => boolean> {
-    const { folder, manifests, record } = this.context
+  private async findPhotosInUse(): Promise<(path: string) => boolean> {
+    const { folder, manifests, photosOfScenes, record } = this.context
     const known = record.readState().collections
     // Also reads the manifests of collections that this computer's store lacks, for example after Orvella was installed
     // again.
@@ -311,7 +312,9 @@ export class Collections {
     // A collage in a collection that can't be read at the moment may show any file.
     if (!found) return () => true
     const photos = found.flatMap((state) => photosIn(state?.localArtifacts ?? []))
-    const names = new Set([...this.getPhotosOfCollages(), ...photos].map((path) => basename(path)))
+    const names = new Set(
+      [...this.getPhotosOfCollages(), ...photosOfScenes(), ...photos].map((path) => basename(path)),
+    )
     return (path) => names.has(basename(path))
   }
 

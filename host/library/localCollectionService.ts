@@ -37,6 +37,8 @@ export interface LibraryServices {
   accountServer: string
   /** Called when a collection has got another id, because it was added to the account. */
   collectionMoved?(from: string, to: string): void
+  /** The photos that scenes need, because no TV has them yet. Their files aren't deleted. */
+  photosOfScenes?(): readonly string[]
   disks?: Disks
   now?: () => number
 }
@@ -64,7 +66,19 @@ export class LocalCollectionService {
     const access = new LibraryAccessCheck(files, folder)
     const record = new LibraryRecord(storage)
     const manifests = new Manifests(folder, now)
-    const base = { ...services, disks, now, isoNow, folder, access, record, manifests, writes: this.writes }
+    const { photosOfScenes = () => [] } = services
+    const base = {
+      ...services,
+      photosOfScenes,
+      disks,
+      now,
+      isoNow,
+      folder,
+      access,
+      record,
+      manifests,
+      writes: this.writes,
+    }
     const collections = new Collections(base)
     const artifacts = new Artifacts(base)
     const parts = { ...base, collections, artifacts }

@@ -1,6 +1,12 @@
 import { randomUUID } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
-import type { Scene, SceneItem, SceneSaveItem, RecentSend } from '../../shared/bridge/scenesAndWalls'
+import type {
+  Scene,
+  SceneItem,
+  SceneSaveItem,
+  RecentSend,
+  SceneItemSource,
+} from '../../shared/bridge/scenesAndWalls'
 import type { TvKey } from '../../shared/tvKeys'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import { isSamePiece } from '../tv/art/samePiece'
@@ -208,13 +214,22 @@ export class SceneService {
       .then((scene) => (scene?.items.some((item) => item.tvKey === tvKey) ? scene : null))
   }
 
+  /** The photos of this computer that no TV has yet, because their scenes haven't been shown. */
+  photosNotSentYet(): string[] {
+    return this.scenes
+      .read()
+      .flatMap(({ items }) => items)
+      .flatMap(({ contentId, source }) => (!contentId && source?.kind === 'local' ? source.localPath : []))
+  }
+
   /**
    * Makes a scene from a wall's recent send. The scene gets the send's id, because the account may already have the
-   * send as a scene with this id.
+   * send as a scene with this id. `sourceOf` returns where a piece came from.
    */
   createFromRecentSend(
     send: RecentSend & { cloudSyncedAt?: string },
     name?: string | null,
+    sourceOf: (piece: RecentSend['tvs'][number]) => SceneItemSource | null = () => null,
   ): Promise<Scene | null> {
     return this.scenes.runExclusively(async (scenes) => {
       const { id, wallId, createdAt, shownAt, cloudSyncedAt } = send
@@ -244,6 +259,7 @@ export class SceneService {
           pieces.map(async ({ thumb, ...piece }, index) => ({
             ...unknownItem,
             ...cloudItem(piece),
+            source: sourceOf({ ...piece, thumb }),
             thumb: thumb && (await this.thumbnails.copy(id, index, thumb, '.jpg')),
           })),
         ),

@@ -2,7 +2,7 @@ import { readdirSync } from 'node:fs'
 import sharp from 'sharp'
 import { expect, test, vi } from 'vitest'
 import { readArtwork } from '../../shared/artworkRecords'
-import type { WallSendRequest } from '../../shared/bridge/scenesAndWalls'
+import type { Scene, WallSendRequest } from '../../shared/bridge/scenesAndWalls'
 import { splitImageAcrossWall } from '../../shared/wallGeometry'
 import type { SimulatedTv } from '../../simulators/tv/simulatedTv'
 import { readPixels } from '../images/testPictures'
@@ -118,4 +118,15 @@ test('a recent send is shown again without an upload, and fails on TVs that no l
   expect(left.gallery.current).toBe((first[0] as { contentId: string }).contentId)
   expect(middle.gallery.current).toBe('MY_F0004')
   expect(pieces()).toEqual(before)
+})
+
+test('a recent send that is kept as a scene can be shown after a TV has deleted its piece', async () => {
+  const { ask, send, tvs, listScenesAndSends } = await createHostWithThreeTvWall()
+  const imagePath = await createGradientPicture()
+  const artwork = readArtwork({ id: 'sea', localPath: imagePath, title: 'Sea' })
+  await send({ mode: 'assign', assignments: [{ tvKey: 'left', imagePath, artwork }] })
+  const [recent] = await listScenesAndSends()
+  const scene = (await ask('walls.keepSetup', recent!.id, 'Kept')) as Scene
+  tvs[0]!.deletePiece(scene.items[0]!.contentId!)
+  expect(await ask('scenes.show', scene.id)).toMatchObject([{ success: true, reuploaded: true }])
 })

@@ -72,7 +72,7 @@ export function useSceneActions({ setScenes, load, onRemoved }: SceneActionsOpti
     setShowing({ sceneId: scene.id, byTv: {} })
     try {
       const results = await withPageKeptOpen(() => hostBridge.scenes.show(scene.id))
-      tellOutcome(scene.name, results, tvs)
+      tellOutcome(scene, results, tvs)
     } catch (error) {
       toast.error(hostErrorText(error, "Couldn't show that scene"))
     }
@@ -145,7 +145,7 @@ export function useSceneActions({ setScenes, load, onRemoved }: SceneActionsOpti
 
 export type SceneActions = ReturnType<typeof useSceneActions>
 
-function tellOutcome(name: string, all: readonly SceneShowResult[], tvs: TvsByKey): void {
+function tellOutcome({ name, items }: Scene, all: readonly SceneShowResult[], tvs: TvsByKey): void {
   const results = resultsWithoutSkipped(all)
   if (!results) return
   const failed = results.filter(({ success }) => !success)
@@ -161,7 +161,10 @@ function tellOutcome(name: string, all: readonly SceneShowResult[], tvs: TvsByKe
   } else if (failed.length === results.length) {
     toast.error(`Couldn't show ${name}: ${reason}`)
   } else {
-    const without = failed.map(({ tvKey }) => tvNameOf(tvs.get(tvKey) ?? {})).join(', ')
+    // The scene remembers the names of TVs that were removed.
+    const nameOf = (tvKey: TvKey) =>
+      tvNameOf(tvs.get(tvKey) ?? { name: items.find((item) => item.tvKey === tvKey)?.tvName })
+    const without = failed.map(({ tvKey }) => nameOf(tvKey)).join(', ')
     toast.error(`${name} is up, except on ${without}: ${reason}`)
   }
 }

@@ -14,7 +14,7 @@ import { tooltip, tooltipWithNameIfCut } from '../../parts/Tooltip'
 import { TvSelectModal } from '../../send/sending/TvSelectModal'
 import { thumbnailUrlOf } from '../../window/imageUrls'
 import type { WindowTv } from '../../window/savedTvs'
-import { useStoreActions } from '../../appStore'
+import { useStoreActions, useStoreState } from '../../appStore'
 import { toUserMessage } from '../../window/toUserMessage'
 import { getCollectionDisplayImages } from '../../collections/collectionDisplayImages'
 import { defaultCollection } from '../../collections/libraryRecords'
@@ -186,6 +186,7 @@ interface SyncButtonsProps {
 function SyncButtons({ collection, images, canSync, isDisabled }: SyncButtonsProps) {
   const { connected, status, stored, isSyncing, start, resume } = useCollectionSync(collection, images.length)
   const [dialog, setDialog] = useState<'tv' | 'details' | SyncedTv | null>(null)
+  const hasSeveralTvs = useStoreState((state) => state.tvManagement.selectedTVs.length > 1)
   const close = () => setDialog(null)
   const syncTo = typeof dialog === 'object' ? dialog : null
 
@@ -234,6 +235,7 @@ function SyncButtons({ collection, images, canSync, isDisabled }: SyncButtonsPro
         isOpen={syncTo !== null}
         collectionName={collection.name}
         tvName={syncTo?.tvName}
+        onChooseTv={hasSeveralTvs ? () => setDialog('tv') : undefined}
         onSelect={(scope) => {
           close()
           if (syncTo) void start(syncTo, scope)

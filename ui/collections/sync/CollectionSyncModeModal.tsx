@@ -10,19 +10,26 @@ interface CollectionSyncModeModalProps {
   collectionName?: string | null
   tvName?: string | null
   onSelect(scope: ClearScope): void
+  /** Lets the user choose another TV. Missing if there is only one. */
+  onChooseTv?(): void
   onClose(): void
 }
 
 /** Asks the user what to do with the art that is already on the TV. */
 export function CollectionSyncModeModal(props: CollectionSyncModeModalProps) {
-  const { isOpen, collectionName, tvName, onSelect, onClose } = props
+  const { isOpen, collectionName, tvName, onSelect, onChooseTv, onClose } = props
   const tv = tvName || 'your TV'
   return (
     <Dialog
       isOpen={isOpen}
       title={`Sync to ${tv}`}
       onClose={onClose}
-      actions={<Button onClick={onClose}>Cancel</Button>}
+      actions={
+        <>
+          {onChooseTv && <Button onClick={onChooseTv}>Other TV…</Button>}
+          <Button onClick={onClose}>Cancel</Button>
+        </>
+      }
     >
       <p className={styles.text}>
         Choose how to sync {collectionName ? `"${collectionName}"` : 'this collection'} to {tv}.

@@ -117,7 +117,7 @@ export const CollageSlotView = memo(function CollageSlotView({
         aria-label={`Slot ${slotIndex + 1}${photo ? '' : ' (empty)'}`}
         aria-pressed={isSelected && !isSpread}
         disabled={disabled}
-        onClick={() => actions.selectOrSwapSlot(slotIndex)}
+        onClick={() => actions.clickSlot(slotIndex)}
         onDoubleClick={() => photo && onCrop(slotIndex)}
       />
       {photo && hasTools && !disabled && (

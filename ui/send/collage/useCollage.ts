@@ -83,7 +83,7 @@ export function useCollage(entry: CollageEntryState | null, orientation: Orienta
         (slot) =>
           slot && keyOfTrayPhoto(latest.current, slot.image) === keyOfTrayPhoto(latest.current, photo),
       )
-    return {
+    const actions = {
       spread,
       /** Cancels the request to spread a photo whose size is still being loaded. */
       cancelPendingSpread: () => void spreads.current++,
@@ -118,7 +118,11 @@ export function useCollage(entry: CollageEntryState | null, orientation: Orienta
           if (hasSpreadPhoto(latest.current)) void spread(first)
         } else if (paths.length > 0) toast('Those photos are already in this collage.')
       },
-      selectOrSwapSlot: (slotIndex: number) => change((current) => selectOrSwapSlot(current, slotIndex)),
+      /** Selects or swaps a slot. The slots of a collage without photos ask for photos instead. */
+      clickSlot(slotIndex: number) {
+        change((current) => selectOrSwapSlot(current, slotIndex))
+        if (latest.current.tray.length === 0) void actions.addFromDisk()
+      },
       clearSlot: (slotIndex: number) => change((current) => clearSlot(current, slotIndex)),
       toggleSwap: (slotIndex: number) => change((current) => toggleSwap(current, slotIndex)),
       cancelSwap: () => change(cancelSwap),
@@ -140,6 +144,7 @@ export function useCollage(entry: CollageEntryState | null, orientation: Orienta
       nudgeDivider: (divider: DividerName, direction: 1 | -1) =>
         change((current) => nudgeDivider(current, divider, direction, orientation)),
     }
+    return actions
   }, [change, orientation])
 
   const { toSpread, saved } = opened

@@ -43,6 +43,12 @@ export const ArtPanel = memo(function ArtPanel(props: ArtPanelProps) {
           />
         )}
       </header>
+      {/* Above the pictures, because messages appear below them and would cover the button. */}
+      {staged.length > 0 && (
+        <Button variant="primary" disabled={!canSend} className={styles.send} onClick={props.onSend}>
+          {sendLabel}
+        </Button>
+      )}
       <div className={styles.body}>
         {isPreparing ? (
           <PreparingArt preparing={preparing} />
@@ -64,11 +70,6 @@ export const ArtPanel = memo(function ArtPanel(props: ArtPanelProps) {
           />
         )}
       </div>
-      {staged.length > 0 && (
-        <Button variant="primary" disabled={!canSend} className={styles.send} onClick={props.onSend}>
-          {sendLabel}
-        </Button>
-      )}
     </aside>
   )
 })
