@@ -235,11 +235,9 @@ test('A portrait TV gets portrait pictures, also if the general setting is lands
 
 test('A TV that was turned gets the pictures again, in its new orientation', async () => {
   const { sync, home, host, remoteImages } = await start()
-  const turn = async (orientation: 'landscape' | 'portrait') => {
-    const { selectedTVs } = host.settings.current().tv
-    await host.settings.updateTvPreferences({
-      selectedTVs: selectedTVs.map((tv) => ({ ...tv, orientation })),
-    })
+  const turn = (orientation: 'landscape' | 'portrait') => {
+    home.tvs[0]!.behaviour.hangs = orientation
+    return host.pool.updateOrientations([firstKey])
   }
   const request = { remoteImages: remoteImages.slice(0, 1) }
   await sync(request)
