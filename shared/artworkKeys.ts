@@ -1,3 +1,4 @@
+import { isArtSource } from './artSources'
 import type { Artwork } from './artwork'
 import { normalizedSourceOf, ownOrCatalogueUrlOf } from './artworkReaders'
 import { isCollageRecipe } from './collageLayouts'
@@ -45,7 +46,7 @@ export function artworkKeysOf(artwork: Artwork): ArtworkKeys {
 
   const keys = [
     assetId && `asset:${assetId}`,
-    variantKey && framingKeyOf(artwork, String(variantKey)),
+    ...(variantKey ? framingKeysOf(artwork, String(variantKey)) : []),
     remoteId && `remote-id:${remoteId}`,
     remoteId && source && `remote:${source}:${remoteId}`,
     remoteUrl && `remote-url:${hashString(remoteUrl)}`,
@@ -67,14 +68,17 @@ export const isFramingKey = (key: string): boolean => key.startsWith('variant:')
 /**
  * The variant key describes only the crop and the mat. It is the same for all pictures that are framed alike, so the
  * picture's id, web address or path is added to it. A collage's key needs no addition, because it is made from the
- * collage's pictures.
+ * collage's pictures. Works of two museums can have the same id, so a second key also names the museum.
  */
-function framingKeyOf(artwork: Artwork, variantKey: string): string {
+function framingKeysOf(artwork: Artwork, variantKey: string): string[] {
   const key = `variant:${variantKey}`
-  if (variantKey.startsWith('collage:')) return key
+  if (variantKey.startsWith('collage:')) return [key]
   const { original, assetId } = artwork
   const picture = original?.id ?? normalizedUrlOf(artwork) ?? (assetId || localPathOf(artwork))
-  return picture ? `${key}:${picture}` : key
+  const keys = [picture ? `${key}:${picture}` : key]
+  return original && isArtSource(original.source)
+    ? [...keys, `${key}:${original.source}:${original.id}`]
+    : keys
 }
 
 const localPathOf = ({ localPath }: Artwork): string | null =>

@@ -87,6 +87,12 @@ test('two museums’ pictures with the same number are two pictures', async () =
   expect(await placesOf(hills, statue, readArtwork({ id: 7 }))).toEqual([['Hall'], [], ['Hall']])
   await sentArt.recordPresent(statue, attic, { contentId: 'MY_F0001' })
   expect(await placesOf(hills, statue)).toEqual([['Hall'], ['Studio']])
+
+  const framed = { variantKey: 'orvella:1', trackAsDistinctVariant: true }
+  const works = ['met', 'artic'].map((source) => ({ ...readArtwork({ id: 9, source }), ...framed }))
+  for (const [i, work] of works.entries())
+    await sentArt.recordPresent(work, hall, { contentId: `MY_F000${i}` })
+  expect(await placesOf(...works)).toEqual([['Hall'], ['Hall']])
 })
 
 test('the record of an imported photo has its address, but not the small picture that the window has made of it', async () => {
