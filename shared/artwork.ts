@@ -47,22 +47,33 @@ export interface ServerSync {
  * have the same id: never compare an id without its source.
  */
 export interface Original {
-  /** The catalogue in lower case, such as "met"; "local" for a photo of the user. Null if it isn't known. */
+  /** The catalogue in lower case, such as "met". The table at `Artwork` has the other values. Null if it isn't known. */
   source: string | null
   id: string
 }
 
 /**
- * A picture, in the form that grids, sending, collections and the record of sent art share. Code that creates an
- * artwork sets only the fields that it knows. Servers and stored files spell some fields differently: `readArtwork`
- * converts their records.
+ * A picture, in the form that grids, sending, collections and the record of sent art share. These fields say what it is:
+ *
+ * | picture                               | `original`: source and id         | `localPath` | `assetId` |
+ * | ------------------------------------- | --------------------------------- | ----------- | --------- |
+ * | work of a catalogue                   | "met" and its number              |             |           |
+ * | its crop or copy in the library       | the same                          | yes         | yes       |
+ * | photo that was just picked            | null                              | yes         |           |
+ * | photo in the library                  | "local" and the photo's path      | yes         | yes       |
+ * | collage of catalogue works            | "collage" and its `variantKey`    | if rendered | if saved  |
+ * | collage with photos, until it's saved | null                              | if rendered |           |
+ * | collage with photos in the library    | "local" and the collage's path    | yes         | yes       |
+ *
+ * Code that creates an artwork sets only the fields that it knows. Servers and stored files spell some fields
+ * differently: `readArtwork` converts their records.
  */
 export interface Artwork {
   // Which picture this is.
 
   /** The id of this entry in its list, such as a collection's row. To see which picture it is, use `original`. */
   id?: string | number | null
-  /** The picture that this is, or from which it was made. Null for a file that was just picked, and for a collage. */
+  /** The picture that this is, or from which it was made. */
   original: Original | null
   /** What the catalogue says about the original, if this picture was made from it. */
   originalRemoteEntry?: RemoteEntry | null
