@@ -383,10 +383,9 @@ test('A TV gets a file of the library only once, whoever sends it', async () => 
   expect(gallery.pieces).toHaveLength(2 + 4)
 
   await ask('collections.applyCollectionToConnectedTv', { collectionId: 'sea', tvKey: 'tv 1' })
-  const count = gallery.pieces.length
-  for (const file of [first!, framed!, ...others]) await show(file)
+  for (const file of [first!, sentEarlier!, framed!, ...others]) await show(file)
   await show(others[0]!, { kind: 'all' })
-  expect(gallery.pieces).toHaveLength(count)
+  expect(gallery.pieces).toHaveLength(2 + 4 + others.length)
 })
 
 test('If a collection is deleted while its sync waits for another one, the TV keeps its art', async () => {

@@ -30,6 +30,7 @@ import {
   type ItemOnTv,
   type SyncSituation,
 } from './syncPlan'
+import { withHashesOfSentFiles } from './sentFiles'
 import { mustBeReoriented, markFilesToReorient } from './syncOrientation'
 import { importOldSyncedPieces } from './importOldSyncedPieces'
 
@@ -121,12 +122,12 @@ class CollectionSync {
     const { remoteImages } = request
     const { tv } = this
     const orientationMode = tv.orientation ?? request.orientationMode ?? 'landscape'
-    const items = await markFilesToReorient(
+    const wanted = await markFilesToReorient(
       host,
       await loadSyncItems(host, { collectionId, remoteImages }),
       orientationMode,
     )
-    this.totalItems = this.uploadTotalItems = items.length
+    this.totalItems = this.uploadTotalItems = wanted.length
     if (this.isStopped()) throw new SyncEnded('cancelled')
 
     // If the list can't be read, this throws and ends the sync. An empty list would wrongly mean that the TV has none
@@ -137,7 +138,9 @@ class CollectionSync {
     // If the last sync was interrupted while it deleted pieces, the TV may have given their ids to photos from a phone.
     // So the upload ledger forgets these ids.
     await host.uploadLedger.removeByContentIds(tv, earlier?.toClear?.uncertain ?? [])
-    const situation = { collectionId, items, listed, uploads: await host.uploadLedger.getEntries(tv) }
+    const sent = await host.uploadLedger.getEntries(tv)
+    const items = await withHashesOfSentFiles(host.sentArt, tvKey, wanted, sent)
+    const situation = { collectionId, items, listed, uploads: sent }
     const onTv = findItemsOnTv(situation)
     const clearScope = (this.clearScope = clearScopeOfSync(request, earlier))
     if (clearScope === 'all' && items.length === 0) throw new Error(emptyCollection)
