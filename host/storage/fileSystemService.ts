@@ -282,7 +282,13 @@ export class FileSystemService {
       .toString(36)
       .padStart(6, '0')
     const file = this.tempPath(random, extname(name ?? '').toLowerCase() || '.img')
-    await writeFile(file, bytes)
+    try {
+      await writeFile(file, bytes)
+    } catch (error) {
+      // A full disk must not also keep the incomplete copy.
+      await rm(file, { force: true }).catch(() => {})
+      throw error
+    }
     return file
   }
 

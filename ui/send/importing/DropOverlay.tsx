@@ -49,6 +49,7 @@ const notice = { id: 'dropped-photos' }
 
 async function importDropped(dropped: File[]): Promise<void> {
   const photos = dropped.filter(({ name }) => isImportableImage(name))
+  const isOtherPicture = ({ name, type }: File) => type.startsWith('image/') && !isImportableImage(name)
   if (photos.length === 0) {
     return void toast.error('Orvella opens JPEG, PNG, WebP, HEIC and TIFF photos.', notice)
   }
@@ -63,8 +64,9 @@ async function importDropped(dropped: File[]): Promise<void> {
     place += 1
   }
   window.clearInterval(telling)
-  const missing = photos.length - files.length
-  const which = photos.length === 1 ? 'The photo' : `${missing} of ${photos.length} photos`
+  const all = photos.length + dropped.filter(isOtherPicture).length
+  const missing = all - files.length
+  const which = all === 1 ? 'The photo' : `${missing} of ${all} photos`
   if (missing > 0) toast.error(`${which} couldn't be opened.`, notice)
   else toast.dismiss(notice.id)
   if (files.length > 0) appStore.getActions().userCollections.requestPhotoImport({ files })
