@@ -1,8 +1,10 @@
+/** The host and the window run on the same computer. Only the host has `process`. */
+const isMac = /^(darwin|mac)/i.test(globalThis.process?.platform ?? navigator.platform)
+
 /**
  * The words for the user's computer and its keys, so that nobody on Windows reads about "this Mac" or the key ⌘. The
  * linter refuses texts that contain these words themselves.
  */
-export const systemWordsOn = (platform: string) =>
-  /^(darwin|mac)/i.test(platform)
-    ? { computer: 'Mac', ctrlKey: '⌘', altKey: '⌥' }
-    : { computer: 'computer', ctrlKey: 'Ctrl', altKey: 'Alt' }
+export const systemWords = isMac
+  ? { computer: 'Mac', ctrlKey: '⌘', altKey: '⌥' }
+  : { computer: 'computer', ctrlKey: 'Ctrl', altKey: 'Alt' }

@@ -1,4 +1,4 @@
-import { systemWordsOn } from '../../shared/systemWords'
+import { systemWords } from '../../shared/systemWords'
 import type { AutomationStep, AutomationAction } from '../../shared/bridge/automations'
 import { hasFileOrAddress } from '../../shared/automationPictures'
 import type { JsonObject } from '../../shared/jsonObject'
@@ -151,8 +151,9 @@ const stepTypes: StepTypes = {
     run: {
       onOneTv: runSyncCollectionStep,
       onSeveralTvs() {
-        const { computer } = systemWordsOn(process.platform)
-        throw new Error(`Syncing a collection to several TVs at once isn't available on the ${computer} yet.`)
+        throw new Error(
+          `Syncing a collection to several TVs at once isn't available on the ${systemWords.computer} yet.`,
+        )
       },
     },
     picturesIn: () => 'remoteImages',

@@ -17,7 +17,7 @@ import type { ArtworkOnTvs, SentArtState } from '../sending/sentArt/sentArtState
 import { isPathInside } from '../storage/isPathInside'
 import { pathExists } from '../storage/pathExists'
 import { isSamePiece, type Piece } from '../tv/art/samePiece'
-import { systemWordsOn } from '../../shared/systemWords'
+import { systemWords } from '../../shared/systemWords'
 
 /**
  * Finds the source of a piece that this computer has sent to a TV. Returns null if the source is unknown or a temporary
@@ -100,7 +100,7 @@ export async function makeTvFileFromSource(
   return host.files.withScopedAccess(localPath, async () => {
     if (!(await pathExists(localPath))) {
       await host.library.requireLibraryOf(localPath)
-      throw new Error(`The original file is no longer on this ${systemWordsOn(process.platform).computer}.`)
+      throw new Error(`The original file is no longer on this ${systemWords.computer}.`)
     }
     if (recipe && !(await wasMadeWithRecipe(host, localPath, recipe))) {
       return host.panelFiles.makeForPanel({ localPath, recipe }, { orientationMode })

@@ -12,7 +12,7 @@ import { displayNameOrEmailPrefix, initialsOf } from './displayName'
 import { shortestPassword } from './credentialRules'
 import { SignInChoices } from './SignInChoices'
 import { useProviderSignIn } from './useProviderSignIn'
-import { systemWords } from '../window/computer'
+import { systemWords } from '../../shared/systemWords'
 import styles from './AuthScreen.module.css'
 
 /** The screen to sign in or sign up. If the user is signed in, it shows the profile and a button to sign out. */

@@ -21,7 +21,7 @@ import {
 } from './automationSummaries'
 import { automationRunType } from './automationRunType'
 import { stepTypeOf } from './stepTypes'
-import { systemWords } from '../window/computer'
+import { systemWords } from '../../shared/systemWords'
 import styles from './AutomationCard.module.css'
 
 interface AutomationCardProps {

@@ -15,7 +15,7 @@ import { ShareCollectionModal } from './sharing/ShareCollectionModal'
 import type { CollectionData } from './store/saveCollection'
 import { accountRowsOf, type UserCollection } from './userCollection'
 import { DeleteCollectionModal } from './DeleteCollectionModal'
-import { systemWords } from '../window/computer'
+import { systemWords } from '../../shared/systemWords'
 
 /** The menu with actions for a whole collection, such as renaming, sharing and deleting it. */
 export function CollectionMenu({ collection }: { collection: UserCollection }) {

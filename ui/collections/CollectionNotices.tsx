@@ -11,7 +11,7 @@ import { isMissingFromAccount, missingFromAccountLabel } from './missingFromAcco
 import { isNotFullyLoaded } from './store/accountRecords'
 import type { UserCollection } from './userCollection'
 import { DeleteCollectionModal } from './DeleteCollectionModal'
-import { systemWords } from '../window/computer'
+import { systemWords } from '../../shared/systemWords'
 import styles from './CollectionNotices.module.css'
 
 /** Shows problems of a collection, with buttons to solve them. */

@@ -6,7 +6,7 @@ import { toUserMessage } from '../window/toUserMessage'
 import { getCollectionDisplayImageCount } from './collectionDisplayImages'
 import { isMissingFromAccount } from './missingFromAccount'
 import type { UserCollection } from './userCollection'
-import { systemWords } from '../window/computer'
+import { systemWords } from '../../shared/systemWords'
 
 interface DeleteCollectionModalProps {
   isOpen: boolean

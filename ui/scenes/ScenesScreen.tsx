@@ -16,7 +16,7 @@ import { SceneNameEditor } from './SceneNameEditor'
 import { countTvsShowing } from './sceneTvStatus'
 import { useSceneActions, type SceneActions } from './useSceneActions'
 import { useScenes } from './useScenes'
-import { systemWords } from '../window/computer'
+import { systemWords } from '../../shared/systemWords'
 import cards from './SceneCard.module.css'
 import styles from './Scenes.module.css'
 

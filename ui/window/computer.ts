@@ -1,8 +1,3 @@
-import { systemWordsOn } from '../../shared/systemWords'
-
-/** The words for this computer and its keys. Without a host, the browser says which system it is. */
-export const systemWords = systemWordsOn(window.hostValues?.platform ?? navigator.platform)
-
 export const hasWindowButtonsInside = () => window.hostValues?.windowButtonsInside ?? false
 
 /** Replaces the user's home folder by "~" in a path that is shown. */

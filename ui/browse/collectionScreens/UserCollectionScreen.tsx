@@ -28,7 +28,7 @@ import type { UserCollection } from '../../collections/userCollection'
 import { CollectionMenu } from '../../collections/CollectionMenu'
 import { CollectionNotices, LoadImagesAgainButton } from '../../collections/CollectionNotices'
 import { NewCollageButton } from '../NewCollageButton'
-import { systemWords } from '../../window/computer'
+import { systemWords } from '../../../shared/systemWords'
 import styles from './UserCollectionScreen.module.css'
 
 /** One of the user's own collections: its pictures, and buttons to sync them all to a TV. */

@@ -1,6 +1,6 @@
 import { toCount } from '../../window/counts'
 import type { Publication } from '../userCollection'
-import { systemWords } from '../../window/computer'
+import { systemWords } from '../../../shared/systemWords'
 
 const minPublishedImages = 6
 const minLetters = 3

@@ -8,7 +8,7 @@ import { SceneCollectionsTab } from './SceneCollectionsTab'
 import type { ComposerTv, SceneSlot } from './sceneForm'
 import { SceneMacTab } from './SceneMacTab'
 import { SceneTvArtTab } from './SceneTvArtTab'
-import { systemWords } from '../../window/computer'
+import { systemWords } from '../../../shared/systemWords'
 import styles from './SceneArtPicker.module.css'
 
 type PickerTab = 'tv' | 'collections' | 'mac'

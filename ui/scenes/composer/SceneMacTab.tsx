@@ -6,7 +6,7 @@ import { hostBridge } from '../../bridge'
 import { Button } from '../../parts/Button'
 import { EmptyState } from '../../parts/EmptyState'
 import { fileNameOf } from '../../send/importing/stagedFiles'
-import { systemWords } from '../../window/computer'
+import { systemWords } from '../../../shared/systemWords'
 
 /** Lets the user choose a photo on this computer. The file itself stays unchanged. */
 export function SceneMacTab({ onChoose }: { onChoose(image: Artwork): void }) {

@@ -12,7 +12,7 @@ import type { Collage } from './collage'
 import { collageImageKey, collageThumbUrl } from './collagePictures'
 import type { DraggedPhoto } from './collageAfterDrop'
 import type { CollageActions } from './useCollage'
-import { systemWords } from '../../window/computer'
+import { systemWords } from '../../../shared/systemWords'
 import styles from './CollageTray.module.css'
 
 interface CollageTrayProps extends Pick<Collage, 'tray' | 'slots'> {

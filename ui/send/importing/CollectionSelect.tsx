@@ -3,7 +3,7 @@ import { Select } from '../../parts/Select'
 import { tooltipWithNameIfCut } from '../../parts/Tooltip'
 import { Button } from '../../parts/Button'
 import type { Staging } from './useSaveAndSendChoice'
-import { systemWords } from '../../window/computer'
+import { systemWords } from '../../../shared/systemWords'
 import styles from './CollectionSelect.module.css'
 
 /**

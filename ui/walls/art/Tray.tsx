@@ -10,7 +10,7 @@ import { useMarquee } from './useMarquee'
 import type { ChangeArt } from './wallTray'
 import type { WallDrag } from './useWallDrag'
 import { selectInTray, withSelection, removeStaged, type StagedArt, type WallArt } from './wallArt'
-import { systemWords } from '../../window/computer'
+import { systemWords } from '../../../shared/systemWords'
 import styles from './ArtPanel.module.css'
 
 interface TrayProps extends Pick<WallArt, 'staged' | 'picked' | 'queues'> {

@@ -9,7 +9,7 @@ import { WallCanvas } from '../canvas/WallCanvas'
 import styles from '../canvas/WallCanvas.module.css'
 import { WallTv } from '../canvas/WallTv'
 import { labelSideOf, type LabelSide } from '../canvas/wallView'
-import { systemWords } from '../../window/computer'
+import { systemWords } from '../../../shared/systemWords'
 
 interface ArrangeTvsProps {
   wall: Wall
