@@ -14,8 +14,16 @@ export interface Quitting {
 type WorkingHost = Pick<Host, 'collectionSyncRuns' | 'desktop' | 'library' | 'quitting'>
 
 export async function requestAppQuit(host: WorkingHost & Pick<Host, 'scheduler'>): Promise<void> {
-  const { quitting } = host
-  if (quitting.isQuitting || quitting.isQuitPromptInProgress) return
+  const { desktop, quitting } = host
+  if (quitting.isQuitting) return
+  if (quitting.isQuitPromptInProgress) {
+    // The user may have left the question open behind another window.
+    desktop
+      .windows()
+      .find(({ visible }) => visible)
+      ?.focus()
+    return
+  }
   quitting.isQuitPromptInProgress = true
   try {
     quitting.isQuitting = await confirmQuit(host)
@@ -24,7 +32,7 @@ export async function requestAppQuit(host: WorkingHost & Pick<Host, 'scheduler'>
   } finally {
     quitting.isQuitPromptInProgress = false
   }
-  if (quitting.isQuitting) host.desktop.quit()
+  if (quitting.isQuitting) desktop.quit()
 }
 
 /**

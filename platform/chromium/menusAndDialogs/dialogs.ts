@@ -98,7 +98,8 @@ export class Dialogs {
   private async askInWindow(question: DialogQuestion, owner?: DesktopWindow | null): Promise<unknown> {
     const window = this.windows.findVisible(owner)
     if (window) {
-      if (window.minimized) window.focus()
+      // The window may be minimised or behind another one, for example if the user has chosen "Quit" in the tray.
+      window.focus()
       return this.overlays.ask(window, question)
     }
     const size = question.kind === 'message' ? { width: 480, height: 300 } : { width: 860, height: 600 }
