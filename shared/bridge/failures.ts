@@ -29,6 +29,8 @@ const scheduler: Rewording = {
     ['Set a primary TV before running automations', 'Choose a primary TV before running this automation.'],
     ['Sign in to use automations', 'Sign in to use automations.'],
     ['fetch failed', serverAway],
+    // The error of `fetch` if the connection is lost while the answer is read.
+    ['terminated', serverAway],
     // The error's text contains this route if the account server refused the request without giving a reason.
     ['/api/user-automations', serverAway],
   ],

@@ -49,6 +49,8 @@ interface CollectionRows {
  */
 const mostPages = 1000
 
+export const rowsPerPage = 100
+
 class UserCollectionsApi {
   getUserCollections(): Promise<AccountCollection[]> {
     return withErrorLogged('Error getting user collections:', async () => {
@@ -90,15 +92,14 @@ class UserCollectionsApi {
   }
 
   /** Reads all pages. Throws if the user signs out meanwhile. */
-  getCollectionImages(id: string, firstPage = 1, limit = 100): Promise<CollectionRows> {
+  getCollectionImages(id: string, firstPage = 1, limit = rowsPerPage): Promise<CollectionRows> {
     return withErrorLogged('Error getting collection images:', async () => {
       const still = createSignOutGuard()
       const rows = new Map<string, AccountCollectionImage>()
       const totals = new Set<number | null>()
       let read = 0
       for (let page = firstPage; ; page++) {
-        const query = { page, limit, capabilities: 'collage' }
-        const { body } = await still(apiClient.get(apiPath`/api/user-collections/${id}/images`, query))
+        const { body } = await still(this.getPageOfImages(id, page, limit))
         const found = listIn<AccountCollectionImage>(body, ['images', 'results'])
         const fresh = found.filter((row) => row?.id && !rows.has(row.id))
         for (const row of fresh) rows.set(row.id, row)
@@ -114,6 +115,27 @@ class UserCollectionsApi {
         const isSound = rows.size === read && (total === null || read === total) && totals.size === 1
         return { rows: [...rows.values()], isComplete: isSound && !wantsMore }
       }
+    })
+  }
+
+  /**
+   * Whether a collection still has exactly the rows with these ids. Reads only the first page: a new row appears there,
+   * and a removed row changes the total.
+   */
+  hasOnlyRows(id: string, rowIds: readonly string[]): Promise<boolean> {
+    return withErrorLogged('Error checking collection images:', async () => {
+      const { body } = await this.getPageOfImages(id, 1, rowsPerPage)
+      const found = listIn<AccountCollectionImage>(body, ['images', 'results'])
+      const isSame = found.length > 0 && found.every((row, place) => row?.id === rowIds[place])
+      return isSame && figureIn(body, 'total') === rowIds.length
+    })
+  }
+
+  private getPageOfImages(id: string, page: number, limit: number) {
+    return apiClient.get(apiPath`/api/user-collections/${id}/images`, {
+      page,
+      limit,
+      capabilities: 'collage',
     })
   }
 

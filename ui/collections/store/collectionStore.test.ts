@@ -347,6 +347,24 @@ test('a file is deleted if another device has removed its row, but not if the an
   expect([named('Trips')?.localArtifacts, library.filesOf(trips.id)]).toEqual([[], []])
 })
 
+test('returning to the window reads a long collection only if another device has changed it', async () => {
+  const rows = Array.from({ length: 350 }, (_, n) => row(`${n}`))
+  const trips = onAccount('Trips', rows)
+  await signIn(ada)
+  await actions().loadUserCollections()
+  const requestsFor = async (change: () => void) => {
+    change()
+    const asked = server.requests.length
+    await actions().refreshCollectionsFromAccount()
+    expect(named('Trips')?.images.map(({ id }) => id)).toEqual(trips.images.map(({ id }) => id))
+    return server.requests.length - asked
+  }
+  expect(await requestsFor(() => {})).toBe(2)
+  await requestsFor(() => trips.images.pop())
+  await requestsFor(() => trips.images.unshift(row('new')))
+  await requestsFor(() => trips.images.splice(200, 1))
+})
+
 test('a picture that is removed while a long list is read hides no other picture', async () => {
   const rows = Array.from({ length: 150 }, (_, n) => row(`${n}`))
   const trips = onAccount('Trips', rows)
@@ -354,12 +372,10 @@ test('a picture that is removed while a long list is read hides no other picture
   await actions().loadUserCollections()
   // The first page was answered before the removal. The other rows then move up by one place.
   trips.images = rows.slice(1)
-  for (const read of [actions().refreshCollectionsFromAccount, actions().loadUserCollections]) {
-    const json = { images: rows.slice(0, 100), total: 150, totalPages: 2 }
-    server.fault(`/api/user-collections/${trips.id}/images`, { body: { json }, times: 1 })
-    await read()
-    expect(named('Trips')!.images.map(({ id }) => id)).toEqual(trips.images.map(({ id }) => id))
-  }
+  const json = { images: rows.slice(0, 100), total: 150, totalPages: 2 }
+  server.fault(`/api/user-collections/${trips.id}/images`, { body: { json }, times: 1 })
+  await actions().loadUserCollections()
+  expect(named('Trips')!.images.map(({ id }) => id)).toEqual(trips.images.map(({ id }) => id))
 })
 
 test.each([

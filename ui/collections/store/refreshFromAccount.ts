@@ -8,7 +8,7 @@ import type { AccountCollection } from '../accountCollection'
 import { filesInDisplayOrder } from '../mergeCollectionDesktopState'
 import { normalizePublication } from '../sharing/publishing'
 import { accountRowsOf, type UserCollection } from '../userCollection'
-import { userCollectionsApi } from '../userCollectionsApi'
+import { rowsPerPage, userCollectionsApi } from '../userCollectionsApi'
 import {
   collectionsAtOnce,
   isNotFullyLoaded,
@@ -60,7 +60,7 @@ async function refreshPictures(
   }
   const read = await mapConcurrently(collectionsAtOnce, onAccount, async (then) => ({
     then,
-    rows: await still(readAccountRows(then.id, then.localArtifacts).catch(failed)),
+    rows: await still(readRowsIfChanged(then).catch(failed)),
   }))
 
   const reconcile = async (collection: UserCollection, rowsReadAt: number | null) => {
@@ -89,6 +89,16 @@ async function refreshPictures(
   }
   if (hasGone) await actions.loadUserCollections({ force: true })
   return hasGone || read.every(({ rows }) => rows)
+}
+
+/** Reads a collection's rows. For a long collection, first asks whether they have changed, which is one request. */
+async function readRowsIfChanged(collection: UserCollection): ReturnType<typeof readAccountRows> {
+  const { id, localArtifacts, imagesLoadFailed } = collection
+  const known = accountRowsOf(collection)
+  const isLong = known.length > rowsPerPage && !imagesLoadFailed
+  const knownIds = known.map((row) => String(row.id))
+  if (isLong && (await userCollectionsApi.hasOnlyRows(id, knownIds))) return { images: known, readAt: null }
+  return readAccountRows(id, localArtifacts)
 }
 
 const isSynced = (collection: UserCollection) => isOnAccount(collection) && Boolean(collection.userId)
