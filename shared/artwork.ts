@@ -62,7 +62,7 @@ export interface Original {
  * | photo that was just picked            | null                              | yes         |           |
  * | photo in the library                  | "local" and the photo's path      | yes         | yes       |
  * | collage of catalogue works            | "collage" and its `variantKey`    | if rendered | if saved  |
- * | collage with photos, until it's saved | null                              | if rendered |           |
+ * | unsaved collage with photos           | null                              | if rendered |           |
  * | collage with photos in the library    | "local" and the collage's path    | yes         | yes       |
  *
  * Code that creates an artwork sets only the fields that it knows. Servers and stored files spell some fields
