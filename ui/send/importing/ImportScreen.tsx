@@ -40,7 +40,7 @@ export function ImportScreen(props: ImportScreenProps) {
   const isGuest = useStoreState(isStoreBuildGuest)
   const target = useChosenOrSuggestedTv(props.tv)
   const orientationMode = tvOrientationOr(target.tv, appOrientation)
-  const { photos, fit, chooseFit, toggleTooSmall, edit, resetEdits } = useImportedPhotos(
+  const { photos, fit, chooseFit, includeAnyway, toggleTooSmall, edit, resetEdits } = useImportedPhotos(
     files,
     orientationMode,
   )
@@ -114,7 +114,15 @@ export function ImportScreen(props: ImportScreenProps) {
           </div>
         )}
         <ImportFooter
-          staging={staging}
+          staging={{
+            ...staging,
+            choose(wish) {
+              // The TV may report another orientation when it connects. No photo that the user sees as included may then
+              // be left out.
+              includeAnyway(usable.map(({ path }) => path))
+              staging.choose(wish)
+            },
+          }}
           count={areMeasured ? usable.length : 0}
           hidesCollections={tempOnlyTvSend}
           onCollage={onSelectCollage && (() => onSelectCollage(usable, target.tv))}

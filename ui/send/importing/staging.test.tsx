@@ -23,6 +23,8 @@ const sizes: Record<string, { width: number; height: number }> = {
   '/sea.jpg': { width: 6000, height: 4000 },
   '/scan.jpg': { width: 900, height: 600 },
   '/half.jpg': { width: 6000, height: 4000 },
+  // Large enough for a landscape TV, but not for a portrait one.
+  '/message.jpg': { width: 2048, height: 1536 },
 }
 const photos = ['/sea.jpg', '/scan.jpg', '/torn.jpg'].map((path) => toStagedFile(path))
 const trips = { id: 'c1', name: 'Trips', emoji: '🧳', type: 'remote' } as UserCollection
@@ -124,15 +126,19 @@ test('broken and small photos are skipped, but a small one can be included', asy
   ])
 })
 
-test('photos for a TV of unknown orientation are framed only after the TV has reported it', async () => {
+test('photos for a TV of unknown orientation are framed once the TV has reported it, and none is left out', async () => {
   const { setSelectedTVs } = appStore.getActions().tvManagement
   setSelectedTVs([{ ...hall, orientation: null }])
   reach = () => act(() => void setSelectedTVs([{ ...hall, orientation: 'portrait' }]))
-  const chosen = open()
+  const chosen = open({ files: ['/sea.jpg', '/message.jpg'].map((path) => toStagedFile(path)) })
   await press('Send')
   await waitFor(() => expect(chosen).toHaveLength(1))
   expect(chosen[0]).toMatchObject({ tv: { orientation: 'portrait' } })
-  expect(chosen[0]!.files.map(({ adjustment }) => adjustment?.orientationMode)).toEqual(['portrait'])
+  const framed = chosen[0]!.files.map(({ name, adjustment }) => [name, adjustment?.orientationMode])
+  expect(framed).toEqual([
+    ['sea.jpg', 'portrait'],
+    ['message.jpg', 'portrait'],
+  ])
 })
 
 test('photos go to the TV on the screen, also if the window opens another TV in the meantime', async () => {

@@ -68,6 +68,9 @@ export function useImportedPhotos(files: readonly StagedFile[], orientationMode:
     }
     return {
       chooseFit,
+      /** Includes these photos also if another orientation makes them too small. */
+      includeAnyway: (paths: readonly string[]) =>
+        setIncluded((known) => ({ ...known, ...Object.fromEntries(paths.map((path) => [path, true])) })),
       toggleTooSmall: (path: string) => setIncluded((known) => ({ ...known, [path]: !known[path] })),
       edit(path: string, adjustment: ImageAdjustment, isMatForAll: boolean) {
         setEdits((known) => ({ ...known, [path]: adjustment }))
