@@ -10,7 +10,7 @@ import { tvOrientationOr } from '../../tv/tvOrientation'
 import { useCanGo } from '../../window/navigation'
 import type { WindowTv } from '../../window/savedTvs'
 import { withPageKeptOpen } from '../../window/withPageKeptOpen'
-import { connectForSend } from '../sending/connectForSend'
+import { connectForSend } from '../sending/beginSend'
 import { sendFailureMessage } from '../../window/sendFailureMessage'
 import { deleteTempPictureOnceHidden } from '../sending/deleteTempPictureOnceHidden'
 import { useDeliver } from '../sending/useDeliver'
@@ -64,6 +64,7 @@ export function useSendOrSaveCollage(
       withTvArtChangeUnderWay(async () => {
         const onConnecting = () => setStep(`Connecting to ${tvNameOf(chosen)}...`)
         const tv = await connectForSend(chosen, { onConnecting })
+        if (!tv) return
         const tvOrientation = tvOrientationOr(tv, orientation)
         const { artwork } = await renderEditorCollage(
           // Renders the latest collage, because the user may have changed it since they clicked "Send".

@@ -11,9 +11,8 @@ import { useGo } from '../../window/navigation'
 import { useStoreActions, useStoreState } from '../../appStore'
 import { fixableReasonOr } from '../../window/toUserMessage'
 import { keepPageOpen } from '../../window/withPageKeptOpen'
-import { connectForSend } from '../sending/connectForSend'
+import { connectForSend } from '../sending/beginSend'
 import type { Destination } from '../sending/deliver'
-import { sendFailureMessage } from '../../window/sendFailureMessage'
 import type { ImageStagingProps } from './ImageStaging'
 import { importSettings } from './importSettings'
 import type { StagedFile } from './stagedFiles'
@@ -75,12 +74,8 @@ export function useSaveAndSendChoice(
     if (isManual) return onSelectManual?.({ tv, collection })
     if (!tv) return setOrdered({ tv, collection })
     setPhase('ordered')
-    try {
-      const reached = await connectForSend(tv, { onConnecting: () => setPhase('connecting') })
-      setOrdered({ tv: reached, collection })
-    } catch (error) {
-      toast.error(sendFailureMessage(error, tv, 'connect'))
-    }
+    const reached = await connectForSend(tv, { onConnecting: () => setPhase('connecting') })
+    if (reached) setOrdered({ tv: reached, collection })
     setPhase(null)
   }
   // The user can still adjust and add photos while the TV connects. Photos that are being changed must not be left out.

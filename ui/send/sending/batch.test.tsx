@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { act, cleanup, render, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { StoreProvider } from 'easy-peasy'
 import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -130,6 +130,26 @@ test('a batch goes to the chosen TV in its orientation, reports a failed picture
   expect(host.sent()).toEqual(['Hall: download 2160x3840', 'Hall: download 2160x3840'])
   expect(said).toEqual(['2 images sent to Hall', "1 of 3 images couldn't be sent to Hall"])
   await waitFor(() => expect([...host.files]).toEqual([]))
+})
+
+test('"Cancel" ends a batch after the current picture, and the card counts the pictures that have arrived', async () => {
+  let uploads = 0
+  const host = installHost({
+    image: {
+      upload() {
+        if (++uploads === 2) fireEvent.click(screen.getByRole('button', { name: 'Cancel' }))
+        return { success: true, skippedDuplicate: false } as never
+      },
+    },
+  })
+  render(
+    <StoreProvider store={appStore}>
+      <SendCards />
+    </StoreProvider>,
+  )
+  await act(() => deliverBatch({ images: works(5), tv: hall, canCancel: true }))
+  expect(screen.getByRole('status').textContent).toBe('Sent toHall2 of 2')
+  expect([host.sent().length, said]).toEqual([2, ['2 images sent to Hall']])
 })
 
 test('if the TV goes off during a batch, the other pictures are only saved, without more attempts to connect', async () => {

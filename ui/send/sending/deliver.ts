@@ -12,11 +12,10 @@ import { withTvArtChangeUnderWay } from '../../tv/tvArtChangeUnderWay'
 import { tvOrientationOr } from '../../tv/tvOrientation'
 import { thumbnailUrlOf } from '../../window/imageUrls'
 import type { WindowTv } from '../../window/savedTvs'
-import { sendFailureMessage } from '../../window/sendFailureMessage'
 import { withPageKeptOpen } from '../../window/withPageKeptOpen'
 import { withoutFraming } from '../framing/pictureRecipes'
+import { connectForSend } from './beginSend'
 import { CollectionAdditions, type ChosenCollection } from './collectionAdditions'
-import { connectForSend } from './connectForSend'
 import { deleteTempPictureOnceHidden } from './deleteTempPictureOnceHidden'
 import { keepsLocalCopies, markLocalCopySent } from './localCopies'
 import { makePanelFile, type Framing } from './makePanelFile'
@@ -66,7 +65,7 @@ const queues = new Map<TvKey | null, SerialQueue>()
 /**
  * Frames pictures, saves them, and sends them to a TV, as the user has chosen. Every picture that a user sends or saves
  * takes this way. A card shows the progress and messages show the result, so callers needn't wait. Never rejects.
- * Returns null if there are no pictures, or if the TV can't be reached at the start.
+ * Returns null if there are no pictures, or if the send can't begin (see `beginSend`).
  *
  * If `leaving` is aborted, the card of a single picture disappears, but the work continues.
  */
@@ -91,7 +90,7 @@ export async function deliver(delivery: Delivery, leaving?: AbortSignal): Promis
   return withPageKeptOpen(() => queue.run(run))
 }
 
-/** Processes one picture after another. Returns null if the TV can't be reached at the start. */
+/** Processes one picture after another. Returns null if the send can't begin. */
 async function processAll(
   delivery: Delivery,
   wantedAt: number,
@@ -104,13 +103,8 @@ async function processAll(
   if (!card.isBatch) card.beginPicture(1, pictures[0]!.image)
   // Pictures that aren't fitted were framed in a dialog, which has connected the TV already.
   if (tv && pictures.some(({ framing = 'fitted' }) => framing === 'fitted')) {
-    try {
-      tv = await connectForSend(tv, { onConnecting: () => card.tell('connect'), wantedAt })
-    } catch (error) {
-      console.error('Failed to connect a TV:', error)
-      toast.error(sendFailureMessage(error, tv, card.isBatch ? 'send pictures' : 'send picture'))
-      return null
-    }
+    tv = await connectForSend(tv, { onConnecting: () => card.tell('connect'), wantedAt })
+    if (!tv) return null
   }
   let isCancelled = false
   const onCancel = () => {

@@ -162,7 +162,7 @@ test('nothing is downloaded for a TV that is off', async () => {
   const host = installHost({ reach: () => Promise.reject(new Error('TV is not reachable')) })
   const { send } = openWindow()
   await act(async () => expect(await send(hills, attic)).toBeNull())
-  expect(said).toHaveBeenLastCalledWith(notSent)
+  expect(said).toHaveBeenLastCalledWith("Couldn't connect to Attic")
   expect([host.callsTo('image.downloadOriginal'), appStore.getState().imageProgress.mode]).toEqual([[], null])
 })
 

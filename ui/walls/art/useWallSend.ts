@@ -1,10 +1,9 @@
 import { useEffect, useRef, useState } from 'react'
-import toast from 'react-hot-toast'
 import type { Wall } from '../../../shared/bridge/settings'
-import type { TvKey } from '../../../shared/tvKeys'
+import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
+import { appStore } from '../../appStore'
 import { hostBridge } from '../../bridge'
-import { sendFailureMessage } from '../../window/sendFailureMessage'
-import { withPageKeptOpen } from '../../window/withPageKeptOpen'
+import { beginSend } from '../../send/sending/beginSend'
 import { announceWallResults } from '../../send/sending/sendResults'
 import type { OpenWallTray } from './wallTray'
 import { recipientsOf, sendRequestOf } from './wallSend'
@@ -60,13 +59,16 @@ export function useWallSend(wall: Wall, { art, clearAfterSend, whileSending }: O
     sending.current = content
     // Stops the timer of the previous send, which would remove the statuses of this send too early.
     window.clearTimeout(cleaning.current)
-    setStatuses(Object.fromEntries(recipientsOf(request).map((tvKey) => [tvKey, { status: 'waiting' }])))
-    try {
-      const results = await whileSending(() => withPageKeptOpen(() => hostBridge.walls.send(request)))
-      if (announceWallResults(results, nameOf)) clearAfterSend(art)
-    } catch (error) {
-      toast.error(sendFailureMessage(error, null, 'send to wall'))
-    }
+    const recipients = recipientsOf(request)
+    setStatuses(Object.fromEntries(recipients.map((tvKey) => [tvKey, { status: 'waiting' }])))
+    const tvs = appStore
+      .getState()
+      .tvManagement.selectedTVs.filter((tv) => recipients.includes(tvKeyOf(tv) ?? ''))
+    // The host connects the TVs of a wall, so that those that are on don't wait for the others.
+    const results = await whileSending(() =>
+      beginSend(tvs, 'send to wall', () => hostBridge.walls.send(request)),
+    )
+    if (results && announceWallResults(results, nameOf)) clearAfterSend(art)
     if (sending.current !== content) return
     sending.current = null
     cleaning.current = window.setTimeout(() => setStatuses(none), statusStaysMs)

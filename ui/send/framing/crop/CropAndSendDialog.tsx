@@ -1,10 +1,8 @@
 import { useEffect, useRef, useState } from 'react'
-import toast from 'react-hot-toast'
 import { Button } from '../../../parts/Button'
 import type { WindowTv } from '../../../window/savedTvs'
 import { withPageKeptOpen } from '../../../window/withPageKeptOpen'
-import { connectForSend } from '../../sending/connectForSend'
-import { sendFailureMessage } from '../../../window/sendFailureMessage'
+import { connectForSend } from '../../sending/beginSend'
 import type { CropAndSendProps } from './CropAdjustModal'
 import { PictureEditor } from './PictureEditor'
 import { usePictureEditing } from './usePictureEditing'
@@ -22,18 +20,11 @@ export function CropAndSendDialog(opened: CropAndSendProps) {
     const adjustment = picture.toAdjustment()
     picture.actions.endDrawing()
     setPhase('ordered')
-    try {
-      // `withPageKeptOpen` prevents the page from being closed until `onSendOrSave` has begun its work.
-      await withPageKeptOpen(async () => {
-        const reached = await connectForSend(chosen, {
-          onConnecting: () => setPhase('connecting'),
-        })
-        if (isOpen()) onSendOrSave(adjustment, reached)
-      })
-    } catch (error) {
-      console.error(`Could not connect to ${chosen.ip}:`, error)
-      toast.error(sendFailureMessage(error, chosen, 'connect'))
-    }
+    // `withPageKeptOpen` prevents the page from being closed until `onSendOrSave` has begun its work.
+    await withPageKeptOpen(async () => {
+      const reached = await connectForSend(chosen, { onConnecting: () => setPhase('connecting') })
+      if (reached && isOpen()) onSendOrSave(adjustment, reached)
+    })
     setPhase(null)
   }
   const save = () => onSendOrSave(picture.toAdjustment(), null)
