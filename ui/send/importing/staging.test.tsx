@@ -152,10 +152,11 @@ test('photos go to the TV on the screen, also if the window opens another TV in 
   })
   await press('Send')
   await waitFor(() => expect(chosen).toMatchObject([{ tv: hall }]))
+  expect(appStore.getState().sendTargetTvKey.value).toBe(hall.deviceKey)
   cleanup()
 
-  // The store now says that the last send went to `attic`, so the next import suggests this TV. It isn't connected, and
-  // the user chooses `hall` instead.
+  // The next import suggests `attic`, the TV of the last send. It isn't connected, and the user chooses `hall` instead.
+  appStore.getActions().sendTargetTvKey.set(attic.deviceKey)
   const next = open()
   await press('AtticNot connected')
   await press('HallConnected')

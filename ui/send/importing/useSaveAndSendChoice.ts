@@ -73,6 +73,8 @@ export function useSaveAndSendChoice(
     if (sendToTv && !tv) return
     if (isManual) return onSelectManual?.({ tv, collection })
     if (!tv) return setOrdered({ tv, collection })
+    // Sending to a suggested TV chooses it, so the next import suggests it, too.
+    target.choose(tv)
     setPhase('ordered')
     const reached = await connectForSend(tv, { onConnecting: () => setPhase('connecting') })
     if (reached) setOrdered({ tv: reached, collection })
