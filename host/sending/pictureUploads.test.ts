@@ -305,11 +305,14 @@ test('a picture that a TV has taken without confirming it isn’t sent twice, al
 
 test('a TV that somebody switches off while it gets pictures stays off until the user clicks again', async () => {
   const limits = { heartbeatInterval: 50, heartbeatSilent: 1000 }
-  const { tv, host, ask } = await openWindow({ wakesAfterMs: 50 }, { limits })
+  const { tv, host, ask } = await openWindow(
+    { wakesAfterMs: 50 },
+    { limits, poolLimits: { reach: 1000, startUp: 0 } },
+  )
   await eventually(() =>
     expect(host.tvServices.waker.getMac(host.tvConnections.savedRecordOf(hall))).toBeTruthy(),
   )
-  const wantedAt = Date.now()
+  const wantedAt = Date.now() - 2000
   const send = async (since?: number) =>
     ask('image.upload', (await pictureFile()).path, hall, null, { attempts: 2, wantedAt: since })
   await send(wantedAt)

@@ -31,6 +31,9 @@ import { tvNameOf } from '../../../shared/tvName'
  */
 const ART_CHANGE_EVENTS = [...SELECTED_EVENTS, ...DELETED_EVENTS, 'image_added', 'art_mode_changed']
 
+/** A TV's last messages may arrive this long after it has been switched off. */
+const LATE_MESSAGE_MS = 1000
+
 export interface TvConnectionPoolOptions {
   makeConnection(onEvent: (...event: TvConnectionEvent) => void): TvConnection
   wake: WakeOnLanService['wake']
@@ -203,9 +206,14 @@ export class TvConnectionPool {
     const entry = this.entries.get(tvKey)
     if (!entry) throw notConnectedError()
     const { connection } = entry
-    if (connection.state === 'ready') return this.updateOrientations([tvKey])
+    if (connection.state === 'ready') {
+      await this.updateOrientations([tvKey])
+      // A TV that has just fallen asleep looks connected until it leaves this question unanswered.
+      if (this.getConnection(entry.tvKey)) return
+      if (!this.has(entry)) throw notConnectedError()
+    }
     // If the TV was on after somebody wanted it, somebody else has switched it off since.
-    const mayWake = reason !== null && entry.lastOnAt <= reason.since
+    const mayWake = reason !== null && entry.lastOnAt < reason.since + LATE_MESSAGE_MS
     const stopWaking = mayWake ? this.wake(entry, reason) : () => {}
     try {
       await reachTv(connection, {
@@ -250,8 +258,9 @@ export class TvConnectionPool {
     // The computer's network may not be ready yet.
     if (entry.wakers === 0 && this.now() < this.startedAt + limits.startUp) return true
     const isUnreachable = failure instanceof TvUnreachableError
-    // The TV is asleep, and nobody wakes it.
-    if (entry.wakers === 0 && isUnreachable && failure.hasRefused) return false
+    // The TV is asleep, and nobody wakes it. A TV that was on a moment ago may only be restarting its art application.
+    const isAsleep = isUnreachable && failure.hasRefused && this.now() > entry.lastOnAt + limits.reach
+    if (isAsleep && entry.wakers === 0) return false
     const isSilent = isUnreachable && !failure.hasRefused
     return triedForMs < (isSilent ? limits.silence : limits.reach)
   }
