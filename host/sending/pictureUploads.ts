@@ -92,15 +92,12 @@ export class PictureUploads {
           // If the TV can't be reached, this throws, and there is no further attempt,
           // because `reach` has already waited for the TV.
           await tvConnections.reach(tv, wakeReason)
-          const connection = tvConnections.to(tv)
-          const picture = {
-            ...sending,
-            imagePath: path,
-            hash,
-            tv: tvConnections.savedRecordOf(tv),
-            connection,
+          const sendOnce = async () => {
+            const saved = tvConnections.savedRecordOf(tv)
+            const connection = tvConnections.to(tv)
+            return this.sendOnce({ ...sending, imagePath: path, hash, tv: saved, connection })
           }
-          return this.sendOnce(picture).catch((error: unknown) => {
+          return sendOnce().catch((error: unknown) => {
             if (attempt >= attemptsFor(error, attempts) || shouldAbort()) throw error
             console.warn('An upload is tried again:', { attempt, message: messageOf(error) })
           })
