@@ -34,3 +34,17 @@ test('a refresh that fails is repeated until it succeeds, at once when the netwo
   expect(refresh).toHaveBeenCalledTimes(3)
   stop()
 })
+
+test('a failed refresh isn’t repeated while the window is hidden, but at the next return, however soon', async () => {
+  const refresh = vi.fn(() => Promise.resolve(false))
+  const stop = onReturnToWindow(refresh)
+  const hide = vi.spyOn(document, 'hidden', 'get')
+  window.dispatchEvent(new Event('focus'))
+  hide.mockReturnValue(true)
+  await vi.advanceTimersByTimeAsync(40_000)
+  expect(refresh).toHaveBeenCalledTimes(1)
+  hide.mockReturnValue(false)
+  document.dispatchEvent(new Event('visibilitychange'))
+  expect(refresh).toHaveBeenCalledTimes(2)
+  stop()
+})

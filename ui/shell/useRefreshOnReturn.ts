@@ -53,7 +53,12 @@ export function onReturnToWindow(refresh: () => Promise<boolean>): () => void {
     if (document.hidden || now - lastRefreshAt < refreshEveryMs) return
     lastRefreshAt = now
     cancel()
-    cancel = repeatUntilDone(async () => document.hidden || (await refresh()), true)
+    cancel = repeatUntilDone(async () => {
+      if (!document.hidden) return refresh()
+      // The refresh has failed so far, so the next return must not wait for the end of the minute.
+      lastRefreshAt = 0
+      return true
+    }, true)
   }
   const onUse = () => {
     if (Date.now() - lastUseAt < refreshEveryMs) lastUseAt = Date.now()
