@@ -91,7 +91,7 @@ it('the TV shows the same parts of the photos as the editor did', async () => {
       return { left: left - wall.left, top: top - wall.top, width, height }
     }),
   )
-  await button('Send to TV').click()
+  await button('Send to Salon').click()
   const { gallery, pictures: sent } = home.tvs[0]!
   const before = gallery.pieces.length
   await eventually(() => expect(gallery.pieces).toHaveLength(before + 1))
