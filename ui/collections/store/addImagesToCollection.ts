@@ -5,7 +5,6 @@ import { readOriginal } from '../../../shared/artworkRecords'
 import type { CollectionState } from '../../../shared/bridge/library'
 import { sessionStore } from '../../window/account/sessionStore'
 import type { UserCollections } from './userCollections'
-import { toUserMessage } from '../../window/toUserMessage'
 import type { AccountCollectionImage } from '../accountCollection'
 import { userCollectionsApi } from '../userCollectionsApi'
 import { isOwnPhotoOrRender, toCollectionImage, toRemoteReferenceIfPlainCopy } from '../accountImageRecords'
@@ -84,7 +83,6 @@ export const addImageThunk: UserCollections['addImageThunk'] = thunk(
       return added
     } catch (error) {
       console.error('Error adding image to collection:', error)
-      actions.setError(toUserMessage(error, 'Failed to add image to collection'))
       throw error
     }
   },
@@ -133,7 +131,6 @@ export const addImagesBulkThunk: UserCollections['addImagesBulkThunk'] = thunk(
       return answer
     } catch (error) {
       console.error('Error bulk adding images to collection:', error)
-      actions.setError(toUserMessage(error, 'Failed to add images to collection'))
       throw error
     }
   },

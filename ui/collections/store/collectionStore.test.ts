@@ -291,7 +291,7 @@ test('photos stay visible when the library doesn’t answer', async () => {
   library.refuse('getDesktopStates')
   await actions().loadUserCollections()
   expect(named('Trips')).toMatchObject({ images: { length: 1 }, localArtifacts: { length: 1 } })
-  expect(store.getState().userCollections).toMatchObject({ hasLoaded: true, isLoading: false, error: null })
+  expect(store.getState().userCollections).toMatchObject({ hasLoaded: true, isLoading: false })
 })
 
 test('collections that another device has published or deleted show it after the next refresh', async () => {
@@ -315,7 +315,6 @@ test('after a failure, the server isn’t asked again for a while', async () => 
   const mend = server.fault('/api/user-collections', { status: 500 })
   await actions().loadUserCollections()
   expect(store.getState().userCollections).toMatchObject({
-    error: 'Failed to load collections',
     hasLoaded: false,
     isLoading: false,
   })
@@ -324,7 +323,7 @@ test('after a failure, the server isn’t asked again for a while', async () => 
   await actions().loadUserCollections()
   expect(server.requests).toHaveLength(asked)
   await actions().loadUserCollections({ force: true })
-  expect(store.getState().userCollections).toMatchObject({ error: null, hasLoaded: true })
+  expect(store.getState().userCollections).toMatchObject({ hasLoaded: true })
 })
 
 test('a file is deleted if another device has removed its row, but not if the answer may be incomplete', async () => {
@@ -496,7 +495,6 @@ test('the user’s own photos go to the library, and catalogue pictures to the a
   expect(getCollectionDisplayImages(named('Trips'))).toHaveLength(6)
 
   await expect(actions().addImageThunk({ collectionId: trips.id, imageData: art[0]! })).rejects.toThrow()
-  expect(store.getState().userCollections.error).toBe('This image is already in the collection')
   actions().setPublished({ id: trips.id, isPublic: true })
   await expect(actions().addImageThunk({ collectionId: trips.id, imageData: photo })).rejects.toThrow(
     /from your computer/,

@@ -41,7 +41,6 @@ export const resumeCollectionConversion: UserCollections['resumeCollectionConver
       return state
     } catch (error) {
       console.error('Error resuming collection conversion:', error)
-      actions.setError('Failed to resume collection conversion')
       throw error
     }
   },
@@ -74,7 +73,6 @@ export const applyCollectionToTv: UserCollections['applyCollectionToTv'] = thunk
       })
     } catch (error) {
       console.error('Error applying collection to TV:', error)
-      actions.setError('Failed to sync collection to TV')
       throw error
     }
   },
@@ -96,7 +94,6 @@ export const cancelCollectionTvSync: UserCollections['cancelCollectionTvSync'] =
       return await hostBridge.collections.cancelCollectionTvSync(target)
     } catch (error) {
       console.error('Error canceling collection TV sync:', error)
-      actions.setError('Failed to stop collection sync')
       throw error
     }
   },

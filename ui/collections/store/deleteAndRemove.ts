@@ -4,7 +4,6 @@ import { AccountRowMatcher } from '../../../shared/accountRowMatcher'
 import { hostBridge } from '../../bridge'
 import { isNotFound } from '../../window/requestFailure'
 import type { UserCollections } from './userCollections'
-import { toUserMessage } from '../../window/toUserMessage'
 import { userCollectionsApi } from '../userCollectionsApi'
 import { toReproducibleReference } from '../accountImageRecords'
 import { accountRowsOf, type UserCollection } from '../userCollection'
@@ -37,7 +36,6 @@ export const deleteCollection: UserCollections['deleteCollection'] = thunk(
       getStoreActions().community.removeItem(id)
     } catch (error) {
       console.error('Error deleting collection:', error)
-      actions.setError('Failed to delete collection')
       throw error
     }
   },
@@ -68,7 +66,6 @@ export const removeImageThunk: UserCollections['removeImageThunk'] = thunk(
       return true
     } catch (error) {
       console.error('Error removing image from collection:', error)
-      actions.setError(toUserMessage(error, 'Failed to remove image from collection'))
       throw error
     }
   },

@@ -36,7 +36,6 @@ export function createLoadUserCollections(): UserCollections['loadUserCollection
       if (isResting && !force) return getState().collections
 
       actions.setLoading(true)
-      actions.setError(null)
       const collections = () => getState().collections
       const run = new CollectionLoad({ actions, collections, userId: user?.id ?? null })
       try {
@@ -55,7 +54,6 @@ export function createLoadUserCollections(): UserCollections['loadUserCollection
         await run.addLibraryAfterFailure()
         actions.setLastLoadFailureAt(Date.now())
         actions.setHasLoaded(false)
-        actions.setError(hasExpired ? null : 'Failed to load collections')
         return hasExpired ? [] : collections()
       } finally {
         if (loads === own) actions.setLoading(false)

@@ -72,7 +72,6 @@ export const saveCollection: UserCollections['saveCollection'] = thunk(
       return created
     } catch (error) {
       console.error('Error saving collection:', error)
-      actions.setError('Failed to save collection')
       throw error
     }
   },

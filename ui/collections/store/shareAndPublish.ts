@@ -11,7 +11,6 @@ export const shareCollection: UserCollections['shareCollection'] = thunk(
       return await userCollectionsApi.shareCollection(id)
     } catch (error) {
       console.error('Error sharing collection:', error)
-      actions.setError('Failed to share collection')
       throw error
     }
   },

@@ -52,7 +52,6 @@ interface UserCollectionsState {
   isLoading: boolean
   /** Whether the last load of the current user's collections has succeeded. */
   hasLoaded: boolean
-  error: string | null
   /** When the last load failed, in milliseconds since 1970. Null if it has succeeded, or if nothing was loaded yet. */
   lastLoadFailureAt: number | null
   /**
@@ -78,7 +77,6 @@ export interface UserCollections extends UserCollectionsState {
   setCollections: Change<UserCollection[]>
   setLoading: Change<boolean>
   setHasLoaded: Change<boolean>
-  setError: Change<string | null>
   setLastLoadFailureAt: Change<number | null>
   resetState: Change
   addCollection: Change<UserCollection>
@@ -168,7 +166,6 @@ export const createUserCollectionsState = (): UserCollections => ({
   collections: [],
   isLoading: false,
   hasLoaded: false,
-  error: null,
   lastLoadFailureAt: null,
   activeCollectionId: null,
   importRequest: null,
@@ -184,13 +181,11 @@ export const createUserCollectionsState = (): UserCollections => ({
   setCollections: change((_, collections) => ({ collections })),
   setLoading: change((_, isLoading) => ({ isLoading })),
   setHasLoaded: change((_, hasLoaded) => ({ hasLoaded })),
-  setError: change((_, error) => ({ error })),
   setLastLoadFailureAt: change((_, lastLoadFailureAt) => ({ lastLoadFailureAt })),
   resetState: change(() => ({
     collections: [],
     isLoading: false,
     hasLoaded: false,
-    error: null,
     lastLoadFailureAt: null,
   })),
 
