@@ -5,6 +5,7 @@ import { pickNextInCycle, PictureCycles, type PictureCycle } from './pictureCycl
 import { getSystemTimezone, normalizeAutomation } from './automationRecord'
 import { assertValidAutomation } from './automationValidation'
 import { normalizeSchedulerState } from './schedulerState'
+import { describeShortfall } from './shortfalls'
 
 test('An empty record becomes a manual automation without an action', () => {
   expect(normalizeAutomation({})).toMatchObject({
@@ -161,4 +162,15 @@ test.each([
   [null, ''],
 ])('The stable id of %j is %j', (artwork, id) => {
   expect(getArtworkStableId(artwork)).toBe(id)
+})
+
+test('The text about a run names each TV that failed, and says why in words for the user', () => {
+  const selectedTVs = ['Salon', 'Hallway', 'Study'].map((name) => ({ deviceKey: name, name }))
+  const host = { settings: { current: () => ({ tv: { selectedTVs } }) } } as never
+  const text = describeShortfall(host, { targetTvName: null }, [
+    { tvKey: 'Salon', success: true },
+    { tvKey: 'Hallway', success: false, error: 'Not connected to TV' },
+    { tvKey: 'Study', success: false, error: 'Error: The TV is full.' },
+  ])
+  expect(text).toBe('Hallway: not connected. Study: The TV is full.')
 })
