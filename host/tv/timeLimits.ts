@@ -93,9 +93,12 @@ export interface PoolTimeLimits {
   startUp: number
   /** The pause between the computer's wake-up and the first attempt to connect, because its network needs a moment. */
   wake: number
-  /** How long `reach` repeats failed attempts. A sleeping TV may refuse connections for 15 s after its wake-up packet. */
+  /** How long `reach` repeats failed attempts. A sleeping TV may refuse connections for 20 s after its wake-up packet. */
   reach: number
-  /** The same for a TV that doesn't answer at all, because such a TV probably has no power. */
+  /**
+   * The same for a TV that doesn't answer at all. It may have no power, but some sleeping TVs don't answer either. An
+   * attempt takes 11 s, so this is enough for two.
+   */
   silence: number
   /** The pause between two searches for a TV at other addresses, while `reach` gets no answer from it. */
   lookElsewhere: number
@@ -110,8 +113,8 @@ export const defaultPoolTimeLimits: PoolTimeLimits = {
   thumbnailRetry: 1500,
   startUp: 15_000,
   wake: 2500,
-  reach: 20_000,
-  silence: 10_000,
+  reach: 25_000,
+  silence: 21_000,
   lookElsewhere: 3000,
   look: 100,
 }

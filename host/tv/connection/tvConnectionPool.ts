@@ -213,7 +213,7 @@ export class TvConnectionPool {
       if (!this.has(entry)) throw notConnectedError()
     }
     // If the TV was on after somebody wanted it, somebody else has switched it off since.
-    const mayWake = reason !== null && entry.lastOnAt < reason.since + LATE_MESSAGE_MS
+    const mayWake = reason && entry.lastOnAt < reason.since + LATE_MESSAGE_MS
     const stopWaking = mayWake ? this.wake(entry, reason) : () => {}
     try {
       await reachTv(connection, {
@@ -258,9 +258,9 @@ export class TvConnectionPool {
     // The computer's network may not be ready yet.
     if (entry.wakers === 0 && this.now() < this.startedAt + limits.startUp) return true
     const isUnreachable = failure instanceof TvUnreachableError
-    // The TV is asleep, and nobody wakes it. A TV that was on a moment ago may only be restarting its art application.
-    const isAsleep = isUnreachable && failure.hasRefused && this.now() > entry.lastOnAt + limits.reach
-    if (isAsleep && entry.wakers === 0) return false
+    // The TV is off, and nobody wakes it. A TV that was on a moment ago may only be restarting its art application.
+    const isOff = isUnreachable && this.now() > entry.lastOnAt + limits.reach
+    if (isOff && entry.wakers === 0) return false
     const isSilent = isUnreachable && !failure.hasRefused
     return triedForMs < (isSilent ? limits.silence : limits.reach)
   }
