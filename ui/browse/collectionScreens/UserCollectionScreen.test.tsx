@@ -113,7 +113,7 @@ test.each<[string, () => unknown]>([
     await send()
     await press(/^Hallway/)
     await waitFor(() => expect(callsTo('image.upload')).toHaveLength(1))
-    expect(callsTo('image.upload')).toMatchObject([['/tmp/2160x3840.jpg', { name: 'Hallway' }, {}]])
+    expect(callsTo('image.upload')).toMatchObject([['/tmp/2160x3840.jpg', { name: 'Hallway' }, {}, {}]])
   },
 )
 
