@@ -141,6 +141,20 @@ import type {
 } from './bridge/tv'
 import type { TvKey } from './tvKeys'
 
+/**
+ * Members for all saved TVs, also those that hang on no wall. The page knows them under earlier names, which begin with
+ * "walls".
+ */
+const savedTvMembers = {
+  getStatus: request<() => PooledTvStatus[]>(),
+  retryOffline: request<(tvKeys?: TvKey[], options?: Pick<TvConnectOptions, 'wakes'>) => void>(),
+  getCurrentArt: request<(tvKey: TvKey) => PooledTvArt | null>(),
+  /** Asks the connected TVs among these how they hang, and saves the answers. */
+  updateOrientations: request<(tvKeys: TvKey[]) => void>(),
+  onTvState: event<[{ tvKey: TvKey; state: TvConnectionState | 'removed' }]>(),
+  onArtChanged: event<[TvArtChange]>(),
+}
+
 /** The requests and events of the page's `hostBridge`, in groups such as `updater`. */
 export const bridgeGroups = {
   updater: {
@@ -383,11 +397,7 @@ export const bridgeGroups = {
   },
 
   walls: {
-    getStatus: request<() => PooledTvStatus[]>(),
-    retryOffline: request<(tvKeys?: TvKey[], options?: Pick<TvConnectOptions, 'wakes'>) => void>(),
-    getCurrentArt: request<(tvKey: TvKey) => PooledTvArt | null>(),
-    /** Asks the connected TVs among these how they hang, and saves the answers. */
-    updateOrientations: request<(tvKeys: TvKey[]) => void>(),
+    ...savedTvMembers,
     send: request<(picture: WallSendRequest) => WallSendResult[]>(),
     /**
      * Requests with "Setup" in their names are for a wall's scenes and recent sends. Earlier versions called both
@@ -399,8 +409,6 @@ export const bridgeGroups = {
     saveCurrent: request<(wallId: string, name: string) => SaveCurrentResult>(),
     keepSetup: request<(sceneOrSendId: string, name?: string | null) => Scene | null>(),
     deleteSetup: request<(sceneOrSendId: string) => boolean>(),
-    onTvState: event<[{ tvKey: TvKey; state: TvConnectionState | 'removed' }]>(),
-    onArtChanged: event<[TvArtChange]>(),
     onSendProgress: event<[WallSendProgress]>(),
     /** `wallId` is missing if a sync with the account has changed the walls, because several walls may have changed. */
     onSetupsChanged: event<[{ wallId?: string }]>(),

@@ -10,6 +10,7 @@ import { imageHandlers } from './image'
 import { installationHandlers } from './installation'
 import { libraryHandlers } from './library'
 import type { Handlers } from './registry'
+import { savedTvsHandlers } from './savedTvs'
 import { scenesHandlers } from './scenes'
 import { schedulerHandlers } from './scheduler'
 import { settingsHandlers } from './settings'
@@ -24,7 +25,6 @@ import { tvTrackingHandlers } from './tvTracking'
 import { updaterHandlers } from './updater'
 import { uploadHandlers } from './upload'
 import { wallsHandlers } from './walls'
-import { wallTvsHandlers } from './wallTvs'
 import { windowHandlers } from './window'
 
 /** All tables of handlers that answer the window. Add new tables here. */
@@ -40,6 +40,7 @@ const handlerTables: ((host: Host) => Handlers)[] = [
   collectionsHandlers,
   libraryHandlers,
   assistantHandlers,
+  savedTvsHandlers,
   tvConnectionHandlers,
   tvDiscoveryHandlers,
   tvArtHandlers,
@@ -47,7 +48,6 @@ const handlerTables: ((host: Host) => Handlers)[] = [
   tvTrackingHandlers,
   uploadHandlers,
   tvArtSettingsHandlers,
-  wallTvsHandlers,
   wallsHandlers,
   scenesHandlers,
   authHandlers,

@@ -2,8 +2,8 @@ import type { Host } from '../host'
 import type { Handlers } from './registry'
 import { newWakeReason } from '../tv/wakeReason'
 
-/** These requests are for all saved TVs, also those that belong to no wall. */
-export const wallTvsHandlers = ({ pool }: Host): Handlers => {
+/** Handlers for all saved TVs, although the names of their requests begin with "walls". */
+export const savedTvsHandlers = ({ pool }: Host): Handlers => {
   return {
     'walls.getStatus': () => pool.status(),
     'walls.retryOffline': (_context, tvKeys, { wakes = false } = {}) => {
