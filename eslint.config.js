@@ -62,6 +62,20 @@ export default tseslint.config(
     ignores: ['**/*.test.*'],
     rules: { 'no-restricted-syntax': ['error', ...systemWords] },
   },
+  {
+    files: ['ui/**'],
+    ignores: ['**/*.test.*', 'ui/window/jsonStorage.ts', 'ui/window/history.ts', 'ui/window/account/**'],
+    rules: {
+      'no-restricted-globals': [
+        'error',
+        {
+          name: 'localStorage',
+          message:
+            'See "Where a setting is stored" in ARCHITECTURE.md, and use `jsonStorage` for the window\'s looks.',
+        },
+      ],
+    },
+  },
   { files: ['shared/**'], rules: closed('ui', 'host', 'platform', 'simulators') },
   { files: ['platform/**'], rules: closed('ui', 'host', 'shared', 'simulators') },
   { files: ['ui/**'], rules: forWindow },

@@ -11,7 +11,6 @@ import { OwedAutomations } from './automations/owedAutomations'
 import { OwedTvs } from './account/owedTvs'
 import { ProviderSignIn } from './signIn/providerSignIn'
 import { SignInCallbacks } from './signIn/signInCallbacks'
-import { StartupTvPreferences } from './desktop/startupTvPreferences'
 import { AssistantService } from './assistant/assistantService'
 import { MainWindowRequests } from './window/mainWindowRequests'
 import { needsThisComputer } from './automations/needsThisComputer'
@@ -20,7 +19,6 @@ import { PictureCycles } from './automations/pictureCycles'
 import { simulatedHomeClock } from './automations/automationTimers'
 import { createSchedulerLog } from './automations/schedulerLog'
 import { SchedulerService } from './automations/schedulerService'
-import { PageStorage } from './window/pageStorage'
 import { Pushes } from './window/pushes'
 import { HandlerRegistry } from './bridge/registry'
 import type { Configuration } from './configuration'
@@ -263,7 +261,6 @@ export function createHost(options: HostOptions) {
     wake: (window) => pageUnloader.loadIfUnloaded(window),
     send: (window, request) => pushes.toWindow(window, 'assistant.onRendererRequest', request),
   })
-  const pageStorage = new PageStorage()
   const signInCallbacks = new SignInCallbacks(desktop, windows, pushes)
 
   return {
@@ -348,15 +345,10 @@ export function createHost(options: HostOptions) {
       quitting,
     }),
     windows,
-    startupTvChoice: new StartupTvChoice(
-      new StartupTvPreferences(settings, windows, pageStorage),
-      pool,
-      !wasOpenedAtLogin(options),
-    ),
+    startupTvChoice: new StartupTvChoice(settings, pool, !wasOpenedAtLogin(options)),
 
     handlers: new HandlerRegistry(),
     pushes,
-    pageStorage,
     collectionSyncRuns,
     assistant: new AssistantService(),
     mainWindowRequests: mainWindowRequests,

@@ -32,6 +32,7 @@ beforeAll(async () => {
   await page.keyboard.press('Enter')
   await page.getByRole('button', { name: guest.displayName }).waitFor()
   await page.evaluate(async () => {
+    // Earlier versions stored this setting here. The next page moves it to the host.
     localStorage.setItem('orientation', '"portrait"')
     const selectedTVs = [{ ip: '192.168.77.99', name: 'Above the Sofa' }]
     await hostBridge.settings.updateTvPreferences({ selectedTVs })
@@ -68,7 +69,7 @@ it('sign-in, TVs and preferences are still there after a restart', async () => {
   await orvella.page.locator('body.orientation-portrait').waitFor()
 })
 
-it('a window that has lost its storage and its port gets the sign-in and the TVs from the host', async () => {
+it('a window that has lost its storage and its port gets the sign-in, the TVs and the preferences from the host', async () => {
   const port = Number(new URL(orvella.page.url()).port)
   const stranger = createServer()
   await orvella.restart(async () => {
@@ -80,6 +81,7 @@ it('a window that has lost its storage and its port gets the sign-in and the TVs
     await new Promise<void>((resolve) => stranger.listen(port, '127.0.0.1', resolve))
   })
   await expectUserAndTv()
+  await orvella.page.locator('body.orientation-portrait').waitFor()
   expect(new URL(orvella.page.url()).port).not.toBe(String(port))
   stranger.close()
 })

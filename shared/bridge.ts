@@ -100,6 +100,7 @@ import type {
   AppSettings,
   LibraryPreferencesPatch,
   MatPreferences,
+  PicturePreferences,
   SessionUser,
   StartupPreferences,
   StartupSettings,
@@ -183,6 +184,7 @@ export const bridgeGroups = {
     updateTvPreferences: request<(patch: TvPreferencesPatch, seen?: Partial<SavedTv>[]) => AppSettings>(),
     updateLibraryPreferences: request<(patch: LibraryPreferencesPatch) => AppSettings>(),
     updateMatPreferences: request<(patch?: Partial<MatPreferences>) => AppSettings>(),
+    updatePicturePreferences: request<(patch: Partial<PicturePreferences>) => AppSettings>(),
     /**
      * `seen` is the list of walls as the user saw it before editing. With it, the host saves only the user's changes,
      * and keeps changes that were made elsewhere meanwhile.
@@ -564,8 +566,6 @@ export const hiddenRequests = {
   'page.hearsTvMessages': request<(hears: boolean) => void>(),
   /** Asks for the path of the file that the page holds under this number in its global `heldFiles`. */
   'page.pathOfFile': request<(held: number) => string>(),
-  /** Answers the event `page.onStorageWanted`, with which the host asks for entries of the page's local storage. */
-  'page.storageRead': request<(id: number, values: (string | null)[]) => void>(),
 }
 
 /** Earlier names of members of `hostBridge`. The page can still use these names. */

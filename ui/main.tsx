@@ -2,6 +2,8 @@ import { createRoot } from 'react-dom/client'
 import './parts/base.css'
 import { sessionStore } from './window/account/sessionStore'
 import { AppRoot } from './shell/AppRoot'
+import { appStore } from './appStore'
+import { moveSettingsToHost } from './store/moveSettingsToHost'
 import { answerAssistantRequests } from './assistant/assistantRequests'
 
 answerAssistantRequests()
@@ -9,4 +11,4 @@ const restored = sessionStore.restore()
 if (!['in-sync', 'empty', 'no-bridge'].includes(restored)) {
   console.log(`[auth] Session restored from saved copy (${restored})`)
 }
-createRoot(document.getElementById('root')!).render(<AppRoot />)
+void moveSettingsToHost(appStore).then(() => createRoot(document.getElementById('root')!).render(<AppRoot />))

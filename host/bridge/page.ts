@@ -13,9 +13,13 @@ export function createPageHandlers({
   files,
   pictures,
   library,
+  settings,
   desktop,
   configuration,
-}: Pick<Host, 'configuration' | 'desktop' | 'files' | 'handlers' | 'library' | 'pictures'>): PageHandlers {
+}: Pick<
+  Host,
+  'configuration' | 'desktop' | 'files' | 'handlers' | 'library' | 'pictures' | 'settings'
+>): PageHandlers {
   const run = randomUUID()
   return {
     ...createPageRequestHandlers(handlers),
@@ -35,6 +39,7 @@ export function createPageHandlers({
       photoService: configuration.photoService,
       applicationIdentity: configuration.applicationIdentity,
       supportAddress: configuration.supportAddress,
+      savedSettings: settings.current(),
       platform: desktop.platform,
       homeFolder: desktop.paths.home,
       windowButtonsInside: desktop.windowButtonsInside,

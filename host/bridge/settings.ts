@@ -36,6 +36,7 @@ export const settingsHandlers = ({
     },
     'settings.updateLibraryPreferences': (_context, patch) => library.updateLibraryPreferences(patch),
     'settings.updateMatPreferences': (_context, patch = {}) => saved.updateMatPreferences(patch),
+    'settings.updatePicturePreferences': (_context, patch) => saved.updatePicturePreferences(patch),
     'settings.replaceWalls': async ({ page }, walls = [], seen) => {
       const before = settings.current().walls
       const next = seen ? applyWallChanges(wallChangesOf(seen, walls), walls, before) : walls

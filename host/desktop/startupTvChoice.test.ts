@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { TvRecord } from '../../shared/bridge/tv'
-import { StartupTvPreferences } from './startupTvPreferences'
 import { createTestHost } from '../testHost'
 import type { TvConnection } from '../tv/connection/tvConnection'
 import { TvConnectionPool } from '../tv/connection/tvConnectionPool'
@@ -42,12 +41,11 @@ async function hostWithTvs(preferences = {}) {
   }
   const pool = new TvConnectionPool({ makeConnection, wake: vi.fn(() => () => {}), push() {} })
   pool.setSavedTvs(selectedTVs)
-  const startupTvs = new StartupTvPreferences(host.settings, host.windows, host.pageStorage)
   return {
     host: { ...host, pool },
     pool,
     calls,
-    startupTvChoice: new StartupTvChoice(startupTvs, pool, false),
+    startupTvChoice: new StartupTvChoice(host.settings, pool, false),
   }
 }
 

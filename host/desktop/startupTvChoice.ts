@@ -1,4 +1,4 @@
-import type { StartupTvPreferences } from './startupTvPreferences'
+import type { AppSettingsService } from '../storage/appSettingsService'
 import type { TvConnectionPool } from '../tv/connection/tvConnectionPool'
 import { newWakeReason } from '../tv/wakeReason'
 
@@ -10,7 +10,7 @@ const AFTER_LOAD_MS = 1500
  */
 export class StartupTvChoice {
   constructor(
-    private readonly startupTvs: StartupTvPreferences,
+    private readonly settings: AppSettingsService,
     private readonly pool: Pick<TvConnectionPool, 'connectedTv' | 'setConnectedTv' | 'reach'>,
     /**
      * Whether the primary TV may still be woken. False if the system has started Orvella, because computers often
@@ -26,7 +26,7 @@ export class StartupTvChoice {
   /** Does nothing if the user has opened a TV meanwhile. Errors are only logged. */
   async setPrimaryTvAsConnectedTv(): Promise<void> {
     try {
-      const { primaryTvKey, autoReconnectEnabled } = await this.startupTvs.getStartupTvPreferences()
+      const { primaryTvKey, autoReconnectEnabled } = this.settings.current().tv
       const { mayWake, pool } = this
       this.mayWake = false
       if (!autoReconnectEnabled || !primaryTvKey) return

@@ -2,6 +2,7 @@ import type {
   AppSettings,
   LibraryPreferencesPatch,
   MatPreferences,
+  PicturePreferences,
   SavedTv,
   SessionUser,
   StartupPreferences,
@@ -87,6 +88,11 @@ export class AppSettingsService {
   updateMatPreferences(patch: Partial<MatPreferences>): Promise<AppSettings> {
     const settings = this.current()
     return this.writeSettings({ ...settings, mat: { ...settings.mat, ...givenMembers(patch) } })
+  }
+
+  updatePicturePreferences(patch: Partial<PicturePreferences>): Promise<AppSettings> {
+    const settings = this.current()
+    return this.writeSettings({ ...settings, pictures: { ...settings.pictures, ...givenMembers(patch) } })
   }
 
   replaceWalls(walls: Wall[]): Promise<AppSettings> {

@@ -19,6 +19,7 @@ it.each([[undefined], [null], ['text'], [[]], [{ tv: 1, startup: null, mat: [], 
         migrationVersion: 0,
       },
       mat: { presets: [], defaultPresetId: null, alwaysApply: false, lastUsedSettings: null },
+      pictures: { orientationMode: 'landscape', saveLocallyEnabled: true },
       walls: [],
     })
   },
@@ -31,12 +32,14 @@ it('changes nothing in a record that is complete', () => {
     auth: { sessionUser: { id: 'u' } },
     library: { saveFolderPath: '/pictures', migrationVersion: 2 },
     mat: { presets: [preset('a', 'A')], defaultPresetId: 'a', alwaysApply: 1, lastUsedSettings: [] },
+    pictures: { orientationMode: 'portrait', saveLocallyEnabled: false },
     walls: [{ id: 'w', panels: [{ tvKey: 'k', x: '12.5cm' }] }],
   })
   expect(record).toMatchObject({
     tv: { primaryTvIp: '1.2.3.4', autoReconnectEnabled: true },
     startup: { launchAtLogin: true, startHidden: false },
     mat: { defaultPresetId: 'a', alwaysApply: true, lastUsedSettings: { topPct: 10 } },
+    pictures: { orientationMode: 'portrait', saveLocallyEnabled: false },
   })
   expect(normalizeSettings(record)).toEqual(record)
 })

@@ -6,12 +6,14 @@ import type {
   MatPreferences,
   MatPreset,
   MatPresetSettings,
+  PicturePreferences,
   SavedTv,
   SessionUser,
   TvPreferences,
   Wall,
   WallPanel,
 } from '../../shared/bridge/settings'
+import { pictureSettings } from '../../shared/bridge/settings'
 import { MAT_TYPES } from '../../shared/frameMatting'
 import { decodeHtmlEntities } from '../../shared/htmlEntities'
 
@@ -20,7 +22,7 @@ import { decodeHtmlEntities } from '../../shared/htmlEntities'
  * and unusable entries are dropped. A primary TV or default preset that isn't in its list is cleared.
  */
 export function normalizeSettings(value: unknown): AppSettings {
-  const { tv, startup, auth, library, mat, walls } = membersOf(value)
+  const { tv, startup, auth, library, mat, pictures, walls } = membersOf(value)
   const { launchAtLogin, startHidden } = membersOf(startup)
   return {
     tv: normalizeTvPreferences(tv),
@@ -31,6 +33,7 @@ export function normalizeSettings(value: unknown): AppSettings {
     auth: { sessionUser: normalizeSessionUser(membersOf(auth).sessionUser) },
     library: normalizeLibraryPreferences(library),
     mat: normalizeMat(mat),
+    pictures: normalizePicturePreferences(pictures),
     walls: normalizeWalls(walls),
   }
 }
@@ -140,6 +143,15 @@ function normalizePresetMat(value: unknown): MatPresetSettings {
     leftPct: border(mat.leftPct),
     linked: mat.linked === undefined || Boolean(mat.linked),
   }
+}
+
+function normalizePicturePreferences(value: unknown): PicturePreferences {
+  const stored = membersOf(value)
+  const entries = Object.entries<readonly unknown[]>(pictureSettings).map(([name, allowed]) => [
+    name,
+    oneOf(stored[name], allowed, allowed[0]),
+  ])
+  return Object.fromEntries(entries) as PicturePreferences
 }
 
 const BEZELS: BezelColor[] = ['gray', 'white', 'beige', 'teak', 'brown', 'red']

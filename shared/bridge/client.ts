@@ -2,9 +2,9 @@ import { bridgeGroups, earlierMemberNames } from '../bridge'
 import type { HostBridge, PageValues } from '../bridge'
 import type { HostConnection, Listener } from './pageConnection'
 import { withUserMessage } from './failures'
+import type { AppSettings } from './settings'
 import type { Member, MemberKind, TransportEvent } from './members'
 import { createGetPathForFile } from './filePaths'
-import { answerLocalStorageReads } from './pageStorage'
 import { createSignInEvents } from './signInEvents'
 import { createTvMessageEvents } from './tvMessages'
 
@@ -17,6 +17,8 @@ export type ServedPageValues = PageValues & {
   /** How the application identifies itself to the account server while no user is signed in. */
   applicationIdentity: string
   supportAddress: string
+  /** The settings when the page was loaded, so that its first screen is right at once. */
+  savedSettings: AppSettings
   /** The operating system, by its name in Node.js, such as "darwin". */
   platform: string
   homeFolder: string
@@ -45,7 +47,6 @@ export function createBridgeClient(connection: HostConnection, values: PageValue
   Object.assign(groups.auth!, createSignInEvents(connection))
   const { onMessage } = groups.tvConnection as { onMessage(callback: Listener): () => void }
   Object.assign(groups.tvConnection!, createTvMessageEvents(connection, onMessage))
-  answerLocalStorageReads(connection)
   return { ...groups, ...values, getPathForFile: createGetPathForFile(connection) } as unknown as HostBridge
 }
 

@@ -73,12 +73,28 @@ export interface LibraryPreferences {
   migrationVersion: number
 }
 
+/**
+ * The settings for all pictures that are sent or saved, with their possible values. The first value is the default. An
+ * entry here is all that the host and the window's store need for a new setting.
+ */
+export const pictureSettings = {
+  /** Art is prepared for this orientation if no TV is chosen, or if the TV's own orientation isn't known. */
+  orientationMode: ['landscape', 'portrait'],
+  /** Whether copies of sent pictures are kept on this computer. */
+  saveLocallyEnabled: [true, false],
+} as const
+
+export type PicturePreferences = {
+  -readonly [Name in keyof typeof pictureSettings]: (typeof pictureSettings)[Name][number]
+}
+
 export interface AppSettings {
   tv: TvPreferences
   startup: StartupPreferences
   auth: { sessionUser: SessionUser | null }
   library: LibraryPreferences
   mat: MatPreferences
+  pictures: PicturePreferences
   walls: Wall[]
 }
 

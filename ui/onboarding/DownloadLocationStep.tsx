@@ -48,6 +48,17 @@ export function DownloadLocationStep({ onNext, onBack }: StepProps) {
     }
   }
 
+  /** Saves the folder, because the host doesn't know yet that the user has accepted the suggested one. */
+  const saveAndContinue = async () => {
+    try {
+      await hostBridge.settings.updateLibraryPreferences({ saveFolderPath: folder })
+      onNext()
+    } catch (error) {
+      console.error('Failed to save the suggested save folder:', error)
+      toast.error(fixableReasonOr(error, 'Failed to select folder'))
+    }
+  }
+
   const shown = folder ? shortenHomePath(folder) : isLoading ? 'Loading...' : 'Choose a folder to continue'
   return (
     <Step
@@ -58,7 +69,13 @@ export function DownloadLocationStep({ onNext, onBack }: StepProps) {
           <Button onClick={onBack}>Back</Button>
           {/* `autoFocus` works only when a button is created. The key changes when there is a folder, so that
               React creates a new button, which is enabled and gets the focus. */}
-          <Button key={String(!folder)} variant="primary" autoFocus disabled={!folder} onClick={onNext}>
+          <Button
+            key={String(!folder)}
+            variant="primary"
+            autoFocus
+            disabled={!folder}
+            onClick={saveAndContinue}
+          >
             Continue
           </Button>
         </>

@@ -11,7 +11,7 @@ const choices: [Orientation, string][] = [
 
 export function OrientationStep({ onNext, onBack }: StepProps) {
   const orientation = useStoreState((state) => state.orientationMode.value)
-  const setOrientation = useStoreActions((actions) => actions.orientationMode.set)
+  const setOrientation = useStoreActions((actions) => actions.orientationMode.save)
   return (
     <Step
       title="TV Orientation"

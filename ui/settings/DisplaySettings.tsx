@@ -6,7 +6,7 @@ import { useStoreActions, useStoreState } from '../appStore'
 
 export function DisplaySettings() {
   const orientation = useStoreState((state) => state.orientationMode.value)
-  const setOrientation = useStoreActions((actions) => actions.orientationMode.set)
+  const setOrientation = useStoreActions((actions) => actions.orientationMode.save)
   return (
     <Card title="Display">
       <Row title="Orientation" description="Set the display orientation for image cropping">

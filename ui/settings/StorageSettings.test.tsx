@@ -29,7 +29,7 @@ test.each([
   const told = vi.spyOn(toast, 'error').mockReturnValue('')
   const { store } = openTestWindow(<StorageSettings initialCacheSize={0} />, {
     prepare: (store) => {
-      store.getActions().imageProcessing.setSaveLocallyEnabled(true)
+      store.getActions().saveLocallyEnabled.set(true)
       store.getActions().saveFolderPath.set('/old')
     },
     bridge: {

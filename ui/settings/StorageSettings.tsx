@@ -20,8 +20,8 @@ export async function readCacheSize(): Promise<number> {
 }
 
 export function StorageSettings({ initialCacheSize }: { initialCacheSize: number }) {
-  const keepsCopies = useStoreState((state) => state.imageProcessing.saveLocallyEnabled)
-  const setKeepsCopies = useStoreActions((actions) => actions.imageProcessing.setSaveLocallyEnabled)
+  const keepsCopies = useStoreState((state) => state.saveLocallyEnabled.value)
+  const setKeepsCopies = useStoreActions((actions) => actions.saveLocallyEnabled.save)
   return (
     <Card title="Storage">
       <Row

@@ -3,7 +3,6 @@ import { act, cleanup, screen } from '@testing-library/react'
 import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { AppGate } from './AppGate'
-import { jsonStorage } from '../window/jsonStorage'
 import { openTestWindow } from '../testWindow'
 
 vi.mock('./MainLayout', () => ({ MainLayout: () => 'The main layout' }))
@@ -70,20 +69,12 @@ test('if the host’s settings can’t be read, onboarding doesn’t start again
   expect(callsTo('window.onboardingReset')).toHaveLength(0)
 })
 
-test('onboarding starts again if neither the window nor the host has a save folder', async () => {
+test('onboarding starts again if the host has no save folder', async () => {
   const { names, callsTo } = open()
   await names(null)
   expect(isOnboarding()).toBe(true)
   expect(told).toHaveBeenCalledExactlyOnceWith(incomplete)
   expect(callsTo('window.onboardingReset')).toHaveLength(1)
-})
-
-test('a save folder that only the window knows is passed to the host', async () => {
-  jsonStorage.set('saveFolderPath', '/home/anna/Art')
-  const { names, callsTo } = open()
-  await names(null)
-  expect(isOnboarding()).toBe(false)
-  expect(callsTo('settings.updateLibraryPreferences')).toEqual([[{ saveFolderPath: '/home/anna/Art' }]])
 })
 
 test("a store build doesn't save into its own sandbox", async () => {

@@ -1,8 +1,5 @@
 import { action, thunk, type Action, type Thunk } from 'easy-peasy'
 import { hostBridge } from '../bridge'
-import { jsonStorage } from '../window/jsonStorage'
-
-const key = 'onboardingComplete'
 
 export interface Onboarding {
   completed: boolean
@@ -12,16 +9,14 @@ export interface Onboarding {
 }
 
 export const createOnboardingState = (): Onboarding => ({
-  completed: hostBridge?.flags.onboardingComplete ?? jsonStorage.get(key, false),
+  completed: hostBridge?.flags.onboardingComplete ?? false,
 
   setCompleted: action((state, completed) => {
-    jsonStorage.set(key, completed)
     state.completed = completed
   }),
 
   reset: thunk(async (actions) => {
     actions.setCompleted(false)
-    jsonStorage.delete(key)
     try {
       await hostBridge?.window.onboardingReset()
     } catch (error) {

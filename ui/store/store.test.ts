@@ -7,6 +7,8 @@ import { installBridge } from '../bridge'
 import { jsonStorage } from '../window/jsonStorage'
 import type { WindowTv } from '../window/savedTvs'
 import { createAppStore } from '../appStore'
+import { isSameTv } from '../../shared/tvKeys'
+import { moveSettingsToHost } from './moveSettingsToHost'
 
 const frame = (ip: string, more: Partial<WindowTv> = {}): WindowTv => ({ ip, name: `Frame ${ip}`, ...more })
 const wall = (id: string): Wall => ({ id, name: id, gapCm: 8, bezel: 'gray', panels: [] })
@@ -16,7 +18,12 @@ const wall = (id: string): Wall => ({ id, name: id, gapCm: 8, bezel: 'gray', pan
  * them.
  */
 function host(tv: Partial<AppSettings['tv']> = {}, walls: Wall[] = []) {
-  const saved = { tv: { selectedTVs: [], primaryTvKey: null, autoReconnectEnabled: false, ...tv }, walls }
+  const saved = {
+    tv: { selectedTVs: [], primaryTvKey: null, autoReconnectEnabled: false, ...tv } as AppSettings['tv'],
+    library: { saveFolderPath: null as string | null },
+    pictures: { orientationMode: 'landscape', saveLocallyEnabled: true } as AppSettings['pictures'],
+    walls,
+  }
   const fails = { get: false, save: false }
   const answer = () => structuredClone(saved) as unknown as AppSettings
   const settings: FakeAnswers['settings'] = {
@@ -24,9 +31,19 @@ function host(tv: Partial<AppSettings['tv']> = {}, walls: Wall[] = []) {
       if (fails.get) throw new Error('The disk is asleep')
       return answer()
     },
-    updateTvPreferences(patch) {
+    updateTvPreferences({ selectedTVs = [], ...others }, seen = []) {
       if (fails.save) throw new Error("Orvella couldn't save your settings. Try again.")
-      Object.assign(saved.tv, structuredClone(patch))
+      const unseen = saved.tv.selectedTVs.filter((tv) => !seen.some((other) => isSameTv(tv, other)))
+      Object.assign(saved.tv, structuredClone({ selectedTVs: [...unseen, ...selectedTVs], ...others }))
+      return answer()
+    },
+    updatePicturePreferences(patch) {
+      if (fails.save) throw new Error("Orvella couldn't save your settings. Try again.")
+      Object.assign(saved.pictures, patch)
+      return answer()
+    },
+    updateLibraryPreferences({ saveFolderPath }) {
+      saved.library = { saveFolderPath: saveFolderPath! }
       return answer()
     },
     replaceWalls(items = [], seen = []) {
@@ -48,22 +65,25 @@ const start = () => {
 
 beforeEach(() => {
   localStorage.clear()
+  vi.restoreAllMocks()
   vi.spyOn(console, 'error').mockImplementation(() => {})
   host()
 })
 
-test('settings are kept after a restart, and damaged ones get their defaults', () => {
-  start().actions.orientationMode.set('portrait')
-  start().actions.imageProcessing.setSaveLocallyEnabled(false)
-  expect(start().state()).toMatchObject({
-    orientationMode: { value: 'portrait' },
-    imageProcessing: { saveLocallyEnabled: false },
-  })
-  localStorage.setItem('orientation', '{portr')
-  expect(start().state().orientationMode.value).toBe('landscape')
+test('a setting for pictures is saved on the host, and changes back if that fails', async () => {
+  const { saved, fails } = host()
+  const { state, actions } = start()
+  const told = vi.spyOn(toast, 'error')
+  actions.orientationMode.save('portrait')
+  expect(state().orientationMode.value).toBe('portrait')
+  expect(saved.pictures.orientationMode).toBe('portrait')
+  fails.save = true
+  actions.orientationMode.save('landscape')
+  await vi.waitFor(() => expect(told).toHaveBeenCalledOnce())
+  expect(state().orientationMode.value).toBe('portrait')
 })
 
-test('a window with empty storage gets its TVs from the host', async () => {
+test('the window gets its TVs from the host', async () => {
   host({
     selectedTVs: [frame('10.0.0.1')] as SavedTv[],
     primaryTvKey: 'manual:10.0.0.1',
@@ -76,23 +96,50 @@ test('a window with empty storage gets its TVs from the host', async () => {
     selectedTVs: [{ deviceKey: 'manual:10.0.0.1' }],
   })
   expect(state().primaryTvKey.value).toBe('manual:10.0.0.1')
-  expect(jsonStorage.get('autoReconnectEnabled', false)).toBe(true)
+  expect(state().autoReconnectEnabled.value).toBe(true)
 })
 
-test("the host's list replaces the window's TVs, and gets orientations that only an earlier version's window has stored", async () => {
+test('settings that an earlier version’s page has stored move to the host', async () => {
+  const page = {
+    selectedTVs: [frame('10.0.0.1'), frame('10.0.0.2', { orientationOverride: 'portrait' })],
+    primaryTvKey: 'manual:10.0.0.2',
+    autoReconnectEnabled: true,
+    saveFolderPath: '/home/anna/Art',
+    orientation: 'portrait',
+    saveLocallyEnabled: false,
+  }
+  for (const [key, value] of Object.entries(page)) jsonStorage.set(key, value)
+  const { saved, fails } = host()
+  const store = createAppStore()
+
+  fails.get = true
+  await moveSettingsToHost(store)
+  fails.get = false
+  await moveSettingsToHost(store)
+  const { selectedTVs, primaryTvKey, autoReconnectEnabled } = page
+  expect(saved).toMatchObject({
+    tv: { selectedTVs, primaryTvKey, autoReconnectEnabled },
+    library: { saveFolderPath: '/home/anna/Art' },
+    pictures: { orientationMode: 'portrait', saveLocallyEnabled: false },
+  })
+  expect(store.getState().orientationMode.value).toBe('portrait')
+  expect(localStorage).toHaveLength(0)
+})
+
+test('the host keeps its own TVs, and only gets the orientations that the user had chosen in the page', async () => {
   jsonStorage.set('selectedTVs', [
     frame('10.0.0.1', { orientationOverride: 'portrait', customName: 'Old name' }),
+    frame('10.0.0.2'),
   ])
+  jsonStorage.set('saveFolderPath', '/old')
   const { saved } = host({ selectedTVs: [frame('10.0.0.1', { customName: null })] as SavedTv[] })
-  const { state, actions } = start()
-  await actions.tvManagement.loadSelectedTVs()
-  expect(state().tvManagement.selectedTVs[0]).toMatchObject({
-    orientationOverride: 'portrait',
-    customName: null,
-  })
-  expect(saved.tv).toMatchObject({
-    selectedTVs: [{ orientation: 'portrait', orientationOverride: 'portrait' }],
-  })
+  saved.library.saveFolderPath = '/home/anna/Art'
+  await moveSettingsToHost(createAppStore())
+  expect(saved.tv.selectedTVs).toMatchObject([
+    { customName: null, orientation: 'portrait', orientationOverride: 'portrait' },
+  ])
+  expect(saved.tv.selectedTVs).toHaveLength(1)
+  expect(saved.library.saveFolderPath).toBe('/home/anna/Art')
 })
 
 test('a TV that gets a new name keeps the orientation that it has reported meanwhile', async () => {
@@ -132,10 +179,7 @@ test('a TV that is added before the saved ones were read doesn’t replace them'
   const { actions } = start()
   fails.get = true
   await actions.tvManagement.saveSelectedTV(frame('10.0.0.2'))
-  expect(saved.tv.selectedTVs).toHaveLength(1)
-  fails.get = false
-  await actions.tvManagement.saveSelectedTV(frame('10.0.0.3'))
-  expect(saved.tv.selectedTVs.map(({ ip }) => ip)).toEqual(['10.0.0.1', '10.0.0.3'])
+  expect(saved.tv.selectedTVs.map(({ ip }) => ip)).toEqual(['10.0.0.1', '10.0.0.2'])
   expect(saved.tv.primaryTvKey).toBe('manual:10.0.0.1')
 })
 

@@ -2,20 +2,18 @@ import { action, thunk, type Action, type Actions, type Thunk } from 'easy-peasy
 import toast from 'react-hot-toast'
 import type { SavedTv, TvPreferencesPatch } from '../../shared/bridge/settings'
 import { hostBridge } from '../bridge'
-import { jsonStorage } from '../window/jsonStorage'
 import { normalizeSavedTv, normalizeSavedTvList, type WindowTv } from '../window/savedTvs'
 import { toUserMessage } from '../window/toUserMessage'
-import { withOrientationOverride } from '../tv/tvOrientation'
 import type { StoreModel } from '../storeModel'
-import { isSameTv, tvKeyOf, type TvKey } from '../../shared/tvKeys'
+import { isSameTv, tvKeyOf } from '../../shared/tvKeys'
 
 type Operation<Payload = void> = Thunk<TvManagement, Payload, undefined, StoreModel, Promise<void>>
 
 export interface TvManagement {
   selectedTVs: WindowTv[]
   /**
-   * False until the first attempt to load the TVs has ended. An empty list before that doesn't mean that there are no
-   * TVs.
+   * False in a page that was loaded without the host's settings, until the first attempt to load the TVs has ended. An
+   * empty list before that doesn't mean that there are no TVs.
    */
   isLoaded: boolean
   setSelectedTVs: Action<TvManagement, WindowTv[]>
@@ -27,33 +25,18 @@ export interface TvManagement {
   removeSelectedTVFromStorage: Operation<WindowTv>
 }
 
-/** True once the host has the orientations that the user had chosen in an earlier version. */
-const CHOICES_MOVED = 'areTvOrientationsOnHost'
-
-const storedTvs = () => normalizeSavedTvList(jsonStorage.get<WindowTv[]>('selectedTVs', []))
-
-/** The TV settings in the page's local storage. */
-const stored = () => ({
-  selectedTVs: storedTvs(),
-  primaryTvKey: jsonStorage.get<TvKey | null>('primaryTvKey', null),
-  autoReconnectEnabled: jsonStorage.get('autoReconnectEnabled', false),
-})
-
 const withTv = (tvs: WindowTv[], tv: WindowTv) => {
   const index = tvs.findIndex((other) => isSameTv(other, tv))
   return index < 0 ? [...tvs, tv] : tvs.with(index, tv)
 }
 
 export function createTvManagementState(): TvManagement {
-  // Nothing is saved until the host's settings have been read. Otherwise, outdated settings from the page's local
-  // storage could replace them.
-  let hasReadHost = false
+  const saved = window.hostValues?.savedSettings?.tv
+  /** The number of times that the user has changed the list. */
+  let edits = 0
 
-  const persist = async (patch: TvPreferencesPatch, seen: WindowTv[]) => {
-    if (!hostBridge) return
-    if (!hasReadHost) throw new Error("Orvella couldn't read your saved TVs. Try again.")
-    await hostBridge.settings.updateTvPreferences(patch, seen as SavedTv[])
-  }
+  const save = (selectedTVs: WindowTv[], seen: WindowTv[], others: TvPreferencesPatch = {}) =>
+    hostBridge?.settings.updateTvPreferences({ selectedTVs, ...others }, seen as SavedTv[])
 
   /**
    * Tells the user that saving has failed, and shows the host's list again. Otherwise, the window would show a change
@@ -66,8 +49,8 @@ export function createTvManagementState(): TvManagement {
   }
 
   return {
-    selectedTVs: [],
-    isLoaded: false,
+    selectedTVs: normalizeSavedTvList(saved?.selectedTVs as WindowTv[] | undefined),
+    isLoaded: saved !== undefined,
 
     setSelectedTVs: action((state, tvs) => {
       state.selectedTVs = normalizeSavedTvList(tvs)
@@ -80,42 +63,23 @@ export function createTvManagementState(): TvManagement {
       state.selectedTVs = state.selectedTVs.filter((other) => !isSameTv(other, tv))
     }),
 
-    loadSelectedTVs: thunk(async (actions, _, { getStoreActions }) => {
-      const before = stored()
-      let host: TvPreferencesPatch = {}
+    loadSelectedTVs: thunk(async (actions, _, { getState, getStoreState, getStoreActions }) => {
+      const editsBefore = edits
+      const before = getStoreState()
       try {
-        host = (await hostBridge?.settings.get())?.tv ?? {}
-        hasReadHost = true
+        const { tv } = await hostBridge.settings.get()
+        // Keeps what the user has changed since the request, because it is newer than the host's answer.
+        const now = getStoreState()
+        const { primaryTvKey, autoReconnectEnabled } = getStoreActions()
+        actions.setSelectedTVs(
+          edits === editsBefore ? (tv.selectedTVs as WindowTv[]) : getState().selectedTVs,
+        )
+        if (now.primaryTvKey.value === before.primaryTvKey.value) primaryTvKey.set(tv.primaryTvKey)
+        if (now.autoReconnectEnabled.value === before.autoReconnectEnabled.value)
+          autoReconnectEnabled.set(tv.autoReconnectEnabled)
       } catch (error) {
         console.error('Failed to load persisted TV settings from main process:', error)
-      }
-
-      // Keeps what the user has changed since the request, because it is newer than the host's answer.
-      const now = stored()
-      const isUntouched = (key: keyof typeof now) => JSON.stringify(now[key]) === JSON.stringify(before[key])
-      const onHost =
-        Array.isArray(host.selectedTVs) && isUntouched('selectedTVs')
-          ? normalizeSavedTvList(host.selectedTVs as WindowTv[])
-          : null
-      const areChoicesMoved = jsonStorage.get(CHOICES_MOVED, false)
-      const tvs =
-        (areChoicesMoved ? onHost : onHost?.map((tv) => withChoiceFromPage(tv, now.selectedTVs))) ??
-        now.selectedTVs
-      jsonStorage.set('selectedTVs', tvs)
-      actions.setSelectedTVs(tvs)
-      getStoreActions().primaryTvKey.set(
-        (isUntouched('primaryTvKey') ? host.primaryTvKey : null) ?? now.primaryTvKey,
-      )
-      getStoreActions().autoReconnectEnabled.set(
-        (isUntouched('autoReconnectEnabled') ? host.autoReconnectEnabled : null) ?? now.autoReconnectEnabled,
-      )
-      if (!onHost || areChoicesMoved) return
-      try {
-        if (tvs.some(({ orientationOverride }) => orientationOverride))
-          await persist({ selectedTVs: tvs }, onHost)
-        jsonStorage.set(CHOICES_MOVED, true)
-      } catch (error) {
-        console.error('Failed to move the orientations of TVs to the main process:', error)
+        actions.setSelectedTVs(getState().selectedTVs)
       }
     }),
 
@@ -123,38 +87,32 @@ export function createTvManagementState(): TvManagement {
       const known = getState().selectedTVs.find((other) => isSameTv(other, record))
       // Reads the host's settings first, because they may have changed since the window last read them.
       await actions.loadSelectedTVs()
-      const seen = storedTvs()
+      const seen = getState().selectedTVs
       const now = seen.find((other) => isSameTv(other, record))
       const tv = normalizeSavedTv(known && now ? { ...now, ...changedFields(known, record) } : record)
-      const tvs = withTv(seen, tv)
-      jsonStorage.set('selectedTVs', tvs)
+      edits += 1
       actions.addSelectedTV(tv)
       try {
-        await persist({ selectedTVs: tvs }, seen)
+        await save(getState().selectedTVs, seen)
       } catch (error) {
         await reportAndRevert('Failed to persist selected TVs to main process:', error, actions)
       }
     }),
 
-    removeSelectedTVFromStorage: thunk(async (actions, tv, { getStoreState, getStoreActions }) => {
+    removeSelectedTVFromStorage: thunk(async (actions, tv, { getState, getStoreState, getStoreActions }) => {
       // Reads the host's settings first, because they may have changed since the window last read them.
       await actions.loadSelectedTVs()
-      const seen = storedTvs()
-      const tvs = seen.filter((other) => !isSameTv(other, normalizeSavedTv(tv)))
-      jsonStorage.set('selectedTVs', tvs)
+      const seen = getState().selectedTVs
+      const isPrimary = getStoreState().primaryTvKey.value === tvKeyOf(tv)
+      edits += 1
       actions.removeSelectedTV(normalizeSavedTv(tv))
-      if (getStoreState().primaryTvKey.value === tvKeyOf(tv)) {
+      if (isPrimary) {
         getStoreActions().primaryTvKey.set(null)
         getStoreActions().autoReconnectEnabled.set(false)
       }
-      const { primaryTvKey, autoReconnectEnabled } = getStoreState()
       try {
-        const patch = {
-          selectedTVs: tvs,
-          primaryTvKey: primaryTvKey.value,
-          autoReconnectEnabled: autoReconnectEnabled.value,
-        }
-        await persist(patch, seen)
+        const noPrimary = isPrimary ? { primaryTvKey: null, autoReconnectEnabled: false } : {}
+        await save(getState().selectedTVs, seen, noPrimary)
       } catch (error) {
         await reportAndRevert('Failed to persist TV removal to main process:', error, actions)
       }
@@ -167,9 +125,3 @@ const changedFields = (before: WindowTv, after: WindowTv): Partial<WindowTv> =>
   Object.fromEntries(
     Object.entries(after).filter(([name, value]) => before[name as keyof WindowTv] !== value),
   )
-
-/** Earlier versions stored the orientation that the user has chosen for a TV only in the page's local storage. */
-function withChoiceFromPage(tv: WindowTv, ownTvs: readonly WindowTv[]): WindowTv {
-  const { orientationOverride } = ownTvs.find((other) => isSameTv(other, tv)) ?? {}
-  return orientationOverride ? withOrientationOverride(tv, orientationOverride) : tv
-}

@@ -1,5 +1,6 @@
 import changelog from '../../shared/changelog.json'
 import { appVersion } from '../window/appVersion'
+import { jsonStorage } from '../window/jsonStorage'
 import { compareVersions } from './compareVersions'
 
 export interface Release {
@@ -26,25 +27,11 @@ export const visibleReleases = (): Release[] =>
     .filter(({ version }) => compareVersions(version, appVersion) <= 0)
     .sort((one, other) => compareVersions(other.version, one.version))
 
-function readLastSeenVersion(): string | null {
-  try {
-    return localStorage.getItem(lastSeenKey)
-  } catch {
-    return null
-  }
-}
-
-export function markWhatsNewSeen(): void {
-  try {
-    localStorage.setItem(lastSeenKey, appVersion)
-  } catch {
-    // If the version can't be saved, the notes are shown again at the next start.
-  }
-}
+export const markWhatsNewSeen = (): void => jsonStorage.setText(lastSeenKey, appVersion)
 
 /** True if there are notes about the current version, and the user hasn't seen those of this or a later version. */
 export function shouldShowWhatsNew(): boolean {
-  const seen = readLastSeenVersion()
+  const seen = jsonStorage.getText(lastSeenKey)
   if (seen && compareVersions(seen, appVersion) >= 0) return false
   return visibleReleases().some(({ version }) => version === appVersion)
 }

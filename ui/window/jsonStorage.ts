@@ -1,4 +1,7 @@
-/** Stores values as JSON in the page's local storage. Its functions never throw. */
+/**
+ * Stores values as JSON in the page's local storage. Its functions never throw. Only for how the window looks and what it
+ * suggests: users lose these values if another browser opens the page. The host stores all other settings.
+ */
 export const jsonStorage = {
   get<T>(key: string, otherwise: T): T {
     try {
@@ -10,8 +13,22 @@ export const jsonStorage = {
   },
 
   set(key: string, value: unknown): void {
+    jsonStorage.setText(key, JSON.stringify(value))
+  },
+
+  /** Reads a value that `setText` has stored. */
+  getText(key: string): string | null {
     try {
-      localStorage.setItem(key, JSON.stringify(value))
+      return localStorage.getItem(key)
+    } catch {
+      return null
+    }
+  },
+
+  /** Stores a text as it is, without quotation marks. */
+  setText(key: string, text: string): void {
+    try {
+      localStorage.setItem(key, text)
     } catch (error) {
       console.error('Storage error:', error)
     }

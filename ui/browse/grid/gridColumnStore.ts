@@ -1,10 +1,11 @@
+import { jsonStorage } from '../../window/jsonStorage'
 import { normalizeColumns, type ReportedLayout } from './columnCount'
 
 const storageKey = 'artGrid.columns'
 
 /** The number of columns that all art grids share, except those with small tiles. It is kept after a restart. */
 class GridColumnStore {
-  private columns = readStored()
+  private columns = normalizeColumns(jsonStorage.get(storageKey, null))
   private layout: ReportedLayout = { autoColumns: null, gridWidth: null }
   private readonly subscribers = new Set<() => void>()
   private readonly beforeChange = new Set<() => void>()
@@ -38,24 +39,12 @@ class GridColumnStore {
     if (columns === null || columns === this.columns) return
     for (const callback of [...this.beforeChange]) callback()
     this.columns = columns
-    try {
-      localStorage.setItem(storageKey, String(columns))
-    } catch {
-      // If the user's choice can't be stored, it is lost when the page is loaded again.
-    }
+    jsonStorage.set(storageKey, columns)
     this.tell()
   }
 
   private tell(): void {
     for (const listener of [...this.subscribers]) listener()
-  }
-}
-
-function readStored(): number | null {
-  try {
-    return normalizeColumns(localStorage.getItem(storageKey))
-  } catch {
-    return null
   }
 }
 

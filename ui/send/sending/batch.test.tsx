@@ -198,7 +198,7 @@ test.each([
   ['only the picture that couldn’t be sent, if the user keeps no copies', false, null, 1],
   ['all copies if the collection couldn’t take them', false, { id: 'none', name: 'Trips' }, 3],
 ])('a sent batch leaves %s', async (_, keepsCopies, collection, left) => {
-  appStore.getActions().imageProcessing.setSaveLocallyEnabled(keepsCopies)
+  appStore.getActions().saveLocallyEnabled.set(keepsCopies)
   const host = installHost({
     image: {
       upload(path) {
@@ -213,7 +213,7 @@ test.each([
   expect(host.callsTo('image.upload').map(([, , , options]) => options)).toMatchObject(
     Array(3).fill({ attempts: 2 }),
   )
-  appStore.getActions().imageProcessing.setSaveLocallyEnabled(true)
+  appStore.getActions().saveLocallyEnabled.set(true)
 })
 
 test('the account gets the catalogue pictures that are saved together, so that other devices have them too', async () => {
@@ -232,14 +232,14 @@ test('the account gets the catalogue pictures that are saved together, so that o
 })
 
 test('if the account refuses a picture of a batch, the user reads it, and the copies on this computer stay', async () => {
-  appStore.getActions().imageProcessing.setSaveLocallyEnabled(false)
+  appStore.getActions().saveLocallyEnabled.set(false)
   const host = installHost()
   const answer = { added: 1, duplicates: 0, errors: 1 }
   vi.spyOn(userCollectionsApi, 'addImagesToCollectionBulk').mockResolvedValue(answer)
   const sofa = { id: 'sofa', name: 'Sofa', type: 'remote', userId: 'ada', images: [], localArtifacts: [] }
   appStore.getActions().userCollections.setCollections([sofa as unknown as UserCollection])
   await deliverBatch({ images: works(2), tv: hall, collection: sofa })
-  appStore.getActions().imageProcessing.setSaveLocallyEnabled(true)
+  appStore.getActions().saveLocallyEnabled.set(true)
   expect(said).toEqual(['Saved images could not be added to Sofa', '2 images sent to Hall'])
   expect(host.callsTo('collections.removeLocalArtifact')).toEqual([])
 })

@@ -18,7 +18,7 @@ interface Copy {
 const unwanted = new Map<string, Copy>()
 
 /** Whether the user wants to keep local copies of sent pictures. */
-export const keepsLocalCopies = (): boolean => appStore.getState().imageProcessing.saveLocallyEnabled
+export const keepsLocalCopies = (): boolean => appStore.getState().saveLocallyEnabled.value
 
 /**
  * Copies a finished picture into the library's Downloads, and returns the copy's path and hash. If the user doesn't

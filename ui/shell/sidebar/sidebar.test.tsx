@@ -28,7 +28,10 @@ afterEach(() => {
 })
 
 async function openTvs(answers: FakeAnswers = {}) {
-  const settings = { tv: { selectedTVs: [hall, attic] }, walls: [] } as unknown as AppSettings
+  const settings = {
+    tv: { selectedTVs: [hall, attic], primaryTvKey: null },
+    walls: [],
+  } as unknown as AppSettings
   const opened = openTestWindow(<TvSections />, {
     at: '/tv/attic/art',
     bridge: {

@@ -14,7 +14,7 @@ const found = (ip: string, name: string, isFrame = true) =>
 
 function open(tvDiscovery: FakeAnswers['tvDiscovery'], saved: DiscoveredTv[] = []) {
   const settings: FakeAnswers['settings'] = {
-    get: () => ({ tv: {} }) as AppSettings,
+    get: () => ({ tv: { selectedTVs: saved, primaryTvKey: null } }) as unknown as AppSettings,
     updateTvPreferences: () => ({}) as AppSettings,
   }
   const fake = createFakeBridge({ tvDiscovery, settings })

@@ -1,4 +1,5 @@
 import type { Orientation } from '../../../shared/bridge/pictures'
+import { jsonStorage } from '../../window/jsonStorage'
 
 const TV_GRID_COLUMN_RANGES = { landscape: [2, 6], portrait: [2, 8] } as const
 export const TV_GRID_NARROW_WIDTH = 760
@@ -52,21 +53,12 @@ export function nextTvGridColumns(
 const storageKey = (orientation: Orientation) => `tvScreen.gridColumns.${orientation}`
 
 export function readTvGridColumns(orientation: Orientation): number | null {
-  try {
-    const stored = localStorage.getItem(storageKey(orientation))
-    return stored === null ? null : parseTvGridColumns(stored, orientation)
-  } catch {
-    return null
-  }
+  const stored = jsonStorage.get<unknown>(storageKey(orientation), null)
+  return stored === null ? null : parseTvGridColumns(stored, orientation)
 }
 
-export function saveTvGridColumns(orientation: Orientation, count: number): void {
-  try {
-    localStorage.setItem(storageKey(orientation), String(count))
-  } catch {
-    // If storing fails, the choice lasts only until the screen is closed.
-  }
-}
+export const saveTvGridColumns = (orientation: Orientation, count: number): void =>
+  jsonStorage.set(storageKey(orientation), count)
 
 /** The number of columns if the user hasn't chosen one. The pane is the whole area beside the sidebar. */
 export function defaultTvGridColumns(
