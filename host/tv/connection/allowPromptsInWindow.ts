@@ -63,7 +63,9 @@ export class AllowPromptsInWindow {
     const others = [...this.waiting].filter(([key]) => key !== tvKey && this.told.has(key))
     const names = [prompt, ...others.map(([, other]) => other)].flatMap(({ tv }) => tv?.name ?? [])
     const isShared = prompt.waiting && prompt.tv && names.length > 1
-    this.send(isShared ? { ...prompt, tv: { ...prompt.tv!, name: names.join(' and ') } } : prompt)
+    this.send(
+      isShared ? { ...prompt, tv: { ...prompt.tv!, name: new Intl.ListFormat('en').format(names) } } : prompt,
+    )
   }
 
   private send(prompt: TvAuthorizationPrompt): void {
