@@ -136,6 +136,11 @@ export interface Artwork {
 
   assetId?: string | null
   fileHash?: string | null
+  /**
+   * The hash of the imported photo from which the file was made. Files of one photo for a landscape and for an upright TV
+   * have it in common. Missing for other pictures, and in records of earlier versions.
+   */
+  photoHash?: string | null
   /** "remote" if the library has downloaded or rendered the file, "local" if it was copied from this computer. */
   sourceKind?: 'remote' | 'local' | null
   /** The id of the entry from which the file was made, such as a row of the account. */

@@ -19,7 +19,7 @@ import type { LibraryFolder } from './location/libraryFolder'
 import type { PhotoWrite, PhotoWrites } from './photoWrites'
 import type { PictureOperations } from '../images/panelFiles'
 import { replaceArtifacts, undoReplacement } from './replaceArtifacts'
-import { getSourceImageId } from './sourceFacts'
+import { getSourceImageId, withPhotoHash } from './sourceFacts'
 
 export interface ConversionsContext {
   folder: LibraryFolder
@@ -99,7 +99,7 @@ export class Conversions {
     const collectionId = collections.defaultDownloadsCollectionId
     return writes.runWrite(collectionId, async (write) => {
       const { localArtifacts } = await collections.ensureDefaultDownloadsCollection()
-      const image = sourceImage ?? { original: null }
+      const image = await withPhotoHash(sourceImage ?? { original: null })
       const source = {
         collectionId,
         sourceImage: image,

@@ -2,6 +2,7 @@ import type { Artwork } from '../../shared/artwork'
 import { idAsText, isFromCatalogue } from '../../shared/artworkReaders'
 import type { StoredRemoteEntry } from '../../shared/artworkRecords'
 import type { LocalArtifact } from '../../shared/bridge/library'
+import { computeFileHash } from '../storage/fileHash'
 
 type SourceKind = LocalArtifact['sourceKind']
 
@@ -13,6 +14,7 @@ export type SourceFacts = Pick<
   | 'trackAsDistinctVariant'
   | 'processingMode'
   | 'pictureArea'
+  | 'photoHash'
   | 'sourceImageId'
   | 'title'
   | 'source'
@@ -28,11 +30,18 @@ export const describeSource = (image: Artwork, sourceKind: SourceKind, fileName:
   trackAsDistinctVariant: Boolean(image.trackAsDistinctVariant),
   processingMode: image.processingMode || null,
   ...(image.pictureArea && { pictureArea: image.pictureArea }),
+  ...(image.photoHash && { photoHash: image.photoHash }),
   sourceImageId: getSourceImageId(image),
   title: image.title || image.username || fileName,
   source: image.original?.source || image.source || sourceKind,
   originalRemoteEntry: sourceKind === 'remote' || isFromCatalogue(image) ? toRemoteEntry(image) : null,
 })
+
+/** Adds the hash of an imported photo to its record. Does nothing for other pictures, and if the photo is gone. */
+export async function withPhotoHash(image: Artwork): Promise<Artwork> {
+  if (!image.localPath || image.assetId || image.original) return image
+  return { ...image, photoHash: await computeFileHash(image.localPath).catch(() => null) }
+}
 
 function toRemoteEntry(image: Artwork): StoredRemoteEntry {
   const id = getSourceImageId(image)

@@ -19,6 +19,8 @@ export interface LocalArtifact {
    */
   pictureArea?: CropPct | null
   sourceImageId: string | null
+  /** See `Artwork.photoHash`. */
+  photoHash?: string | null
   localPath: string
   thumbnailPath: string
   fileHash: string

@@ -30,6 +30,7 @@ export function localArtifactToDisplayImage(artifact: Partial<LocalArtifact>): A
     processingMode: artifact.processingMode ?? null,
     pictureArea: artifact.pictureArea ?? null,
     fileHash: artifact.fileHash ?? null,
+    photoHash: artifact.photoHash ?? null,
     serverSync: artifact.serverSync ?? null,
     createdAt: artifact.createdAt ?? null,
     originalRemoteEntry: entry ?? null,

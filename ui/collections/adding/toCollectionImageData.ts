@@ -16,6 +16,7 @@ export function toCollectionImageData(item: Artwork): Artwork {
     localPath: localPath || null,
     processingMode: item.processingMode ?? null,
     pictureArea: item.pictureArea ?? null,
+    photoHash: item.photoHash ?? null,
     recipe: item.recipe ?? null,
     variantKey: item.variantKey ?? null,
     trackAsDistinctVariant: item.trackAsDistinctVariant === true,

@@ -35,6 +35,7 @@ export function createTestLibrary() {
       recipe: image.recipe ?? null,
       localPath: image.localPath ?? `/library/${lastFile}.jpg`,
       fileHash: image.fileHash ?? `hash ${lastFile}`,
+      photoHash: image.photoHash ?? null,
       createdAt: new Date(lastFile * 1000).toISOString(),
       order: lastFile,
       source: image.source ?? sourceKind,

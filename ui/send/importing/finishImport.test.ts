@@ -58,8 +58,17 @@ beforeEach(() => {
   const fake = createFakeBridge({
     settings: { updateMatPreferences: () => ({}) as never },
     image: {
-      getDimensions: (path) => (work('measure', path), { width: 6000, height: 4000 }),
-      frameForPanel: (path) => ({ path: work('render', path), cropPct: null }),
+      getDimensions(path) {
+        work('measure', path)
+        return path.includes('upright') ? { width: 2160, height: 3840 } : { width: 6000, height: 4000 }
+      },
+      frameForPanel: (path, _recipe, options) => ({
+        path: work('render', path).replace(
+          '.jpg',
+          options?.orientationMode === 'portrait' ? ' upright.jpg' : '.jpg',
+        ),
+        cropPct: null,
+      }),
       upload(path) {
         uploads.push(path)
         if (faults.includes('TV is off')) throw codedError('TV_UNREACHABLE', 'TV is not reachable')
@@ -79,7 +88,8 @@ beforeEach(() => {
         await onSave()
         work('save', file!.imagePath)
         const savedPath = `/library${file!.imagePath.slice(4)}`
-        const artifact = { assetId: savedPath, fileHash: `hash of ${savedPath}` }
+        const photoHash = `hash of ${file!.sourceImage!.title}`
+        const artifact = { assetId: savedPath, fileHash: `hash of ${savedPath}`, photoHash }
         return { savedPath, collectionId: 'downloads', artifact } as SavedDownload
       },
     },
@@ -157,6 +167,12 @@ test.each<[string, string[], Partial<Destination>, string[], string[]]>([
 test('photos that are imported again for another TV are in their collection once, unless a file is lost', async () => {
   await run({ tv: hall, files: files.slice(0, 2) })
   await run({ tv: { ...hall, ip: '10.0.0.2', name: 'Attic' } })
+  expect(collected()).toEqual(all)
+
+  const stairs: WindowTv = { ip: '10.0.0.3', name: 'Stairs', orientation: 'portrait' }
+  appStore.getActions().tvManagement.setSelectedTVs([hall, stairs])
+  await run({ tv: stairs })
+  expect(uploads.slice(-3)).toEqual(['/tmp/a upright.jpg', '/tmp/b upright.jpg', '/tmp/c upright.jpg'])
   expect(collected()).toEqual(all)
 
   // The path is measured twice: before and after the collections are reloaded.

@@ -21,8 +21,15 @@ export class CollectionAdditions {
   private failure: unknown = null
   private hasReloaded = false
 
-  /** `collection` is null if the pictures are added to no collection. */
-  constructor(private readonly collection: ChosenCollection | null) {}
+  /**
+   * `collection` is null if the pictures are added to no collection. `areSent` is true if they are also sent to a TV. A
+   * sent photo isn't added if the collection has it already in the other orientation, because only the TV needs the new
+   * version.
+   */
+  constructor(
+    private readonly collection: ChosenCollection | null,
+    private readonly areSent: boolean,
+  ) {}
 
   add(saved: Artwork): void {
     if (!this.collection) return
@@ -58,12 +65,12 @@ export class CollectionAdditions {
    * before, or because the user repeats an import that was cancelled or has failed.
    */
   private async addMissing(saved: readonly Artwork[], collectionId: string): Promise<void> {
-    let missing = await findMissing(saved, collectionId)
+    let missing = await findMissing(saved, collectionId, this.areSent)
     // Another device may have removed the pictures that seem to be in the collection.
     if (missing.length < saved.length && !this.hasReloaded) {
       this.hasReloaded = true
       await reloadCollections()
-      missing = await findMissing(saved, collectionId)
+      missing = await findMissing(saved, collectionId, this.areSent)
     }
     if (missing.length === 0) return
     const { addImagesBulkThunk } = appStore.getActions().userCollections
@@ -73,11 +80,20 @@ export class CollectionAdditions {
   }
 }
 
-async function findMissing(saved: readonly Artwork[], collectionId: string): Promise<Artwork[]> {
+async function findMissing(
+  saved: readonly Artwork[],
+  collectionId: string,
+  areSent: boolean,
+): Promise<Artwork[]> {
   const collection = appStore.getState().userCollections.collections.find(({ id }) => id === collectionId)
   if (!collection) return [...saved]
   const arePresent = await Promise.all(
-    saved.map((picture) => hasCataloguePicture(collection, picture) || hasFile(collection, picture)),
+    saved.map(
+      async (picture) =>
+        hasCataloguePicture(collection, picture) ||
+        (await hasFile(collection, picture)) ||
+        (areSent && (await hasTurnedVersion(collection, picture))),
+    ),
   )
   return saved.filter((_, index) => !arePresent[index])
 }
@@ -87,10 +103,22 @@ async function findMissing(saved: readonly Artwork[], collectionId: string): Pro
  * they could be recognised.
  */
 async function hasFile({ localArtifacts }: UserCollection, { fileHash }: Artwork): Promise<boolean> {
-  const path = fileHash && localArtifacts.find((one) => one.fileHash === fileHash)?.localPath
-  if (!path) return false
-  return hostBridge.image.getDimensions(path).then(
-    () => true,
-    () => false,
-  )
+  const file = fileHash && localArtifacts.find((one) => one.fileHash === fileHash)
+  return Boolean(file && (await isUpright(file)) !== null)
 }
+
+/** Whether the collection has a readable file of the same photo that was made for a TV with the other orientation. */
+async function hasTurnedVersion({ localArtifacts }: UserCollection, picture: Artwork): Promise<boolean> {
+  const { photoHash } = picture
+  const versions = photoHash ? localArtifacts.filter((one) => one.photoHash === photoHash) : []
+  if (versions.length === 0) return false
+  const [own, ...others] = await Promise.all([picture, ...versions].map(isUpright))
+  return own !== null && others.includes(!own)
+}
+
+/** Null if the file can't be read. */
+const isUpright = ({ localPath }: Artwork): Promise<boolean | null> =>
+  hostBridge.image.getDimensions(localPath!).then(
+    ({ width, height }) => height > width,
+    () => null,
+  )

@@ -76,7 +76,7 @@ export async function deliver(delivery: Delivery, leaving?: AbortSignal): Promis
   const run = async () => {
     const card = new SendCard(isBatch ? 'batch' : 'single-send')
     if (!isBatch) leaving?.addEventListener('abort', () => card.close())
-    const additions = new CollectionAdditions(collection)
+    const additions = new CollectionAdditions(collection, tv !== null)
     const work = () => processAll(delivery, wantedAt, card, additions)
     const outcomes = await (tv ? withTvArtChangeUnderWay(work) : work())
     if (outcomes?.length) return (isBatch ? reportBatch : reportPicture)(delivery, outcomes, card, additions)

@@ -21,18 +21,18 @@ const unwanted = new Map<string, Copy>()
 export const keepsLocalCopies = (): boolean => appStore.getState().saveLocallyEnabled.value
 
 /**
- * Copies a finished picture into the library's Downloads, and returns the copy's path and hash. If the user doesn't
+ * Copies a finished picture into the library's Downloads, and returns the copy's path and hashes. If the user doesn't
  * keep local copies, the copy is deleted once a TV has the picture.
  */
 export async function saveLocalCopy(
   filePath: string,
   artwork: Artwork,
-): Promise<{ savedPath: string; fileHash: string }> {
+): Promise<{ savedPath: string } & Pick<Artwork, 'fileHash' | 'photoHash'>> {
   const { savedPath, collectionId, artifact } = await saveImageToDownloads(filePath, artwork)
   if (!savedPath) throw new Error("The library didn't say where the picture is.")
-  const { assetId, fileHash } = artifact
+  const { assetId, fileHash, photoHash } = artifact
   if (!keepsLocalCopies()) unwanted.set(savedPath, { collectionId, assetId })
-  return { savedPath, fileHash }
+  return { savedPath, fileHash, photoHash }
 }
 
 /**

@@ -18,7 +18,7 @@ export async function savePanelFile(
   isKept: boolean,
 ): Promise<Artwork> {
   if (mat) rememberMat(mat)
-  const { savedPath, fileHash } = await saveLocalCopy(filePath, artwork)
+  const { savedPath, fileHash, photoHash } = await saveLocalCopy(filePath, artwork)
   const key = imageDownloadKey(artwork)
   if (key) {
     // Grids show a mark on saved artworks. If the saved picture has a mat, only the artwork with this mat gets the
@@ -27,7 +27,7 @@ export async function savePanelFile(
     if (isKept) appStore.getActions().downloadedImages.addImages(keys)
     void reportImageDownload(unframed)
   }
-  return { ...makeSavedImageRecord(savedPath, artwork), fileHash }
+  return { ...makeSavedImageRecord(savedPath, artwork), fileHash, photoHash }
 }
 
 /**
