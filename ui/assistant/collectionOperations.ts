@@ -7,7 +7,7 @@ import { toCollectionImageData } from '../collections/adding/toCollectionImageDa
 import { getCollectionDisplayImages } from '../collections/collectionDisplayImages'
 import { defaultCollection } from '../collections/libraryRecords'
 import { isMissingFromAccount, missingFromAccountMessage } from '../collections/missingFromAccount'
-import { isNotFullyLoaded } from '../collections/store/accountRecords'
+import { isNotFullyLoaded, notFullyLoadedMessage } from '../collections/store/accountRecords'
 import type { UserCollection } from '../collections/userCollection'
 import { appStore } from '../appStore'
 import { assistantErrorText, withFailureExplained } from './assistantErrorText'
@@ -57,9 +57,7 @@ function refuseMissing(collection: UserCollection, action: string): void {
 }
 
 function refuseNotLoaded(collection: UserCollection): void {
-  if (isNotFullyLoaded(collection)) {
-    throw new Error("Couldn't load this collection's artworks from the server. Try again in a moment.")
-  }
+  if (isNotFullyLoaded(collection)) throw new Error(notFullyLoadedMessage)
 }
 
 /** Tells the AI app if a collection may hold more artworks than the answer says. */

@@ -19,7 +19,7 @@ import { toUserMessage } from '../../window/toUserMessage'
 import { getCollectionDisplayImages } from '../../collections/collectionDisplayImages'
 import { defaultCollection } from '../../collections/libraryRecords'
 import { isMissingFromAccount } from '../../collections/missingFromAccount'
-import { isNotFullyLoaded } from '../../collections/store/accountRecords'
+import { isNotFullyLoaded, notFullyLoadedTitle } from '../../collections/store/accountRecords'
 import { CollectionSyncModeModal } from '../../collections/sync/CollectionSyncModeModal'
 import { SyncDetailsModal } from '../../collections/sync/SyncDetailsModal'
 import { syncCountSummary, syncStatusLabel } from '../../collections/sync/syncTexts'
@@ -131,7 +131,7 @@ function NoImages({ collection }: { collection: UserCollection }) {
     return (
       <EmptyState
         icon={<CloudOff />}
-        title="Couldn't load this collection's images"
+        title={notFullyLoadedTitle}
         action={<LoadImagesAgainButton collection={collection} />}
       >
         Orvella's server didn't send them. Orvella keeps trying.

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { Plus, RotateCw } from 'lucide-react'
+import { Plus } from 'lucide-react'
 import toast from 'react-hot-toast'
 import type { Artwork } from '../../../shared/artwork'
 import { Button } from '../../parts/Button'
@@ -14,6 +14,7 @@ import { isOwnPhotoOrRender } from '../accountImageRecords'
 import { isMissingFromAccount } from '../missingFromAccount'
 import { canUseCollections, filterPickableCollections } from '../pickableCollections'
 import type { CollectionData } from '../store/saveCollection'
+import { useLoadAgainRow } from '../useLoadAgainRow'
 import { useUserCollections } from '../useUserCollections'
 import type { UserCollection } from '../userCollection'
 import { addToCollection } from './addToCollection'
@@ -139,7 +140,7 @@ interface ChoicesProps extends Pick<AddToCollectionModalProps, 'isOpen' | 'image
 
 function Choices({ isOpen, imageData, isSelecting, onChoose }: ChoicesProps) {
   const { collections, isLoading, hasFailed } = useUserCollections(isOpen)
-  const load = useStoreActions((actions) => actions.userCollections.loadUserCollections)
+  const loadAgainRow = useLoadAgainRow()
   const items: Artwork[] = imageData ? [imageData].flat() : []
   // Published collections accept only art from catalogues, no files of this computer.
   const isForFiles = isSelecting || items.some(isOwnPhotoOrRender)
@@ -158,12 +159,7 @@ function Choices({ isOpen, imageData, isSelecting, onChoose }: ChoicesProps) {
     <>
       {hasFailed && (
         <li>
-          <ChoiceRow
-            icon={isLoading ? <Spinner /> : <RotateCw />}
-            name="Couldn't load collections. Try again."
-            disabled={isLoading}
-            onClick={() => void load({ force: true })}
-          />
+          <ChoiceRow {...loadAgainRow} />
         </li>
       )}
       {offered.map((collection) => (

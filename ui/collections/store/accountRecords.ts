@@ -20,6 +20,10 @@ export const isOnAccount = (collection: UserCollection): boolean =>
 export const isNotFullyLoaded = (collection: UserCollection): boolean =>
   Boolean(collection.imagesLoadFailed) && isOnAccount(collection)
 
+export const notFullyLoadedTitle = "Couldn't load this collection's images"
+/** For actions that need all pictures of the collection. */
+export const notFullyLoadedMessage = `${notFullyLoadedTitle} from the server. Check your connection and try again.`
+
 /**
  * How many collections are read at the same time. If there were more, the last requests could time out in the browser's
  * queue.

@@ -6,6 +6,7 @@ import type { UserCollections } from './userCollections'
 import { isLocalOnlyCollection } from '../libraryRecords'
 import { isMissingFromAccount, missingFromAccountMessage } from '../missingFromAccount'
 import { accountRowsOf, type UserCollection } from '../userCollection'
+import { notFullyLoadedMessage } from './accountRecords'
 import { libraryMetadata } from './libraryRequests'
 
 function find(collections: UserCollection[], id: string): UserCollection {
@@ -58,9 +59,7 @@ export const applyCollectionToTv: UserCollections['applyCollectionToTv'] = thunk
       // the TV.
       const isIncomplete = collection.imagesLoadFailed || collection.serverRowMissing
       if (isIncomplete && !isLocalOnlyCollection(collection)) {
-        throw new Error(
-          "Couldn't load this collection's images from the server. Check your connection and try again.",
-        )
+        throw new Error(notFullyLoadedMessage)
       }
       return await hostBridge.collections.applyCollectionToConnectedTv({
         collectionId,

@@ -1,5 +1,5 @@
 import { memo, useMemo, useState, type CSSProperties } from 'react'
-import { Laptop, Plus, RotateCw, TriangleAlert } from 'lucide-react'
+import { Laptop, Plus, TriangleAlert } from 'lucide-react'
 import toast from 'react-hot-toast'
 import type { Location } from 'react-router'
 import { CollectionFormModal } from '../../collections/form/CollectionFormModal'
@@ -8,6 +8,7 @@ import { defaultCollection } from '../../collections/libraryRecords'
 import type { CollectionData } from '../../collections/store/saveCollection'
 import { isMissingFromAccount, missingFromAccountLabel } from '../../collections/missingFromAccount'
 import { canUseCollections, filterPickableCollections } from '../../collections/pickableCollections'
+import { useLoadAgainRow } from '../../collections/useLoadAgainRow'
 import { useUserCollections } from '../../collections/useUserCollections'
 import type { UserCollection } from '../../collections/userCollection'
 import { IconButton } from '../../parts/IconButton'
@@ -24,8 +25,9 @@ import styles from './Sidebar.module.css'
 export function CollectionSection({ hasAiArt = false }: { hasAiArt?: boolean }) {
   const isSignedIn = useStoreState((state) => state.auth.isAuthenticated)
   const mayCreate = useStoreState(canUseCollections)
-  const { collections, hasLoaded, hasFailed, isLoading } = useUserCollections()
-  const { loadUserCollections, saveCollection } = useStoreActions((actions) => actions.userCollections)
+  const { collections, hasLoaded, hasFailed } = useUserCollections()
+  const loadAgainRow = useLoadAgainRow()
+  const saveCollection = useStoreActions((actions) => actions.userCollections.saveCollection)
   const go = useGo()
   const [isCollapsed, toggle] = useSectionCollapsed('collections')
   const [isCreating, setCreating] = useState(false)
@@ -70,15 +72,7 @@ export function CollectionSection({ hasAiArt = false }: { hasAiArt?: boolean }) 
           {listed.map((collection) => (
             <CollectionRow key={collection.id} collection={collection} />
           ))}
-          {hasFailed && (
-            <SidebarRow
-              isPlaceholder
-              icon={isLoading ? <Spinner /> : <RotateCw />}
-              name="Couldn't load collections. Try again."
-              disabled={isLoading}
-              onClick={() => void loadUserCollections({ force: true })}
-            />
-          )}
+          {hasFailed && <SidebarRow isPlaceholder {...loadAgainRow} />}
           {listed.length === 0 && !hasFailed && (
             <SidebarRow
               isPlaceholder
