@@ -6,6 +6,7 @@ export default defineConfig({
   test: {
     include: ['{platform,host,shared,ui,simulators,script}/**/*.test.{ts,tsx}'],
     setupFiles: ['script/testSetup.ts'],
+    silent: 'passed-only',
     // Long enough for a very busy machine. Only a test that hangs reaches these limits.
     testTimeout: 600_000,
     hookTimeout: 600_000,

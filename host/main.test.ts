@@ -39,9 +39,7 @@ function onboarded(script: Parameters<typeof scriptedHostOptions>[0] = {}): Scri
 }
 
 beforeEach(() => {
-  vi.spyOn(console, 'info').mockImplementation(() => {})
   // Hides the warning that the launch couldn't be reported, because there is no account server in these tests.
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
 })
 afterEach(() => {
   vi.restoreAllMocks()
@@ -117,7 +115,6 @@ describe('One copy', () => {
   test.each([false, true])(
     'a second launch opens a closed onboarding window again; without a tray: %s',
     async (refusesTray) => {
-      vi.spyOn(console, 'error').mockImplementation(() => {})
       const { window, desktop } = await start(scriptedHostOptions({ refusesTray }))
       window.close()
       expect(desktop.windows()).toEqual([])
@@ -130,7 +127,6 @@ describe('One copy', () => {
     const options = scriptedHostOptions({ otherCopyRuns: true })
     const store = join(options.desktop.paths.userData, 'orvella-storage')
     writeFileSync(store, 'half a file')
-    vi.spyOn(console, 'error').mockImplementation(() => {})
     expect(await startOrvella(options)).toBeNull()
     expect(options.desktop).toMatchObject({ exitCode: 0 })
     expect(options.desktop.windows()).toEqual([])
@@ -218,7 +214,6 @@ describe('Quitting', () => {
   })
 
   test('that the user has cancelled leaves all automations active', async () => {
-    vi.spyOn(console, 'error').mockImplementation(() => {})
     let time = '2026-05-04T21:00:00Z'
     let set = () => {}
     const clock = { now: () => Date.parse(time), onSet: (listen: () => void) => (set = listen) }
@@ -254,7 +249,6 @@ describe('Quitting', () => {
 
   test('asks nothing if there are no automations or they can’t be read', async () => {
     const { host, desktop } = await start(onboarded())
-    vi.spyOn(console, 'error').mockImplementation(() => {})
     vi.spyOn(host.scheduler, 'getAutomations').mockRejectedValue(new Error('unreadable'))
     desktop.quit()
     await eventually(() => expect(desktop.exitCode).toBe(0))
@@ -273,7 +267,6 @@ describe('The start', () => {
 
   test('ends with a message when no window can be opened', async () => {
     const options = onboarded()
-    vi.spyOn(console, 'error').mockImplementation(() => {})
     vi.spyOn(options.desktop, 'createWindow').mockImplementation(() => {
       throw new Error('No browser found')
     })

@@ -8,7 +8,7 @@ import { createInterface } from 'node:readline'
 import { Client } from '@modelcontextprotocol/client'
 import { StdioClientTransport } from '@modelcontextprotocol/client/stdio'
 import sharp from 'sharp'
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { AssistantStatus } from '../shared/bridge/assistant'
 import { sampleCollections } from '../simulators/account/sampleCollections'
 import { eventually } from './eventually'
@@ -20,7 +20,6 @@ type Fields = Record<string, unknown>
 let orvella: Awaited<ReturnType<typeof openOrvella>>
 let app: Client
 beforeAll(async () => {
-  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   orvella = await openOrvella({
     tvs: [
       { name: 'Living Room', person: 'allows' },

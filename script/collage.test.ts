@@ -15,7 +15,6 @@ import { addTvsAndSignIn, dropFiles, waitUntilStill } from './userSteps'
 const pictures = mkdtempSync(join(tmpdir(), 'pictures-'))
 let orvella: Awaited<ReturnType<typeof openOrvella>>
 beforeAll(async () => {
-  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   // The last test checks which files are left in the temporary folder, so other test files must not use the same
   // folder.
   vi.stubEnv('TMPDIR', mkdtempSync(join(tmpdir(), 'collage-')))

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, expect, it } from 'vitest'
 import { sampleCollections } from '../simulators/account/sampleCollections'
 import { eventually } from './eventually'
 import { guest, openOrvella } from './openOrvella'
@@ -6,7 +6,6 @@ import { addTvsAndSignIn } from './userSteps'
 
 let orvella: Awaited<ReturnType<typeof openOrvella>>
 beforeAll(async () => {
-  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   orvella = await openOrvella({
     tvs: [
       { name: 'Salon', person: 'allows', pieces: 2, confirmAfterMs: 4000 },

@@ -2,7 +2,7 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp from 'sharp'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Artwork } from '../shared/artwork'
 import type { AccountServer } from '../simulators/account/accountServer'
 import { getCollectionDisplayImages } from '../ui/collections/collectionDisplayImages'
@@ -17,7 +17,6 @@ let photo: Artwork
 
 /** Connects the window's store to a real library and a simulated account server. */
 beforeEach(async () => {
-  for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   const library = await connectToTestHostAndAccount([ada])
   server = library.server
   const localPath = join(library.pictures, 'photo.jpg')
@@ -28,7 +27,6 @@ beforeEach(async () => {
 })
 afterEach(async () => {
   await server.close()
-  vi.restoreAllMocks()
 })
 
 const actions = () => store.getActions().userCollections

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, expect, it } from 'vitest'
 import { hashPassword, newPerson, type JsonObject } from '../simulators/account/accountState'
 import { eventually } from './eventually'
 import { guest, openOrvella } from './openOrvella'
@@ -7,7 +7,6 @@ import { addTvsAndSignIn, signIn } from './userSteps'
 const oda = { email: 'oda@example.com', password: 'a-second-evening' }
 let orvella: Awaited<ReturnType<typeof openOrvella>>
 beforeAll(async () => {
-  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   orvella = await openOrvella({ tvs: [{ name: 'Salon', person: 'allows' }] })
   await addTvsAndSignIn(orvella)
 })

@@ -1,10 +1,8 @@
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, expect, it } from 'vitest'
 import { openOrvella } from './openOrvella'
 
 let orvella: Awaited<ReturnType<typeof openOrvella>>
 beforeAll(async () => {
-  // Silences the console, because a scan logs every address that it tries, even after the test has ended.
-  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   orvella = await openOrvella({ isOnboarded: false, tvs: [{}, {}] })
 })
 afterAll(() => orvella.end())

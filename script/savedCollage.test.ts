@@ -38,7 +38,6 @@ function reopen(image: Artwork): Collage {
 
 /** Creates a collection with two photos and a collage of them. */
 beforeEach(async () => {
-  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   steps.length = 0
   library = await connectToTestHostAndAccount([ada])
   await auth.loadUser()

@@ -14,7 +14,6 @@ import { dropFiles, addTvsAndSignIn } from './userSteps'
 const pictures = mkdtempSync(join(tmpdir(), 'pictures-'))
 let orvella: Awaited<ReturnType<typeof openOrvella>>
 beforeAll(async () => {
-  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   vi.stubEnv('TMPDIR', mkdtempSync(join(tmpdir(), 'scenes-')))
   orvella = await openOrvella({
     tvs: ['Hall', 'Den', 'Bedroom'].map((name) => ({ name, person: 'allows', pieces: 5 })),

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import sharp from 'sharp'
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { HostBridge } from '../shared/bridge'
 import { eventually } from './eventually'
 import { openOrvella } from './openOrvella'
@@ -9,7 +9,6 @@ declare const hostBridge: HostBridge
 
 let orvella: Awaited<ReturnType<typeof openOrvella>>
 beforeAll(async () => {
-  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   orvella = await openOrvella({
     tvs: [
       { name: 'Salon', person: 'allows' },

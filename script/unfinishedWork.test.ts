@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import sharp from 'sharp'
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, expect, it } from 'vitest'
 import { eventually } from './eventually'
 import { openOrvella } from './openOrvella'
 import { addTvsAndSignIn, dropFiles } from './userSteps'
@@ -11,7 +11,6 @@ import { addTvsAndSignIn, dropFiles } from './userSteps'
 const pictures = mkdtempSync(join(tmpdir(), 'pictures-'))
 let orvella: Awaited<ReturnType<typeof openOrvella>>
 beforeAll(async () => {
-  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   orvella = await openOrvella({ tvs: ['Salon', 'Hallway'].map((name) => ({ name, person: 'allows' })) })
   await addTvsAndSignIn(orvella)
 })

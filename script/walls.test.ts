@@ -9,7 +9,6 @@ import { waitUntilStill } from './userSteps'
 
 let orvella: Awaited<ReturnType<typeof openOrvella>>
 beforeAll(async () => {
-  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   const upright = { kind: 'frame-2022', hangs: 'portrait', device: { modelName: 'QE43LS03B' } } as const
   orvella = await openOrvella({
     tvs: [

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, rmSync, statSync, utimesSync } from 'node:fs'
 import { connect, type Socket } from 'node:net'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { AssistantActivity } from '../../shared/bridge/assistant'
 import { testFolder, testSocketAddress } from '../storage/testFolder'
 import { eventually } from '../../script/eventually'
@@ -38,7 +38,6 @@ const open = () =>
   })
 
 beforeEach(async () => {
-  vi.spyOn(console, 'log').mockImplementation(() => {})
   userDataDir = testFolder()
   activity.length = 0
   server = open()
@@ -47,7 +46,6 @@ beforeEach(async () => {
 })
 afterEach(() => {
   server.stop()
-  vi.restoreAllMocks()
 })
 
 interface Reply {

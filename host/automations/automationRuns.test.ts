@@ -19,8 +19,6 @@ import { eventually } from '../../script/eventually'
 import { withCurrentPictures } from './currentPictures'
 import { startScheduler } from './startScheduler'
 
-for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
-
 const ipOf = (index: number) => `192.168.77.${21 + index}`
 
 /** Starts a host with two or more TVs. The window shows the first one, which is also the primary TV. */

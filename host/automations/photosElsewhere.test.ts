@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import type { Automation, SyncCollectionStep } from '../../shared/bridge/automations'
 import { AccountClient } from '../account/accountClient'
 import { startLibrary } from '../library/testLibrary'
@@ -8,8 +8,6 @@ import { AccountAutomations } from './accountAutomations'
 import { needsThisComputer } from './needsThisComputer'
 import { OwedAutomations } from './owedAutomations'
 import { countPhotosElsewhere, withPhotosOfThisComputer } from './photosElsewhere'
-
-for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
 /** Two computers of one user, with an automation on the account that syncs a collection. */
 async function start(params: object, folders = [testFolder(), testFolder()]) {

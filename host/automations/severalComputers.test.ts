@@ -9,8 +9,6 @@ import { nextCronTime } from './cronTimes'
 import { TestClock } from './testClock'
 import { TvTurns } from './tvTurns'
 
-for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
-
 const times = {
   randomWait: 20,
   outOfReachWait: 200,

@@ -1,15 +1,8 @@
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { writeLibrary } from '../library/testLibrary'
 import { createTestHostWithPage } from './testHostWindow'
-
-beforeEach(() => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
-})
-afterEach(() => {
-  vi.restoreAllMocks()
-})
 
 test('on the Mac App Store build, rendering asks for access to the folder before it opens the picture', async () => {
   const { desktop, ask } = createTestHostWithPage({

@@ -1,21 +1,13 @@
 import { mkdirSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import type { CollectionSummary, FolderImage } from '../../shared/bridge/library'
 import { guest, writeLibrary } from '../library/testLibrary'
 import { startOrvella } from '../main'
 import { testFolder } from '../storage/testFolder'
 import { scriptedHostOptions } from '../testHost'
 import { createTestHostWithPage } from './testHostWindow'
-
-beforeEach(() => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
-})
-afterEach(() => {
-  vi.restoreAllMocks()
-})
 
 test('without access to the library’s folder, the user is asked for it once, and again on request', async () => {
   let chosen: string[] | null = null
@@ -79,7 +71,6 @@ test('the window gets the progress of a conversion, and sees which sync is runni
 })
 
 test('the next start opens the library at the same place, and lists no sync as running', async () => {
-  vi.spyOn(console, 'info').mockImplementation(() => {})
   const root = testFolder()
   const saveFolder = testFolder()
   await writeLibrary(saveFolder, { trip: { name: 'Trip', photos: [1] } })

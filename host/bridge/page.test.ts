@@ -1,19 +1,11 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp from 'sharp'
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import type { PageHandlers } from '../../platform/desktop'
 import { grantFor } from '../../platform/scripted/desktop'
 import { createPageHandlers } from './page'
 import { createTestHostWithPage } from './testHostWindow'
-
-beforeEach(() => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
-})
-afterEach(() => {
-  vi.restoreAllMocks()
-})
 
 describe('Pictures from disk', () => {
   function library(script?: Parameters<typeof createTestHostWithPage>[0]) {

@@ -1,14 +1,6 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { bridgeGroups, hiddenRequests } from '../../shared/bridge'
 import { createTestHostWithPage } from './testHostWindow'
-
-beforeEach(() => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
-})
-afterEach(() => {
-  vi.restoreAllMocks()
-})
 
 test('Every member of the bridge has a handler', () => {
   const { handlers } = createTestHostWithPage()

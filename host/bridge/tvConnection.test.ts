@@ -1,11 +1,9 @@
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { startHome } from '../../simulators/home'
 import type { TvOptions } from '../../simulators/tv/simulatedTv'
 import { eventually } from '../../script/eventually'
 import { defaultTimeLimits } from '../tv/timeLimits'
 import { createTestHostWithTvs, type TestWindowOptions } from './testHostWindow'
-
-for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
 const first = {
   ip: '192.168.77.21',

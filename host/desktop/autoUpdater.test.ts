@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { ScriptedUpdater } from '../../platform/scripted/updater'
 import type { Script } from '../../platform/scripted/desktop'
 import { UPDATE_FAILED_FLAG } from '../../platform/updater'
@@ -12,9 +12,6 @@ import type { ScriptedWindow } from '../../platform/scripted/window'
 
 const release = { version: '1.0.100', releaseNotes: 'Fewer clicks' }
 const HOURS = 3_600_000
-
-beforeEach(() => void vi.spyOn(console, 'error').mockImplementation(() => {}))
-afterEach(() => void vi.restoreAllMocks())
 
 /** A started updater, and the messages that its window gets. */
 function start(script: Partial<Script> = {}) {

@@ -3,17 +3,10 @@ import type { RequestListener } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { readFileSync, readdirSync } from 'node:fs'
 import { basename } from 'node:path'
-import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import sharp from 'sharp'
 import { downloadAddressAndTimeout } from './downloads'
 import { createTestPictures, phonePhotos } from './testPictures'
-
-beforeEach(() => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
-})
-afterEach(() => {
-  vi.restoreAllMocks()
-})
 
 async function serve(answer: RequestListener): Promise<string> {
   const server = createServer(answer)

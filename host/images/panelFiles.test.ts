@@ -1,6 +1,6 @@
 import { readFileSync, readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { Artwork } from '../../shared/artwork'
 import { buildCollageRecipe } from '../../shared/collageLayouts'
 import type { CropData, FrameRenderOptions } from '../../shared/frameMatting'
@@ -46,9 +46,6 @@ async function openGallery(body?: string) {
   return server
 }
 
-beforeEach(() => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
-})
 afterEach(() => {
   vi.restoreAllMocks()
 })

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { existsSync, readdirSync, writeFileSync } from 'node:fs'
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import sharp from 'sharp'
 import type { Rect } from '../../shared/frameMatting'
 import { IMAGE_TOO_LARGE_MESSAGE } from './imageLimits'
@@ -15,13 +15,6 @@ import {
   phonePhotos,
   plainPicture,
 } from './testPictures'
-
-beforeEach(() => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
-})
-afterEach(() => {
-  vi.restoreAllMocks()
-})
 
 const base64 = async (text: Promise<string>) => Buffer.from(await text, 'base64')
 const whole = { x: 0, y: 0, width: 64, height: 128 }

@@ -10,20 +10,12 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { join } from 'node:path'
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import { MANIFEST_LOCKED_MESSAGE, type LocalArtifact } from '../../shared/bridge/library'
 import { buildCollageRecipe } from '../../shared/collageLayouts'
 import { FileSystemService } from '../storage/fileSystemService'
 import { testFolder } from '../storage/testFolder'
 import { readAllFiles, guest, writeLibrary, startLibrary, createNumberedPhoto } from './testLibrary'
-
-beforeEach(() => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
-})
-afterEach(() => {
-  vi.restoreAllMocks()
-})
 
 const contentsOf = (artifacts: LocalArtifact[]) => artifacts.map(({ localPath }) => readFileSync(localPath))
 

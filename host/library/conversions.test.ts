@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { existsSync, readFileSync, renameSync } from 'node:fs'
 import { basename, join } from 'node:path'
-import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { readArtwork } from '../../shared/artworkRecords'
 import type { Artwork } from '../../shared/artwork'
 import type { ConversionProgress } from '../../shared/bridge/library'
@@ -13,10 +13,6 @@ import { readAllFiles, guest, refuseWrites, startLibrary, createNumberedPhoto } 
 const ID = 'c1'
 const NOT_SAVED = "Orvella couldn't save your collection changes. Try again."
 
-beforeEach(() => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
-})
 afterEach(() => {
   vi.restoreAllMocks()
 })

@@ -9,7 +9,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { afterEach, describe, expect, test, vi } from 'vitest'
 import type { CollectionState, LocalArtifact } from '../../shared/bridge/library'
 import { testFolder } from '../storage/testFolder'
 import { realDisks } from './location/moveFolder'
@@ -19,10 +19,6 @@ type Library = Awaited<ReturnType<typeof startLibrary>>['library']
 const ID = 'local-1'
 const TV = '192.168.77.21'
 
-beforeEach(() => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
-})
 afterEach(() => {
   vi.restoreAllMocks()
 })

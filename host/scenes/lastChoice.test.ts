@@ -7,8 +7,6 @@ import { testFolder } from '../storage/testFolder'
 import { eventually } from '../../script/eventually'
 import { createHostWithThreeTvWall, panels } from '../testWall'
 
-for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
-
 const allTvs = panels.map(({ tvKey }) => tvKey)
 
 async function photo(colour: string): Promise<string> {

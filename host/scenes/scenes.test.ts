@@ -21,8 +21,6 @@ import { wallIdOfScene } from './saveScene'
 import { showSceneForAutomation } from './showScene'
 import { makeTvFileFromSource } from './sceneSources'
 
-for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
-
 /** A wall that shows three of the user's photos, saved as a scene. */
 async function openScene() {
   const wall = await createHostWithThreeTvWall()

@@ -15,8 +15,6 @@ import { computeFileHash } from '../storage/fileHash'
 import { testFolder } from '../storage/testFolder'
 import { eventually } from '../../script/eventually'
 
-for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
-
 const hall = { ip: '192.168.77.21', customName: 'Hall' }
 const attic = { ip: '192.168.77.22', name: 'Attic' }
 /** The record that a search for TVs returns for `hall`. Unlike the saved record, it has a device id. */

@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp from 'sharp'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { readArtwork } from '../../shared/artworkRecords'
 import type { Artwork } from '../../shared/artwork'
 import type { ArtworkPresence, UploadResult } from '../../shared/bridge/sending'
@@ -15,8 +15,6 @@ import { testFolder } from '../storage/testFolder'
 import { eventually } from '../../script/eventually'
 
 // In these tests, a phone uses the same TV as Orvella. The TV reuses the ids of deleted pieces.
-
-for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
 const hall = { ip: '192.168.77.21', name: 'Hall' }
 const hills = readArtwork({ id: 7, source: 'met', title: 'Hills' })

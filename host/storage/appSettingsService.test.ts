@@ -1,6 +1,6 @@
 import { mkdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import { AppSettingsService } from './appSettingsService'
 import { AtomicStorageService } from './atomicStorageService'
 import { testFolder } from './testFolder'
@@ -72,7 +72,6 @@ it.each([
 })
 
 it('throws when nothing was saved, but only for requests of the user', async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
   await settings.updateTvPreferences({ selectedTVs: [hall] })
   const obstacle = join(folder, 'orvella-storage.tmp')
   mkdirSync(obstacle)

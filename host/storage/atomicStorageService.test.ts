@@ -30,8 +30,6 @@ function openStore(key = 'some-key'): AtomicStorageService {
 
 beforeEach(() => {
   folder = testFolder()
-  vi.spyOn(console, 'error').mockImplementation(() => {})
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
 })
 
 describe('AtomicStorageService', () => {

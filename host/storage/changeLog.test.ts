@@ -73,8 +73,6 @@ beforeEach(() => {
   folder = testFolder()
   life = Infinity
   held = {}
-  vi.spyOn(console, 'error').mockImplementation(() => {})
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
 })
 
 test('a small change of a large store writes little, and both files are one again after quitting', async () => {

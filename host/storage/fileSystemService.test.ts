@@ -43,8 +43,6 @@ const accesses = () =>
 
 beforeEach(() => {
   folder = testFolder()
-  vi.spyOn(console, 'error').mockImplementation(() => {})
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
 })
 
 describe('on the App Store build', () => {

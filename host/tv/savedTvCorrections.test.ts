@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp from 'sharp'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { readArtwork } from '../../shared/artworkRecords'
 import type { DiscoveredTv, TvRecord } from '../../shared/bridge/tv'
 import type { UploadResult } from '../../shared/bridge/sending'
@@ -12,8 +12,6 @@ import type { TvOptions } from '../../simulators/tv/simulatedTv'
 import { createTestHostWithTvs, type TestWindowOptions } from '../bridge/testHostWindow'
 import { testFolder } from '../storage/testFolder'
 import { eventually } from '../../script/eventually'
-
-for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
 const FIRST_TV_ID = 'uuid:5f0c1a8e-3d52-4c6b-9e7a-a4307a0b1c15'
 const hills = readArtwork({ id: 7, source: 'met', title: 'Hills' })

@@ -1,6 +1,6 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import type { SceneItem } from '../../shared/bridge/scenesAndWalls'
 import type { Wall } from '../../shared/bridge/settings'
 import type { Fault } from '../../simulators/web/faults'
@@ -10,7 +10,6 @@ import { testFolder } from '../storage/testFolder'
 import { eventually } from '../../script/eventually'
 import { reportWallSceneChange } from '../scenes/reportWallSceneChange'
 
-beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}))
 afterEach(() => void vi.restoreAllMocks())
 
 const wall = (id: string, ...tvKeys: string[]): Wall => ({

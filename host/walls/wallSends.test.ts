@@ -1,6 +1,6 @@
 import { readdirSync } from 'node:fs'
 import sharp from 'sharp'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { readArtwork } from '../../shared/artworkRecords'
 import type { Scene, WallSendRequest } from '../../shared/bridge/scenesAndWalls'
 import { splitImageAcrossWall } from '../../shared/wallGeometry'
@@ -8,8 +8,6 @@ import type { SimulatedTv } from '../../simulators/tv/simulatedTv'
 import { readPixels } from '../images/testPictures'
 import { eventually } from '../../script/eventually'
 import { createGradientPicture, createHostWithThreeTvWall, panels } from '../testWall'
-
-for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
 const shownOn = async (tv: SimulatedTv) =>
   readPixels(await tv.pictures.originalFile(tv.gallery.find(tv.gallery.current)!))

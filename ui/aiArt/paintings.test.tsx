@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { act, cleanup, screen, waitFor } from '@testing-library/react'
 import toast from 'react-hot-toast'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { sessionStore } from '../window/account/sessionStore'
 import { RequestFailure } from '../window/requestFailure'
 import { openTestWindow } from '../testWindow'
@@ -10,7 +10,6 @@ import { isPaintingUnderWay, withPaintingUnderWay } from './studio/paintingUnder
 import { useDeletePaintingDialog } from './useDeletePaintingDialog'
 import { usePaintings } from './usePaintings'
 
-beforeEach(() => void vi.spyOn(console, 'error').mockImplementation(() => {}))
 afterEach(() => {
   cleanup()
   vi.restoreAllMocks()

@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { createFakeBridge } from '../../shared/bridge/fake'
 import { newCollection } from '../../simulators/account/accountState'
 import { appStore } from '../appStore'
@@ -7,8 +7,6 @@ import { installBridge } from '../bridge'
 import { createTestLibrary } from '../collections/store/testLibrary'
 import { startTestAccountServer } from '../window/account/testAccountServer'
 import { loadStepsWithCurrentPictures } from './automationOperations'
-
-for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
 async function signIn() {
   const ada = { email: 'ada@home.example', password: 'secret of Ada' }

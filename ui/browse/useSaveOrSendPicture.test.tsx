@@ -64,7 +64,6 @@ let refuse: () => void
 
 beforeEach(() => {
   Object.assign(readingTimes, { finishing: 1, beforeQuestion: 1, withoutQuestion: 1 })
-  for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   vi.spyOn(toast, 'success').mockReturnValue('')
   library = createTestLibrary()
   arrivals = []

@@ -164,7 +164,6 @@ test('the first Escape closes an open menu, the second one the dialog below it',
 test('a menu closes before the chosen action runs, and shows one error if the action fails', async () => {
   const user = userEvent.setup()
   const told = vi.spyOn(toast, 'error').mockReturnValue('')
-  vi.spyOn(console, 'error').mockImplementation(() => {})
   const expanded = () => screen.getByLabelText('Actions').getAttribute('aria-expanded')
   let wasExpanded: string | null = null
   render(

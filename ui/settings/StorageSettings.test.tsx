@@ -25,7 +25,6 @@ test.each([
   [codedError('PHOTOS_BEING_SAVED', PHOTOS_BEING_SAVED_MESSAGE), PHOTOS_BEING_SAVED_MESSAGE],
   [new Error('EACCES: permission denied, mkdir'), 'Failed to select folder'],
 ])('if changing the library folder fails with "%s", the user reads "%s"', async (failure, text) => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
   const told = vi.spyOn(toast, 'error').mockReturnValue('')
   const { store } = openTestWindow(<StorageSettings initialCacheSize={0} />, {
     prepare: (store) => {

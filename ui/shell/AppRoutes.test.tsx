@@ -41,7 +41,6 @@ test('a fixed path takes precedence over one with a parameter', async () => {
 })
 
 test('a collection that fails does not keep another one from being shown', async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
   const pathname = '/collections'
   open({ pathname, state: 'Holiday' }, { pathname, state: 'broken' })
   expect(await screen.findByText('This screen ran into a problem')).toBeTruthy()

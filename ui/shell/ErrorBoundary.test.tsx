@@ -18,7 +18,6 @@ vi.mock('./titleBar/GlobalSearch', () => ({ GlobalSearch: part('Search') }))
 afterEach(cleanup)
 
 test('if the title bar or the sidebar fails, the screen stays usable, and the user can try again', () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
   openTestWindow(
     <>
       <TitleBar />

@@ -9,7 +9,6 @@ import { openTestWindow } from '../testWindow'
 let told: MockInstance<typeof toast.error>
 beforeEach(() => {
   told = vi.spyOn(toast, 'error').mockReturnValue('')
-  vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 afterEach(() => {
   cleanup()

@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { eventually } from '../../script/eventually'
 import type { AccountServer } from '../../simulators/account/accountServer'
 import { createFakeBridge } from '../../shared/bridge/fake'
@@ -38,7 +38,6 @@ beforeEach(async () => {
   })
   installBridge(told.bridge)
   store = createAppStore()
-  for (const level of ['error', 'warn', 'log'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 })
 afterEach(() => server.close())
 

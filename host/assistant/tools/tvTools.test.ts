@@ -11,7 +11,6 @@ import { connectTv } from './connectTv'
 import type { Invoke, ToolContext } from './toolContext'
 import { tvTools } from './tvTools'
 
-for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 afterEach(() => void vi.useRealTimers())
 
 const usual: TvOptions = { kind: 'frame-2022', person: 'allows', pieces: 3 }

@@ -9,8 +9,6 @@ import { createTestHost } from '../../testHost'
 import { createMainWindow } from '../applicationWindows'
 import { eventually } from '../../../script/eventually'
 
-for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
-
 const labels = (menu: MenuItem[]) => menu.map(({ type, label }) => (type === 'separator' ? '|' : label))
 const always = ['Open Orvella', '↻ Check for Updates...', '|', '⏻ Quit']
 const tvActions = ['|', 'TV Actions', 'Primary TV not set', 'Enable Art Mode', 'Toggle Power', '|']

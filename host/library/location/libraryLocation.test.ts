@@ -1,6 +1,6 @@
 import { copyFileSync, existsSync, mkdirSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { afterEach, describe, expect, test, vi } from 'vitest'
 import { LIBRARY_AWAY_MESSAGE } from '../../../shared/bridge/library'
 import { testFolder } from '../../storage/testFolder'
 import { realDisks } from './moveFolder'
@@ -9,10 +9,6 @@ import { readAllFiles, guest, writeLibrary, otherDisks, startLibrary } from '../
 
 const ID = 'local-1'
 
-beforeEach(() => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
-})
 afterEach(() => {
   vi.restoreAllMocks()
 })

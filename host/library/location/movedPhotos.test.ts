@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import type { ArtworkSnapshot } from '../../../shared/bridge/automations'
 import { downloadStepArtwork } from '../../automations/downloadStepArtwork'
 import { createPageHandlers } from '../../bridge/page'
@@ -7,13 +7,6 @@ import { createTestHostWithPage } from '../../bridge/testHostWindow'
 import { makeTvFileFromSource } from '../../scenes/sceneSources'
 import { testFolder } from '../../storage/testFolder'
 import { guest, createNumberedPhoto } from '../testLibrary'
-
-beforeEach(() => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
-})
-afterEach(() => {
-  vi.restoreAllMocks()
-})
 
 test('automations, scenes and the window find a photo after its library or its collection has moved', async () => {
   const { ask, ...host } = createTestHostWithPage()

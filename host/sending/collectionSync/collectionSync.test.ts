@@ -1,6 +1,6 @@
 import { copyFileSync, readFileSync, readdirSync, symlinkSync, unlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { readArtwork } from '../../../shared/artworkRecords'
 import type { Artwork } from '../../../shared/artwork'
 import type { CollectionSyncRequest, TvSyncStatus } from '../../../shared/bridge/library'
@@ -12,8 +12,6 @@ import { createTestHostWithTvs, type TestWindowOptions } from '../../bridge/test
 import { plainPicture } from '../../images/testPictures'
 import { testFolder } from '../../storage/testFolder'
 import { eventually } from '../../../script/eventually'
-
-for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
 const [first, second] = ['192.168.77.21', '192.168.77.22'] as [string, string]
 const firstKey = 'uuid:5f0c1a8e-3d52-4c6b-9e7a-a4307a0b1c15'

@@ -8,8 +8,6 @@ import { createTestHostWithTvs } from '../../bridge/testHostWindow'
 import { plainPicture } from '../../images/testPictures'
 import { testFolder } from '../../storage/testFolder'
 
-for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
-
 const tvKey = 'uuid:5f0c1a8e-3d52-4c6b-9e7a-a4307a0b1c15'
 const sha256 = (file: Buffer) => createHash('sha256').update(file).digest('hex')
 

@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { readArtwork } from '../../../shared/artworkRecords'
 import type { Artwork } from '../../../shared/artwork'
 import type { CollectionSyncRequest, TvSyncStatus } from '../../../shared/bridge/library'
@@ -10,8 +10,6 @@ import type { TvOptions } from '../../../simulators/tv/simulatedTv'
 import { createTestHostWithTvs } from '../../bridge/testHostWindow'
 import { plainPicture } from '../../images/testPictures'
 import { eventually } from '../../../script/eventually'
-
-for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
 /**
  * Connects a TV with three old photos, and starts a server with catalogue pictures. `sync` sends the given pictures to

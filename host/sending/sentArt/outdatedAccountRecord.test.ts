@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { readArtwork } from '../../../shared/artworkRecords'
 import type { UploadResult } from '../../../shared/bridge/sending'
 import { startAccountServer } from '../../../simulators/account/accountServer'
@@ -10,8 +10,6 @@ import { createTestHostWithTvs } from '../../bridge/testHostWindow'
 import { plainPicture } from '../../images/testPictures'
 import { testFolder } from '../../storage/testFolder'
 import { eventually } from '../../../script/eventually'
-
-for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
 const hills = readArtwork({ id: 7, image_id: '7', source: 'met', title: 'Hills' })
 const lakes = readArtwork({ id: 8, image_id: '8', source: 'met', title: 'Lakes' })

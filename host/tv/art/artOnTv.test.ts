@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { startHome } from '../../../simulators/home'
 import type { TvArtItem } from '../../../shared/bridge/tv'
 import type { TvOptions } from '../../../simulators/tv/simulatedTv'
@@ -11,8 +11,6 @@ const first = { ip: '192.168.77.21', name: 'Living Room' }
 const second = { ip: '192.168.77.22', name: 'Bedroom' }
 const strict = { throwOnError: true }
 const unavailable = { code: 'ART_LIST_UNAVAILABLE' }
-
-for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
 async function pair(options: TvOptions = {}, limits?: Partial<TvTimeLimits>) {
   const allows = { kind: 'frame-2022', person: 'allows' } as const

@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { startHome } from '../../../simulators/home'
 import type { SimulatedTv, TvOptions } from '../../../simulators/tv/simulatedTv'
 import { SLIDESHOW_UNSUPPORTED_MESSAGE } from './artCapabilities'
@@ -9,8 +9,6 @@ import type { TvTimeLimits } from '../timeLimits'
 
 const first = { ip: '192.168.77.21', name: 'Living Room' }
 const second = { ip: '192.168.77.22', name: 'Bedroom' }
-
-vi.spyOn(console, 'warn').mockImplementation(() => {})
 
 async function pair(tv: TvOptions, limits?: Partial<TvTimeLimits>) {
   const home = await startHome({

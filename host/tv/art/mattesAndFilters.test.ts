@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { startHome } from '../../../simulators/home'
 import type { TvOptions } from '../../../simulators/tv/simulatedTv'
 import { supportsMattesForArtItem } from '../../../shared/tvArtItemRules'
@@ -6,8 +6,6 @@ import { filterIdOf, normalizeContentIds } from './artItemFields'
 import { eventually } from '../../../script/eventually'
 import { createTestTvServices } from '../testTvServices'
 import { TvMattesAndFilters } from './mattesAndFilters'
-
-vi.spyOn(console, 'log').mockImplementation(() => {})
 
 const GONE = 'This art item is no longer available on the connected TV.'
 

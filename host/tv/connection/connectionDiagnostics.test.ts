@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, test } from 'vitest'
 import { startHome, type SimulatedHome } from '../../../simulators/home'
 import type { TvOptions } from '../../../simulators/tv/simulatedTv'
 import { eventually } from '../../../script/eventually'
@@ -9,13 +9,8 @@ const heavy = { includeHeavyDiagnostics: true }
 
 let home: SimulatedHome
 
-beforeEach(() => {
-  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
-})
-
 afterEach(() => {
   home.stop()
-  vi.restoreAllMocks()
 })
 
 async function start(tv: TvOptions = {}) {

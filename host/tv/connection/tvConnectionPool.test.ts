@@ -20,10 +20,6 @@ const statesOf = (pushed: Push[], tvKey: string) =>
     name === 'walls.onTvState' && payload.tvKey === tvKey ? [payload.state] : [],
   )
 
-beforeEach(() => {
-  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
-})
-
 afterEach(() => {
   vi.restoreAllMocks()
 })

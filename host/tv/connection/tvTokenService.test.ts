@@ -4,8 +4,6 @@ import type { TvOptions } from '../../../simulators/tv/simulatedTv'
 import { createTestTvServices } from '../testTvServices'
 import type { TvTimeLimits } from '../timeLimits'
 
-vi.spyOn(console, 'warn').mockImplementation(() => {})
-
 const tv = { ip: '192.168.77.21', name: 'Living Room' }
 const DAY = 24 * 60 * 60 * 1000
 

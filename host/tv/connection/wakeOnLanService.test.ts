@@ -12,7 +12,6 @@ let storage: AtomicStorageService
 
 beforeEach(() => {
   storage = testStore()
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
 })
 
 afterEach(() => {

@@ -2,7 +2,7 @@ import { readFileSync, readdirSync } from 'node:fs'
 import { once } from 'node:events'
 import { createServer, type AddressInfo, type Socket } from 'node:net'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test } from 'vitest'
 import type { Lan } from '../../../platform/lan'
 import { ScriptedDesktop, type Script } from '../../../platform/scripted/desktop'
 import type { DiscoveredTv, ScanProgress } from '../../../shared/bridge/tv'
@@ -16,14 +16,9 @@ const usualLimits = { ssdp: 100, deviceInformation: 5000 }
 
 let home: SimulatedHome | undefined
 
-beforeEach(() => {
-  vi.spyOn(console, 'log').mockImplementation(() => {})
-})
-
 afterEach(() => {
   home?.stop()
   home = undefined
-  vi.restoreAllMocks()
 })
 
 function discoveryIn(lan: Lan, script: Partial<Script> = {}, limits = usualLimits) {

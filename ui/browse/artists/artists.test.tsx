@@ -2,7 +2,7 @@
 import { act, cleanup, screen, waitFor } from '@testing-library/react'
 import { userEvent } from '@testing-library/user-event'
 import { useNavigate, Route, Routes, type NavigateFunction } from 'react-router'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { AccountServer } from '../../../simulators/account/accountServer'
 import { SendToProvider } from '../../send/sendTo/SendToProvider'
 import { startTestAccountServer } from '../../window/account/testAccountServer'
@@ -24,7 +24,6 @@ globalThis.ResizeObserver ??= class {
 beforeEach(async () => {
   localStorage.clear()
   server = await startTestAccountServer([])
-  vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 afterEach(async () => {
   cleanup()

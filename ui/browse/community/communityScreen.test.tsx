@@ -26,7 +26,6 @@ globalThis.ResizeObserver ??= class {
 beforeEach(async () => {
   localStorage.clear()
   server = await startTestAccountServer([ada])
-  vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 afterEach(async () => {
   cleanup()

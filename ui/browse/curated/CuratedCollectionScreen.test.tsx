@@ -16,7 +16,6 @@ afterEach(() => {
 })
 
 test("a collection that couldn't be loaded isn't shown as empty", async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.spyOn(featuredCollectionsApi, 'getFeaturedCollections').mockResolvedValue([])
   const read = vi
     .spyOn(featuredCollectionsApi, 'getCollectionImages')

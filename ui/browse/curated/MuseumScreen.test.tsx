@@ -17,7 +17,6 @@ afterEach(() => {
 })
 
 test('a museum shows all its pages, also if its profile can’t be loaded', async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.spyOn(unsplashApi, 'getPhotographer').mockRejectedValue(new Error('Offline'))
   const pages = vi
     .spyOn(unsplashApi, 'getCollectionPhotos')

@@ -1,12 +1,11 @@
 // @vitest-environment jsdom
 import { act, cleanup, renderHook, waitFor } from '@testing-library/react'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { featuredCollectionsApi } from '../../window/clients/featuredCollectionsApi'
 import { useCuratedCollections } from './useCuratedCollections'
 
 const open = () => renderHook(() => useCuratedCollections())
 
-beforeEach(() => void vi.spyOn(console, 'error').mockImplementation(() => {}))
 afterEach(() => {
   cleanup()
   vi.restoreAllMocks()

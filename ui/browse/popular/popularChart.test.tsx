@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, renderHook, screen, waitFor } from '@testing-library/react'
 import { Route, Routes, useNavigate } from 'react-router'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Artwork } from '../../../shared/artwork'
 import { readArtwork, type ArtworkRecord } from '../../../shared/artworkRecords'
 import type { AccountServer } from '../../../simulators/account/accountServer'
@@ -29,7 +29,6 @@ beforeEach(async () => {
   localStorage.clear()
   popularChartCache.clear()
   server = await startTestAccountServer([])
-  vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 afterEach(() => {
   cleanup()

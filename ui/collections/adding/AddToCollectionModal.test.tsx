@@ -28,7 +28,6 @@ beforeEach(() => {
   const note = (text: unknown) => String(told.push(text as string))
   vi.spyOn(toast, 'success').mockImplementation(note)
   vi.spyOn(toast, 'error').mockImplementation(note)
-  vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 afterEach(() => {
   cleanup()

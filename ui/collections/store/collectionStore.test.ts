@@ -41,7 +41,6 @@ beforeEach(async () => {
   installBridge(bridge.bridge)
   store = createAppStore()
   store.getActions().auth.setResolvedSession(true)
-  for (const level of ['error', 'warn', 'log'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 })
 afterEach(() => server.close())
 

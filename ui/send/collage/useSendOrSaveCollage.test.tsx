@@ -110,7 +110,6 @@ const press = (name: string) => fireEvent.click(screen.getByRole('button', { nam
 const said: string[] = []
 beforeEach(() => {
   Object.assign(readingTimes, { finishing: 1, beforeQuestion: 1, withoutQuestion: 1 })
-  for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   said.length = 0
   vi.spyOn(toast, 'error').mockImplementation((text) => String(said.push(text as string)))
   vi.stubGlobal(

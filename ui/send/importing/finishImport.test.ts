@@ -42,7 +42,6 @@ let added: Artwork[]
 
 beforeEach(() => {
   Object.assign(readingTimes, { batchDone: 1, batchFailed: 1 })
-  for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   told = []
   for (const kind of ['success', 'error', 'loading'] as const)
     vi.spyOn(toast, kind).mockImplementation((text) => String(told.push(text as string)))

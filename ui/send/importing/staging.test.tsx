@@ -49,7 +49,6 @@ beforeEach(() => {
       disconnect() {}
     },
   )
-  for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   vi.spyOn(toast, 'error').mockImplementation((text) => String(told.push(text as string)))
   fake = createFakeBridge({
     settings: {

@@ -128,7 +128,6 @@ test('choosing a wall opens it with the artworks, but no wall is offered for a s
 })
 
 test('an artwork that the TV has can be shown without a send, and sent again if the TV has lost it', async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
   const told = vi.spyOn(toast, 'error').mockReturnValue('')
   const failures: ErrorCode[] = ['NOT_CONNECTED', 'TV_REFUSED']
   const { onSendToTv, callsTo } = await open({

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { StoreProvider } from 'easy-peasy'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { readArtwork } from '../../../shared/artworkRecords'
 import { createFakeBridge } from '../../../shared/bridge/fake'
 import type { UploadResult } from '../../../shared/bridge/sending'
@@ -27,7 +27,6 @@ let shownOn: string[]
 
 beforeEach(() => {
   Object.assign(readingTimes, { finishing: 1, beforeQuestion: 1, withoutQuestion: 1 })
-  for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   ends = {}
   shownOn = []
   const sent = { success: true, category_id: 'MY-C0002', skippedDuplicate: false, image_hash: 'a' }
@@ -57,7 +56,6 @@ beforeEach(() => {
 afterEach(() => {
   cleanup()
   appStore.getActions().showOnTvPrompt.hide()
-  vi.restoreAllMocks()
 })
 
 async function send(tv: WindowTv) {

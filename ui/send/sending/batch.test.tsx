@@ -97,7 +97,6 @@ const said: string[] = []
 beforeEach(() => {
   Object.assign(readingTimes, { finishing: 1, beforeQuestion: 1, withoutQuestion: 1 })
   Object.assign(readingTimes, { batchDone: 20, batchFailed: 20 })
-  for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   said.length = 0
   const note = (text: unknown) => String(said.push(text as string))
   vi.spyOn(toast, 'success').mockImplementation(note)

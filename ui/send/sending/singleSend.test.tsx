@@ -97,7 +97,6 @@ const notSent = "Couldn't send the image to your TV. Make sure it's on and conne
 
 beforeEach(() => {
   Object.assign(readingTimes, { finishing: 1, beforeQuestion: 1, withoutQuestion: 1 })
-  for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 })
 afterEach(() => {
   cleanup()

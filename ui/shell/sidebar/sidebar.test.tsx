@@ -20,7 +20,6 @@ let told: ReturnType<typeof vi.spyOn>
 beforeEach(() => {
   localStorage.clear()
   told = vi.spyOn(toast, 'error').mockReturnValue('')
-  vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 afterEach(() => {
   cleanup()

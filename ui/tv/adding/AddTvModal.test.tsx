@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { StoreProvider } from 'easy-peasy'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, test } from 'vitest'
 import { createFakeBridge, type FakeAnswers } from '../../../shared/bridge/fake'
 import type { AppSettings } from '../../../shared/bridge/settings'
 import type { DiscoveredTv } from '../../../shared/bridge/tv'
@@ -38,7 +38,6 @@ const lookUp = (address: string) => {
   type('IP Address', address)
 }
 
-beforeEach(() => void vi.spyOn(console, 'error').mockImplementation(() => {}))
 afterEach(() => {
   cleanup()
   localStorage.clear()

@@ -61,7 +61,6 @@ const said = () => ({
 beforeEach(() => {
   vi.useFakeTimers()
   vi.clearAllMocks()
-  vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 afterEach(() => void vi.useRealTimers())
 

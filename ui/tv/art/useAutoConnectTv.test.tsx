@@ -69,7 +69,6 @@ test('opening a screen makes its TV the connected one with a single request', as
 })
 
 test('a TV that is off counts as connecting between the attempts, and afterwards the user can try again', async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
   const { connection, tell, fail, callsTo } = await open()
   tell('connecting')
   tell('error')

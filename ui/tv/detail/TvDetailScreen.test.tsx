@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, screen } from '@testing-library/react'
 import { Route, Routes } from 'react-router'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, test } from 'vitest'
 import type { TvConnectionState } from '../../../shared/bridge/tv'
 import { openTestWindow } from '../../testWindow'
 import { TvDetailScreen } from './TvDetailScreen'
@@ -12,7 +12,6 @@ const hall = { ip: '10.0.0.2', deviceKey: 'hall', name: 'Hall' }
 afterEach(cleanup)
 
 test('the details of a TV offer to connect it while another TV is the connected one', async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
   let refuse = (_error: Error) => {}
   const { fire, callsTo } = openTestWindow(
     <Routes>

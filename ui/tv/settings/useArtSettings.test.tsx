@@ -75,7 +75,6 @@ const failed = vi.spyOn(toast, 'error')
 beforeEach(() => {
   vi.useFakeTimers()
   failed.mockClear()
-  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 })
 afterEach(() => {
   cleanup()

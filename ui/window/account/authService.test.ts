@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { eventually } from '../../../script/eventually'
 import type { AccountServer } from '../../../simulators/account/accountServer'
 import type { AccountUser } from './accountUser'
@@ -21,7 +21,6 @@ beforeEach(async () => {
   server = await startTestAccountServer([ada, bea, { email: 'gil@home.example' }])
   const sessions = new SessionStore({ host: () => undefined })
   account = new AuthService(new ApiClient({ sessions, timeoutMs: 5000 }), sessions)
-  vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 afterEach(() => server.close())
 

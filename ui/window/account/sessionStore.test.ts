@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import type { SavedSession, SignedOutMarker } from '../../../shared/bridge/application'
 import { SessionStore, type Restored } from './sessionStore'
 
@@ -39,7 +39,6 @@ function windowHolds(refreshToken: string, savedAt: number | null) {
 
 beforeEach(() => {
   localStorage.clear()
-  vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 
 test.each<

@@ -19,7 +19,6 @@ let server: AccountServer
 beforeEach(async () => {
   localStorage.clear()
   server = await startTestAccountServer([ada])
-  vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 afterEach(() => server.close())
 

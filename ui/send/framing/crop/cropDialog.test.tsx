@@ -57,7 +57,6 @@ beforeEach(() => {
       disconnect() {}
     },
   )
-  for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   told = []
   vi.spyOn(toast, 'error').mockImplementation((text) => String(told.push(text as string)))
   vi.spyOn(downloadTracker, 'reportSavedOrSent').mockResolvedValue(true)

@@ -20,7 +20,6 @@ beforeEach(() => {
   const note = (message: unknown) => String(told.push(String(message)))
   vi.spyOn(toast, 'error').mockImplementation(note)
   vi.spyOn(toast, 'success').mockImplementation(note)
-  vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 afterEach(() => {
   cleanup()
