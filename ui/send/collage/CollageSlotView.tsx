@@ -105,7 +105,10 @@ export const CollageSlotView = memo(function CollageSlotView({
             style={slot.cropPct ? placePictureBehindCrop(cropPctToRect(slot.cropPct, unit), unit) : undefined}
           />
         ) : (
-          <Plus className={styles.empty} />
+          <div className={styles.empty}>
+            {isSelected && !isSpread && <span>Choose a photo</span>}
+            <Plus />
+          </div>
         )}
         <div className={styles.depth} style={{ ...matDepthCss(detail), borderRadius: cornerRadius }} />
       </div>
