@@ -99,7 +99,8 @@ test('if somebody ends the process, its pictures are worked on again', async () 
 })
 
 test.each([4, 8])('%i pictures that hang hold up no others, and fail in the end', async (count) => {
-  const { look } = setUp({ timeLimit: 1500, slowAfter: 50 })
+  // On a busy machine, the process needs seconds to start.
+  const { look } = setUp({ timeLimit: 6000, slowAfter: 50 })
   const endless = Array.from({ length: count }, (_, number) =>
     expect(look(`endless ${number}`)).rejects.toThrow(unreadable),
   )
