@@ -37,6 +37,8 @@ export async function claimSingleInstance(
 ): Promise<{ isOnly: boolean; key: string }> {
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   const key = randomBytes(24).toString('base64url')
+  /** A port that is in use, although no copy of Orvella has answered there. */
+  let silentPort = 0
   for (let port = rememberedPort(folder); ;) {
     try {
       await listen(port)
@@ -52,9 +54,12 @@ export async function claimSingleInstance(
         throw new Error(`Orvella can't write to its folder ${folder}. ${advice}`, { cause: error })
       }
       if (code !== 'EADDRINUSE' && code !== 'EACCES') throw error
-      const copy = await findRunningCopy(folder, port, argv, patienceMs)
+      const copy = port === silentPort ? 'none' : await findRunningCopy(folder, port, argv, patienceMs)
       if (copy === 'running') return { isOnly: false, key: '' }
-      if (copy === 'none') port = choosePort(folder, port)
+      if (copy === 'ending') continue
+      // Tries the port once more, because an ending copy may have freed it after its last answer.
+      if (port === silentPort) port = choosePort(folder, port)
+      else silentPort = port
     }
   }
 }
