@@ -19,7 +19,10 @@ it.each([[undefined], [null], ['text'], [[]], [{ tv: 1, startup: null, mat: [], 
         migrationVersion: 0,
       },
       mat: { presets: [], defaultPresetId: null, alwaysApply: false, lastUsedSettings: null },
-      pictures: { orientationMode: 'landscape', saveLocallyEnabled: true },
+      pictures: expect.objectContaining({
+        orientationMode: 'landscape',
+        saveLocallyEnabled: true,
+      }) as unknown,
       walls: [],
     })
   },

@@ -47,19 +47,19 @@ export async function moveSettingsToHost({ getActions }: Pick<typeof appStore, '
 }
 
 async function moveTvs(onHost: SavedTv[]): Promise<void> {
-  const tvs = normalizeSavedTvList(read<WindowTv[]>('selectedTVs'))
-  if (tvs.length === 0) return
-  const { updateTvPreferences } = hostBridge.settings
-  if (onHost.length === 0) {
-    const primaryTvKey = read<TvKey | null>('primaryTvKey')
-    const primary = primaryTvKey ? { primaryTvKey } : { primaryTvIp: read<string | null>('primaryTvIp') }
-    const autoReconnectEnabled = read<boolean>('autoReconnectEnabled')
-    await updateTvPreferences({ selectedTVs: tvs, ...primary, autoReconnectEnabled })
-    return
-  }
-  const withChoices = onHost.map((tv) => {
-    const { orientationOverride } = tvs.find((other) => isSameTv(other, tv)) ?? {}
+  const inPage = normalizeSavedTvList(read<WindowTv[]>('selectedTVs'))
+  if (inPage.length === 0) return
+  const tvs = (onHost.length > 0 ? onHost : inPage).map((tv) => {
+    const { orientationOverride } = inPage.find((other) => isSameTv(other, tv)) ?? {}
     return orientationOverride ? withOrientationOverride(tv, orientationOverride) : tv
   })
-  await updateTvPreferences({ selectedTVs: withChoices }, onHost)
+  const primaryTvKey = read<TvKey | null>('primaryTvKey')
+  const choices = {
+    ...(primaryTvKey ? { primaryTvKey } : { primaryTvIp: read<string | null>('primaryTvIp') }),
+    autoReconnectEnabled: read<boolean>('autoReconnectEnabled'),
+  }
+  await hostBridge.settings.updateTvPreferences(
+    { selectedTVs: tvs, ...(onHost.length === 0 && choices) },
+    onHost,
+  )
 }

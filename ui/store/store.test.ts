@@ -116,9 +116,12 @@ test('settings that an earlier version’s page has stored move to the host', as
   await moveSettingsToHost(store)
   fails.get = false
   await moveSettingsToHost(store)
-  const { selectedTVs, primaryTvKey, autoReconnectEnabled } = page
   expect(saved).toMatchObject({
-    tv: { selectedTVs, primaryTvKey, autoReconnectEnabled },
+    tv: {
+      selectedTVs: [{ ip: '10.0.0.1' }, { ip: '10.0.0.2', orientation: 'portrait' }],
+      primaryTvKey: 'manual:10.0.0.2',
+      autoReconnectEnabled: true,
+    },
     library: { saveFolderPath: '/home/anna/Art' },
     pictures: { orientationMode: 'portrait', saveLocallyEnabled: false },
   })
