@@ -182,7 +182,7 @@ test.each([
     if (isAutomatic) {
       await deliver({ pictures: [{ image, framing: 'automatic' }], tv: hall, isSendOnly: true })
       // An unchanged collage keeps its record, so that Orvella later recognises it on the TV.
-      expect(host.callsTo('image.upload')).toMatchObject([['framed', hall, image]])
+      expect(host.callsTo('image.upload')).toMatchObject([['framed', hall, image, {}]])
     } else {
       const { done } = open({ image, tv: hall, tempOnlyTvSend: true })
       await press('Send to TV')
