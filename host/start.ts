@@ -9,7 +9,7 @@ import { allowOnlyLoopbackConnections } from '../platform/lan/loopbackOnly'
 import { FeedUpdater } from '../platform/updater/feedUpdater'
 import { readConfiguration, type Configuration } from './configuration'
 import { defaultDataFolder } from './dataFolder'
-import { guardAgainstBrokenOutputPipe } from './desktop/brokenOutputGuard'
+import { guardAgainstBrokenOutputPipe } from './brokenOutputGuard'
 import { readPackagedSettings } from './packagedSettings'
 import { loggable } from './storage/loggable'
 

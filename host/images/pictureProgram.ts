@@ -1,4 +1,4 @@
-import { guardAgainstBrokenOutputPipe } from '../desktop/brokenOutputGuard'
+import { guardAgainstBrokenOutputPipe } from '../brokenOutputGuard'
 import type { PictureAnswer, PictureQuestion } from './pictureProcess'
 import { workHere, type PictureWork } from './pictureWork'
 

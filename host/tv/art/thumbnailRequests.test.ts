@@ -2,7 +2,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { startHome } from '../../../simulators/home'
 import type { TvOptions } from '../../../simulators/tv/simulatedTv'
 import { parseInlineThumbnail } from './inlineThumbnail'
-import { SideSocketThumbnail } from '../transfer/sideSocketThumbnail'
+import { SideSocketThumbnail } from './sideSocketThumbnail'
 import { createTestTvServices } from '../testTvServices'
 
 const first = { ip: '192.168.77.21', name: 'Living Room' }

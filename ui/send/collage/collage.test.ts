@@ -28,6 +28,7 @@ import { artworkOfPhotoFile } from './collagePictures'
 import { moveDividerBy, nudgeDivider } from './moveDividerBy'
 import { updateLibraryPaths } from './updateLibraryPaths'
 import { initialCollage } from './initialCollage'
+import { constrainView } from './ZoomablePreview'
 
 const photos = (count: number): Artwork[] =>
   Array.from('abcdefghij'.slice(0, count), (id) =>
@@ -230,4 +231,9 @@ test('only files of supported picture formats are imported', () => {
     'a.b.JPG',
     'sea.heic',
   ])
+})
+
+test('a zoomed preview can’t be moved out of its frame', () => {
+  expect(constrainView({ zoom: 2, x: 999, y: -50 }, 400, 300)).toEqual({ zoom: 2, x: 200, y: -50 })
+  expect(constrainView({ zoom: 1, x: 9, y: 9 }, 400, 300)).toEqual({ zoom: 1, x: 0, y: 0 })
 })

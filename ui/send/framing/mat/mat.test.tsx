@@ -10,7 +10,6 @@ import { createFakeBridge } from '../../../../shared/bridge/fake'
 import { installBridge } from '../../../bridge'
 import { MatBuilder } from './MatBuilder'
 import { createPreset, nextUntitledMatName, sameMatSettings } from './matPresets'
-import { constrainView } from '../ZoomablePreview'
 import { dominantColors } from './dominantColors'
 import { matColorsFrom } from './suggestMatColors'
 
@@ -38,11 +37,6 @@ test('the dominant colours are sorted by frequency, and similar ones are listed 
     { hue: 240, saturation: 1, lightness: expect.any(Number) as number },
     { hue: 0, saturation: 1, lightness: expect.any(Number) as number },
   ])
-})
-
-test('a zoomed preview can’t be moved out of its frame', () => {
-  expect(constrainView({ zoom: 2, x: 999, y: -50 }, 400, 300)).toEqual({ zoom: 2, x: 200, y: -50 })
-  expect(constrainView({ zoom: 1, x: 9, y: 9 }, 400, 300)).toEqual({ zoom: 1, x: 0, y: 0 })
 })
 
 test('a linked preset is recognised on a screen of another orientation', () => {

@@ -1,6 +1,6 @@
 import { Writable } from 'node:stream'
 import { expect, test, vi } from 'vitest'
-import { eventually } from '../../script/eventually'
+import { eventually } from '../script/eventually'
 import { guardAgainstBrokenOutputPipe } from './brokenOutputGuard'
 
 test('output to a closed terminal is dropped, and the callbacks of `write` are still called', async () => {
