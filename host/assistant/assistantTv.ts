@@ -28,7 +28,10 @@ export class AssistantTv {
     return tv ? this.host.tvConnections.stateOf(tv) : 'disconnected'
   }
 
-  /** Connects the chat's TV if necessary, and returns its present record. Without a `wakeReason`, a TV that is off stays off. */
+  /**
+   * Connects the chat's TV if necessary, and returns its present record. Without a `wakeReason`, a TV that is off stays
+   * off.
+   */
   async connectTvOfChat(chat: Chat, wakeReason: WakeReason | null): Promise<TvRecord> {
     const tv = this.tvOfChat(chat)
     if (!tv) throw new ToolError(NO_TV)

@@ -46,7 +46,7 @@ const HEADER_ROOM_BESIDES_PROFILE = 256
 
 const paper = [...Buffer.from(DEFAULT_MAT_COLOR.slice(1), 'hex')]
 
-/** Decodes HEIC photos in worker threads, so that the host can talk to TVs at the same time. */
+/** Decodes HEIC photos in worker threads, because the decoder blocks its thread until a photo is finished. */
 export class HeicDecoder {
   private readonly pixelBudget = new PixelBudget(MAX_PIXELS_UNDER_WAY)
 
@@ -90,8 +90,8 @@ function runWorker(job: Omit<HeicJob, 'decoder' | 'paper'>): Promise<HeicPixels>
 }
 
 /**
- * Runs in the worker. The worker gets this function as source text, so that the bundled host needs no second file.
- * Therefore, the function can't use anything that is defined outside it.
+ * Runs in the worker. The worker gets this function as source text, because its code would otherwise have to be a file
+ * of its own. So the function can't use anything that is defined outside it.
  */
 async function decodeInWorker(load: NodeJS.Require): Promise<void> {
   const { parentPort, workerData } = load('node:worker_threads') as typeof WorkerThreads

@@ -1,6 +1,6 @@
 import { codedError } from '../../shared/errorCodes'
 
-/** The longest edge that a picture may have. Opening a larger picture could block the host or fill its memory. */
+/** The longest edge that a picture may have. Opening a larger picture could take minutes or fill the memory. */
 const MAX_IMAGE_EDGE_PX = 10_000
 export const MAX_INPUT_PIXELS = MAX_IMAGE_EDGE_PX ** 2
 

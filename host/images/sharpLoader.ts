@@ -22,8 +22,8 @@ const SMALL_COPY_EDGE_PX = 1920
 const KEPT_SMALL_COPIES = 8
 
 /**
- * Loads sharp, the module that decodes and draws pictures, with Orvella's settings. The host gets sharp only from
- * here. Also converts HEIC photos, which sharp can't decode.
+ * Loads sharp, the module that decodes and draws pictures, with Orvella's settings. All other code gets sharp only
+ * from here. Also converts HEIC photos, which sharp can't decode.
  */
 export class SharpLoader {
   private sharp: SharpModule | null = null

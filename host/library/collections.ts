@@ -208,8 +208,8 @@ export class Collections {
   }
 
   /**
-   * Removes pictures from the manifest that were removed on this computer before. Another computer, which didn't know of
-   * their removal yet, has listed them again.
+   * Removes pictures from the manifest that were removed on this computer before. Another computer, which didn't know
+   * of their removal yet, has listed them again.
    */
   private async removeAgain(id: string): Promise<void> {
     await this.setCollectionState(id, {}).catch((error: unknown) =>
@@ -265,8 +265,8 @@ export class Collections {
 
   /**
    * Deletes the files of the removed pictures, and photos that were kept only because a removed collage used them.
-   * Files that a remaining picture, a collage or a scene still uses stay. Files outside the library always stay, because a
-   * manifest could name any file of this computer.
+   * Files that a remaining picture, a collage or a scene still uses stay. Files outside the library always stay,
+   * because a manifest could name any file of this computer.
    */
   async deleteFilesOf(removed: readonly LocalArtifact[], remaining: readonly LocalArtifact[]): Promise<void> {
     const { folder } = this.context
@@ -297,8 +297,8 @@ export class Collections {
   }
 
   /**
-   * Returns a function that says whether a collage or a scene needs a file. Only file names are compared: they are unique, and the
-   * rest of a path changes when the library moves.
+   * Returns a function that says whether a collage or a scene needs a file. Only file names are compared: they are
+   * unique, and the rest of a path changes when the library moves.
    */
   private async findPhotosInUse(): Promise<(path: string) => boolean> {
     const { folder, manifests, photosOfScenes, record } = this.context

@@ -211,8 +211,8 @@ export class ImageTransferService {
 
   /**
    * Uploads a picture file to a TV. Pass the file's SHA-256 as `knownHash` if it is known already, so that a large
-   * picture isn't hashed twice. `saveResult` has to save that the TV has the picture. If Orvella ends before that, the next
-   * upload of the picture finds it on the TV.
+   * picture isn't hashed twice. `saveResult` has to save that the TV has the picture. If Orvella ends before that, the
+   * next upload of the picture finds it on the TV.
    */
   async uploadToTV(
     imagePath: string,

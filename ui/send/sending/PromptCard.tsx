@@ -3,8 +3,8 @@ import { StepProgress, type StepProgressProps } from './StepProgress'
 import styles from './SendCards.module.css'
 
 /**
- * For this time after the first click, a second one belongs to a double-click. So it neither closes the card that the
- * first one has opened, nor repeats a send.
+ * A second click within this time is part of a double-click. So it neither closes the card that the first click has
+ * opened, nor repeats a send.
  */
 export const doubleClickMs = 500
 
