@@ -65,10 +65,7 @@ export class SentArtReconciler {
     if (await sentArt.removeDeletedElsewhere(tv, contentIds)) this.notifyWindowSoon()
   }
 
-  /**
-   * If the TV's art list can't be read, this throws and doesn't change the records. The returned `tv` is the one whose
-   * list was read, even if the connection changes to another TV meanwhile.
-   */
+  /** If the TV's art list can't be read, this throws and doesn't change the records. */
   async readArtListAndRemoveMissing(
     connection: TvConnection,
   ): Promise<{ tv: TvRecord | null; artList: TvArtItem[] }> {

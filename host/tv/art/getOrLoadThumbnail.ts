@@ -23,9 +23,7 @@ export async function getOrLoadThumbnail(
   const kept = fresh
     ? await cache.getOrvellaPreview(tvKey, contentId, version)
     : await cache.getThumbnail(tvKey, contentId, version)
-  // If the connection has changed to another TV meanwhile, nothing is loaded: the other TV may use this id for another
-  // piece.
-  if (kept || connection.getTvKey() !== tvKey) return kept
+  if (kept) return kept
   const thumbnail = await connection.thumbnails.getThumbnail(contentId, { source })
   if (thumbnail) void cache.saveThumbnail(tvKey, contentId, thumbnail, version)
   return thumbnail
