@@ -72,8 +72,8 @@ export function readArtwork<Item extends ArtworkRecord>(
 }
 
 /**
- * The record in which scenes and the library store a whole artwork. It also has the fields from which earlier versions
- * read the original.
+ * The record in which scenes and the library store a whole artwork. It also has the fields in which earlier versions of
+ * Orvella look for `original`.
  */
 export function toStoredArtwork(artwork: Artwork): ArtworkRecord {
   const { original, originalRemoteEntry: entry, localPath } = artwork

@@ -255,8 +255,8 @@ async function sendToPanels(
 }
 
 /**
- * Shows an artwork if all these TVs have it already. Otherwise does nothing and returns null. A TV for which other art
- * was chosen after `claim` was created keeps that art.
+ * Shows an artwork if all these TVs have it already. Otherwise does nothing and returns null. If other art was chosen
+ * for a TV after `claim` was created, the TV keeps that art.
  */
 async function showIfOnAllTvs(
   host: Pick<Host, 'library' | 'pieceActions' | 'pool' | 'sentArt'>,

@@ -48,7 +48,7 @@ export interface SeveralTvsRun {
   cycleId: string
 }
 
-/** One of several TVs. The TVs of a wall also have a place and a size. */
+/** A TV of a step that runs on a wall or on all TVs. The TVs of a wall also have a place and a size. */
 export type Panel = Pick<WallPanel, 'tvKey' | 'orientation'> & Partial<WallPanel>
 
 /** The result of a step on one TV. */

@@ -1,6 +1,6 @@
 import { summarizeCurrentArt, summarizeSlideshowStatus } from './artSummaries'
 import type { ReportFacts } from './gatherReport'
-import { hasFailed } from './recentSyncsAndRuns'
+import { hasProblem } from './recentSyncsAndRuns'
 
 type Art = ReportFacts['artDiagnostics']
 
@@ -71,7 +71,7 @@ function syncFinding({ collectionSyncs }: ReportFacts): string | null {
 }
 
 function runFinding({ schedulerRuns }: ReportFacts): string | null {
-  const run = schedulerRuns.find(hasFailed)
+  const run = schedulerRuns.find(hasProblem)
   if (!run) return null
   const status = run.lastRunStatus || 'failed'
   return `Automation "${run.name || run.id}" ${status}: ${run.lastError || 'unknown error'}`

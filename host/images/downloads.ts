@@ -2,7 +2,7 @@ import { writeFile } from 'node:fs/promises'
 import { ARTIC_DOWNLOAD_TIMEOUT_MS, isArticImageUrl, proxyArticImageUrl } from '../../shared/articUrl'
 import type { Size } from '../../shared/frameMatting'
 import { uncroppedUnsplashUrl } from '../../shared/unsplashUrl'
-import { encodeForPanel } from './encoding'
+import { encodeJpegFast } from './encoding'
 import { assertImageWithinLimits } from './imageLimits'
 import type { PictureFiles } from './pictureFiles'
 import { readBodyUpTo } from './readBodyUpTo'
@@ -51,7 +51,7 @@ export async function resizeDownload(
   const picture = await images.toDecodable(bytes)
   assertImageWithinLimits(await sharp(picture).metadata())
   const filled = sharp(picture).autoOrient().resize(width, height, { fit: 'cover', position: 'attention' })
-  await encodeForPanel(filled).toFile(outputPath)
+  await encodeJpegFast(filled).toFile(outputPath)
 }
 
 /**

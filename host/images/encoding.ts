@@ -12,10 +12,10 @@ export const fillTransparentParts = (picture: Sharp): Sharp =>
  * Encodes a JPEG fast. With `optimiseCoding`, encoding would take twice as long, and the file would only be 2.5 %
  * smaller.
  */
-export const encodeForPanel = (picture: Sharp, quality = 90): Sharp =>
+export const encodeJpegFast = (picture: Sharp, quality = 90): Sharp =>
   fillTransparentParts(picture).jpeg({ quality, optimiseCoding: false })
 
-/** Encodes a JPEG into a smaller file than `encodeForPanel` does, but takes longer. */
+/** Encodes a JPEG into a smaller file than `encodeJpegFast` does, but takes longer. */
 export const encodeSmallJpeg = (picture: Sharp, quality: number): Sharp =>
   fillTransparentParts(picture).jpeg({ quality, mozjpeg: true })
 

@@ -1,6 +1,6 @@
 import type { Metadata } from 'sharp'
 import type { Rect, Size } from '../../shared/frameMatting'
-import { encodeForPanel } from './encoding'
+import { encodeJpegFast } from './encoding'
 import { getOrientedDimensions, openUpright, readHeader } from './openPicture'
 import type { SharpLoader } from './sharpLoader'
 
@@ -35,7 +35,7 @@ export async function writePartForPanel(
   // For a whole picture, sharp would load a smaller version. The result would then differ a little from the parts.
   const crop = part ?? { left: 0, top: 0, ...getOrientedDimensions(header) }
   const picture = await openUpright(images, imagePath, { header, crop })
-  await encodeForPanel(picture.resize(width, height, { fit: 'cover' }), WALL_QUALITY).toFile(path)
+  await encodeJpegFast(picture.resize(width, height, { fit: 'cover' }), WALL_QUALITY).toFile(path)
 }
 
 /** Writes a thumbnail of a file that was made for a TV of a wall. */
@@ -66,7 +66,7 @@ export async function createPreviewForAiApp(images: SharpLoader, bytes: Buffer):
     .getSharp()(await images.toDecodable(bytes), limits)
     .autoOrient()
     .resize({ width: PREVIEW_WIDTH, withoutEnlargement: true })
-  return encodeForPanel(preview, PREVIEW_QUALITY).toBuffer()
+  return encodeJpegFast(preview, PREVIEW_QUALITY).toBuffer()
 }
 
 /** Returns the colours of a tiny version of a picture, to compare it with others. */

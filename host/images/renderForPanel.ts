@@ -2,7 +2,7 @@ import type { Sharp } from 'sharp'
 import type { FrameRenderOptions, MatDetail, Rect, Size } from '../../shared/frameMatting'
 import { BLURRED_SURROUND, getFrameGeometry, toArtworkBackground } from '../../shared/frameMatting'
 import type { RawPicture } from './encoding'
-import { encodeForPanel, toRaw } from './encoding'
+import { encodeJpegFast, toRaw } from './encoding'
 import type { SharpLoader, SharpModule } from './sharpLoader'
 import { buildMatDepthLayers, buildFrameShadowLayers } from './matDepthLayers'
 import { cropInPixels, openResizedToFill, readHeader } from './openPicture'
@@ -46,7 +46,7 @@ async function mount(
   { canvas, place, around, detail }: Layout,
 ): Promise<Sharp> {
   const coversAll = place.width === canvas.width && place.height === canvas.height
-  if (coversAll && !detail) return encodeForPanel(art)
+  if (coversAll && !detail) return encodeJpegFast(art)
 
   const { input, raw } = await toRaw(art)
   if (around === 'blur') return mountOnBlur(sharp, { input, raw }, place, canvas)
@@ -58,12 +58,12 @@ async function mount(
     bottom: canvas.height - place.top - place.height,
     background: around,
   })
-  if (!detail) return encodeForPanel(widened)
+  if (!detail) return encodeJpegFast(widened)
   const { below, above } = await buildMatDepthLayers(sharp, { place, canvas, radius: 0 }, detail)
   const frameShadow = detail.outerShadow
     ? await buildFrameShadowLayers(sharp, canvas, detail.outerShadow)
     : []
-  return encodeForPanel(widened.composite([...below, ...above, ...frameShadow]))
+  return encodeJpegFast(widened.composite([...below, ...above, ...frameShadow]))
 }
 
 /**
@@ -87,5 +87,5 @@ async function mountOnBlur(sharp: SharpModule, art: RawPicture, place: Rect, can
     const at = ((place.top + row) * canvas.width + place.left) * raw.channels
     art.input.copy(input, at, row * rowLength, (row + 1) * rowLength)
   }
-  return encodeForPanel(sharp(input, { raw }))
+  return encodeJpegFast(sharp(input, { raw }))
 }

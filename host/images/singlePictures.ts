@@ -7,7 +7,7 @@ import {
   type OrientationMode,
   type Size,
 } from '../../shared/frameMatting'
-import { encodeLikeOriginal, encodeForPanel, encodeSmallJpeg, fillTransparentParts } from './encoding'
+import { encodeLikeOriginal, encodeJpegFast, encodeSmallJpeg, fillTransparentParts } from './encoding'
 import { cropInPixels, pictureSizeOf, openResizedToFill, openUpright, readHeader } from './openPicture'
 import type { SharpLoader } from './sharpLoader'
 
@@ -38,7 +38,7 @@ export async function resizeToFill(
   outputPath: string,
 ): Promise<void> {
   const header = await readHeader(images, imagePath)
-  await encodeForPanel(await openResizedToFill(images, imagePath, dimensions, { header })).toFile(outputPath)
+  await encodeJpegFast(await openResizedToFill(images, imagePath, dimensions, { header })).toFile(outputPath)
 }
 
 /** Returns a small JPEG copy of a picture, in base64. */
@@ -102,7 +102,7 @@ export async function exportPartWithoutMetadataBase64(
   const header = await readHeader(images, imagePath)
   const crop = cropInPixels(header, cropData)
   const part = await openResizedToFill(images, imagePath, dimensions, { header, crop })
-  return (await encodeForPanel(part).toBuffer()).toString('base64')
+  return (await encodeJpegFast(part).toBuffer()).toString('base64')
 }
 
 export const getImageDimensions = async (images: SharpLoader, imagePath: string): Promise<PictureSize> =>

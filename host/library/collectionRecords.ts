@@ -205,8 +205,8 @@ function removedFrom(before: readonly LocalArtifact[], after: readonly LocalArti
 }
 
 /**
- * Returns the fields to change when a collection gets a new list of files. If the list is empty, the status and the
- * error of the last conversion are reset.
+ * Returns the fields to change when a collection gets a new list of files. If the list is empty, it also resets
+ * the status and the error of the last conversion, which saves a file for each picture.
  */
 export const patchForNewArtifactList = (
   state: CollectionState,

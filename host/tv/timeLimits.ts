@@ -92,7 +92,7 @@ export interface PoolTimeLimits {
   /** How long TVs may need to connect after Orvella has started or the computer has slept. */
   startUp: number
   /** The pause between the computer's wake-up and the first attempt to connect, because its network needs a moment. */
-  wake: number
+  afterComputerWakes: number
   /** How long `reach` repeats failed attempts. A sleeping TV may refuse connections for 20 s after its wake-up packet. */
   reach: number
   /**
@@ -112,7 +112,7 @@ export const defaultPoolTimeLimits: PoolTimeLimits = {
   artPoll: 30_000,
   thumbnailRetry: 1500,
   startUp: 15_000,
-  wake: 2500,
+  afterComputerWakes: 2500,
   reach: 25_000,
   silence: 21_000,
   lookElsewhere: 3000,

@@ -40,7 +40,7 @@ export async function loadPickableCollections(): Promise<UserCollection[]> {
 const LOAD_AGAIN_MS = 5_000
 
 /**
- * The collections that are offered to the user. If the pictures of some couldn't be loaded before, tries again, so that
+ * The collections that the user can choose. If the pictures of some couldn't be loaded before, tries again, so that
  * no AI app takes these collections for empty ones.
  */
 export async function loadCollectionsForAssistant(): Promise<UserCollection[]> {

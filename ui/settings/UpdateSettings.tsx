@@ -9,7 +9,7 @@ import { Row } from '../parts/Row'
 import { toUserMessage } from '../window/toUserMessage'
 import { startUpdateStep, failureMessages } from '../updates/startUpdateStep'
 import { showUpdateOutcome, showUpToDateMessage } from '../updates/checkForUpdates'
-import { promptUpdateDownload } from '../updates/promptUpdateDownload'
+import { downloadUpdateIfConfirmed } from '../updates/downloadUpdateIfConfirmed'
 import { useUpdater } from '../updates/useUpdater'
 import styles from './UpdateSettings.module.css'
 
@@ -39,7 +39,7 @@ export function UpdateSettings() {
     idle: ['Check for available updates', checkButton],
     available: [
       `Update${version} is available to download`,
-      <Button small variant="primary" onClick={() => promptUpdateDownload(info)}>
+      <Button small variant="primary" onClick={() => downloadUpdateIfConfirmed(info)}>
         Download Update
       </Button>,
     ],

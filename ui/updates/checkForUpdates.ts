@@ -4,7 +4,7 @@ import { hostBridge } from '../bridge'
 import { appVersion } from '../window/appVersion'
 import { toUserMessage } from '../window/toUserMessage'
 import { startUpdateStep, failureMessages } from './startUpdateStep'
-import { promptUpdateDownload } from './promptUpdateDownload'
+import { downloadUpdateIfConfirmed } from './downloadUpdateIfConfirmed'
 
 const failed = 'Failed to check for updates'
 
@@ -21,7 +21,7 @@ export async function checkForUpdates(): Promise<void> {
 /** Tells the user the result of a check, or that an update is already being downloaded or ready to install. */
 export async function showUpdateOutcome({ status, info, error, progress }: UpdaterState): Promise<void> {
   if (status === 'idle') await showUpToDateMessage()
-  else if (status === 'available') await promptUpdateDownload(info)
+  else if (status === 'available') await downloadUpdateIfConfirmed(info)
   else if (status === 'ready') await askToInstall(info)
   else if (status === 'downloading') toast(`The update is being downloaded (${progress}%).`)
   else if (status === 'error' && error) toast.error(toUserMessage(error, failed))

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { appVersion } from '../window/appVersion'
-import { releaseNotesText } from './promptUpdateDownload'
+import { releaseNotesText } from './downloadUpdateIfConfirmed'
 import { changelogEntries, formatReleaseDate, markWhatsNewSeen, shouldShowWhatsNew } from './releases'
 import { compareVersions } from './compareVersions'
 

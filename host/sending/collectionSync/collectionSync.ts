@@ -58,8 +58,7 @@ const clearScopeOfSync = (request: CollectionSyncRequest, earlier: TvSyncStatus 
 
 /**
  * Connects a TV with `connect`, and sends a collection to it. If somebody switches the TV off meanwhile, it stays off.
- * Resolves with the sync's status, even if some pictures
- * couldn't be sent. The user can stop a sync and resume it later.
+ * Resolves with the sync's status, even if some pictures couldn't be sent. The user can stop a sync and resume it later.
  */
 export async function syncCollectionToTv(
   host: Host,
@@ -336,7 +335,7 @@ class CollectionSync {
       }
       // If a picture has failed, the user can resume the sync, which then deletes these pieces.
       if (this.counts.failedCount === 0) {
-        // If the collection was emptied during the sync, nothing could replace the TV's art.
+        // Keeps the TV's art if the collection was emptied during the sync, because nothing would replace it.
         const mayClear = this.clearScope !== 'all' || this.totalItems > 0
         if (!isCleared && mayClear) await clear()
         if (copiesOfRemoved.length > 0) await this.clearCopiesOfRemoved(copiesOfRemoved)
@@ -387,8 +386,8 @@ class CollectionSync {
   private async delete(contentIds: readonly string[]): Promise<void> {
     const { pieces } = this.toClear!
     const connection = this.host.tvConnections.to(this.tv)
-    // Stores the ids of pieces without a date before they are deleted. If Orvella quits before the TV confirms the
-    // deletion, other pieces may get these ids, so the next sync must not delete them.
+    // TVs give the ids of deleted pieces to new pictures. If Orvella quits before the TV confirms a deletion, nothing
+    // tells the two apart if the piece has no date. So these ids are stored first, and the next sync leaves them alone.
     const uncertain = contentIds.filter((id) => !pieces[id])
     if (uncertain.length > 0) await this.store({ toClear: { ...this.toClear!, uncertain } })
     const { deleted, failed } = await this.host.pieceActions

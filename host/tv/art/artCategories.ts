@@ -3,7 +3,7 @@ import type { TvArtItem } from '../../../shared/bridge/tv'
 const SELECTABLE_CATEGORIES = ['MY-C0002', 'MY-C0003', 'MY-C0004']
 
 /** Returns the category if TVs accept it in a request to show a piece, and otherwise null. */
-export const selectableCategoryId = (categoryId: unknown): string | null =>
+export const showableCategoryOrNull = (categoryId: unknown): string | null =>
   SELECTABLE_CATEGORIES.find((selectable) => selectable === categoryId) ?? null
 
 type ListedArt = Partial<TvArtItem> & { contentId?: string; categoryId?: string | null }
@@ -14,7 +14,7 @@ type ListedArt = Partial<TvArtItem> & { contentId?: string; categoryId?: string 
  */
 export function uniqueTvArt<T extends ListedArt>(artList: readonly T[] | null | undefined): T[] {
   const kept = new Map<string, T>()
-  const isSelectable = (item: T) => selectableCategoryId(item.category_id ?? item.categoryId) !== null
+  const isSelectable = (item: T) => showableCategoryOrNull(item.category_id ?? item.categoryId) !== null
   for (const item of artList ?? []) {
     const id = item.content_id ?? item.contentId
     if (!id) continue

@@ -17,7 +17,7 @@ import { fetchTvJson } from '../fetchTvJson'
 import { isObject, stringOrNull, withStringFields } from '../../../shared/jsonObject'
 import type { TvTimeLimits } from '../timeLimits'
 import { findGonePieces, isReplaced } from './samePiece'
-import { selectableCategoryId } from './artCategories'
+import { showableCategoryOrNull } from './artCategories'
 import { createArtListUnavailableError, isTvError, notConnectedError, pieceGoneError } from '../tvErrors'
 import { summarizeArtCapabilities } from './artCapabilities'
 import type { ArtInterfaceInfo } from './artInterfaceInfo'
@@ -148,7 +148,7 @@ export class ArtOnTv {
     version?: string | null,
   ): Promise<TvAnswer | null> {
     if (version) await this.assertNotReplaced(contentId, version)
-    const fields = { category_id: selectableCategoryId(categoryId), content_id: contentId }
+    const fields = { category_id: showableCategoryOrNull(categoryId), content_id: contentId }
     return this.context.requests.ask('select_image', show ? { ...fields, show } : fields, SELECTED_EVENTS)
   }
 

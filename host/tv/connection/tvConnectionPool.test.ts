@@ -49,7 +49,7 @@ describe('With simulated TVs', () => {
         longestReconnect: 100,
         thumbnailRetry: 20,
         startUp: 2000,
-        wake: 50,
+        afterComputerWakes: 50,
         ...limits,
       },
     })

@@ -183,7 +183,7 @@ export class TvConnectionPool {
    */
   connectOfflineTvsSoon(): void {
     clearTimeout(this.wakeTimer)
-    this.wakeTimer = setTimeout(() => this.connectNow(this.offline()), this.limits.wake)
+    this.wakeTimer = setTimeout(() => this.connectNow(this.offline()), this.limits.afterComputerWakes)
   }
 
   /** Connects several TVs, like `reach`. Resolves when each of them is connected or can't be reached. */

@@ -138,10 +138,10 @@ export class ImageTransferService {
    * Handles a TV's message about a new piece. All clients get this message, so the piece may be another device's
    * picture:
    * - If the message has the id of an upload, this upload is confirmed.
-   * - If the message has no such id, but this TV always sends ids, the message is ignored.
-   * - If the TV lists pieces under the dates that Orvella sends along, its list shows which piece is Orvella's.
+   * - If the message has no upload id, but this TV always sends one, the message is ignored.
+   * - If the TV keeps the date that Orvella sends with a picture, Orvella finds its piece by this date.
    * - Otherwise, the message confirms the upload that is waiting on this connection, if there is only one. Until
-   *   Orvella knows whether the TV sends ids and lists dates, it first waits a while for a clearer message.
+   *   Orvella knows whether the TV sends upload ids and keeps dates, it first waits a while for a clearer message.
    *
    * Returns false if the piece is another device's, and also if this isn't known yet.
    */

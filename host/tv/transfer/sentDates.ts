@@ -15,7 +15,10 @@ export interface ArtLister {
 export interface SentPicture {
   /** Which TV the picture was sent to. Its address may have changed since. */
   tvKey: TvKey
-  /** Null if the TV accepts no date. For a stored upload, also null if the TV doesn't list the date. */
+  /**
+   * The date that was sent with the picture. Null if the TV accepts none. In the stored list of unconfirmed uploads, it
+   * is also null if the TV's art list doesn't show the dates that Orvella sends.
+   */
   date: string | null
 }
 

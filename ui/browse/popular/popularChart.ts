@@ -7,7 +7,7 @@ import { findListOrEmpty } from '../../../shared/findList'
 import { popularArtApi } from '../../window/clients/popularArtApi'
 import { toDisplayImageUrl } from '../../window/imageUrls'
 import { RequestFailure } from '../../window/requestFailure'
-import { withUserFromUsername } from '../withUserFromUsername'
+import { withUsernameAsAuthor } from '../withUsernameAsAuthor'
 
 export type PopularRange = 'week' | 'month' | 'year' | 'all'
 
@@ -26,7 +26,7 @@ export async function loadPopularChart(range: PopularRange, orientation: Orienta
     throw error
   })
   return findListOrEmpty<ArtworkRecord>(answer, ['images', 'results']).map((item) =>
-    withUserFromUsername(readArtwork(item)),
+    withUsernameAsAuthor(readArtwork(item)),
   )
 }
 

@@ -8,7 +8,7 @@ import { useGo } from '../../window/navigation'
 import type { WindowTv } from '../../window/savedTvs'
 import { useStore } from '../../appStore'
 import { doubleClickMs } from '../sending/PromptCard'
-import { announceSendResult } from '../sending/sendResults'
+import { announceSentOrAlreadyThere } from '../sending/sendResults'
 import { AlreadyOnTvPrompt } from './AlreadyOnTvPrompt'
 import { findTvsWithArtwork, noPresences, presenceOn } from './tvsWithArtwork'
 import { canSendToWall, groupSendTargets } from './sendTargets'
@@ -66,7 +66,7 @@ export function SendToProvider({ children }: { children: ReactNode }) {
         return tv && { tv, isAgain: true }
       }
       // The user has already begun to send something else, so only a message appears.
-      announceSendResult(target, { skippedDuplicate: true })
+      announceSentOrAlreadyThere(target, { skippedDuplicate: true })
       return null
     },
     [getState, getActions, go, ask],

@@ -13,7 +13,7 @@ import type { SendCard } from './sendCard'
 import {
   announceBatchResult,
   announceCounts,
-  announceSendResult,
+  announceSentOrAlreadyThere,
   countOutcomes,
   type BatchResult,
   type Outcome,
@@ -64,7 +64,7 @@ export async function reportPicture(
   const { framing = 'fitted' } = pictures[0]!
   const tv = chosenTv && savedRecordOf(chosenTv)
   card.close()
-  if (upload && !isOnCard) announceSendResult(tv!, upload)
+  if (upload && !isOnCard) announceSentOrAlreadyThere(tv!, upload)
   if (failure) {
     const attempt = framing === 'finished' ? 'send collage' : 'send picture'
     const isSend = tv && (isFramed || framing === 'fitted')

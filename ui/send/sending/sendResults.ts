@@ -115,7 +115,7 @@ export function announceCounts(
 }
 
 /** Shows the message that a single picture was sent to the TV, or that the TV already had it. */
-export function announceSendResult(
+export function announceSentOrAlreadyThere(
   tv: NamedTv,
   { skippedDuplicate }: Pick<UploadResult, 'skippedDuplicate'>,
 ) {

@@ -74,8 +74,8 @@ export const TvWithArt = memo(function TvWithArt(props: TvWithArtProps) {
       change((art) => ({ ...art, selected: art.selected === tvKey ? null : tvKey }))
     }
   }
-  // Moves the art with the arrow keys. Enter gives the TV the pictures that are selected in the tray, for users who
-  // can't drag them.
+  // Moves the art with the arrow keys. Enter gives the TV the pictures that are selected below the wall, for users
+  // who can't drag them.
   const pressKey = (event: KeyboardEvent) => {
     gestures.nudge(panel, event)
     if (event.key !== 'Enter' || mode !== 'each') return

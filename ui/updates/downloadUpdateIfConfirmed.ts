@@ -14,7 +14,7 @@ export function releaseNotesText(notes: UpdateInfo['releaseNotes']): string {
 }
 
 /** Offers an update, and downloads it only if the user agrees. */
-export async function promptUpdateDownload(
+export async function downloadUpdateIfConfirmed(
   info: UpdateInfo | null,
 ): Promise<{ confirmed: false } | { confirmed: true; started: boolean }> {
   if (!hostBridge) return { confirmed: false }
