@@ -138,6 +138,11 @@ export class LocalCollectionService {
     return state!.localArtifacts
   }
 
+  /** The files in the collection "Downloads", which contains a copy of each picture that was saved or sent. */
+  getDownloads(): Promise<LocalArtifact[]> {
+    return this.getLocalArtifacts(this.collections.defaultDownloadsCollectionId)
+  }
+
   async getConversionStatus(collectionId: string): Promise<ConversionStatus> {
     const { type, conversionStatus, lastError, shareDisabled, lastConvertedAt, pendingLocalInputs } =
       await this.getCollectionState(collectionId)

@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { readArtwork } from '../../../shared/artworkRecords'
 import type { Artwork } from '../../../shared/artwork'
-import type { CollectionSyncRequest, TvSyncStatus } from '../../../shared/bridge/library'
+import type { CollectionSyncRequest, SavedDownload, TvSyncStatus } from '../../../shared/bridge/library'
 import { startArtServer } from '../../../simulators/art/artServer'
 import { works } from '../../../simulators/art/works'
 import { startHome } from '../../../simulators/home'
@@ -246,6 +246,29 @@ test('A TV that was turned gets the pictures again, in its new orientation', asy
   expect(await sync(request)).toMatchObject({ uploadedCount: 0, skippedDuplicateCount: 3 })
   await turn('landscape')
   expect(await sync(request)).toMatchObject({ uploadedCount: 0, skippedDuplicateCount: 3 })
+})
+
+test('A photo that was imported for an upright TV, too, is not sent to it again', async () => {
+  const { sync, ask, home, desktop } = await start({ hangs: 'portrait' })
+  const photo = join(desktop.paths.pictures, '1.jpg')
+  const sourceImage = { id: 'local-1', original: null, localPath: photo, title: 'Photo' }
+  const save = async (name: string, width: number, height: number) => {
+    const imagePath = join(desktop.paths.temp, name)
+    await plainPicture(width, height, [20, 90, 20]).jpeg().toFile(imagePath)
+    const { artifact } = (await ask('collections.saveToDownloads', {
+      imagePath,
+      sourceImage,
+    })) as SavedDownload
+    return { imagePath, artifact }
+  }
+  const { artifact } = await save('landscape.jpg', 3840, 2160)
+  await ask('collections.appendToLocal', { collectionId: 'hills', localInputs: [artifact] })
+  const upright = await save('upright.jpg', 2160, 3840)
+  await ask('image.upload', upright.imagePath, { ip: first, deviceKey: firstKey }, sourceImage, {})
+  const before = home.tvs[0]!.gallery.pieces.length
+  const result = await sync({ collectionId: 'hills', remoteImages: [] })
+  expect(result).toMatchObject({ uploadedCount: 0, skippedDuplicateCount: 1 })
+  expect(home.tvs[0]!.gallery.pieces).toHaveLength(before)
 })
 
 test('Deleting a collection ends its sync and deletes the status', async () => {

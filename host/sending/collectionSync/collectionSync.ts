@@ -30,7 +30,7 @@ import {
   type ItemOnTv,
   type SyncSituation,
 } from './syncPlan'
-import { withHashesOfSentFiles } from './sentFiles'
+import { withHashesOfSentFiles, withHashesOfTurnedVersions } from './sentFiles'
 import { mustBeReoriented, markFilesToReorient } from './syncOrientation'
 import { importOldSyncedPieces } from './importOldSyncedPieces'
 
@@ -138,7 +138,8 @@ class CollectionSync {
     // So the upload ledger forgets these ids.
     await host.uploadLedger.removeByContentIds(tv, earlier?.toClear?.uncertain ?? [])
     const sent = await host.uploadLedger.getEntries(tv)
-    const items = await withHashesOfSentFiles(host.sentArt, tvKey, wanted, sent)
+    const recognised = await withHashesOfSentFiles(host.sentArt, tvKey, wanted, sent)
+    const items = await withHashesOfTurnedVersions(host, recognised, sent)
     const situation = { collectionId, items, listed, uploads: sent }
     const onTv = findItemsOnTv(situation)
     const clearScope = (this.clearScope = clearScopeOfSync(request, earlier))

@@ -1,4 +1,6 @@
 import type { TvKey } from '../../../shared/tvKeys'
+import type { Host } from '../../host'
+import { isPortraitDimensions } from '../../images/isPortraitDimensions'
 import type { SentArtRecord } from '../sentArt/sentArtRecord'
 import type { TvUploads } from '../uploadLedger'
 import { artworkOf, type SyncItem } from './syncItems'
@@ -21,6 +23,34 @@ export async function withHashesOfSentFiles(
       const piece = await sentArt.findPieceOfLibraryFile(tvKey, artworkOf(item))
       const fileHash = piece && hashes.get(piece.contentId)
       return fileHash ? { ...item, fileHash } : item
+    }),
+  )
+}
+
+/**
+ * A photo that was imported for a landscape and for an upright TV is in the collection in only one orientation. If the TV
+ * has the photo in the other one, replaces the file's hash by the hash of the TV's version, so that the sync doesn't send
+ * the photo a second time.
+ */
+export async function withHashesOfTurnedVersions(
+  { library, pictures }: Pick<Host, 'library' | 'pictures'>,
+  items: readonly SyncItem[],
+  uploads: TvUploads,
+): Promise<readonly SyncItem[]> {
+  const photoHashOf = (item: SyncItem) =>
+    item.sourceKind === 'local' && !uploads[item.fileHash ?? ''] ? item.artifact.photoHash : null
+  if (!items.some(photoHashOf)) return items
+  const onTv = (await library.getDownloads()).filter(({ fileHash }) => uploads[fileHash])
+  const isUpright = (path: string) => pictures.getImageDimensions(path).then(isPortraitDimensions, () => null)
+  return Promise.all(
+    items.map(async (item) => {
+      const photoHash = photoHashOf(item)
+      const version = photoHash && onTv.find((file) => file.photoHash === photoHash)
+      if (!version || item.sourceKind === 'remote') return item
+      const [own, other] = await Promise.all(
+        [item.artifact, version].map((file) => isUpright(file.localPath)),
+      )
+      return own !== null && other === !own ? { ...item, fileHash: version.fileHash } : item
     }),
   )
 }
