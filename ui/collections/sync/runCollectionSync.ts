@@ -1,7 +1,7 @@
-import toast from 'react-hot-toast'
 import type { ClearScope, SyncTarget, TvSyncStatus } from '../../../shared/bridge/library'
-import { sendFailureMessage } from '../../window/sendFailureMessage'
+import { tvKeyOf } from '../../../shared/tvKeys'
 import { appStore } from '../../appStore'
+import { beginSend } from '../../send/sending/beginSend'
 import type { ActiveSync } from './activeSync'
 import { confirmRemovalFromTv } from './confirmRemovalFromTv'
 
@@ -38,41 +38,43 @@ export async function runCollectionSync(
     const names = { tvName: status!.tvName, collectionName: collection?.name }
     if (!(await confirmRemovalFromTv(status!.clearScope ?? 'none', names))) return
   }
-  const before = getState().collectionSync.active
-  const counts = {
-    totalItems,
-    uploadTotalItems: totalItems,
-    uploadedCount: 0,
-    skippedDuplicateCount: 0,
-    deletedCount: 0,
-  }
-  collectionSync.setActive({
-    ...(resumed ?? { ...counts, collectionId, tvKey, tvName }),
-    state: 'syncing',
-    phase: 'prepare',
-    currentItem: 0,
-    failedCount: 0,
-    lastError: null,
-    finishedAt: null,
-    updatedAt: Date.now(),
-    resumed,
-  })
-  try {
-    await userCollections.applyCollectionToTv({
-      collectionId,
-      tvKey,
-      resume: resumed !== null,
-      clearExisting: clearScope === 'all',
-      clearScope: isAskingAgain ? status!.clearScope : clearScope,
+  const tvs = getState().tvManagement.selectedTVs.filter((tv) => tvKeyOf(tv) === tvKey)
+  // The host syncs without the page, so the user may close the window in the meantime.
+  await beginSend(tvs, resumed ? 'resume sync' : 'sync collection', async () => {
+    const before = getState().collectionSync.active
+    const counts = {
+      totalItems,
+      uploadTotalItems: totalItems,
+      uploadedCount: 0,
+      skippedDuplicateCount: 0,
+      deletedCount: 0,
+    }
+    collectionSync.setActive({
+      ...(resumed ?? { ...counts, collectionId, tvKey, tvName }),
+      state: 'syncing',
+      phase: 'prepare',
+      currentItem: 0,
+      failedCount: 0,
+      lastError: null,
+      finishedAt: null,
+      updatedAt: Date.now(),
+      resumed,
     })
-  } catch (error) {
-    console.error('Failed to sync collection:', error)
-    // If the host has already reported how the sync has ended, its report stays visible.
-    const latest = getState().collectionSync.active
-    if (latest?.collectionId === collectionId && latest.state === 'syncing') {
-      toast.error(sendFailureMessage(error, null, resumed ? 'resume sync' : 'sync collection'))
+    try {
+      await userCollections.applyCollectionToTv({
+        collectionId,
+        tvKey,
+        resume: resumed !== null,
+        clearExisting: clearScope === 'all',
+        clearScope: isAskingAgain ? status!.clearScope : clearScope,
+      })
+    } catch (error) {
+      // If the host has already reported how the sync has ended, its report stays visible.
+      const latest = getState().collectionSync.active
+      if (latest?.collectionId !== collectionId || latest.state !== 'syncing') return
       // Shows the sync again that the sidebar showed before. It may belong to another collection and still be running.
       collectionSync.setActive(resumed ?? before)
+      throw error
     }
-  }
+  })
 }

@@ -4,6 +4,7 @@ import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import { appStore } from '../../appStore'
 import { hostBridge } from '../../bridge'
 import { beginSend } from '../../send/sending/beginSend'
+import { withPageKeptOpen } from '../../window/withPageKeptOpen'
 import { announceWallResults } from '../../send/sending/sendResults'
 import type { OpenWallTray } from './wallTray'
 import { recipientsOf, sendRequestOf } from './wallSend'
@@ -66,7 +67,7 @@ export function useWallSend(wall: Wall, { art, clearAfterSend, whileSending }: O
       .tvManagement.selectedTVs.filter((tv) => recipients.includes(tvKeyOf(tv) ?? ''))
     // The host connects the TVs of a wall, so that those that are on don't wait for the others.
     const results = await whileSending(() =>
-      beginSend(tvs, 'send to wall', () => hostBridge.walls.send(request)),
+      beginSend(tvs, 'send to wall', () => withPageKeptOpen(() => hostBridge.walls.send(request))),
     )
     if (results && announceWallResults(results, nameOf)) clearAfterSend(art)
     if (sending.current !== content) return
