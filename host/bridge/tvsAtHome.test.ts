@@ -41,6 +41,7 @@ test('saved TVs are connected until the user removes them', async () => {
 test('a TV that was turned on its mount is noticed when it is reached, unless the user has chosen its orientation', async () => {
   const { host, tv, ask } = await openWindow({ hangs: 'landscape' })
   const saved = () => host.settings.current().tv.selectedTVs[0]!
+  await host.settings.updatePicturePreferences({})
   await ask('tvConnection.reach', known)
   expect(saved().orientation).toBe('landscape')
   tv.behaviour.hangs = 'portrait'
@@ -52,6 +53,24 @@ test('a TV that was turned on its mount is noticed when it is reached, unless th
   tv.behaviour.hangs = 'landscape'
   await ask('tvConnection.reach', known)
   expect(saved()).toMatchObject({ orientation: 'portrait', reportedOrientation: 'landscape' })
+})
+
+test('after an update, a TV and its wall stay upright until the page has told that the user has chosen this', async () => {
+  const { host, ask } = await openWindow({ hangs: 'landscape' })
+  const { settings } = host
+  const panel = { x: 0, y: 0, sizeInches: 43, orientation: 'portrait' as const }
+  const panels = [
+    { ...panel, tvKey },
+    { ...panel, tvKey: 'other', x: 80 },
+  ]
+  await settings.updateTvPreferences({
+    selectedTVs: [{ ...settings.current().tv.selectedTVs[0]!, orientation: 'portrait' }],
+  })
+  await settings.replaceWalls([{ id: 'wall', name: 'Wall', gapCm: 5, bezel: 'gray', panels }])
+  await ask('tvConnection.reach', known)
+  const [saved] = settings.current().tv.selectedTVs
+  expect(saved).toMatchObject({ orientation: 'portrait', reportedOrientation: 'landscape' })
+  expect(settings.current().walls[0]!.panels).toEqual(panels)
 })
 
 test('a TV that somebody has switched off stays off when the window is opened again, but wakes when the user opens the TV', async () => {

@@ -19,10 +19,7 @@ it.each([[undefined], [null], ['text'], [[]], [{ tv: 1, startup: null, mat: [], 
         migrationVersion: 0,
       },
       mat: { presets: [], defaultPresetId: null, alwaysApply: false, lastUsedSettings: null },
-      pictures: expect.objectContaining({
-        orientationMode: 'landscape',
-        saveLocallyEnabled: true,
-      }) as unknown,
+      pictures: null,
       walls: [],
     })
   },

@@ -33,7 +33,7 @@ export function normalizeSettings(value: unknown): AppSettings {
     auth: { sessionUser: normalizeSessionUser(membersOf(auth).sessionUser) },
     library: normalizeLibraryPreferences(library),
     mat: normalizeMat(mat),
-    pictures: normalizePicturePreferences(pictures),
+    pictures: isObject(pictures) ? normalizePicturePreferences(pictures) : null,
     walls: normalizeWalls(walls),
   }
 }
@@ -145,8 +145,7 @@ function normalizePresetMat(value: unknown): MatPresetSettings {
   }
 }
 
-function normalizePicturePreferences(value: unknown): PicturePreferences {
-  const stored = membersOf(value)
+function normalizePicturePreferences(stored: Record<string, unknown>): PicturePreferences {
   const entries = Object.entries<readonly unknown[]>(pictureSettings).map(([name, allowed]) => [
     name,
     oneOf(stored[name], allowed, allowed[0]),

@@ -64,10 +64,16 @@ export class SavedTvCorrections {
 
   /** Saves how the TV says it hangs. */
   async saveReportedOrientation(tv: TvRecord, reported: Orientation): Promise<void> {
-    const isNews = (saved: SavedTv) =>
-      isSameTv(saved, tv) && !isDeepStrictEqual(saved, turned(saved, reported))
-    if (!this.context.settings.current().tv.selectedTVs.some(isNews)) return
-    await this.change((saved) => (isNews(saved) ? turned(saved, reported) : null))
+    const { settings } = this.context
+    const turned = (saved: SavedTv): SavedTv => {
+      // After an update, only the page may know that the user has chosen this orientation. See `moveSettingsToHost`.
+      const mayBeChosen = settings.current().pictures === null
+      const chosen = saved.orientationOverride ?? (mayBeChosen ? saved.orientation : null)
+      return { ...saved, reportedOrientation: reported, orientation: chosen ?? reported }
+    }
+    const isNews = (saved: SavedTv) => isSameTv(saved, tv) && !isDeepStrictEqual(saved, turned(saved))
+    if (!settings.current().tv.selectedTVs.some(isNews)) return
+    await this.change((saved) => (isNews(saved) ? turned(saved) : null))
   }
 
   private async change(edit: (tv: SavedTv) => Partial<SavedTv> | null): Promise<void> {
@@ -84,9 +90,3 @@ export class SavedTvCorrections {
     return stringOrNull(answer?.device?.id)
   }
 }
-
-const turned = (tv: SavedTv, reportedOrientation: Orientation): SavedTv => ({
-  ...tv,
-  reportedOrientation,
-  orientation: tv.orientationOverride ?? reportedOrientation,
-})

@@ -94,7 +94,11 @@ export interface AppSettings {
   auth: { sessionUser: SessionUser | null }
   library: LibraryPreferences
   mat: MatPreferences
-  pictures: PicturePreferences
+  /**
+   * Null until the window's page has moved the settings here that earlier versions stored only in the page. Earlier
+   * versions delete this field. So if the user goes back to one and updates again, the page moves its settings again.
+   */
+  pictures: PicturePreferences | null
   walls: Wall[]
 }
 

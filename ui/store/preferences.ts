@@ -40,7 +40,7 @@ function createPictureSetting(name: string, value: unknown): PictureSetting<unkn
   }
 }
 
-function createPictureSettings(saved: PicturePreferences | undefined): PictureSettings {
+function createPictureSettings(saved: PicturePreferences | null | undefined): PictureSettings {
   const names = Object.keys(pictureSettings) as (keyof PicturePreferences)[]
   const settings = names.map((name) => [
     name,

@@ -2,7 +2,7 @@
 import toast from 'react-hot-toast'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createFakeBridge, type FakeAnswers } from '../../shared/bridge/fake'
-import type { AppSettings, SavedTv, Wall } from '../../shared/bridge/settings'
+import type { AppSettings, PicturePreferences, SavedTv, Wall } from '../../shared/bridge/settings'
 import { installBridge } from '../bridge'
 import { jsonStorage } from '../window/jsonStorage'
 import type { WindowTv } from '../window/savedTvs'
@@ -21,7 +21,7 @@ function host(tv: Partial<AppSettings['tv']> = {}, walls: Wall[] = []) {
   const saved = {
     tv: { selectedTVs: [], primaryTvKey: null, autoReconnectEnabled: false, ...tv } as AppSettings['tv'],
     library: { saveFolderPath: null as string | null },
-    pictures: { orientationMode: 'landscape', saveLocallyEnabled: true } as AppSettings['pictures'],
+    pictures: { orientationMode: 'landscape', saveLocallyEnabled: true } as PicturePreferences,
     walls,
   }
   const fails = { get: false, save: false }
@@ -126,7 +126,8 @@ test('settings that an earlier version’s page has stored move to the host', as
     pictures: { orientationMode: 'portrait', saveLocallyEnabled: false },
   })
   expect(store.getState().orientationMode.value).toBe('portrait')
-  expect(localStorage).toHaveLength(0)
+  // The user may go back to the earlier version.
+  for (const [key, value] of Object.entries(page)) expect(jsonStorage.get(key, null)).toEqual(value)
 })
 
 test('the host keeps its own TVs, and only gets the orientations that the user had chosen in the page', async () => {

@@ -233,6 +233,7 @@ test('A portrait TV gets portrait pictures, also if the general setting is lands
 
 test('A TV that was turned gets the pictures again, in its new orientation', async () => {
   const { sync, home, host, remoteImages } = await start()
+  await host.settings.updatePicturePreferences({})
   const turn = (orientation: 'landscape' | 'portrait') => {
     home.tvs[0]!.behaviour.hangs = orientation
     return host.pool.updateOrientations([firstKey])
