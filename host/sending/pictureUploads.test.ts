@@ -96,6 +96,16 @@ test('"Send again" sends a second copy, and both copies keep their title', async
   expect(pieces.filter(({ display_title: title }) => title === 'Hills')).toHaveLength(2)
 })
 
+test('"Send again" sends a second copy of the last picture from before a restart', async () => {
+  const { tv, desktop, upload, close, reopen } = await openWindow()
+  const { path } = await pictureFile()
+  await upload(path, hills)
+  close()
+  const restarted = reopen({ root: dirname(desktop.paths.userData) })
+  await restarted.ask('image.upload', path, hall, hills, { isAgain: true })
+  expect(uploads(tv)).toBe(2)
+})
+
 test('a piece that was deleted on the TV is sent again, also if another piece has its id now', async () => {
   const { tv, upload, heldBy } = await openWindow({}, { limits: { artListFresh: 0 } })
   const [first, second] = [await pictureFile(), await pictureFile()]

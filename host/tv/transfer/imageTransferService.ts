@@ -234,7 +234,7 @@ export class ImageTransferService {
     const earlier = await this.findUploadedEarlier({ ...size, imageData }, hash, tvKey, connection)
     const finish = async (result: Omit<TransferResult, 'width' | 'height'>) => {
       await saveResult({ ...result, ...size })
-      this.unconfirmed.noteRecorded(tvKey, hash)
+      await this.unconfirmed.noteRecorded(tvKey, hash)
       return { ...result, ...size }
     }
     if (earlier) return finish(earlier)

@@ -69,11 +69,15 @@ export class UnconfirmedUploads {
     this.remove(confirmed)
   }
 
-  /** Call this when the upload ledger has the picture. */
-  noteRecorded(tvKey: TvKey, hash: string): void {
+  /**
+   * Call this when the upload ledger has the picture. Removes the picture from the disk at once: otherwise, "Send again"
+   * would find it after a restart, and send nothing.
+   */
+  async noteRecorded(tvKey: TvKey, hash: string): Promise<void> {
     this.unrecorded = this.unrecorded.filter(
       (upload) => upload.tv !== storedTv(tvKey) || upload.hash !== hash,
     )
+    await this.save(this.all)
   }
 
   /** Records that a piece on the TV is none of the unconfirmed pictures. */
