@@ -5,6 +5,7 @@ import type { Orientation } from '../../../shared/bridge/pictures'
 import { measurePicture } from '../../parts/measurePicture'
 import { constrainFraming, DEFAULT_FRAMING, type Framing } from '../../send/framing/cropShapes'
 import { useStoreState } from '../../appStore'
+import { sessionStore } from '../../window/account/sessionStore'
 import { toUserMessage } from '../../window/toUserMessage'
 import { aiArtApi, type AiOptions, type AiStyle, type AiUsage } from '../aiArtApi'
 import { unreadablePhotoText, cropPhotoForUpload, type PreparedPhoto } from '../framing/cropPhotoForUpload'
@@ -168,6 +169,7 @@ export function useStudio(
       subject: words || (mode === 'photo' ? 'Your photo' : ''),
       previewUrl,
     })
+    const { signIn } = sessionStore
     try {
       const photoBase64 = (prepared ?? inspiration)?.base64 ?? null
       const order = { mode, prompt: words, style: style.id, orientation, photoBase64 }
@@ -193,7 +195,11 @@ export function useStudio(
       setResults((before) => ({ ...before, [mode]: painting }))
     } catch (failure) {
       console.error('A painting could not be made:', failure)
-      if (!isOpen.current) return
+      if (!isOpen.current) {
+        // Without this message, the user would wait for the painting and look for it in AI Art.
+        if (!signIn.aborted) toast.error(paintingFailureText(failure))
+        return
+      }
       const left = usageFromFailure(failure)
       if (left) onUsage(left)
       setError(paintingFailureText(failure))
