@@ -254,14 +254,15 @@ export const bridgeGroups = {
     resize: request<(imagePath: string, dimensions: Size, saveFolder?: string | null) => string>(),
     /**
      * Makes a temp file in the size of a TV's panel, framed as the recipe says. Without a recipe, the picture fills the
-     * panel; `isCentred` then keeps its middle. Deletes the given temp file, also if this fails.
+     * panel; `isCentred` then keeps its middle, and `pictureArea` leaves out the rest of the file. Deletes the given temp
+     * file, also if this fails.
      */
     frameForPanel:
       request<
         (
           tempFile: string,
           recipe: ArtworkRecipe | null,
-          options: { orientationMode: Orientation; isCentred?: boolean },
+          options: { orientationMode: Orientation; isCentred?: boolean; pictureArea?: CropPct | null },
         ) => FramedFile
       >(),
     renderForFrame:

@@ -43,7 +43,9 @@ export async function renderStepArtworkForPanel(
   const isFinished =
     artwork?.localPath &&
     (await fitsPanel(host.images, file, getTargetDimensions(toOrientationMode(orientation))))
-  return isFinished ? file : host.panelFiles.fillPanelAndDeleteSource(file, orientation)
+  return isFinished
+    ? file
+    : host.panelFiles.fillPanelAndDeleteSource(file, readArtwork(artwork ?? {}), orientation)
 }
 
 /**

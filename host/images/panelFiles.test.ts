@@ -7,7 +7,7 @@ import type { CropData, FrameRenderOptions } from '../../shared/frameMatting'
 import { buildArtworkRecipe, createDefaultMatSettings } from '../../shared/frameMatting'
 import { pictureHosts } from '../../shared/pictureHosts'
 import { startWebServer } from '../../simulators/web/webServer'
-import { BLUE, RED, plainPicture } from './testPictures'
+import { BLUE, RED, plainPicture, readPixels } from './testPictures'
 import { createTestHost } from '../testHost'
 
 const mat = { ...createDefaultMatSettings(), enabled: true }
@@ -136,6 +136,17 @@ test.each<[string, (from: { localPath: string; url: string }) => Artwork, object
     size,
   ])
   expect(readdirSync(temp).map((name) => join(temp, name))).toEqual(files.sort())
+})
+
+test('a photo that was framed for another panel is cut out of its mat', async () => {
+  const { panelFiles, photo } = createStudio()
+  const bluePart = { xPct: 50 / 128, yPct: 0, widthPct: 50 / 128, heightPct: 60 / 80 }
+  const artwork = { localPath: await photo(), pictureArea: bluePart }
+  const picture = await readPixels(await panelFiles.makeForPanelWithoutRecipe(artwork, 'landscape'))
+  for (const x of [100, 3740]) {
+    const [red, , blue] = picture.at(x, 1080)
+    expect(blue).toBeGreaterThan(red + 100)
+  }
 })
 
 test('a picture that can’t be made leaves no file behind', async () => {

@@ -15,6 +15,7 @@ import {
   getTargetDimensions,
   resolveCropPctToPixels,
   type ArtworkRecipe,
+  type CropPct,
   type OrientationMode,
 } from '../../shared/frameMatting'
 import type { ImageProcessor } from './imageProcessor'
@@ -31,7 +32,7 @@ export type PictureOperations = Pick<
 >
 
 /** The fields from which a picture's file can be made. */
-export type PictureSource = Pick<Artwork, 'localPath' | 'recipe' | 'urls'>
+export type PictureSource = Pick<Artwork, 'localPath' | 'recipe' | 'urls' | 'pictureArea'>
 
 export interface PanelFilesContext {
   pictures: PictureOperations
@@ -51,6 +52,11 @@ export interface PanelOptions {
   artifactsDir?: string
   /** How a picture without a recipe is cropped: true keeps the middle, false keeps the part that stands out most. */
   isCentred?: boolean
+  /**
+   * The part of the file that shows the picture itself, if the file was framed for another panel. The rest of the file
+   * is left out. Otherwise, parts of its mat would be visible. Ignored if the artwork has a recipe.
+   */
+  pictureArea?: CropPct | null
 }
 
 /**
@@ -69,17 +75,24 @@ export class PanelFiles {
     return this.render(await this.fetchOriginal(artwork), isCollageRecipe(recipe) ? null : recipe, options)
   }
 
-  /** Makes a file in which the picture fills a TV's panel. Ignores the crop and the mat in the artwork's recipe. */
+  /** Makes a file in which the picture fills a TV's panel, without the crop and the mat that it was saved with. */
   async makeForPanelWithoutRecipe(
     artwork: PictureSource,
     orientation?: OrientationMode | null,
   ): Promise<string> {
-    return this.fillPanelAndDeleteSource(await this.fetchOriginal(artwork), orientation)
+    return this.fillPanelAndDeleteSource(await this.fetchOriginal(artwork), artwork, orientation)
   }
 
   /** Resizes and crops a picture to fill a TV's panel. Pass only a download or a temp copy, because it is deleted. */
-  fillPanelAndDeleteSource(sourceFile: string, orientation?: OrientationMode | null): Promise<string> {
-    return this.render(sourceFile, null, { orientationMode: orientation ?? undefined })
+  fillPanelAndDeleteSource(
+    sourceFile: string,
+    { localPath, pictureArea }: Pick<PictureSource, 'localPath' | 'pictureArea'>,
+    orientation?: OrientationMode | null,
+  ): Promise<string> {
+    return this.render(sourceFile, null, {
+      orientationMode: orientation ?? undefined,
+      pictureArea: localPath ? pictureArea : null,
+    })
   }
 
   /**
@@ -106,7 +119,7 @@ export class PanelFiles {
   async frameAndDeleteSource(
     sourceFile: string,
     recipe: ArtworkRecipe | null | undefined,
-    { orientationMode, artifactsDir = this.context.tempDir, isCentred = false }: PanelOptions,
+    { orientationMode, artifactsDir = this.context.tempDir, isCentred = false, pictureArea }: PanelOptions,
   ): Promise<FramedFile> {
     const { pictures, deleteFileQuietly } = this.context
     const orientation = recipe?.orientationMode ?? orientationMode
@@ -116,7 +129,7 @@ export class PanelFiles {
     try {
       const { width, height } = await pictures.getImageDimensions(file)
       const middle = isCentred ? computeCoverCropPct(width, height, panel.width, panel.height) : null
-      const cropPct = (recipe ? recipe.cropPct : middle) ?? null
+      const cropPct = (recipe ? recipe.cropPct : (pictureArea ?? middle)) ?? null
       const cropData = resolveCropPctToPixels(cropPct, width, height)
       const mat = recipe?.mat?.enabled ? recipe.mat : null
       const background = mat ? null : recipe?.background

@@ -110,7 +110,8 @@ export async function makeTvFileFromSource(
     if (await fitsPanel(host.images, localPath, getTargetDimensions(orientationMode)))
       return host.files.copyToTemp(localPath)
     const isCentred = isFitted || Boolean(recipe)
-    return host.panelFiles.makeForPanel({ localPath }, { orientationMode, isCentred })
+    const pictureArea = source.artwork?.pictureArea
+    return host.panelFiles.makeForPanel({ localPath }, { orientationMode, isCentred, pictureArea })
   })
 }
 

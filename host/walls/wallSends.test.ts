@@ -44,7 +44,7 @@ test('a picture is split across all TVs, which show it together once the slowest
   )
 })
 
-test('a picture is split without the mat with which it was saved', async () => {
+test('a picture that must be cut for its TVs is cut without the mat with which it was saved', async () => {
   const { tvs, send } = await createHostWithThreeTvWall()
   const pictureArea = { xPct: 0.25, yPct: 0.25, widthPct: 0.5, heightPct: 0.5 }
   const artwork = { ...readArtwork({ id: 'own', localPath: '/own.jpg' }), pictureArea }
@@ -52,6 +52,11 @@ test('a picture is split without the mat with which it was saved', async () => {
   const [first] = splitImageAcrossWall(panels, 800, 450)
   const [red] = (await shownOn(tvs[0]!)).at(0, 1080)
   expect(red / 255).toBeCloseTo((400 + first!.left) / 1600, 1.7)
+
+  // The file doesn't fit the TVs, so they would show parts of the mat.
+  await send({ mode: 'same', imagePath: await createGradientPicture(), artwork })
+  const whole = await shownOn(tvs[panels.findIndex(({ orientation }) => orientation === 'landscape')]!)
+  expect(whole.at(0, 1080)[0] / 255).toBeCloseTo(400 / 1600, 1.7)
 })
 
 test('a failure on one TV doesn’t affect the others, and a retry sends only what is missing', async () => {

@@ -141,9 +141,14 @@ export class WallSends {
       {
         // A TV that gets only a part of the picture doesn't have the artwork, so no artwork is recorded for it.
         artwork: boxes ? null : asFitted(artwork),
-        write: (path, tv) => {
+        write: async (path, tv) => {
           const panel = boxes ? panels[index]! : asItHangs(panels[index]!, tv)
-          return writeForPanel(images, imagePath, boxes?.[index] ?? null, panelPixelSize(panel), path)
+          const pixels = panelPixelSize(panel)
+          let part = boxes?.[index] ?? null
+          // Without its mat, the picture fits a TV that hangs in another way. Otherwise, parts of the mat would be cut off.
+          if (!part && artwork?.pictureArea && !(await fitsPanel(images, imagePath, pixels)))
+            part = splitPictureInFile([panel], artwork, size, undefined)[0]!
+          return writeForPanel(images, imagePath, part, pixels, path)
         },
       },
     ]

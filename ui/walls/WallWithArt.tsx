@@ -1,7 +1,7 @@
 import { useCallback, useMemo, useState, type CSSProperties } from 'react'
 import { useNavigate } from 'react-router'
 import { Eye } from 'lucide-react'
-import type { Wall } from '../../shared/bridge/settings'
+import type { Wall, WallPanel } from '../../shared/bridge/settings'
 import { panelRect, splitImageAcrossWall, wallBounds, type WallRect } from '../../shared/wallGeometry'
 import { Button } from '../parts/Button'
 import { EmptyState } from '../parts/EmptyState'
@@ -24,6 +24,7 @@ import {
   isReframed,
   stagedById,
   pictureForAllTvs,
+  pictureOnPanel,
   type WallArt,
 } from './art/wallArt'
 import { dropHint, queueHighlight } from './art/wallDrag'
@@ -69,8 +70,8 @@ export function WallWithArt({ wall, tvs, art, change, dragging, statuses, onSetU
   const deselect = () => change((art) => (art.selected === null ? art : { ...art, selected: null }))
 
   /** The art that is drawn on a TV instead of what the TV shows now. Null if there is none. */
-  const pieceOn = (tvKey: string) => {
-    if (!isEach) return whole
+  const pieceOn = ({ tvKey, orientation }: WallPanel) => {
+    if (!isEach) return whole && pictureOnPanel(whole, { orientation })
     if (tvKey === cropTarget) return pieceBeingFramedOrFirst(art, tvKey)
     if (hovered?.tvKey === tvKey && !payload) return stagedById(art, hovered.id)
     return view === 'after' ? stagedById(art, art.queues.get(tvKey)?.[0]) : null
@@ -91,7 +92,7 @@ export function WallWithArt({ wall, tvs, art, change, dragging, statuses, onSetU
             {framed && <WholePicture framed={framed} isOverOthers={isEach} />}
             {panels.map((panel, index) => {
               const { tvKey } = panel
-              const piece = pieceOn(tvKey)
+              const piece = pieceOn(panel)
               const isCropTarget = tvKey === cropTarget
               return (
                 <TvWithArt

@@ -69,10 +69,14 @@ export class PreparedPictures {
   private async make(item: SyncItem): Promise<PreparedPicture> {
     if (item.sourceKind === 'remote') return this.download(item.sourceImage)
     const row = item.accountRow
-    if (item.needsReorient && row && largestUrlOf(row)) return this.download(row)
+    const { pictureArea } = item.artifact
+    if (item.needsReorient && !pictureArea && row && largestUrlOf(row)) return this.download(row)
     const localPath = await this.currentPathOf(item)
     if (!item.needsReorient) return { path: localPath, isTemporary: false }
-    const path = await this.tools.panelFiles.makeForPanelWithoutRecipe({ localPath }, this.orientation)
+    const path = await this.tools.panelFiles.makeForPanelWithoutRecipe(
+      { localPath, pictureArea },
+      this.orientation,
+    )
     return { path, isTemporary: true }
   }
 

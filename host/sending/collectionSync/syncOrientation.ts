@@ -57,10 +57,13 @@ export function withoutUnfittingCrop(row: Artwork, orientation: OrientationMode)
 
 /**
  * True if the file must keep its orientation, because it has a mat or a crop, or is a collage. A crop for the other
- * orientation doesn't count if the original picture can be downloaded and cropped again.
+ * orientation doesn't count if the original picture can be downloaded and cropped again. A mat doesn't count if it is
+ * known where the picture is inside it.
  */
 function isFramed({ artifact, accountRow: row }: LocalSyncItem, orientation: OrientationMode): boolean {
-  const { recipe, processingMode } = artifact
+  const { recipe, processingMode, pictureArea } = artifact
+  // The picture can be cut out of its mat or background, and fitted to this TV.
+  if (pictureArea) return false
   if (processingMode === 'custom-mat' || processingMode === 'collage') return true
   if (row && largestUrlOf(row) && withoutUnfittingCrop(row, orientation) !== row) return false
   return Boolean(recipe || row?.recipe)

@@ -275,7 +275,7 @@ test('a catalogue picture is sent without its earlier mat, and a library file un
   expect(host.sent()).toEqual(['Salon: 0.jpg 3840x2160', 'Salon: copy of /library/7.jpg'])
 })
 
-test('for a TV with another orientation, a file with a mat stays unchanged, and a cropped one is made again', async () => {
+test('for a TV with another orientation, a file is made again, unless it has a mat that can’t be removed', async () => {
   const host = installHost()
   const file = (name: string, processingMode: Artwork['processingMode'], url?: string) =>
     readArtwork({
@@ -290,12 +290,17 @@ test('for a TV with another orientation, a file with a mat stays unchanged, and 
     file('mat', 'custom-mat', 'https://art.example/1.jpg'),
     file('crop', 'crop', 'https://art.example/2.jpg'),
     file('photo', 'crop'),
+    {
+      ...file('photo in a mat', 'custom-mat'),
+      pictureArea: { xPct: 0.1, yPct: 0.1, widthPct: 0.8, heightPct: 0.8 },
+    },
   ]
   await deliverBatch({ images, tv: hall })
   expect(host.sent()).toEqual([
     'Hall: copy of /mat.jpg',
     'Hall: 2.jpg 2160x3840',
     'Hall: copy of /photo.jpg 2160x3840',
+    'Hall: copy of /photo in a mat.jpg 2160x3840',
   ])
   await waitFor(() => expect(host.files.size).toBe(0))
 })

@@ -39,15 +39,17 @@ async function fitToScreen(image: Artwork, orientationMode: Orientation, tell: T
   const file = await fetchToTempFile(image)
   const size = image.assetId ? await sizeOf(file) : null
   const hasOtherOrientation = size !== null && size.height > size.width !== (orientationMode === 'portrait')
-  const hasMat = containsMat(image)
+  const mustStay = containsMat(image) && !image.pictureArea
   // A library file that already has the size of the panel is sent unchanged. If its bytes changed, the host wouldn't
   // recognise that the TV already has the file, for example from a sync.
-  if (size && isFinished(file, size) && (!hasOtherOrientation || hasMat)) return file
+  if (size && isFinished(file, size) && (!hasOtherOrientation || mustStay)) return file
 
-  const uncropped = hasOtherOrientation && !hasMat ? await fetchFromCatalogue(image) : null
+  const uncropped = hasOtherOrientation && !mustStay ? await fetchFromCatalogue(image) : null
   if (uncropped) void deleteTempPictureOnceHidden(file)
   tell('fit')
-  return (await hostBridge.image.frameForPanel(uncropped ?? file, null, { orientationMode })).path
+  const pictureArea = hasOtherOrientation && !uncropped ? image.pictureArea : null
+  return (await hostBridge.image.frameForPanel(uncropped ?? file, null, { orientationMode, pictureArea }))
+    .path
 }
 
 const sizeOf = (file: string): Promise<Size | null> => hostBridge.image.getDimensions(file).catch(() => null)

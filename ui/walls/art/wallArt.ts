@@ -1,5 +1,6 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { CropPct } from '../../../shared/bridge/pictures'
+import type { WallPanel } from '../../../shared/bridge/settings'
 import type { WallFraming } from '../../../shared/bridge/scenesAndWalls'
 import type { TvKey } from '../../../shared/tvKeys'
 
@@ -81,6 +82,18 @@ export function pictureForAllTvs({ staged, arrangement }: Tray): StagedArt | nul
   const [picture] = staged
   if (!picture || staged.length > 1 || arrangement === 'one') return null
   return (arrangement === 'split' && picture.withoutMat) || picture
+}
+
+/**
+ * The picture as a TV shows it if all TVs get the same one. A TV that hangs in another way than the picture's file was
+ * made for shows it without its mat, because parts of the mat would be cut off.
+ */
+export function pictureOnPanel(
+  picture: StagedArt,
+  { orientation }: Pick<WallPanel, 'orientation'>,
+): StagedArt {
+  const fits = picture.height > picture.width === (orientation === 'portrait')
+  return (!fits && picture.withoutMat) || picture
 }
 
 /**
