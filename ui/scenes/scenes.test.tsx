@@ -109,6 +109,7 @@ test.each<[string, SceneShowResult[] | Error]>([
   ['Showing Evening. 2 TVs had deleted the art, so it was sent again.', [again, again]],
   ["Couldn't show Evening: Not connected", [off]],
   ['Evening is up, except on Hall, TV: Not connected', [off, up, { ...off, tvKey: 'gone' }]],
+  ['Evening is up, except on TV: Removed from Orvella', [up, { ...off, tvKey: 'gone' }]],
   ['Showing Evening', [up, replaced]],
   ['That scene is gone.', new Error('That scene is gone.')],
 ])('after a scene was shown, the user reads "%s"', async (text, results) => {

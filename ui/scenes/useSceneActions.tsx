@@ -150,7 +150,9 @@ function tellOutcome({ name, items }: Scene, all: readonly SceneShowResult[], tv
   if (!results) return
   const failed = results.filter(({ success }) => !success)
   const sentAgain = results.filter(({ reuploaded, firstSend }) => reuploaded && !firstSend).length
-  const reason = failed[0]?.error || 'no TV answered'
+  const [first] = failed
+  const isRemoved = first !== undefined && !tvs.has(first.tvKey)
+  const reason = isRemoved ? 'Removed from Orvella' : first?.error || 'no TV answered'
   if (failed.length === 0) {
     const lost = sentAgain === 1 ? 'One TV' : `${sentAgain} TVs`
     toast.success(
