@@ -2,13 +2,13 @@ import { createAuthState, type Auth } from './store/auth'
 import { createCollectionSyncState, type CollectionSync } from './collections/sync/activeSync'
 import { createCommunityState, type Community } from './browse/community/community'
 import { createDownloadedImagesState, type DownloadedImages } from './store/downloadedImages'
-import { createImageProgressState, type ImageProgress } from './store/imageProgress'
-import { createShowOnTvPromptState, type ShowOnTvPromptState } from './store/showOnTvPrompt'
+import { createImageProgressState, type ImageProgress } from './send/sending/imageProgress'
+import { createShowOnTvPromptState, type ShowOnTvPromptState } from './send/sending/showOnTvPrompt'
 import { createOnboardingState, type Onboarding } from './store/onboarding'
 import { createPreferencesState, type Preferences } from './store/preferences'
-import { createTvManagementState, type TvManagement } from './store/tvManagement'
+import { createTvManagementState, type TvManagement } from './tv/tvManagement'
 import { createUserCollectionsState, type UserCollections } from './collections/store/userCollections'
-import { createWallsState, type Walls } from './store/walls'
+import { createWallsState, type Walls } from './walls/walls'
 
 /** The state that all parts of the window share. */
 export interface StoreModel extends Preferences {

@@ -1,7 +1,7 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { tvNameOf } from '../../../shared/tvName'
-import { idleProgress, type ImageProgressFields } from '../../store/imageProgress'
+import { idleProgress, type ImageProgressFields } from './imageProgress'
 import { appStore } from '../../appStore'
 import { thumbnailUrlOf } from '../../window/imageUrls'
 import { savedRecordOf } from '../../tv/savedRecordOf'
