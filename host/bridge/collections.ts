@@ -8,7 +8,7 @@ import type { Host } from '../host'
 import { syncCollectionToTv } from '../sending/collectionSync/collectionSync'
 import { simulateCollectionTvSync } from '../sending/collectionSync/simulatedSync'
 import type { Handlers } from './registry'
-import { reachTvOrShowDialog } from './tvConnection'
+import { reachTvOrShowDialog } from '../tv/reachTvOrShowDialog'
 import { newWakeReason } from '../tv/wakeReason'
 
 const ATTEMPTS_KEY = 'collectionCreationAttempts'

@@ -1,10 +1,8 @@
-import type { TvRecord } from '../../shared/bridge/tv'
-import { tvNameOf, tvNameOrNull } from '../../shared/tvName'
-import { getDialogIcon } from '../desktop/dialogIcon'
+import { tvNameOf } from '../../shared/tvName'
 import type { Host } from '../host'
-import { TvUnreachableError } from '../tv/tvErrors'
-import { newWakeReason, type WakeReason } from '../tv/wakeReason'
-import type { Handlers, RequestContext } from './registry'
+import { reachTvOrShowDialog } from '../tv/reachTvOrShowDialog'
+import { newWakeReason } from '../tv/wakeReason'
+import type { Handlers } from './registry'
 
 export const tvConnectionHandlers = (
   host: Pick<Host, 'desktop' | 'pool' | 'settings' | 'tvConnections' | 'windows'>,
@@ -42,50 +40,4 @@ export const tvConnectionHandlers = (
     'tvConnection.getAuthorizationPrompt': () => pool.shownPrompt,
     'tvConnection.sendCommand': async (_context, command) => connectedTv()?.sendCommand(command),
   }
-}
-
-/**
- * Connects a TV for a request. If the user has made the request in the window, the TV asks for permission again after a
- * refusal, and a dialog appears if the TV can't be reached. Neither happens for AI assistants. With `failsAtOnce`, the
- * request fails before the user has closed the dialog.
- */
-export async function reachTvOrShowDialog(
-  host: Pick<Host, 'desktop' | 'tvConnections' | 'windows'>,
-  context: RequestContext,
-  tv: TvRecord,
-  reason: WakeReason,
-  { failsAtOnce = false } = {},
-): Promise<void> {
-  const isForPerson = context.page !== null && !context.fromAssistant
-  try {
-    await host.tvConnections.reach(tv, reason, { asksAgain: isForPerson })
-  } catch (error) {
-    if (error instanceof TvUnreachableError && isForPerson) {
-      const closed = showUnreachable(host, context, host.tvConnections.savedRecordOf(tv))
-      if (!failsAtOnce) await closed
-    }
-    throw error
-  }
-}
-
-async function showUnreachable(
-  { desktop, windows }: Pick<Host, 'desktop' | 'windows'>,
-  { page }: RequestContext,
-  tv: TvRecord,
-): Promise<void> {
-  const address = tv.ip ? `${tv.ip}:8001` : 'the selected TV'
-  await desktop.showMessageBox(
-    {
-      type: 'warning',
-      title: 'TV Not Reachable',
-      message: `Couldn't reach ${tvNameOrNull(tv) ?? 'Your TV'}.`,
-      detail: `Orvella couldn't reach ${address}.\n\nMake sure the TV is on, connected to the same network, and not asleep, then try again.`,
-      buttons: ['OK'],
-      defaultId: 0,
-      cancelId: 0,
-      noLink: true,
-      icon: getDialogIcon(desktop),
-    },
-    page?.window ?? windows.mainOrOnboardingWindow(),
-  )
 }

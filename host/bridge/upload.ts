@@ -1,9 +1,9 @@
 import { messageOf } from '../../shared/messageOf'
 import { tvNameOf } from '../../shared/tvName'
 import type { Host } from '../host'
+import { reachTvOrShowDialog } from '../tv/reachTvOrShowDialog'
 import { newWakeReason } from '../tv/wakeReason'
 import type { Handlers } from './registry'
-import { reachTvOrShowDialog } from './tvConnection'
 
 export const uploadHandlers = (
   host: Pick<Host, 'desktop' | 'settings' | 'multiTvDiagnostics' | 'tvConnections' | 'uploads' | 'windows'>,
