@@ -24,6 +24,11 @@ const unreachable = fromHost('TV is not reachable at 10.0.0.1:8001', 'TV_UNREACH
 test.each<[Parameters<typeof sendFailureMessage>[2], unknown, string]>([
   ['frame picture', unreachable, "Couldn't connect to Hall"],
   ['show sent picture', unreachable, "Couldn't show it on the TV"],
+  [
+    'sync collection',
+    unreachable,
+    "Your TV isn't reachable right now. Make sure it's on and connected to the same network, then try again.",
+  ],
   ['frame picture', fromHost('Input buffer is empty'), 'Failed to process image'],
   ['frame picture', fromHost(LIBRARY_AWAY_MESSAGE, 'LIBRARY_AWAY'), LIBRARY_AWAY_MESSAGE],
   ['frame picture', fromHost(lost, 'LIBRARY_ACCESS_DENIED'), lost],

@@ -42,7 +42,9 @@ export function sendFailureMessage(
       ? `It's no longer on ${tvNameOf(tv!)}. Send it again to put it back.`
       : `Couldn't reach ${tvNameOf(tv!)}`
   }
-  if (tv && (attempt === 'connect' || isTvOutOfReach(failure))) {
+  // The name isn't needed for syncs, whose card shows it. So their message can say what to do.
+  const isSync = attempt === 'sync collection' || attempt === 'resume sync'
+  if (tv && !isSync && (attempt === 'connect' || isTvOutOfReach(failure))) {
     return `Couldn't connect to ${tvNameOrNull(tv) ?? 'your TV'}`
   }
   // For example, the user has deleted the photo or disconnected its drive.
