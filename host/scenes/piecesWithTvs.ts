@@ -1,5 +1,5 @@
 import type { TvKey } from '../../shared/tvKeys'
-import { isSamePiece, type Piece } from '../tv/art/samePiece'
+import { isSamePiece, type Piece } from '../../shared/samePiece'
 
 /** A piece together with the TV that has it. */
 export interface PieceWithTv extends Piece {

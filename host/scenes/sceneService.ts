@@ -9,7 +9,7 @@ import type {
 } from '../../shared/bridge/scenesAndWalls'
 import type { TvKey } from '../../shared/tvKeys'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
-import { isSamePiece } from '../tv/art/samePiece'
+import { isSamePiece } from '../../shared/samePiece'
 import { hasSamePieces, type PieceWithTv } from './piecesWithTvs'
 import { replaceTvKeys, type ReplaceTvKey } from './replaceTvKeys'
 import { validEmojiAndColor } from './validEmojiAndColor'

@@ -16,7 +16,7 @@ import { readArtwork } from '../../shared/artworkRecords'
 import type { ArtworkOnTvs, SentArtState } from '../sending/sentArt/sentArtState'
 import { isPathInside } from '../storage/isPathInside'
 import { pathExists } from '../storage/pathExists'
-import { isSamePiece, type Piece } from '../tv/art/samePiece'
+import { isSamePiece, type Piece } from '../../shared/samePiece'
 import { systemWords } from '../../shared/systemWords'
 
 /**

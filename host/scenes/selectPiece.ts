@@ -1,5 +1,5 @@
 import { hasCode } from '../../shared/errorCodes'
-import { isSamePiece, pieceOf, type Piece } from '../tv/art/samePiece'
+import { isSamePiece, pieceOf, type Piece } from '../../shared/samePiece'
 import type { TvConnection } from '../tv/connection/tvConnection'
 import { offlineError } from './offlineError'
 

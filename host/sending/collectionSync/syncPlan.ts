@@ -1,6 +1,6 @@
 import type { TvArtItem } from '../../../shared/bridge/tv'
 import type { PiecesToClear } from '../../../shared/bridge/library'
-import { isSamePiece, pieceOf } from '../../tv/art/samePiece'
+import { isSamePiece, pieceOf } from '../../../shared/samePiece'
 import { isStillListed } from '../duplicateFinder'
 import { wasSentOnItsOwn } from '../purposes'
 import type { LedgerEntry, TvUploads } from '../uploadLedger'

@@ -1,5 +1,5 @@
 import type { TvArtItem } from '../../../shared/bridge/tv'
-import { isSamePiece, pieceOf } from './samePiece'
+import { isSamePiece, pieceOf } from '../../../shared/samePiece'
 
 /**
  * A TV's art list. If the TV's answer had no readable list, `readable` is false and `items` is empty, though the TV may

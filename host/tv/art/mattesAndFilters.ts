@@ -10,7 +10,7 @@ import { messageOf } from '../../../shared/messageOf'
 import { isMyPhotosArtItem, supportsMattesForArtItem } from '../../../shared/tvArtItemRules'
 import { filterIdOf, matteIdOf, normalizeContentIds } from './artItemFields'
 import { isInArtMode } from './isInArtMode'
-import { isReplaced } from './samePiece'
+import { isReplaced } from '../../../shared/samePiece'
 import type { TvConnection } from '../connection/tvConnection'
 
 export type MattesAndFiltersConnection = Pick<TvConnection, 'art' | 'settings'>

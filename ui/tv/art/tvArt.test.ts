@@ -154,14 +154,11 @@ test('a change that no piece accepted reports only an error', async () => {
   expect(said()).toEqual({ success: [], error: ['Some items could not be updated.'] })
 })
 
-test.each([
-  ['MY-C0002', 'MY-C0002'],
-  ['MY-C0008', null],
-])('a piece of the category %s is shown by a request with the category %s', async (category_id, sent) => {
+test('a piece that the user shows becomes the current one', async () => {
   const { tvArt, state, callsTo } = await open()
-  await tvArt.show({ ...piece('MY_F1', { title: 'Sea', category_id }), id: 'MY_F1' })
-  expect(callsTo('tvArt.selectImage')).toEqual([[tv, 'MY_F1', sent]])
-  expect(state().currentArt).toMatchObject({ content_id: 'MY_F1', category_id, display_title: 'Sea' })
+  await tvArt.show({ ...piece('MY_F1', { title: 'Sea' }), id: 'MY_F1' })
+  expect(callsTo('tvArt.selectImage')).toEqual([[tv, 'MY_F1', 'MY-C0002']])
+  expect(state().currentArt).toMatchObject({ content_id: 'MY_F1', display_title: 'Sea' })
   expect(said().success).toEqual(['Artwork selected on the TV.'])
 })
 

@@ -8,6 +8,7 @@ import type {
 } from '../../../shared/bridge/tv'
 import { hasCode, PIECE_GONE_MESSAGE } from '../../../shared/errorCodes'
 import { hostBridge } from '../../bridge'
+import { isSamePiece, pieceOf } from '../../../shared/samePiece'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import type { WindowTv } from '../../window/savedTvs'
 import { withTvArtChangeUnderWay } from '../tvArtChangeUnderWay'
@@ -43,8 +44,6 @@ const settingsDelayMs = 250
  * the last report.
  */
 const lateListDelayMs = 10_000
-/** The categories that are allowed in a request to show a piece. The TV refuses any other category. */
-const selectableCategories = ['MY-C0002', 'MY-C0003', 'MY-C0004']
 
 const items = (count: number) => `${count} item${count === 1 ? '' : 's'}`
 const log = (what: string, error: unknown) => console.error(`[TvArtLibrary] ${what}:`, error)
@@ -163,7 +162,7 @@ export class TvArt {
     if (read !== this.listRead) return
     if (artList) {
       const latest = new Map(artList.map((item) => [item.id, item]))
-      this.deselect(this.selection.filter((item) => !isSamePiece(item, latest.get(item.id))))
+      this.deselect(this.selection.filter((item) => !isStillListed(item, latest)))
       this.itemSettings.resetToList(artList)
       this.update({ artList, isUnreadable: false })
       this.requestSettingsSoon()
@@ -312,8 +311,7 @@ export class TvArt {
   private async showOnTv(item: TvPiece): Promise<void> {
     const { content_id, category_id = null, image_date: version } = item
     if (!content_id) throw new Error('Missing content_id')
-    const categoryId = category_id && selectableCategories.includes(category_id) ? category_id : null
-    await showPiece(this.tv, { contentId: content_id, categoryId, version })
+    await showPiece(this.tv, { contentId: content_id, categoryId: category_id, version })
     const title = getTvArtDisplayTitle(item)
     this.setCurrentArt({
       content_id,
@@ -344,8 +342,7 @@ export class TvArt {
   /** Shows a list that was read again. Pieces that are still on the TV keep their places. */
   private showLatestList(listed: readonly TvPiece[]): void {
     const latest = new Map(listed.map((item) => [item.id, item]))
-    const isGone = (item: TvPiece) => !isSamePiece(item, latest.get(item.id))
-    this.remove(this.state.get().artList.filter(isGone))
+    this.remove(this.state.get().artList.filter((item) => !isStillListed(item, latest)))
     const artList = this.state.get().artList.map(({ id }) => latest.get(id)!)
     this.itemSettings.updateFromList(listed)
     this.update({ artList, isUnreadable: false })
@@ -493,12 +490,10 @@ export function withLatestDetails(selected: readonly TvPiece[], artList: readonl
   return selected.map((item) => listed.get(item.content_id) ?? item)
 }
 
-/**
- * Whether the TV still lists the same piece under its id. TVs reuse the ids of deleted pieces, so the dates must match,
- * too. If one of the dates is unknown, the id is enough.
- */
-const isSamePiece = (piece: TvPiece, listed: TvPiece | undefined): boolean =>
-  listed !== undefined && !(piece.image_date && listed.image_date && piece.image_date !== listed.image_date)
+function isStillListed(piece: TvPiece, latest: ReadonlyMap<string, TvPiece>): boolean {
+  const listed = latest.get(piece.id)
+  return listed !== undefined && isSamePiece(pieceOf(piece), pieceOf(listed))
+}
 
 /** A TV lists a piece once for each of its categories, so duplicates are removed. */
 function withoutRepetitions(listed: readonly LabelledTvArtItem[]): TvPiece[] {

@@ -1,4 +1,4 @@
-import type { PieceVersions, TvArtItem } from '../../../shared/bridge/tv'
+import type { PieceVersions, TvArtItem } from './bridge/tv'
 
 /** Identifies a piece on a TV. */
 export interface Piece {
