@@ -7,6 +7,7 @@ import { RequestFailure } from '../window/requestFailure'
 import { openTestWindow } from '../testWindow'
 import { aiArtApi } from './aiArtApi'
 import { isPaintingUnderWay, withPaintingUnderWay } from './studio/paintingUnderWay'
+import { useStudio, type Studio } from './studio/useStudio'
 import { useDeletePaintingDialog } from './useDeletePaintingDialog'
 import { usePaintings } from './usePaintings'
 
@@ -35,6 +36,27 @@ test('a painting that is finished while "AI Art" is open appears there', async (
   list.mockResolvedValue({ paintings: [row('new'), row('old')], total: 2 })
   await act(finish)
   expect(screen.getAllByText(/old|new/).map((item) => item.textContent)).toEqual(['new', 'old'])
+})
+
+test('a painting that fails after the user has left the screen is reported', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const told = vi.spyOn(toast, 'error').mockReturnValue('')
+  let fail = (_error: Error) => {}
+  vi.spyOn(aiArtApi, 'generate').mockReturnValue(new Promise((_, reject) => (fail = reject)))
+  const styles = [{ id: 'impressionist', label: 'Impressionist', group: 'style' as const }]
+  let studio!: Studio
+  const Screen = () => {
+    studio = useStudio({ styles, examples: [] }, null, () => {})
+    return null
+  }
+  openTestWindow(<Screen />)
+  act(() => studio.switchTo('describe'))
+  act(() => studio.setWords('A quiet lake'))
+  await act(() => studio.openRecap())
+  act(() => void studio.paint())
+  cleanup()
+  fail(new RequestFailure('Refused', 'POST', '/', 422, { error: 'Not this one.' }))
+  await waitFor(() => expect(told).toHaveBeenCalledWith('Not this one.'))
 })
 
 test('a painting that another device has deleted leaves the list without an error message', async () => {
