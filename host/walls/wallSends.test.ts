@@ -3,6 +3,7 @@ import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import { readArtwork } from '../../shared/artworkRecords'
 import type { Scene, WallSendRequest } from '../../shared/bridge/scenesAndWalls'
+import type { WallPanel } from '../../shared/bridge/settings'
 import { splitImageAcrossWall } from '../../shared/wallGeometry'
 import type { SimulatedTv } from '../../simulators/tv/simulatedTv'
 import { readPixels } from '../images/testPictures'
@@ -54,7 +55,9 @@ test('a picture that must be cut for its TVs is cut without the mat with which i
   expect(red / 255).toBeCloseTo((400 + first!.left) / 1600, 1.7)
 
   // The file doesn't fit the TVs, so they would show parts of the mat.
-  await send({ mode: 'same', imagePath: await createGradientPicture(), artwork })
+  // Automations know no places of TVs on the wall.
+  const withoutPlaces = panels.map(({ tvKey, orientation }) => ({ tvKey, orientation }) as WallPanel)
+  await send({ mode: 'same', panels: withoutPlaces, imagePath: await createGradientPicture(), artwork })
   const whole = await shownOn(tvs[panels.findIndex(({ orientation }) => orientation === 'landscape')]!)
   expect(whole.at(0, 1080)[0] / 255).toBeCloseTo(400 / 1600, 1.7)
 })

@@ -5,7 +5,7 @@ import type { Artwork } from '../../shared/artwork'
 import type { WallAssignment, WallSendProgress, WallSendRequest } from '../../shared/bridge/scenesAndWalls'
 import type { WallPanel } from '../../shared/bridge/settings'
 import type { TvRecord } from '../../shared/bridge/tv'
-import { getPicturePart, type Rect, type Size } from '../../shared/frameMatting'
+import { getPicturePart, type CropData, type Rect, type Size } from '../../shared/frameMatting'
 import { messageOf } from '../../shared/messageOf'
 import type { TvKey } from '../../shared/tvKeys'
 import { panelPixelSize, splitImageAcrossWall } from '../../shared/wallGeometry'
@@ -147,7 +147,7 @@ export class WallSends {
           let part = boxes?.[index] ?? null
           // Without its mat, the picture fits a TV that hangs in another way. Otherwise, parts of the mat would be cut off.
           if (!part && artwork?.pictureArea && !(await fitsPanel(images, imagePath, pixels)))
-            part = splitPictureInFile([panel], artwork, size, undefined)[0]!
+            part = rectOf(getPicturePart(artwork, size))
           return writeForPanel(images, imagePath, part, pixels, path)
         },
       },
@@ -263,6 +263,8 @@ async function writeForPanel(
   if (isWhole && (await fitsPanel(images, imagePath, panel))) return copyFile(imagePath, path)
   return images.writePartForPanel(imagePath, part, panel, path)
 }
+
+const rectOf = ({ x, y, ...size }: CropData): Rect => ({ left: x, top: y, ...size })
 
 /** Divides a picture among the TVs, without the mat that its file may contain. */
 function splitPictureInFile(
