@@ -32,8 +32,7 @@ beforeAll(async () => {
   await page.keyboard.press('Enter')
   await page.getByRole('button', { name: guest.displayName }).waitFor()
   await page.evaluate(async () => {
-    // Earlier versions stored this setting here. The next page moves it to the host.
-    localStorage.setItem('orientation', '"portrait"')
+    await hostBridge.settings.updatePicturePreferences({ orientationMode: 'portrait' })
     const selectedTVs = [{ ip: '192.168.77.99', name: 'Above the Sofa' }]
     await hostBridge.settings.updateTvPreferences({ selectedTVs })
   })
