@@ -42,7 +42,7 @@ const artwork = (title: string) => ({ id: title, localPath: `/${title}.jpg`, tit
 
 /** Opens a wall of two TVs, with two pictures in its tray. */
 async function openTray() {
-  let endSend: (results: WallSendResult[]) => void = () => {}
+  let endSend: ((results: WallSendResult[]) => void) | null = null
   let go: ReturnType<typeof useNavigate> = () => {}
   const Go = () => {
     go = useNavigate()
@@ -84,8 +84,12 @@ async function openTray() {
   return {
     ...window,
     go: (to: string, options?: NavigateOptions) => act(async () => void (await go(to, options))),
-    endSend: (...tvKeys: string[]) =>
-      act(() => endSend(tvKeys.map((tvKey) => ({ tvKey, success: true, contentId: '1', categoryId: null })))),
+    /** Waits until a send has begun, and ends it. */
+    endSend: async (...tvKeys: string[]) => {
+      await waitFor(() => expect(endSend).toBeTruthy())
+      act(() => endSend!(tvKeys.map((tvKey) => ({ tvKey, success: true, contentId: '1', categoryId: null }))))
+      endSend = null
+    },
   }
 }
 
@@ -116,11 +120,11 @@ test.each([
   fireEvent.click(await screen.findByRole('button', { name: 'Send to 1 TV' }))
   give(picture, 'Right')
   await screen.findByRole('button', { name: 'Send to 2 TVs' })
-  endSend('Left')
+  await endSend('Left')
   await screen.findByRole('button', { name: label })
   expect(['One', 'Two'].filter(isThere)).toEqual(left)
   fireEvent.click(screen.getByRole('button', { name: label }))
-  endSend('Right')
+  await endSend('Right')
   await waitFor(() => expect(['One', 'Two'].filter(isThere)).toEqual([]))
 })
 
@@ -139,8 +143,8 @@ test('while art is sent to a wall, Orvella asks before it quits', async () => {
   const isBusy = () => callsTo('window.setBusy').at(-1)
   give('One', 'Left')
   fireEvent.click(await screen.findByRole('button', { name: 'Send to 1 TV' }))
-  expect(isBusy()).toEqual([true])
-  endSend('Left')
+  await waitFor(() => expect(isBusy()).toEqual([true]))
+  await endSend('Left')
   await waitFor(() => expect(isBusy()).toEqual([false]))
 })
 
