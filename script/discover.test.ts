@@ -87,9 +87,12 @@ it('a published collection can be found, unpublished, and copied by another user
   await says('Published to Community')
   await go('Community')
   await eventually(async () => expect(await cards().first().innerText()).toContain('by Guest'))
+  const published = account.state.people
+    .flatMap(({ collections }) => collections)
+    .filter(({ publishedAt }) => publishedAt)
   await eventually(async () => {
     await page.locator('.main-content').evaluate((area) => area.scrollTo(0, area.scrollHeight))
-    expect(await cards().count()).toBe(29)
+    expect(await cards().count()).toBe(published.length)
   })
   await cards().first().getByRole('button').click()
   // The community's screen shows "Saved" for a collection that the user has published, as it does for saved collections

@@ -7,6 +7,8 @@ import { guest, openOrvella } from './openOrvella'
 import { addTvsAndSignIn, dropFiles } from './userSteps'
 
 let orvella: Awaited<ReturnType<typeof openOrvella>>
+/** The ids of the pictures that "On Our Walls" has at the beginning. */
+let synced: unknown[]
 beforeAll(async () => {
   orvella = await openOrvella({
     tvs: [
@@ -17,6 +19,7 @@ beforeAll(async () => {
   })
   const [walls] = sampleCollections(orvella.account.origin)
   orvella.account.person(guest.email).collections.push(walls!)
+  synced = walls!.images.map(({ image_id }) => image_id)
   await addTvsAndSignIn(orvella)
 })
 afterAll(() => orvella.end())
@@ -27,6 +30,9 @@ const go = (name: string) => orvella.page.getByRole('link', { name, exact: true 
 const inDialog = (name: string | RegExp) =>
   orvella.page.getByRole('dialog').getByRole('button', { name }).last().click()
 const tiles = () => orvella.page.locator('.main-content [data-id]')
+/** Tiles of pictures that aren't in the synced collection, so that no TV has them yet. */
+const newTiles = () =>
+  orvella.page.locator(`.main-content [data-id]${synced.map((id) => `:not([data-id="${id}"])`).join('')}`)
 const galleries = () => orvella.home.tvs.map(({ gallery }) => gallery)
 const sentTo = (tv: number) => galleries()[tv]!.pieces.filter(({ work }) => !work)
 
@@ -67,7 +73,7 @@ it('pictures sent to a portrait TV go only there and fit it, while a sync and an
   await eventually(() => expect([sentTo(0).length, sentTo(2).length]).not.toContain(0))
 
   await go('Popular')
-  await tiles().nth(3).click({ button: 'right' })
+  await newTiles().nth(3).click({ button: 'right' })
   await page.getByRole('menuitem', { name: 'Send to…' }).click()
   await inDialog(/^Hallway/)
   await inDialog('Upload to TV')
@@ -88,7 +94,7 @@ it('pictures sent to a portrait TV go only there and fit it, while a sync and an
 
   home.tvs[0]!.behaviour.confirmAfterMs = 0
   await eventually(async () => expect(await ask('collections.getActiveTvSyncs')).toEqual([]))
-  expect(sentTo(0)).toHaveLength(12)
+  expect(sentTo(0)).toHaveLength(synced.length)
   expect(sentTo(1)).toHaveLength(2)
   const runs = await endAutomation()
   expect(sentTo(2)).toHaveLength(runs)
@@ -102,7 +108,7 @@ it('pictures that are sent without waiting for each other all arrive, each on it
   const before = [0, 1, 2].map((tv) => sentTo(tv).length)
   const cards = page.locator('#send-cards [role="status"]')
   const send = async (place: number, tv: string) => {
-    await tiles().nth(place).click({ button: 'right' })
+    await newTiles().nth(place).click({ button: 'right' })
     await page.getByRole('menuitem', { name: 'Send to…' }).click()
     await inDialog(new RegExp(`^${tv}`))
     await inDialog('Upload to TV')
