@@ -73,7 +73,7 @@ it('pictures sent to a portrait TV go only there and fit it, while a sync and an
   await eventually(() => expect([sentTo(0).length, sentTo(2).length]).not.toContain(0))
 
   await go('Popular')
-  await newTiles().nth(3).click({ button: 'right' })
+  await newTiles().first().click({ button: 'right' })
   await page.getByRole('menuitem', { name: 'Send to…' }).click()
   await inDialog(/^Hallway/)
   await inDialog('Upload to TV')
@@ -114,9 +114,9 @@ it('pictures that are sent without waiting for each other all arrive, each on it
     await inDialog('Upload to TV')
   }
   await go('Popular')
-  await send(4, 'Studio')
-  await send(5, 'Hallway')
-  await send(6, 'Studio')
+  await send(1, 'Studio')
+  await send(2, 'Hallway')
+  await send(3, 'Studio')
   const photos = ['red', 'blue'].map((background) => ({
     background,
     path: join(folder, `${background}.jpg`),
