@@ -6,6 +6,7 @@ import type { FakeAnswers } from '../../../shared/bridge/fake'
 import type { UploadResult } from '../../../shared/bridge/sending'
 import type { TvConnectionStatus } from '../../../shared/bridge/tv'
 import type { UserCollection } from '../../collections/userCollection'
+import { userCollectionsApi } from '../../collections/userCollectionsApi'
 import { readingTimes } from '../../send/sending/reportDelivery'
 import { SendToProvider } from '../../send/sendTo/SendToProvider'
 import type { WindowTv } from '../../window/savedTvs'
@@ -23,6 +24,13 @@ const holiday = {
   ...{ id: 'c', name: 'Holiday', type: 'local', isLocalOnly: true },
   ...{ images: [], remoteImages: [], localArtifacts: [photo] },
 } as unknown as UserCollection
+const onAccount: UserCollection = {
+  ...holiday,
+  type: 'remote',
+  isLocalOnly: false,
+  userId: 'u',
+  localArtifacts: [],
+}
 
 beforeEach(() => {
   Object.assign(readingTimes, { finishing: 1, beforeQuestion: 1, withoutQuestion: 1 })
@@ -78,7 +86,7 @@ function open(connected: WindowTv | null, bridge: FakeAnswers = {}, collection =
       },
       prepare(store) {
         store.getActions().tvManagement.setSelectedTVs([salon, hallway])
-        store.getActions().userCollections.setCollections([holiday])
+        store.getActions().userCollections.setCollections([collection])
       },
     },
   )
@@ -117,14 +125,17 @@ test.each<[string, () => unknown]>([
   },
 )
 
+test('an empty collection shows what another device has added since, as soon as it is opened', async () => {
+  const row = { id: 'row', image_id: '42', image_source: 'met' }
+  vi.spyOn(userCollectionsApi, 'getCollectionImages').mockResolvedValue({
+    rows: [row],
+    isComplete: true,
+  } as never)
+  const { store } = open(null, {}, onAccount)
+  await waitFor(() => expect(store.getState().userCollections.collections[0]?.images).toHaveLength(1))
+})
+
 test('a collection isn’t called empty if its images couldn’t be loaded, and says which files are missing', async () => {
-  const onAccount: UserCollection = {
-    ...holiday,
-    type: 'remote',
-    isLocalOnly: false,
-    userId: 'u',
-    localArtifacts: [],
-  }
   open(null, {}, { ...onAccount, imagesLoadFailed: true })
   await screen.findByText("Couldn't load this collection's images")
   expect(screen.queryByText('No images in this collection yet')).toBeNull()

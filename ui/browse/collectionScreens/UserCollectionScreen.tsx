@@ -127,6 +127,10 @@ export function UserCollectionScreen({ collection }: { collection: UserCollectio
 }
 
 function NoImages({ collection }: { collection: UserCollection }) {
+  const refresh = useStoreActions((actions) => actions.userCollections.refreshCollectionsFromAccount)
+  // Another device may have added images since the last refresh.
+  useEffect(() => void refresh([collection.id]), [collection.id, refresh])
+
   if (isNotFullyLoaded(collection)) {
     return (
       <EmptyState
