@@ -3,7 +3,7 @@ import { createCollectionSyncState, type CollectionSync } from './collections/sy
 import { createCommunityState, type Community } from './browse/community/community'
 import { createDownloadedImagesState, type DownloadedImages } from './store/downloadedImages'
 import { createImageProgressState, type ImageProgress } from './send/sending/imageProgress'
-import { createShowOnTvPromptState, type ShowOnTvPromptState } from './send/sending/showOnTvPrompt'
+import { createShowOnTvPromptState, type ShowOnTvPromptState } from './send/sending/showOnTvPromptState'
 import { createOnboardingState, type Onboarding } from './store/onboarding'
 import { createPreferencesState, type Preferences } from './store/preferences'
 import { createTvManagementState, type TvManagement } from './tv/tvManagement'
