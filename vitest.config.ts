@@ -6,7 +6,8 @@ export default defineConfig({
   test: {
     include: ['{platform,host,shared,ui,simulators,script}/**/*.test.{ts,tsx}'],
     setupFiles: ['script/testSetup.ts'],
-    silent: 'passed-only',
+    // `script/testSetup.ts` collects the logs. Vitest's own way fails if Orvella still logs when a test file ends.
+    disableConsoleIntercept: true,
     // Long enough for a very busy machine. Only a test that hangs reaches these limits.
     testTimeout: 600_000,
     hookTimeout: 600_000,

@@ -1,7 +1,18 @@
+import { format } from 'node:util'
+import { beforeEach } from 'vitest'
 import { allowOnlyLoopbackConnections } from '../platform/lan/loopbackOnly'
 import { stepTimeoutMs } from './stepTimeout'
 
 allowOnlyLoopbackConnections()
+
+/** What the running test has logged. Only failed tests print it, because many tests cause failures on purpose. */
+let logged: string[] = []
+for (const level of ['debug', 'log', 'info', 'warn', 'error'] as const)
+  console[level] = (...parts: unknown[]) => void logged.push(format(...parts))
+beforeEach(({ onTestFailed }) => {
+  logged = []
+  onTestFailed(() => void process.stderr.write(`${logged.join('\n')}\n`))
+})
 
 // By default, Testing Library waits only one second for a change of the page, which is too short on a busy machine.
 if (typeof document !== 'undefined') {
