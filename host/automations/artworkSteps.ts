@@ -206,7 +206,7 @@ export async function sendAndShowArtworkOnSeveralTvs(
   const { ready, skipped } = await splitByArtMode(run)
   if (ready.length === 0) return skipped
   if (spread === 'different') {
-    // A TV that is off gets no picture. Otherwise, the cycle would skip a picture that nobody has seen.
+    // Picks pictures only for TVs that are on. Otherwise, the cycle would count pictures as shown that weren't.
     const isOn = ({ tvKey }: Panel) => connectionOrNull(run.host, tvKey) !== null
     const on = ready.filter(isOn)
     const picks = on.length > 0 ? await pick(on) : []

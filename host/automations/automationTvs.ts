@@ -22,8 +22,8 @@ export function tvKeysOfAutomation(
 }
 
 /**
- * Why a run may switch its TVs on. Null for an automation that runs several times a day, because its TVs would light up
- * again and again after somebody has switched them off.
+ * Why a run may switch its TVs on. Null for an automation that runs several times a day, because it would switch
+ * on TVs that the user has just switched off.
  */
 export function wakeReasonOf(
   { name, runType, cronExpression }: Automation,

@@ -3,8 +3,8 @@ import { AsyncLocalStorage } from 'node:async_hooks'
 const background = new AsyncLocalStorage<true>()
 
 /**
- * Runs work for which nobody is waiting, such as an automation at night. All pictures that it needs are worked on after
- * those of a person who waits.
+ * Runs background work, such as an automation at night. Pictures that a user waits for are made before the pictures of
+ * this work.
  */
 export const runInBackground = <T>(work: () => T): T => background.run(true, work)
 

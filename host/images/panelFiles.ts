@@ -159,7 +159,7 @@ export class PanelFiles {
     const photos = new Map<string, string>()
     try {
       const cells: CollageRenderOptions['cells'] = []
-      // A recipe from somebody else may list more photos than its template has slots.
+      // The recipe of a community collage may list more photos than its template has slots.
       const slots = getCollageTemplate(recipe.collage?.templateId, recipe.orientationMode).cells
       for (const cell of recipe.cells.slice(0, slots.length)) {
         const url = collagePhotoDownloadUrl(getCollageCellSourceUrl(cell), accountServer)

@@ -8,9 +8,9 @@ interface Turn {
 export class TrialEnded extends Error {}
 
 /**
- * Decides which pictures are worked on at the same time. Pictures that somebody waits for come before those of
- * background work. A picture that has become slow doesn't count, so that others needn't wait for it. But there are at
- * most as many slow pictures as others.
+ * Decides which pictures are worked on at the same time. Pictures that a user waits for come before those of
+ * background work. Slow pictures don't count, so they don't delay the others. But there are at most as many slow pictures
+ * as others.
  *
  * The last place is for trials: a picture must leave it as soon as it is slow, and begins again later in another place.
  * So an ordinary photo doesn't wait for minutes, however many slow pictures there are.

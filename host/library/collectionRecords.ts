@@ -110,7 +110,7 @@ export const mergeManifest = (stored: CollectionState, manifest: CollectionState
   pendingLocalInputs: stored.pendingLocalInputs,
 })
 
-/** The pictures that one of two versions of a collection knows as removed. Undefined if there are none. */
+/** Joins the ids of removed pictures from several versions of a collection. Undefined if there are none. */
 export function joinRemoved(...versions: (LooseState | undefined)[]): string[] | undefined {
   const ids = versions.flatMap((version) =>
     Array.isArray(version?.removedAssetIds) ? (version.removedAssetIds as string[]) : [],

@@ -27,8 +27,8 @@ export type ConnectionState =
   | 'waiting'
   | 'ready'
   /**
-   * The TV has said that somebody is switching it off. For everybody else, it isn't connected any more. Its channel may
-   * stay open, and then the TV says there when it is on again.
+   * The TV has reported that it is going to standby. The window and all other callers see it as disconnected. If its
+   * channel stays open, the TV reports there when it is on again.
    */
   | 'asleep'
 

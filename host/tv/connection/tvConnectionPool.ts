@@ -212,7 +212,7 @@ export class TvConnectionPool {
       if (this.getConnection(entry.tvKey)) return
       if (!this.has(entry)) throw notConnectedError()
     }
-    // If the TV was on after somebody wanted it, somebody else has switched it off since.
+    // If the TV was on after the user's click, it was switched off on purpose since then, so it isn't woken.
     const mayWake = reason && entry.lastOnAt < reason.since + LATE_MESSAGE_MS
     const stopWaking = mayWake ? this.wake(entry, reason) : () => {}
     try {
