@@ -16,6 +16,14 @@ test.each<[FollowedSync, number, string]>([
     50,
     '5 uploaded · 1 failed',
   ],
+  [
+    {
+      ...{ state: 'interrupted', totalItems: 100, uploadTotalItems: 10 },
+      ...{ uploadedCount: 2, skippedDuplicateCount: 90 },
+    },
+    20,
+    '2 uploaded · 90 already on TV',
+  ],
   [{ state: 'interrupted', uploadTotalItems: 12 }, 4, 'TV sync'],
   [
     { state: 'failed', failedCount: 5, skippedDuplicateCount: 3, uploadTotalItems: 0, totalItems: 10 },

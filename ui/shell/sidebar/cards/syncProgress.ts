@@ -28,10 +28,11 @@ export function syncPercentage(sync: FollowedSync): number {
   const total = uploadTotalOf(sync)
   if (sync.state === 'completed') return 100
   if (sync.state !== 'syncing') {
-    const processed = syncProcessedCount(sync)
+    // Leaves out the pictures that the TV had before the sync.
+    const presentCount = total && sync.totalItems ? sync.totalItems - total : 0
     const whole = total || sync.totalItems || 0
     if (!whole) return 0
-    return between(4, Math.round(((total ? Math.min(processed, total) : processed) / whole) * 100), 100)
+    return between(4, Math.round(((syncProcessedCount(sync) - presentCount) / whole) * 100), 100)
   }
   if (sync.phase === 'prepare') return 4
   if (sync.phase === 'delete') {
