@@ -87,7 +87,7 @@ export class AccountAutomations {
         edit.storageScope === 'local' || (await this.needsThisComputer(withChanges(current, edit)))
       if (isLocal) return (await this.makeLocal(current, edit)).automation
     }
-    const changes = scheduler.addReactivationIfRescheduled(id, edit)
+    const changes = scheduler.withReactivation(id, edit)
     const userId = signedInUserId(account)
     if (userId && this.isOnAccount(userId, id, storageScope)) {
       return this.queue.run(async () => {
@@ -120,7 +120,7 @@ export class AccountAutomations {
         await this.services.account.deleteAutomation(id)
         assertStillSignedIn(account, userId)
       })
-      return scheduler.deleteCopyOfAccountAutomation(id)
+      return scheduler.deleteAutomation(id)
     }
     const owner = storageScope === 'account' && ownerUserId
     if (owner) owed.storeAssumedAccountIds(owner)

@@ -1,26 +1,7 @@
-import { isDeepStrictEqual } from 'node:util'
-import { readTarget } from '../../shared/automationActions'
 import { hasOneTimeRunStarted } from '../../shared/automationTiming'
 import type { Automation, AutomationAction } from '../../shared/bridge/automations'
 import { isObject } from '../../shared/jsonObject'
 import { normalizeAutomation } from './automationRecord'
-
-/** The `lastError` of an automation that was switched off because its TV was removed. */
-export const missingTv = 'Target TV is no longer available'
-
-export const isOffBecauseTvWasRemoved = ({ enabled, lastError }: Automation): boolean =>
-  !enabled && lastError === missingTv
-
-/**
- * Completes a user's changes to an automation that was switched off because its TV was removed. If the user has chosen
- * another TV, the automation is switched on again. After other changes, it stays as the user has left it, even if the TV
- * is added again.
- */
-export function endWaitForRemovedTv(current: Automation, changes: Partial<Automation>): Partial<Automation> {
-  if (!isOffBecauseTvWasRemoved(current)) return changes
-  const isMoved = !isDeepStrictEqual(readTarget({ ...current, ...changes }), readTarget(current))
-  return { ...(isMoved && { enabled: true }), ...changes, lastError: null }
-}
 
 const timing = ['scheduled', 'runType', 'oneTimeAt', 'cronExpression'] as const
 

@@ -7,7 +7,7 @@ import type { Clock } from './automationTimers'
 import {
   normalizeSchedulerState,
   visibleAutomations,
-  withAutomationReplaced,
+  withAutomation,
   type SchedulerState,
 } from './schedulerState'
 
@@ -46,20 +46,20 @@ export class AutomationStore {
   }
 
   /**
-   * Changes each visible automation for which `patchOf` returns a patch, in a single write. Returns the changed
-   * automations.
+   * Changes each visible automation for which `patchOf` returns a patch, in a single write. `others` are further parts of
+   * the state to write. Returns the changed automations.
    */
   async changeVisible(
     patchOf: (automation: Automation) => Partial<Automation> | null,
+    others: Partial<SchedulerState> = {},
   ): Promise<Automation[]> {
     const changed = this.visible().flatMap((automation) => {
       const patch = patchOf(automation)
       return patch ? [{ ...automation, ...patch, updatedAt: this.currentIsoTime() }] : []
     })
-    if (changed.length === 0) return []
-    await this.write(
-      changed.reduce((state, next) => withAutomationReplaced(state, this.user, next.id, next), this.read()),
-    )
+    const state = { ...this.read(), ...others }
+    const next = changed.reduce((before, one) => withAutomation(before, this.user, one), state)
+    if (!isDeepStrictEqual(next, this.read())) await this.write(next)
     return changed
   }
 

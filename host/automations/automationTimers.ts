@@ -31,61 +31,44 @@ const MAX_TIMEOUT_MS = 2_147_483_647
 const GRACE_MS = 60_000
 const MINUTE_MS = 60_000
 
-export interface Timing {
-  kind: 'recurring' | 'one-time'
+const timing = ['runType', 'oneTimeAt', 'cronExpression', 'timezone'] as const
+
+export interface AutomationTimer {
+  automation: Automation
   /** The time of the next run in milliseconds. Null if there is none. */
   due: number | null
-  cron: string
-  timezone: string
-}
-
-interface Armed extends Timing {
-  automation: Automation
   cancel(): void
 }
 
 /** The timers of all automations that run by themselves. */
 export class AutomationTimers {
-  private readonly armed = new Map<string, Armed>()
+  private readonly armed = new Map<string, AutomationTimer>()
 
   constructor(
     private readonly clock: Clock,
-    private readonly fire: (automation: Automation, kind: Timing['kind'], due: number) => void,
+    private readonly fire: (automation: Automation, due: number) => void,
   ) {}
 
   get ids(): string[] {
     return [...this.armed.keys()]
   }
 
-  has(id: string): boolean {
-    return this.armed.has(id)
-  }
-
   /**
-   * Starts an automation's timer. `earlier` is the timing of the timer that it replaces. If the automation's timing
-   * hasn't changed, the time of the next run is kept. So a timer that is replaced at exactly that time neither skips
-   * nor repeats the run.
+   * Starts an automation's timer. `earlier` is the timer that it replaces. If the automation's timing hasn't changed, the
+   * time of the next run is kept. So a timer that is replaced at exactly that time neither skips nor repeats the run.
    */
-  start(automation: Automation, earlier?: Timing): void {
-    const { runType, oneTimeAt, cronExpression: cron, timezone } = automation
-    const kind = runType === 'one-time' ? 'one-time' : 'recurring'
-    const isSame = earlier?.kind === 'recurring' && earlier.cron === cron && earlier.timezone === timezone
-    const due =
-      kind === 'one-time'
-        ? Date.parse(oneTimeAt ?? '')
-        : isSame
-          ? earlier.due
-          : nextCronTime(cron, timezone, this.clock.now())
-    this.wait({ automation, kind, due, cron, timezone, cancel: () => {} })
+  start(automation: Automation, earlier?: AutomationTimer): void {
+    const isKept = earlier && timing.every((field) => earlier.automation[field] === automation[field])
+    const due = isKept ? earlier.due : this.nextTimeOf(automation)
+    this.wait({ automation, due, cancel: () => {} })
   }
 
-  stop(id: string): boolean {
-    this.armed.get(id)?.cancel()
-    return this.armed.delete(id)
-  }
-
-  timingOf(id: string): Timing | undefined {
-    return this.armed.get(id)
+  /** Stops an automation's timer and returns it, if there is one. */
+  stop(id: string): AutomationTimer | undefined {
+    const timer = this.armed.get(id)
+    timer?.cancel()
+    this.armed.delete(id)
+    return timer
   }
 
   /**
@@ -97,31 +80,35 @@ export class AutomationTimers {
     const entries = [...this.armed.values()].sort((one, other) => (one.due ?? 0) - (other.due ?? 0))
     for (const entry of entries) {
       entry.cancel()
-      const { kind, cron, timezone } = entry
-      const isLate = isClockSetBack && kind === 'recurring'
-      this.wait(isLate ? { ...entry, due: nextCronTime(cron, timezone, this.clock.now()) } : entry)
+      this.wait(isClockSetBack ? { ...entry, due: this.nextTimeOf(entry.automation) } : entry)
     }
   }
 
-  private wait(entry: Armed): void {
-    const { id } = entry.automation
-    this.armed.set(id, entry)
-    if (entry.due === null) return
-    const { due } = entry
+  private wait(entry: AutomationTimer): void {
+    const { automation, due } = entry
+    this.armed.set(automation.id, entry)
+    if (due === null) return
     const remaining = Math.max(0, due - this.clock.now())
     entry.cancel = this.clock.wait(Math.min(remaining, MAX_TIMEOUT_MS), () => {
       // The planned time may be further away than one timer can wait, and timers may fire a little early. So this waits
       // for the rest of the time. A run that began before its planned time wouldn't count as the planned run.
       if (this.clock.now() < due) this.wait(entry)
-      else this.onDue(entry, due)
+      else this.onDue(automation, due)
     })
   }
 
-  private onDue(entry: Armed, due: number): void {
-    const now = this.clock.now()
-    if (entry.kind === 'one-time') this.armed.delete(entry.automation.id)
-    else this.wait({ ...entry, due: nextCronTime(entry.cron, entry.timezone, now) })
-    if (entry.kind === 'one-time' || now - due <= GRACE_MS) this.fire(entry.automation, entry.kind, due)
+  private onDue(automation: Automation, due: number): void {
+    const isOneTime = automation.runType === 'one-time'
+    const isTooLate = !isOneTime && isMissed(due, this.clock.now())
+    if (isOneTime) this.armed.delete(automation.id)
+    else this.wait({ automation, due: this.nextTimeOf(automation), cancel: () => {} })
+    if (!isTooLate) this.fire(automation, due)
+  }
+
+  private nextTimeOf({ runType, oneTimeAt, cronExpression, timezone }: Automation): number | null {
+    return runType === 'one-time'
+      ? Date.parse(oneTimeAt ?? '')
+      : nextCronTime(cronExpression, timezone, this.clock.now())
   }
 }
 

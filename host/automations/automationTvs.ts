@@ -4,7 +4,7 @@ import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
 import type { Host } from '../host'
 import { newWakeReason, type WakeReason } from '../tv/wakeReason'
 import { runsAtMostOnceADay } from './cronTimes'
-import type { RunContext } from './schedulerService'
+import type { RunContext } from './automationRuns'
 import type { StepResult } from './stepRunners'
 
 /** The TVs on which an automation works, in a fixed order. */

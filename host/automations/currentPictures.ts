@@ -2,7 +2,7 @@ import type { AutomationStep } from '../../shared/bridge/automations'
 import type { JsonObject } from '../../shared/jsonObject'
 import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
-import type { RunContext } from './schedulerService'
+import type { RunContext } from './automationRuns'
 import { stepTypeOf } from './stepTypes'
 
 /**

@@ -5,10 +5,17 @@ import { nextCronTime } from './cronTimes'
 const LONGEST_RUN_MS = 15 * 60_000
 
 /**
+ * Whether a run is done or under way already, here or on another of the user's computers. `due` is the planned time, or
+ * null for a run that was started by hand.
+ */
+export const isDoneOrUnderWay = (automation: Automation, due: number | null, now: number): boolean =>
+  due === null ? isRunningElsewhere(automation, now) : isPlannedRunDoneOrUnderWay(automation, due, now)
+
+/**
  * Whether this planned run has succeeded or is under way, here or on another computer. A failed run doesn't count,
  * because the computer that failed may be away from the TV.
  */
-export const isPlannedRunDoneOrUnderWay = (automation: Automation, due: number, now: number): boolean =>
+const isPlannedRunDoneOrUnderWay = (automation: Automation, due: number, now: number): boolean =>
   hasRunSince(automation, due, now) && !hasFailed(automation)
 
 const hasFailed = (automation: Automation) => automation.lastRunStatus === 'failed' && !isUnderWay(automation)
@@ -25,8 +32,10 @@ export const isStillDue = (automation: Automation, due: number, now: number): bo
  * Whether another computer runs the automation now. A run without a result counts for a limited time, because that
  * computer may have been switched off.
  */
-export const isRunningElsewhere = (automation: Automation, now: number): boolean =>
-  isUnderWay(automation) && Math.abs(now - Date.parse(automation.lastRunAt!)) < LONGEST_RUN_MS
+const isRunningElsewhere = (automation: Automation, now: number): boolean =>
+  automation.storageScope === 'account' &&
+  isUnderWay(automation) &&
+  Math.abs(now - Date.parse(automation.lastRunAt!)) < LONGEST_RUN_MS
 
 /** Whether the last run hasn't ended, as far as this computer knows. */
 export const isUnderWay = ({ lastRunAt, lastRunFinishedAt }: Automation) =>

@@ -5,7 +5,7 @@ import type { WakeReason } from '../tv/wakeReason'
 import { withTvsLeftOut } from './automationTvs'
 import { withCurrentPictures } from './currentPictures'
 import { cycleIdOf } from './pictureCycles'
-import type { RunContext } from './schedulerService'
+import type { RunContext } from './automationRuns'
 import { describeShortfall } from './shortfalls'
 import type { SeveralTvsRun, StepResult } from './stepRunners'
 import { stepTypeOf } from './stepTypes'
@@ -39,8 +39,8 @@ const hasOwnTvs = (step: Parameters<typeof stepTypeOf>[0]): boolean => {
 }
 
 /**
- * Runs the steps of an automation one after another, on one TV, a wall or all TVs. Stops after a step that failed on
- * every TV.
+ * Runs the steps of an automation one after another, on one TV, a wall or all TVs. Throws if a step fails on every TV;
+ * the later steps then don't run.
  */
 export async function runSteps(
   host: Host,

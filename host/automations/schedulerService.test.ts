@@ -385,6 +385,17 @@ test('An automation returns with its TV if the TV was removed during a run, or �
   expect(await stored(id)).toMatchObject({ enabled: true, lastError: null })
 })
 
+test('An automation that an earlier version has left off doesn’t go on by itself after the update', async () => {
+  const { scheduler, stored } = await start()
+  const onTv = { targetType: 'specific-tv', targetDeviceKey: 'tv' } as const
+  const { id } = await scheduler.createAutomation({ ...daily('08:00'), ...onTv })
+  await scheduler.updateAutomation(id, { enabled: false, lastError: 'Target TV is no longer available' })
+  for (const savedTvKeys of [['tv'], [], ['tv']]) {
+    await scheduler.disableAutomationsWithMissingTargetTv(savedTvKeys)
+    expect(await stored(id)).toMatchObject({ enabled: false, lastError: null })
+  }
+})
+
 test('A one-time automation doesn’t run late because its TV is added again', async () => {
   const { scheduler, clock, runs, stored } = await start()
   const onTv = { targetType: 'specific-tv', targetDeviceKey: 'tv' } as const

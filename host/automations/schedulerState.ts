@@ -20,6 +20,10 @@ export interface SchedulerState {
    * after a crash, only those whose end isn't stored were interrupted.
    */
   begunRuns?: Record<string, string>
+  /**
+   * The keys of the saved TVs when the automations of removed TVs were last switched off. Missing in earlier versions.
+   */
+  savedTvKeys?: readonly string[]
 }
 
 /**
@@ -27,7 +31,7 @@ export interface SchedulerState {
  * This function moves them to `deviceSchedules`.
  */
 export function normalizeSchedulerState(value: unknown): SchedulerState {
-  const { deviceSchedules, users, begunRuns } = isObject(value) ? value : {}
+  const { deviceSchedules, users, begunRuns, savedTvKeys } = isObject(value) ? value : {}
   const own = new Map<string, Automation>()
   const addOwn = (record: unknown) => {
     const automation = asLocalAutomation(record)
@@ -55,6 +59,7 @@ export function normalizeSchedulerState(value: unknown): SchedulerState {
     deviceSchedules: [...own.values()],
     users: buckets,
     ...(isObject(begunRuns) && { begunRuns: begunRuns as Record<string, string> }),
+    ...(Array.isArray(savedTvKeys) && { savedTvKeys: savedTvKeys as string[] }),
   }
 }
 
@@ -103,16 +108,34 @@ export const withAccountAutomationsReplaced = (
   }
 }
 
-/** Replaces an automation that the user sees, or removes it if `next` is null. Other users' automations stay. */
-export function withAutomationReplaced(
+/**
+ * Stores an automation in the list of this computer or of the user's account, in place of its earlier record. Removes it
+ * from the other list. Other users' automations stay.
+ */
+export function withAutomation(
+  state: SchedulerState,
+  user: SessionUser | null,
+  automation: Automation,
+): SchedulerState {
+  const others = withoutAutomation(state, user, automation.id)
+  const stored = (list: Automation[]) =>
+    list.some(({ id }) => id === automation.id)
+      ? list.map((one) => (one.id === automation.id ? automation : one))
+      : [...list, automation]
+  return user && automation.storageScope === 'account'
+    ? withAccountAutomationsReplaced(others, user, stored(accountAutomations(state, user)))
+    : { ...others, deviceSchedules: stored(state.deviceSchedules) }
+}
+
+/** Removes an automation that the user sees. Other users' automations stay. */
+export function withoutAutomation(
   state: SchedulerState,
   user: SessionUser | null,
   id: string,
-  next: Automation | null,
 ): SchedulerState {
-  const replaced = (list: Automation[]) => list.flatMap((one) => (one.id === id ? (next ?? []) : one))
-  if (state.deviceSchedules.some((one) => one.id === id)) {
-    return { ...state, deviceSchedules: replaced(state.deviceSchedules) }
+  const others = (list: Automation[]) => list.filter((automation) => automation.id !== id)
+  return {
+    ...(user ? withAccountAutomationsReplaced(state, user, others(accountAutomations(state, user))) : state),
+    deviceSchedules: others(state.deviceSchedules),
   }
-  return user ? withAccountAutomationsReplaced(state, user, replaced(accountAutomations(state, user))) : state
 }

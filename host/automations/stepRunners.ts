@@ -5,7 +5,7 @@ import type { Host } from '../host'
 import type { TvConnection } from '../tv/connection/tvConnection'
 import type { WakeReason } from '../tv/wakeReason'
 import type { LogExecution } from './executionLog'
-import type { RunContext } from './schedulerService'
+import type { RunContext } from './automationRuns'
 
 /** All that a step needs to run on one TV. The TV is connected. */
 export interface OneTvRun {

@@ -1,6 +1,6 @@
 import type { Automation } from '../../shared/bridge/automations'
 import type { ListedTvSync, SyncState } from '../../shared/bridge/library'
-import { missingTv } from '../automations/automationEdits'
+import { missingTv } from '../automations/removedTvs'
 
 const MOST = 8
 const MOST_ITEM_ERRORS = 3
