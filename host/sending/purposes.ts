@@ -13,7 +13,10 @@ export interface Purposes {
   collections?: Readonly<Record<string, readonly string[]>>
   /** True if the picture was also sent on its own. It then stays on the TV when it is removed from `collections`. */
   isSentAlone?: boolean
-  /** When the picture was last sent or synced again, although the TV had it already. Missing if that never happened. */
+  /**
+   * When the picture was last to be sent or synced, but was skipped because the TV had it already. A resumed sync doesn't
+   * delete pictures that were wanted after the user confirmed the deletion. Missing if nothing was skipped.
+   */
   wantedAt?: string
 }
 

@@ -4,6 +4,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { readArtwork } from '../../../shared/artworkRecords'
 import type { Artwork } from '../../../shared/artwork'
 import type { CollectionSyncRequest, SavedDownload, TvSyncStatus } from '../../../shared/bridge/library'
+import { createDefaultMatSettings } from '../../../shared/frameMatting'
 import { startArtServer } from '../../../simulators/art/artServer'
 import { works } from '../../../simulators/art/works'
 import { startHome } from '../../../simulators/home'
@@ -220,11 +221,15 @@ test('A portrait TV gets portrait pictures, also if the general setting is lands
   await host.settings.updateTvPreferences({
     selectedTVs: selectedTVs.map((tv) => ({ ...tv, orientation: 'portrait' })),
   })
-  // The first picture has a crop for a landscape TV, but the TV hangs upright.
+  // Two pictures have a crop and a mat for a landscape TV, but the TV hangs upright.
   const crop = { xPct: 0, yPct: 0.2, widthPct: 1, heightPct: 0.5 }
   const recipe = { recipeVersion: 1, orientationMode: 'landscape', cropPct: crop } as const
-  const [cropped, ...others] = remoteImages
-  await sync({ orientationMode: 'landscape', remoteImages: [{ ...cropped!, recipe }, ...others] })
+  const inMat = { ...recipe, mat: { ...createDefaultMatSettings(), enabled: true } }
+  const [cropped, matted, ...others] = remoteImages
+  await sync({
+    orientationMode: 'landscape',
+    remoteImages: [{ ...cropped!, recipe }, { ...matted!, recipe: inMat }, ...others],
+  })
   const sizes = home.tvs[0]!.gallery.pieces.filter(({ work }) => !work).map(
     ({ width, height }) => `${width} × ${height}`,
   )

@@ -2,8 +2,8 @@ import type { Artwork } from '../../../shared/artwork'
 import type { OrientationMode } from '../../../shared/frameMatting'
 import { largestUrlOf } from '../../../shared/artworkReaders'
 import type { Host } from '../../host'
-import { MISSING_PHOTO_MESSAGE, type LocalSyncItem, type SyncItem } from './syncItems'
-import { withoutUnfittingCrop } from './syncOrientation'
+import { MISSING_PHOTO_MESSAGE, type FileSyncItem, type SyncItem } from './syncItems'
+import { withoutUnfittingFraming } from './syncOrientation'
 
 type Tools = Pick<Host, 'panelFiles' | 'library'>
 
@@ -43,8 +43,7 @@ export class PreparedPictures {
    */
   prepareInAdvance(index: number): void {
     const item = this.items[index]
-    if (item?.sourceKind === 'remote' || item?.needsReorient)
-      this.ahead = { index, work: this.prepare(index) }
+    if (item?.kind === 'download' || item?.needsReorient) this.ahead = { index, work: this.prepare(index) }
   }
 
   /** Deletes the file that was made in advance for the next picture, if there is one. */
@@ -67,7 +66,7 @@ export class PreparedPictures {
   }
 
   private async make(item: SyncItem): Promise<PreparedPicture> {
-    if (item.sourceKind === 'remote') return this.download(item.sourceImage)
+    if (item.kind === 'download') return this.download(item.sourceImage)
     const row = item.accountRow
     const { pictureArea } = item.artifact
     if (item.needsReorient && !pictureArea && row && largestUrlOf(row)) return this.download(row)
@@ -82,7 +81,7 @@ export class PreparedPictures {
 
   private async download(row: Artwork): Promise<PreparedPicture> {
     const orientationMode = this.orientation
-    const fitting = withoutUnfittingCrop(row, orientationMode)
+    const fitting = withoutUnfittingFraming(row, orientationMode)
     return { path: await this.tools.panelFiles.makeForPanel(fitting, { orientationMode }), isTemporary: true }
   }
 
@@ -90,7 +89,7 @@ export class PreparedPictures {
    * Reads the file's path from the library again: a sync can take an hour, and the library may have moved in the
    * meantime.
    */
-  private async currentPathOf({ missingFile, assetId }: LocalSyncItem): Promise<string> {
+  private async currentPathOf({ missingFile, assetId }: FileSyncItem): Promise<string> {
     if (missingFile) throw new Error(MISSING_PHOTO_MESSAGE)
     const artifacts = await this.tools.library.getLocalArtifacts(this.collection.collectionId)
     const found = artifacts.find((one) => one.assetId === assetId)

@@ -19,7 +19,7 @@ export async function withHashesOfSentFiles(
   const hashes = new Map(Object.entries(uploads).map(([hash, { contentId }]) => [contentId, hash]))
   return Promise.all(
     items.map(async (item) => {
-      if (item.sourceKind === 'remote' || !item.fileHash || uploads[item.fileHash]) return item
+      if (item.kind === 'download' || !item.fileHash || uploads[item.fileHash]) return item
       const piece = await sentArt.findPieceOfLibraryFile(tvKey, artworkOf(item))
       const fileHash = piece && hashes.get(piece.contentId)
       return fileHash ? { ...item, fileHash } : item
@@ -38,7 +38,7 @@ export async function withHashesOfTurnedVersions(
   uploads: TvUploads,
 ): Promise<readonly SyncItem[]> {
   const photoHashOf = (item: SyncItem) =>
-    item.sourceKind === 'local' && !uploads[item.fileHash ?? ''] ? item.artifact.photoHash : null
+    item.kind === 'file' && !uploads[item.fileHash ?? ''] ? item.artifact.photoHash : null
   if (!items.some(photoHashOf)) return items
   const onTv = (await library.getDownloads()).filter(({ fileHash }) => uploads[fileHash])
   const isUpright = (path: string) => pictures.getImageDimensions(path).then(isPortraitDimensions, () => null)
@@ -46,7 +46,7 @@ export async function withHashesOfTurnedVersions(
     items.map(async (item) => {
       const photoHash = photoHashOf(item)
       const version = photoHash && onTv.find((file) => file.photoHash === photoHash)
-      if (!version || item.sourceKind === 'remote') return item
+      if (!version || item.kind === 'download') return item
       const [own, other] = await Promise.all(
         [item.artifact, version].map((file) => isUpright(file.localPath)),
       )

@@ -1,10 +1,11 @@
 import { createHash } from 'node:crypto'
 import type { Artwork } from '../../../shared/artwork'
 import { largestUrlOf } from '../../../shared/artworkReaders'
-import type { LocalArtifact, SyncStatusItem } from '../../../shared/bridge/library'
+import type { CollectionSyncRequest, LocalArtifact, SyncStatusItem } from '../../../shared/bridge/library'
 import { readArtwork } from '../../../shared/artworkRecords'
 import { AccountRowMatcher } from '../../../shared/accountRowMatcher'
 import { normalizeUrl } from '../../../shared/artworkKeys'
+import type { Host } from '../../host'
 
 export const MISSING_PHOTO_MESSAGE =
   "This photo's file is missing from your library. Remove it from the collection or add it again."
@@ -15,8 +16,8 @@ interface SyncItemBase {
 }
 
 /** A picture of the collection that is recorded in the library. Its file may be missing. */
-export interface LocalSyncItem extends SyncItemBase {
-  sourceKind: 'local'
+export interface FileSyncItem extends SyncItemBase {
+  kind: 'file'
   assetId: string
   artifact: LocalArtifact
   /** The hash of the file that the TV gets. Null if it isn't known, for example because the file isn't made yet. */
@@ -32,23 +33,23 @@ export interface LocalSyncItem extends SyncItemBase {
 }
 
 /** A picture of the collection that has no library file. It is downloaded during the sync. */
-export interface RemoteSyncItem extends SyncItemBase {
-  sourceKind: 'remote'
+export interface DownloadSyncItem extends SyncItemBase {
+  kind: 'download'
   sourceItemId: string | null
   sourceImage: Artwork
 }
 
-export type SyncItem = LocalSyncItem | RemoteSyncItem
+export type SyncItem = FileSyncItem | DownloadSyncItem
 
 /** The artwork to store in the record of sent art. */
 export const artworkOf = (item: SyncItem): Artwork =>
-  item.sourceKind === 'local' ? readArtwork(item.artifact) : item.sourceImage
+  item.kind === 'file' ? readArtwork(item.artifact) : item.sourceImage
 
 const hashString = (value: string) => createHash('sha256').update(value).digest('hex')
 
 const rowUrlOf = (row: Artwork): string | null => normalizeUrl(largestUrlOf(row))
 
-function buildRemoteSyncItemId(row: Artwork, index: number): string {
+function buildDownloadSyncItemId(row: Artwork, index: number): string {
   const source = row.source || 'remote'
   const sourceItemId = row.original?.id ?? null
   const variantKey = row.variantKey
@@ -76,7 +77,7 @@ export function listSyncItems({
   const places = new Map(rows.map((row, place) => [row, place]))
   const claimed = new Set<Artwork>()
 
-  const files = artifacts.flatMap((artifact): LocalSyncItem[] => {
+  const files = artifacts.flatMap((artifact): FileSyncItem[] => {
     const own = accountRows.findAll(readArtwork(artifact)).filter((row) => !claimed.has(row))
     const missingFile = gone.has(String(artifact.assetId))
     // If a file is missing, but the account has the picture, the picture is listed below as a download. Own photos that
@@ -85,14 +86,14 @@ export function listSyncItems({
     for (const row of own) claimed.add(row)
     return [
       {
-        sourceKind: 'local',
+        kind: 'file',
         syncItemId: `asset:${artifact.assetId}`,
         itemId: artifact.assetId,
         assetId: artifact.assetId,
         artifact,
         fileHash: artifact.fileHash || null,
         missingFile,
-        supersedesSyncItemIds: own.map((row) => buildRemoteSyncItemId(row, places.get(row)!)),
+        supersedesSyncItemIds: own.map((row) => buildDownloadSyncItemId(row, places.get(row)!)),
         accountRow: own[0] ?? null,
       },
     ]
@@ -101,13 +102,29 @@ export function listSyncItems({
   const seen = new Set<string>()
   const downloads = rows
     .filter((row) => !claimed.has(row))
-    .map((row, index): RemoteSyncItem => {
-      const syncItemId = buildRemoteSyncItemId(row, index)
+    .map((row, index): DownloadSyncItem => {
+      const syncItemId = buildDownloadSyncItemId(row, index)
       const sourceItemId = row.original?.id ?? null
-      return { sourceKind: 'remote', syncItemId, itemId: syncItemId, sourceItemId, sourceImage: row }
+      return { kind: 'download', syncItemId, itemId: syncItemId, sourceItemId, sourceImage: row }
     })
     .filter(({ syncItemId }) => !seen.has(syncItemId) && seen.add(syncItemId))
   return [...files, ...downloads]
+}
+
+/**
+ * Returns the pictures that a sync of this collection sends. Throws while the collection's library files are still
+ * being made.
+ */
+export async function loadSyncItems(
+  { library }: Pick<Host, 'library'>,
+  { collectionId = '', remoteImages }: Pick<CollectionSyncRequest, 'collectionId' | 'remoteImages'>,
+): Promise<SyncItem[]> {
+  const { conversionStatus } = await library.getCollectionState(collectionId)
+  if (conversionStatus === 'converting') {
+    throw new Error('Wait for collection conversion to finish before syncing')
+  }
+  const { artifacts, missing } = await library.findMissingArtifacts(collectionId)
+  return listSyncItems({ artifacts, missing, remoteImages })
 }
 
 type Outcome = Pick<SyncStatusItem, 'status'> & Partial<SyncStatusItem>
@@ -115,14 +132,14 @@ type Outcome = Pick<SyncStatusItem, 'status'> & Partial<SyncStatusItem>
 export const createSyncStatusItem = (item: SyncItem, outcome: Outcome): SyncStatusItem => ({
   syncItemId: item.syncItemId,
   itemId: item.itemId,
-  assetId: item.sourceKind === 'local' ? item.assetId : null,
-  sourceKind: item.sourceKind,
-  sourceItemId: item.sourceKind === 'remote' ? item.sourceItemId : null,
+  assetId: item.kind === 'file' ? item.assetId : null,
+  sourceKind: item.kind === 'file' ? 'local' : 'remote',
+  sourceItemId: item.kind === 'download' ? item.sourceItemId : null,
   contentId: null,
   categoryId: null,
   uploadedAt: null,
   error: null,
   ownedUpload: false,
   ...outcome,
-  imageHash: outcome.imageHash || (item.sourceKind === 'local' && item.fileHash) || null,
+  imageHash: outcome.imageHash || (item.kind === 'file' && item.fileHash) || null,
 })

@@ -5,7 +5,7 @@ import type { TvArtItem } from '../../../shared/bridge/tv'
 import type { OrientationMode } from '../../../shared/frameMatting'
 import type { Host } from '../../host'
 import { hasOtherOrientation } from '../duplicateFinder'
-import type { LocalSyncItem, SyncItem } from './syncItems'
+import type { FileSyncItem, SyncItem } from './syncItems'
 
 /**
  * Sets `needsReorient` for library files that have another orientation than the TV, so that new files are made for it.
@@ -18,7 +18,7 @@ export async function markFilesToReorient(
 ): Promise<SyncItem[]> {
   const marked: SyncItem[] = []
   for (const item of items) {
-    if (item.sourceKind === 'remote' || item.missingFile || isFramed(item, orientation)) {
+    if (item.kind === 'download' || item.missingFile || isFramed(item, orientation)) {
       marked.push(item)
       continue
     }
@@ -41,18 +41,21 @@ export async function markFilesToReorient(
  */
 export function mustBeReoriented(item: SyncItem, piece: TvArtItem, orientation: OrientationMode): boolean {
   const isMadeToFit =
-    item.sourceKind === 'local'
+    item.kind === 'file'
       ? Boolean(item.needsReorient)
-      : !withoutUnfittingCrop(item.sourceImage, orientation).recipe
+      : !withoutUnfittingFraming(item.sourceImage, orientation).recipe
   const panel = orientation === 'portrait' ? { width: 9, height: 16 } : { width: 16, height: 9 }
   return isMadeToFit && hasOtherOrientation(piece, panel)
 }
 
-/** Removes a crop that was made for the other orientation. The picture is then cropped automatically for this TV. */
-export function withoutUnfittingCrop(row: Artwork, orientation: OrientationMode): Artwork {
+/**
+ * Removes a crop, mat or background that was made for the other orientation. The picture is then cropped automatically
+ * for this TV.
+ */
+export function withoutUnfittingFraming(row: Artwork, orientation: OrientationMode): Artwork {
   const { recipe } = row
-  const isCropOnly = recipe && !isCollageRecipe(recipe) && !recipe.mat?.enabled && !recipe.background
-  return isCropOnly && recipe.orientationMode !== orientation ? { ...row, recipe: null } : row
+  const isFitting = !recipe || isCollageRecipe(recipe) || recipe.orientationMode === orientation
+  return isFitting ? row : { ...row, recipe: null }
 }
 
 /**
@@ -60,11 +63,11 @@ export function withoutUnfittingCrop(row: Artwork, orientation: OrientationMode)
  * orientation doesn't count if the original picture can be downloaded and cropped again. A mat doesn't count if it is
  * known where the picture is inside it.
  */
-function isFramed({ artifact, accountRow: row }: LocalSyncItem, orientation: OrientationMode): boolean {
+function isFramed({ artifact, accountRow: row }: FileSyncItem, orientation: OrientationMode): boolean {
   const { recipe, processingMode, pictureArea } = artifact
   // The picture can be cut out of its mat or background, and fitted to this TV.
   if (pictureArea) return false
   if (processingMode === 'custom-mat' || processingMode === 'collage') return true
-  if (row && largestUrlOf(row) && withoutUnfittingCrop(row, orientation) !== row) return false
+  if (row && largestUrlOf(row) && withoutUnfittingFraming(row, orientation) !== row) return false
   return Boolean(recipe || row?.recipe)
 }

@@ -1,5 +1,5 @@
 import type { TvArtItem } from '../../../shared/bridge/tv'
-import type { PiecesToClear } from '../../../shared/bridge/library'
+import type { PiecesToClear, TvSyncStatus } from '../../../shared/bridge/library'
 import { isSamePiece, pieceOf } from '../../../shared/samePiece'
 import { isStillListed } from '../duplicateFinder'
 import { wasSentOnItsOwn } from '../purposes'
@@ -14,6 +14,8 @@ export interface SyncSituation {
   listed: ReadonlyMap<string, TvArtItem>
   /** The upload ledger's entries for this TV. */
   uploads: TvUploads
+  /** The status of the last sync of this collection to this TV. */
+  lastSync: TvSyncStatus | null
 }
 
 interface UploadedFile {
@@ -39,8 +41,8 @@ export function findItemsOnTv({ collectionId, items, listed, uploads }: SyncSitu
   const hashes = new Map(held.flatMap(([hash, entry]) => idsIn(entry, collectionId).map((id) => [id, hash])))
   const byHash = new Map(held)
   return items.flatMap((item) => {
-    const names = [item.syncItemId, ...(item.sourceKind === 'local' ? item.supersedesSyncItemIds : [])]
-    const known = item.sourceKind === 'local' ? [item.fileHash] : []
+    const names = [item.syncItemId, ...(item.kind === 'file' ? item.supersedesSyncItemIds : [])]
+    const known = item.kind === 'file' ? [item.fileHash] : []
     const hash = [...known, ...names.map((name) => hashes.get(name))].find((one) => one && byHash.has(one))
     return hash ? [{ item, hash, entry: byHash.get(hash)! }] : []
   })

@@ -1,0 +1,194 @@
+import type { ClearScope, CollectionSyncRequest, PiecesToClear } from '../../../shared/bridge/library'
+import { clearScopeOf } from '../../../shared/clearingAutomations'
+import type { Host } from '../../host'
+import { isTvError } from '../../tv/tvErrors'
+import type { LedgerEntry } from '../uploadLedger'
+import { SyncEnded, type RunningSync } from './runningSync'
+import type { SyncItem } from './syncItems'
+import {
+  datesOfAllPieces,
+  datesOfPieces,
+  findPiecesRemovedFromCollection,
+  findPiecesStillToClear,
+  hasOtherPurpose,
+  type ItemOnTv,
+  type SyncSituation,
+} from './syncPlan'
+import { images, type SyncProgress } from './syncProgress'
+
+type Services = Pick<Host, 'library' | 'uploadLedger' | 'tvConnections' | 'pieceActions'>
+
+/** Which old pieces this sync deletes. A resumed sync only deletes what the user had agreed to before. */
+export const clearScopeOfSync = (request: CollectionSyncRequest, { lastSync }: SyncSituation): ClearScope =>
+  request.resume ? (lastSync?.toClear && lastSync.clearScope) || 'none' : clearScopeOf(request)
+
+/**
+ * Finds the pieces that a sync deletes from the TV, as the user has agreed. A resumed sync deletes those that it hadn't
+ * deleted before. Null if the sync deletes nothing.
+ */
+export async function findPiecesToClear(
+  services: Services,
+  sync: RunningSync,
+  request: CollectionSyncRequest,
+  situation: SyncSituation,
+  onTv: readonly ItemOnTv[],
+): Promise<PiecesToClear | null> {
+  const { listed, lastSync } = situation
+  const clearScope = clearScopeOfSync(request, situation)
+  const confirmedAt = new Date().toISOString()
+  if (clearScope === 'none') return null
+  const left = request.resume ? lastSync?.toClear : null
+  if (clearScope === 'all' && !left) return { confirmedAt, pieces: datesOfAllPieces(listed) }
+
+  const current = datesOfPieces(onTv, listed)
+  const removed = await findPiecesOfRemovedPictures(services, sync, situation, onTv)
+  if (!left) return { confirmedAt, pieces: { ...current, ...removed } }
+  // `waiting` also has pieces of pictures that were removed from the collection. Another collection may need them now, so
+  // only those in `removed` are deleted, unless the user wanted to delete everything.
+  const waiting = Object.entries(findPiecesStillToClear(left, situation)).filter(
+    ([id]) => clearScope === 'all' || Object.hasOwn(current, id),
+  )
+  const isConfirmedAgain = request.clearScope && request.clearScope !== 'none'
+  return {
+    confirmedAt: isConfirmedAgain ? confirmedAt : left.confirmedAt,
+    pieces: { ...Object.fromEntries(waiting), ...removed },
+  }
+}
+
+/** Finds the pieces of pictures that were removed from the collection, and that nothing else needs on this TV. */
+async function findPiecesOfRemovedPictures(
+  services: Services,
+  sync: RunningSync,
+  situation: SyncSituation,
+  onTv: readonly ItemOnTv[],
+): Promise<PiecesToClear['pieces']> {
+  const others = await collectionsSyncedTo(services, sync)
+  const { toKeep, toDelete } = findPiecesRemovedFromCollection(situation, onTv, others)
+  // Records that the pictures in `toKeep` no longer belong to this collection. Otherwise, a picture that was removed
+  // from two collections would never be deleted, because each collection's sync would keep it for the other collection.
+  await services.uploadLedger.removeCollectionFromEntries(
+    sync.tv,
+    sync.ids.collectionId,
+    toKeep.map(({ hash }) => hash),
+  )
+  return datesOfPieces(toDelete, situation.listed)
+}
+
+/** The collections whose syncs to this TV have a status. */
+async function collectionsSyncedTo(
+  { library }: Pick<Services, 'library'>,
+  { ids }: RunningSync,
+): Promise<Set<string>> {
+  const syncs = await library.listTvSyncStatuses()
+  return new Set(syncs.flatMap(({ tvKey, collectionId }) => (tvKey === ids.tvKey ? collectionId : [])))
+}
+
+/** Deletes old pieces from the TV during a sync. */
+export class OldPieces {
+  /** The old pieces of the pictures that the sync sends again. */
+  private readonly copies: ReadonlyMap<SyncItem, ItemOnTv>
+  /** Whether all old pieces are deleted, except those that new copies replace. */
+  isCleared: boolean
+
+  constructor(
+    private readonly services: Services,
+    private readonly sync: RunningSync,
+    private readonly progress: SyncProgress,
+    private toClear: PiecesToClear | null,
+    private readonly clearScope: ClearScope,
+    onTv: readonly ItemOnTv[],
+  ) {
+    this.isCleared = toClear === null
+    this.copies = new Map(onTv.filter((one) => this.isToClear(one.entry)).map((one) => [one.item, one]))
+  }
+
+  copyOf(item: SyncItem): ItemOnTv | undefined {
+    return this.copies.get(item)
+  }
+
+  /** Deletes the old pieces that no new copy replaces. `deleteCopyOf` deletes each of the others. */
+  async clear(): Promise<void> {
+    const replaced = new Set([...this.copies.values()].map(({ entry }) => entry.contentId))
+    const toDelete = Object.keys(this.toClear!.pieces).filter((id) => !replaced.has(id))
+    this.progress.tell('delete', { totalDeleteCount: toDelete.length })
+    if (toDelete.length > 0) await this.delete(toDelete)
+    this.progress.tell('delete', { totalDeleteCount: toDelete.length })
+    this.isCleared = true
+    this.sync.endIfStopped()
+  }
+
+  /**
+   * Deletes the old piece of a picture whose new copy is ready to be sent. Returns false if there is no old piece, or if
+   * it is deleted already.
+   */
+  async deleteCopyOf(item: SyncItem): Promise<boolean> {
+    const copy = this.copies.get(item)
+    if (!copy || !(await this.entryIfLeft(copy))) return false
+    await this.delete([copy.entry.contentId!])
+    return true
+  }
+
+  /** Deletes what `clear` and `deleteCopyOf` have left. Call this when all pictures are sent. */
+  async finish(): Promise<void> {
+    // Keeps the TV's art if the collection was emptied during the sync, because nothing would replace it.
+    const mayClear = this.clearScope !== 'all' || this.progress.counts.totalItems > 0
+    if (!this.isCleared && mayClear) await this.clear()
+    await this.deleteCopiesOfRemovedPictures()
+  }
+
+  /**
+   * Deletes the old copies of pictures that were removed from the collection during this sync. No new copy has replaced
+   * them. Copies that another collection needs are kept, unless the user wanted to delete everything.
+   */
+  private async deleteCopiesOfRemovedPictures(): Promise<void> {
+    const others = await collectionsSyncedTo(this.services, this.sync)
+    const toDelete = new Set<string>()
+    for (const copy of this.copies.values()) {
+      const entry = await this.entryIfLeft(copy)
+      if (!entry) continue
+      const isNeeded = hasOtherPurpose(entry, this.sync.ids.collectionId, others)
+      if (this.clearScope === 'all' || !isNeeded) toDelete.add(entry.contentId!)
+    }
+    if (toDelete.size > 0) await this.delete([...toDelete])
+  }
+
+  private isToClear({ contentId }: LedgerEntry): boolean {
+    return contentId !== null && Object.hasOwn(this.toClear?.pieces ?? {}, contentId)
+  }
+
+  /**
+   * The upload ledger's entry for an old piece, or null if the piece is gone. Two pictures of the collection may share
+   * one old piece. Once it is replaced, the TV may have given its id to another photo.
+   */
+  private async entryIfLeft({ hash, entry: { contentId } }: ItemOnTv): Promise<LedgerEntry | null> {
+    const entry = await this.services.uploadLedger.getEntry(this.sync.tv, hash)
+    return entry?.contentId === contentId && this.isToClear(entry) ? entry : null
+  }
+
+  private async delete(contentIds: readonly string[]): Promise<void> {
+    const { tvConnections, pieceActions } = this.services
+    const { sync, progress } = this
+    await tvConnections.reach(sync.tv, null).catch(() => {
+      throw new SyncEnded('connection-lost')
+    })
+    const { pieces } = this.toClear!
+    // TVs give the ids of deleted pieces to new pictures. If Orvella quits before the TV confirms a deletion, nothing
+    // tells the two apart if the piece has no date. So these ids are stored first, and the next sync leaves them alone.
+    const uncertain = contentIds.filter((id) => !pieces[id])
+    if (uncertain.length > 0) await progress.store({ toClear: { ...this.toClear!, uncertain } })
+    const { deleted, failed } = await pieceActions
+      .delete(tvConnections.to(sync.tv), contentIds, pieces)
+      .catch((error: unknown) => {
+        if (isTvError(error)) return { deleted: [], failed: [...contentIds] }
+        throw error
+      })
+    const left = Object.entries(pieces).filter(([id]) => !contentIds.includes(id) || failed.includes(id))
+    this.toClear = { ...this.toClear!, pieces: Object.fromEntries(left) }
+    progress.counts.deletedCount += deleted.length
+    await progress.store({ toClear: this.toClear })
+    if (failed.length === 0) return
+    throw new Error(
+      `Couldn't remove ${images(failed.length)} from ${sync.ids.tvName}. The TV didn't confirm the delete. Try again once the TV is responsive.`,
+    )
+  }
+}

@@ -1,0 +1,117 @@
+import type { SyncStatusItem } from '../../../shared/bridge/library'
+import { messageOf } from '../../../shared/messageOf'
+import type { Host } from '../../host'
+import { isRetryableUploadError } from '../pictureUploads'
+import type { OldPieces } from './oldPieces'
+import type { Preparation, PreparedPicture, PreparedPictures } from './preparedPictures'
+import { SyncEnded, type RunningSync } from './runningSync'
+import { artworkOf, createSyncStatusItem, listSyncItems, type SyncItem } from './syncItems'
+import type { SyncProgress } from './syncProgress'
+
+type Services = Pick<Host, 'library' | 'uploads' | 'tvConnections'>
+
+/** Sends the pictures of a sync to the TV, one after another. */
+export class SyncUploads {
+  constructor(
+    private readonly services: Services,
+    private readonly sync: RunningSync,
+    private readonly progress: SyncProgress,
+    private readonly oldPieces: OldPieces,
+  ) {}
+
+  async sendAll(items: readonly SyncItem[], pictures: PreparedPictures): Promise<void> {
+    const { sync, progress, oldPieces } = this
+    try {
+      for (const [index, item] of items.entries()) {
+        const tellNext = () =>
+          progress.tell('upload', { currentItem: progress.processedCount + 1, itemId: item.itemId })
+        if (oldPieces.isCleared) tellNext()
+        const prepared = await pictures.takeOrPrepare(index)
+        try {
+          sync.endIfStopped()
+          if (await this.wasRemoved(item, prepared)) {
+            await progress.noteRemovedPicture()
+            continue
+          }
+          if (!prepared.ok) {
+            await progress.notePicture(failureOf(item, prepared.error))
+            continue
+          }
+          // Old pieces are deleted only after the first new picture is ready. Otherwise, the TV would be left empty if
+          // no new picture can be made.
+          if (!oldPieces.isCleared) {
+            await oldPieces.clear()
+            tellNext()
+          }
+          pictures.prepareInAdvance(index + 1)
+          await progress.notePicture(await this.send(item, prepared.picture))
+        } finally {
+          if (prepared.ok) await pictures.deleteIfTemporary(prepared.picture)
+        }
+        sync.endIfStopped()
+      }
+    } finally {
+      await pictures.deletePreparedInAdvance()
+    }
+  }
+
+  /** Sends a picture, and returns what has become of it. */
+  private async send(item: SyncItem, { path }: PreparedPicture): Promise<SyncStatusItem> {
+    const { sync, oldPieces } = this
+    const { uploads, tvConnections } = this.services
+    try {
+      const isReplacing = await oldPieces.deleteCopyOf(item)
+      const result = await uploads.send(path, sync.tv, {
+        artwork: artworkOf(item),
+        attempts: 3,
+        // Once the old copy is deleted, the new one is sent even if the user stops the sync. Otherwise, the TV would
+        // lose the picture.
+        shouldAbort: () => !isReplacing && sync.isStopped,
+        purpose: {
+          syncItemId: item.syncItemId,
+          // The collection may get another id while the picture is being sent.
+          get collectionId() {
+            return sync.ids.collectionId
+          },
+        },
+        formerPurposes: oldPieces.copyOf(item)?.entry,
+      })
+      const { skippedDuplicate, version } = result
+      return createSyncStatusItem(item, {
+        status: skippedDuplicate ? 'skipped_duplicate' : 'uploaded',
+        contentId: result.content_id || null,
+        categoryId: result.category_id || null,
+        imageHash: result.image_hash,
+        uploadedAt: new Date().toISOString(),
+        ...(version && { version }),
+        ownedUpload: !skippedDuplicate,
+      })
+    } catch (error) {
+      if (error instanceof SyncEnded) throw error
+      sync.endIfStopped()
+      if (isRetryableUploadError(error) && !tvConnections.isConnected(sync.tv)) {
+        throw new SyncEnded('connection-lost')
+      }
+      return failureOf(item, error)
+    }
+  }
+
+  /**
+   * Whether the user has removed the picture from the collection while its file was being made. Unchanged library files
+   * need no check, because they were found in the collection a moment ago.
+   */
+  private async wasRemoved(item: SyncItem, prepared: Preparation): Promise<boolean> {
+    if (prepared.ok && !prepared.picture.isTemporary) return false
+    const { collectionId, remoteImages } = this.sync.ids
+    if (item.kind === 'download') {
+      const rows = remoteImages && listSyncItems({ remoteImages })
+      return rows !== undefined && !rows.some(({ syncItemId }) => syncItemId === item.syncItemId)
+    }
+    // While the manifest can't be read, this computer may not know the pictures that another computer has added.
+    const state = await this.services.library.getCollectionState(collectionId).catch(() => null)
+    return state !== null && !state.localArtifacts.some(({ assetId }) => assetId === item.assetId)
+  }
+}
+
+const failureOf = (item: SyncItem, error: unknown): SyncStatusItem =>
+  createSyncStatusItem(item, { status: 'failed', error: messageOf(error) })
