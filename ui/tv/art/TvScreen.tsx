@@ -124,7 +124,7 @@ interface TvArtWithMenuProps {
 }
 
 function TvArtWithMenu({ art, content, width, columns, portrait }: TvArtWithMenuProps) {
-  const { tvArt, state, settings, selection, visible, selected, currentId } = art
+  const { tvArt, actions, running, settings, selection, visible, selected, currentId } = art
   const [menu, setMenu] = useState<MenuPlace | null>(null)
   const closeMenu = useCallback(() => setMenu(null), [])
   useClickElsewhere(selected.length > 0, selection.resetSelection)
@@ -158,17 +158,17 @@ function TvArtWithMenu({ art, content, width, columns, portrait }: TvArtWithMenu
         portrait={portrait}
         currentId={currentId}
         menuOf={menu?.openedByButtonOf ?? null}
-        busyId={state.showing}
+        busyId={running.showing}
         onMenu={openMenu}
       />
       <TvArtMenu
         place={menu}
         scroller={content}
         currentId={currentId}
-        isShowing={state.showing !== null}
-        isDeleting={state.isDeleting}
-        onShow={(item) => tvArt.show(item)}
-        onDelete={(items) => tvArt.deleteIfConfirmed(items)}
+        isShowing={running.showing !== null}
+        isDeleting={running.isDeleting}
+        onShow={(item) => actions.show(item)}
+        onDelete={(items) => actions.deleteIfConfirmed(items)}
         onClose={closeMenu}
       />
     </>

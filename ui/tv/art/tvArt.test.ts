@@ -6,6 +6,7 @@ import type { ArtItemSettings, DeletedArt, LabelledTvArtItem } from '../../../sh
 import { codedError } from '../../../shared/errorCodes'
 import { installBridge } from '../../bridge'
 import { TvArt } from './tvArt'
+import { TvArtActions } from './tvArtActions'
 
 const tv = { ip: '10.0.0.1', deviceKey: 'salon' }
 const piece = (content_id: string, more: Partial<LabelledTvArtItem> = {}) =>
@@ -43,12 +44,13 @@ async function open({ tvArt = {} }: { tvArt?: FakeAnswers['tvArt'] } = {}) {
   installBridge(fake.bridge)
   const deselect = vi.fn()
   const screen = new TvArt(tv, deselect)
+  const actions = new TvArtActions(tv, screen)
   onTestFinished(screen.followChanges())
   screen.loadWhileUsable(true)
   await settle()
   const state = () => screen.state.get()
   const listed = (...ids: string[]) => state().artList.filter((item) => ids.includes(item.content_id))
-  return { tvArt: screen, state, listed, deselect, ids: () => state().artList.map(({ id }) => id), ...fake }
+  return { tvArt: screen, actions, state, listed, deselect, ids: () => state().artList.map(({ id }) => id), ...fake }
 }
 
 const settle = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
@@ -90,11 +92,11 @@ test('a list that was requested before the TV disconnected is ignored', async ()
 })
 
 test('only pieces that the TV has deleted disappear from the screen', async () => {
-  const { tvArt, state, ids, listed, deselect, callsTo } = await open({
+  const { tvArt, actions, state, ids, listed, deselect, callsTo } = await open({
     tvArt: { deleteArtList: () => ({ deleted: ['MY_F4'], failed: ['MY_F1'] }) },
   })
   tvArt.setSelected(listed('MY_F1', 'SAM-3', 'MY_F4'))
-  await tvArt.deleteIfConfirmed(listed('MY_F1', 'SAM-3', 'MY_F4'))
+  await actions.deleteIfConfirmed(listed('MY_F1', 'SAM-3', 'MY_F4'))
   expect(callsTo('dialog.confirm')).toMatchObject([[{ message: 'Delete 2 images?' }]])
   expect(callsTo('tvArt.deleteArtList')).toEqual([[tv, ['MY_F1', 'MY_F4']]])
   expect(ids()).toEqual(['MY_F1', 'MY_F2', 'SAM-3'])
@@ -115,8 +117,8 @@ test.each<[string, () => DeletedArt]>([
     },
   ],
 ])('the list stays as it is when the TV %s', async (_, deleteArtList) => {
-  const { tvArt, ids, listed, deselect } = await open({ tvArt: { deleteArtList } })
-  await tvArt.deleteIfConfirmed(listed('MY_F1'))
+  const { actions, ids, listed, deselect } = await open({ tvArt: { deleteArtList } })
+  await actions.deleteIfConfirmed(listed('MY_F1'))
   expect(ids()).toHaveLength(4)
   expect(deselect).not.toHaveBeenCalled()
   expect(said()).toEqual({ success: [], error: ['Failed to delete the selected TV art.'] })
@@ -127,7 +129,7 @@ test.each([
   ['modern', null, 'modern'],
   ['none', 'navy', 'none'],
 ])('the matte %s in the colour %s is sent to the TV as %s', async (type, color, matteId) => {
-  const { tvArt, state, listed, callsTo } = await open({
+  const { tvArt, actions, state, listed, callsTo } = await open({
     tvArt: {
       applyMatteBulk: () => ({
         updatedContentIds: ['MY_F1'],
@@ -136,7 +138,7 @@ test.each([
     },
   })
   tvArt.setSelected(listed('MY_F1', 'MY_F2'))
-  await tvArt.applyMatteToSelected(type, color)
+  await actions.applyMatteToSelected(type, color)
   expect(callsTo('tvArt.applyMatteBulk')).toEqual([[tv, ['MY_F1', 'MY_F2'], matteId]])
   expect(state().artList.map((item) => item.matte_id)).toEqual([matteId, undefined, undefined, undefined])
   expect(tvArt.itemSettings.state.get().selected.size).toBe(2)
@@ -144,19 +146,19 @@ test.each([
 })
 
 test('a change that no piece accepted reports only an error', async () => {
-  const { tvArt, listed } = await open({
+  const { tvArt, actions, listed } = await open({
     tvArt: {
       applyFilterBulk: () => ({ updatedContentIds: [], failed: [{ contentId: 'MY_F1', message: '' }] }),
     },
   })
   tvArt.setSelected(listed('MY_F1'))
-  await tvArt.applyFilterToSelected('Ink')
+  await actions.applyFilterToSelected('Ink')
   expect(said()).toEqual({ success: [], error: ['Some items could not be updated.'] })
 })
 
 test('a piece that the user shows becomes the current one', async () => {
-  const { tvArt, state, callsTo } = await open()
-  await tvArt.show({ ...piece('MY_F1', { title: 'Sea' }), id: 'MY_F1' })
+  const { actions, state, callsTo } = await open()
+  await actions.show({ ...piece('MY_F1', { title: 'Sea' }), id: 'MY_F1' })
   expect(callsTo('tvArt.selectImage')).toEqual([[tv, 'MY_F1', 'MY-C0002']])
   expect(state().currentArt).toMatchObject({ content_id: 'MY_F1', display_title: 'Sea' })
   expect(said().success).toEqual(['Artwork selected on the TV.'])
@@ -166,7 +168,7 @@ test('requests contain the dates of the pieces; a piece that was replaced stays 
   const date = '2026:01:02 03:04:05'
   const gone = 'That piece is no longer on the TV.'
   const dated = [piece('MY_F1', { image_date: date }), piece('MY_F4')]
-  const { tvArt, listed, deselect, callsTo } = await open({
+  const { tvArt, actions, listed, deselect, callsTo } = await open({
     tvArt: {
       getArtList: () => dated,
       selectImage: () => {
@@ -183,14 +185,14 @@ test('requests contain the dates of the pieces; a piece that was replaced stays 
   const named = { MY_F1: date }
   tvArt.setSelected(listed('MY_F1', 'MY_F4'))
 
-  await tvArt.deleteIfConfirmed(listed('MY_F1', 'MY_F4'))
+  await actions.deleteIfConfirmed(listed('MY_F1', 'MY_F4'))
   expect(callsTo('tvArt.deleteArtList')).toEqual([[tv, ['MY_F1', 'MY_F4'], named]])
   expect(said()).toEqual({ success: ['Deleted 1 item from the TV.'], error: [gone] })
   expect(reads()).toBe(2)
 
-  await tvArt.applyMatteToSelected('none', null)
+  await actions.applyMatteToSelected('none', null)
   expect(callsTo('tvArt.applyMatteBulk')).toEqual([[tv, ['MY_F1', 'MY_F4'], 'none', named]])
-  await tvArt.show(listed('MY_F1')[0]!)
+  await actions.show(listed('MY_F1')[0]!)
   expect(callsTo('tvArt.selectImage')).toEqual([[tv, 'MY_F1', 'MY-C0002', true, date]])
   expect(said().error).toEqual([gone, gone, gone])
   expect(reads()).toBe(4)
@@ -310,10 +312,10 @@ test('a photo appears although the TV lists it only some seconds after reporting
 })
 
 test('a photo that a phone replaces while the user is asked isn’t deleted, even if the TV lists no dates', async () => {
-  const { tvArt, listed, fire, callsTo } = await open({
+  const { actions, listed, fire, callsTo } = await open({
     tvArt: { deleteArtList: (_tv, deleted) => ({ deleted: [...deleted], failed: [] }) },
   })
-  const deleting = tvArt.deleteIfConfirmed(listed('MY_F1', 'MY_F4'))
+  const deleting = actions.deleteIfConfirmed(listed('MY_F1', 'MY_F4'))
   fire('walls.onArtChanged', { tvKey: 'salon', pieces: ['MY_F1'] })
   await deleting
   expect(callsTo('tvArt.deleteArtList')).toEqual([[tv, ['MY_F4']]])
@@ -391,11 +393,11 @@ test('the filters request the settings of each photo once, and only while nothin
 })
 
 test('a piece whose matte was changed before its photo filter was known is still asked for its filter', async () => {
-  const { tvArt, listed, callsTo } = await open({
+  const { tvArt, actions, listed, callsTo } = await open({
     tvArt: { applyMatteBulk: (_tv, ids) => ({ updatedContentIds: [...ids], failed: [] }) },
   })
   tvArt.setSelected(listed('MY_F1'))
-  await tvArt.applyMatteToSelected('modern', 'navy')
+  await actions.applyMatteToSelected('modern', 'navy')
   tvArt.setSelected([])
   await settle(250)
   expect(callsTo('tvArt.getArtItemSettings').at(-1)![1]).toEqual(['MY_F1', 'MY_F4'])

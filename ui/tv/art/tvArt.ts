@@ -1,22 +1,11 @@
-import toast from 'react-hot-toast'
-import type {
-  BulkArtChangeResult,
-  CurrentArtChange,
-  LabelledTvArtItem,
-  PieceVersions,
-  TvArtItem,
-} from '../../../shared/bridge/tv'
-import { hasCode, PIECE_GONE_MESSAGE } from '../../../shared/errorCodes'
+import type { CurrentArtChange, LabelledTvArtItem, TvArtItem } from '../../../shared/bridge/tv'
 import { hostBridge } from '../../bridge'
 import { isSamePiece, pieceOf } from '../../../shared/samePiece'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import type { WindowTv } from '../../window/savedTvs'
-import { withTvArtChangeUnderWay } from '../tvArtChangeUnderWay'
-import { showPiece } from '../showPiece'
 import { Observable } from '../observable'
 import { DEFAULT_TV_ART_FILTERS, piecesInScope, type TvArtFilters, type TvArtScope } from './tvArtFilters'
-import { getTvArtDisplayTitle } from './tvArtTexts'
-import { isMyPhotosArtItem, supportsMattesForArtItem } from '../../../shared/tvArtItemRules'
+import { isMyPhotosArtItem } from '../../../shared/tvArtItemRules'
 import { type TvPiece } from './tvPieces'
 import { TvArtItemSettings } from './tvArtItemSettings'
 import { TvArtThumbnails } from './tvArtThumbnails'
@@ -31,11 +20,6 @@ interface TvArtState {
   isLoading: boolean
   /** True if the last attempt to read the TV's list has failed. `artList` then still contains the previous list. */
   isUnreadable: boolean
-  isDeleting: boolean
-  isApplyingMatte: boolean
-  isApplyingFilter: boolean
-  /** The content id of the piece that the TV is being told to show. */
-  showing: string | null
 }
 
 const settingsDelayMs = 250
@@ -45,10 +29,9 @@ const settingsDelayMs = 250
  */
 const lateListDelayMs = 10_000
 
-const items = (count: number) => `${count} item${count === 1 ? '' : 's'}`
 const log = (what: string, error: unknown) => console.error(`[TvArtLibrary] ${what}:`, error)
 
-/** The art on one TV, and what the user can do with it. Each TV's screen creates its own instance. */
+/** The art on one TV, as its screen shows it. It follows the TV's list. Each TV's screen creates its own instance. */
 export class TvArt {
   readonly thumbnails: TvArtThumbnails
   readonly itemSettings: TvArtItemSettings
@@ -59,10 +42,6 @@ export class TvArt {
     filters: DEFAULT_TV_ART_FILTERS,
     isLoading: true,
     isUnreadable: false,
-    isDeleting: false,
-    isApplyingMatte: false,
-    isApplyingFilter: false,
-    showing: null,
   })
   private isUsable = false
   /** The selected pieces, with the details that they had when they were selected. */
@@ -196,136 +175,21 @@ export class TvArt {
     this.setScope('my_photos')
   }
 
-  async show(item: TvPiece): Promise<void> {
-    if (this.state.get().showing !== null) return
-    this.update({ showing: item.content_id })
-    try {
-      await this.showOnTv(item)
-      toast.success('Artwork selected on the TV.')
-    } catch (error) {
-      log('Failed to show a piece', error)
-      if (hasCode(error, 'PIECE_GONE')) this.tellPieceIsGone()
-      else toast.error('Failed to display the selected artwork.')
-    }
-    this.update({ showing: null })
-  }
-
-  /** Asks the user to confirm, then deletes the pieces. Art from Samsung's store can't be deleted and is skipped. */
-  async deleteIfConfirmed(pieces: readonly TvPiece[]): Promise<void> {
-    const chosen = pieces.filter(isMyPhotosArtItem)
-    if (chosen.length === 0) return
-    try {
-      const removedSince = this.followRemovals()
-      if (!(await confirmDeletion(chosen.length))) return
-      // While the user was being asked, a phone may have replaced pieces by others with the same ids. The host
-      // recognises them by their dates, but some TVs list no dates. So pieces that were removed in the meantime are
-      // skipped.
-      const removed = removedSince()
-      const own = chosen.filter(({ id }) => !removed.has(id))
-      if (own.length < chosen.length) this.tellPieceIsGone()
-      if (own.length === 0) return
-      const contentIds = own.map((item) => item.content_id)
-      this.update({ isDeleting: true })
-      const { deleted, gone = [] } = await withTvArtChangeUnderWay(() =>
-        hostBridge.tvArt.deleteArtList(this.tv, contentIds, ...datesOf(own)),
-      )
-      if (deleted.length > 0) {
-        this.remove(deleted.map((id) => ({ id })))
-        this.deselect(pieces)
-        toast.success(`Deleted ${items(deleted.length)} from the TV.`)
-      }
-      if (deleted.length + gone.length < contentIds.length) {
-        toast.error('Failed to delete the selected TV art.')
-      }
-      if (gone.length > 0) this.tellPieceIsGone()
-    } catch (error) {
-      log('Failed to delete art', error)
-      toast.error('Failed to delete the selected TV art.')
-    }
-    this.update({ isDeleting: false })
-  }
-
-  async applyMatteToSelected(typeId: string, colorId: string | null): Promise<void> {
-    const matteId = typeId !== 'none' && colorId ? `${typeId}_${colorId}` : typeId
-    this.update({ isApplyingMatte: true })
-    await this.changeSelected('mat', {
-      accepts: supportsMattesForArtItem,
-      change: (contentIds, dates) => hostBridge.tvArt.applyMatteBulk(this.tv, contentIds, matteId, ...dates),
-      changed: (contentIds) => {
-        const changed = new Set(contentIds)
-        const artList = this.state
-          .get()
-          .artList.map((item) =>
-            changed.has(item.content_id) ? { ...item, matte_id: matteId, portrait_matte_id: matteId } : item,
-          )
-        this.update({ artList })
-        this.itemSettings.recordMatte(contentIds, matteId)
-        this.requestSettingsSoon()
-      },
-    })
-    this.update({ isApplyingMatte: false })
-  }
-
-  async applyFilterToSelected(filterId: string): Promise<void> {
-    if (!filterId) return
-    this.update({ isApplyingFilter: true })
-    await this.changeSelected('filter', {
-      change: (contentIds, dates) =>
-        hostBridge.tvArt.applyFilterBulk(this.tv, contentIds, filterId, ...dates),
-      changed: (contentIds) => this.itemSettings.recordPhotoFilter(contentIds, filterId),
-    })
-    this.update({ isApplyingFilter: false })
-  }
-
-  private get selected(): TvPiece[] {
+  get selected(): TvPiece[] {
     return withLatestDetails(this.selection, this.state.get().artList)
   }
 
-  private async changeSelected(
-    what: 'mat' | 'filter',
-    steps: {
-      /** Whether a piece supports the change. Other pieces are skipped. If missing, all pieces are changed. */
-      accepts?(item: TvPiece): boolean
-      change(contentIds: string[], dates: ReturnType<typeof datesOf>): Promise<BulkArtChangeResult>
-      changed(contentIds: string[]): void
-    },
-  ): Promise<void> {
-    try {
-      const selected = this.selected.filter(steps.accepts ?? (() => true))
-      const contentIds = selected.map((item) => item.content_id)
-      const result = await withTvArtChangeUnderWay(() => steps.change(contentIds, datesOf(selected)))
-      if (result.updatedContentIds.length > 0) {
-        steps.changed(result.updatedContentIds)
-        toast.success(`Updated the ${what} on ${items(result.updatedContentIds.length)}.`)
-      }
-      const [failure] = result.failed
-      if (result.failed.some((item) => hasCode(item, 'PIECE_GONE'))) return this.tellPieceIsGone()
-      if (failure) toast.error(failure.message || 'Some items could not be updated.')
-      await this.itemSettings.requestForSelected(this.selected)
-    } catch (error) {
-      log(`Failed to apply the ${what}`, error)
-      toast.error(`Failed to apply the selected ${what}.`)
-    }
-  }
-
-  private async showOnTv(item: TvPiece): Promise<void> {
-    const { content_id, category_id = null, image_date: version } = item
-    if (!content_id) throw new Error('Missing content_id')
-    await showPiece(this.tv, { contentId: content_id, categoryId: category_id, version })
-    const title = getTvArtDisplayTitle(item)
-    this.setCurrentArt({
-      content_id,
-      category_id,
-      title,
-      display_title: title,
-      display_source: item.display_source ?? null,
-      display_label_source: item.display_label_source ?? null,
-    })
-  }
-
-  private tellPieceIsGone(): void {
-    toast.error(PIECE_GONE_MESSAGE)
-    void this.refreshList()
+  /** Call this after the TV has changed the matte of these pieces. */
+  recordMatte(contentIds: readonly string[], matteId: string): void {
+    const changed = new Set(contentIds)
+    const artList = this.state
+      .get()
+      .artList.map((item) =>
+        changed.has(item.content_id) ? { ...item, matte_id: matteId, portrait_matte_id: matteId } : item,
+      )
+    this.update({ artList })
+    this.itemSettings.recordMatte(contentIds, matteId)
+    this.requestSettingsSoon()
   }
 
   /**
@@ -352,7 +216,7 @@ export class TvArt {
   }
 
   /** Removes pieces from the screen, not from the TV. */
-  private remove(pieces: readonly Pick<TvPiece, 'id'>[]): void {
+  remove(pieces: readonly Pick<TvPiece, 'id'>[]): void {
     if (pieces.length === 0) return
     const contentIds = pieces.map(({ id }) => id)
     const gone = new Set(contentIds)
@@ -367,12 +231,12 @@ export class TvArt {
   }
 
   /** Returns a function that says which pieces `remove` has removed since `followRemovals` was called. */
-  private followRemovals(): () => ReadonlySet<string> {
+  followRemovals(): () => ReadonlySet<string> {
     const { length } = this.removed
     return () => new Set(this.removed.slice(length))
   }
 
-  private deselect(pieces: readonly Pick<TvPiece, 'id'>[]): void {
+  deselect(pieces: readonly Pick<TvPiece, 'id'>[]): void {
     const ids = new Set(pieces.map(({ id }) => id))
     const selected = this.selection.filter(({ id }) => ids.has(id))
     if (selected.length > 0) this.onDeselect(selected.map(({ id }) => id))
@@ -446,7 +310,7 @@ export class TvArt {
   }
 
   /** Ignores the answers to earlier requests for the current piece, because they may contain the previous one. */
-  private setCurrentArt(currentArt: CurrentArt | null): void {
+  setCurrentArt(currentArt: CurrentArt | null): void {
     this.currentArtRead++
     this.update({ currentArt })
   }
@@ -472,17 +336,6 @@ export class TvArt {
   }
 }
 
-/**
- * The last argument of requests that change pieces: the dates of the pieces by content id. If the TV lists no dates,
- * returns an empty array, so that the argument is left out.
- */
-function datesOf(pieces: readonly TvPiece[]): [versions?: PieceVersions] {
-  const dated = pieces.filter(({ image_date }) => image_date)
-  return dated.length > 0
-    ? [Object.fromEntries(dated.map(({ content_id, image_date }) => [content_id, image_date]))]
-    : []
-}
-
 /** The selected pieces with their latest details. A piece that is no longer on the TV keeps the details it had. */
 export function withLatestDetails(selected: readonly TvPiece[], artList: readonly TvPiece[]): TvPiece[] {
   if (selected.length === 0) return []
@@ -503,13 +356,3 @@ function withoutRepetitions(listed: readonly LabelledTvArtItem[]): TvPiece[] {
   }
   return [...byId.values()]
 }
-
-const confirmDeletion = (count: number) =>
-  hostBridge.dialog.confirm({
-    title: 'Delete Selected Art',
-    message: `Delete ${count} image${count === 1 ? '' : 's'}?`,
-    detail: 'These uploaded photos will be permanently removed from the TV.',
-    buttons: ['Cancel', 'Delete'],
-    defaultId: 1,
-    cancelId: 0,
-  })

@@ -16,6 +16,7 @@ import { buildTvArtInspectorState } from './tvArtInspectorState'
 import { isMyPhotosArtItem } from '../../../shared/tvArtItemRules'
 import { isStoreArt, moveCurrentArtFirst, type TvPiece } from './tvPieces'
 import { withLatestDetails, TvArt } from './tvArt'
+import { TvArtActions } from './tvArtActions'
 import type { TvConnection } from './useAutoConnectTv'
 
 /**
@@ -25,7 +26,9 @@ export function useTvArt(tv: WindowTv, { isKnown, isUsable }: TvConnection) {
   const selection = useImageSelection<TvPiece>()
   const { selectedImages, deselect } = selection
   const [tvArt] = useState(() => new TvArt(tv, deselect))
+  const [actions] = useState(() => new TvArtActions(tv, tvArt))
   const state = useObservable(tvArt.state)
+  const running = useObservable(actions.running)
   const settings = useObservable(tvArt.itemSettings.state)
   const { artList, scope, filters, currentArt } = state
 
@@ -85,6 +88,8 @@ export function useTvArt(tv: WindowTv, { isKnown, isUsable }: TvConnection) {
   return {
     tvArt,
     state,
+    actions,
+    running,
     settings,
     selection,
     scoped,

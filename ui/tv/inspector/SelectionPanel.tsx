@@ -47,7 +47,7 @@ function choicesOf({ matte, filter }: OpenTvArt['inspectorState']): Choices {
  * delete them, or show a single one on the TV.
  */
 export function SelectionPanel({ art, portrait }: SelectionPanelProps) {
-  const { tvArt, state, inspectorState } = art
+  const { tvArt, actions, running, inspectorState } = art
   const [choices, setChoices] = useState(() => choicesOf(inspectorState))
   const [described, setDescribed] = useState(inspectorState)
   if (described !== inspectorState) {
@@ -59,11 +59,11 @@ export function SelectionPanel({ art, portrait }: SelectionPanelProps) {
   const thumbnail = useTvArtThumbnail(tvArt.thumbnails, first?.content_id)
   const type = choices.matteType ?? 'none'
   const color = findMatteColor(choices.matteColor) ?? findMatteColor(DEFAULT_MATTE_COLOR_ID)
-  const isMatteDisabled = inspectorState.matte.eligibleCount === 0 || state.isApplyingMatte
+  const isMatteDisabled = inspectorState.matte.eligibleCount === 0 || running.isApplyingMatte
 
   const applyMatte = (matteType: string, matteColor: string | null) => {
     setChoices({ ...choices, matteType, matteColor })
-    void tvArt.applyMatteToSelected(matteType, matteColor)
+    void actions.applyMatteToSelected(matteType, matteColor)
   }
   const previewOf = (matteType: string) =>
     thumbnail ? (
@@ -112,7 +112,7 @@ export function SelectionPanel({ art, portrait }: SelectionPanelProps) {
                     {...tooltip(label)}
                   >
                     {previewOf(id)}
-                    {isChosen && state.isApplyingMatte && (
+                    {isChosen && running.isApplyingMatte && (
                       <span className={styles.working}>
                         <Spinner size={20} />
                       </span>
@@ -145,7 +145,7 @@ export function SelectionPanel({ art, portrait }: SelectionPanelProps) {
         chosen={choices.filterId}
         onChoose={(filterId) => {
           setChoices({ ...choices, filterId })
-          void tvArt.applyFilterToSelected(filterId)
+          void actions.applyFilterToSelected(filterId)
         }}
       />
     </>
@@ -181,10 +181,10 @@ function Details({ item }: { item: NonNullable<OpenTvArt['inspectorState']['firs
   )
 }
 
-function Actions({ art: { tvArt, state, selected, inspectorState } }: { art: OpenTvArt }) {
+function Actions({ art: { actions, running, selected, inspectorState } }: { art: OpenTvArt }) {
   const { deletableCount: deletable, totalCount, singleSelected } = inspectorState
-  const canDelete = deletable > 0 && !state.isDeleting
-  const remove = () => void tvArt.deleteIfConfirmed(selected)
+  const canDelete = deletable > 0 && !running.isDeleting
+  const remove = () => void actions.deleteIfConfirmed(selected)
   const [single] = selected
   if (singleSelected && single) {
     return (
@@ -192,17 +192,17 @@ function Actions({ art: { tvArt, state, selected, inspectorState } }: { art: Ope
         <Button
           variant="primary"
           icon={<Monitor />}
-          busy={state.showing !== null}
-          onClick={() => tvArt.show(single)}
+          busy={running.showing !== null}
+          onClick={() => actions.show(single)}
         >
-          {state.showing !== null ? 'Showing…' : 'Show on TV'}
+          {running.showing !== null ? 'Showing…' : 'Show on TV'}
         </Button>
         <IconButton
           label={
-            state.isDeleting ? 'Deleting…' : deletable > 0 ? 'Delete from TV' : "Store art can't be deleted"
+            running.isDeleting ? 'Deleting…' : deletable > 0 ? 'Delete from TV' : "Store art can't be deleted"
           }
           aria-label="Delete from TV"
-          icon={state.isDeleting ? <Spinner /> : <Trash2 />}
+          icon={running.isDeleting ? <Spinner /> : <Trash2 />}
           disabled={!canDelete}
           onClick={remove}
         />
@@ -211,8 +211,8 @@ function Actions({ art: { tvArt, state, selected, inspectorState } }: { art: Ope
   }
   return (
     <section className={styles.actions}>
-      <Button icon={<Trash2 />} busy={state.isDeleting} disabled={!canDelete} onClick={remove}>
-        {state.isDeleting ? 'Deleting…' : `Delete ${deletable} item${deletable === 1 ? '' : 's'}`}
+      <Button icon={<Trash2 />} busy={running.isDeleting} disabled={!canDelete} onClick={remove}>
+        {running.isDeleting ? 'Deleting…' : `Delete ${deletable} item${deletable === 1 ? '' : 's'}`}
       </Button>
       {deletable < totalCount && (
         <p className={styles.note}>Non-uploaded store art will be left unchanged.</p>
@@ -227,7 +227,7 @@ interface PhotoFilterProps {
   onChoose(filterId: string): void
 }
 
-function PhotoFilter({ art: { state, settings, inspectorState }, chosen, onChoose }: PhotoFilterProps) {
+function PhotoFilter({ art: { running, settings, inspectorState }, chosen, onChoose }: PhotoFilterProps) {
   const { filter } = inspectorState
   if (filter.state === 'unavailable') {
     return (
@@ -257,9 +257,9 @@ function PhotoFilter({ art: { state, settings, inspectorState }, chosen, onChoos
         value={chosen ?? ''}
         options={[first, ...photoFilterOptions(settings.photoFilters)]}
         onChange={(filterId) => filterId && onChoose(filterId)}
-        disabled={settings.photoFiltersStatus !== 'success' || state.isApplyingFilter}
+        disabled={settings.photoFiltersStatus !== 'success' || running.isApplyingFilter}
       />
-      {state.isApplyingFilter && <p className={styles.note}>Applying filter…</p>}
+      {running.isApplyingFilter && <p className={styles.note}>Applying filter…</p>}
     </section>
   )
 }
