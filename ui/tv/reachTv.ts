@@ -5,7 +5,7 @@ import type { WindowTv } from '../window/savedTvs'
  * The delay before the text "Connecting…" is shown. If there is a connection already, the TV answers earlier, and the
  * text would only flicker.
  */
-const QUICK_MS = 300
+export const QUICK_MS = 300
 
 interface ReachOptions {
   /** Called if connecting takes longer than `QUICK_MS`. */

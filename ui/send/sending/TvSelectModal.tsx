@@ -4,6 +4,7 @@ import { Button } from '../../parts/Button'
 import { ChoiceRow } from '../../parts/ChoiceRow'
 import { Dialog } from '../../parts/Dialog'
 import { SingleTvIcon } from '../../parts/WallIcon'
+import { QUICK_MS } from '../../tv/reachTv'
 import { useTvLiveStates } from '../../tv/useTvLiveStates'
 import { type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../appStore'
@@ -16,9 +17,9 @@ interface TvSelectModalProps<Connected> {
   isOpen: boolean
   title?: string
   message: string
-  /** Connects the chosen TV. If this fails, an error message appears and the user can choose another TV. */
+  /** Connects the chosen TV. If this fails, an error message appears. */
   connect(tv: WindowTv): Promise<Connected>
-  /** Called with the result of `connect`, unless the user has closed the dialog. */
+  /** Called with the result of `connect`, unless the user has closed the dialog or chosen another TV meanwhile. */
   onConnected(connected: Connected): void
   onClose(): void
 }
@@ -33,31 +34,30 @@ export function TvSelectModal<Connected>({
   onClose,
 }: TvSelectModalProps<Connected>) {
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
-  const [isConnecting, setConnecting] = useState(false)
-
-  /**
-   * Counts how often the user has closed the dialog. If the user closes it while a TV is connecting, `onConnected`
-   * isn't called for this TV, even if the user has opened the dialog again.
-   */
-  const opening = useRef(0)
+  /** The chosen TV, if connecting takes longer than `QUICK_MS`. Otherwise null. */
+  const [connecting, setConnecting] = useState<WindowTv | null>(null)
+  /** Increases when the user chooses a TV or closes the dialog. The TV that was chosen before is then ignored. */
+  const choices = useRef(0)
   const close = () => {
-    opening.current++
-    setConnecting(false)
+    choices.current++
+    setConnecting(null)
     onClose()
   }
 
   const choose = async (tv: WindowTv) => {
-    const own = opening.current
-    setConnecting(true)
+    const own = ++choices.current
+    const isWanted = () => own === choices.current
+    setConnecting(null)
+    const timer = window.setTimeout(() => isWanted() && setConnecting(tv), QUICK_MS)
     try {
       const connected = await connect(tv)
-      if (own === opening.current) onConnected(connected)
+      if (isWanted()) onConnected(connected)
     } catch (error) {
       console.error(`Could not connect to ${tv.ip}:`, error)
       toast.error(sendFailureMessage(error, tv, 'connect'))
-    } finally {
-      if (own === opening.current) setConnecting(false)
     }
+    window.clearTimeout(timer)
+    if (isWanted()) setConnecting(null)
   }
 
   if (tvs.length === 0) {
@@ -86,27 +86,24 @@ export function TvSelectModal<Connected>({
       actions={
         <>
           <span role="status" className={styles.work}>
-            {isConnecting && 'Connecting...'}
+            {connecting && `Connecting to ${tvNameOf(connecting)}...`}
           </span>
-          <Button disabled={isConnecting} onClick={close}>
-            Cancel
-          </Button>
+          <Button onClick={close}>Cancel</Button>
         </>
       }
     >
       <p className={styles.message}>{message}</p>
-      <TvChoices tvs={tvs} disabled={isConnecting} onChoose={(tv) => void choose(tv)} />
+      <TvChoices tvs={tvs} onChoose={(tv) => void choose(tv)} />
     </Dialog>
   )
 }
 
 interface TvChoicesProps {
   tvs: readonly WindowTv[]
-  disabled: boolean
   onChoose(tv: WindowTv): void
 }
 
-function TvChoices({ tvs, disabled, onChoose }: TvChoicesProps) {
+function TvChoices({ tvs, onChoose }: TvChoicesProps) {
   const live = useTvLiveStates({ withArt: false })
   const isConnected = (tv: WindowTv) => live[tvKeyOf(tv) ?? '']?.state === 'authorized'
   return (
@@ -118,7 +115,6 @@ function TvChoices({ tvs, disabled, onChoose }: TvChoicesProps) {
             isLit={isConnected(tv)}
             name={tvNameOf(tv)}
             detail={isConnected(tv) ? 'Connected' : 'Tap to connect'}
-            disabled={disabled}
             onClick={() => onChoose(tv)}
           />
         </li>

@@ -250,17 +250,11 @@ test('if the chosen TV is off, a message names it and another TV can be chosen',
   await screen.findByText('Connected')
   press(/^Hall/)
   await waitFor(() => expect(said).toHaveBeenLastCalledWith("Couldn't connect to Hall"))
-  await waitFor(() =>
-    expect(screen.getByRole('button', { name: /^Attic/ })).toHaveProperty('disabled', false),
-  )
   press(/^Attic/)
   expect(connect.mock.calls).toMatchObject([[hall], [attic]])
-  await waitFor(() =>
-    expect(screen.getByRole('button', { name: 'Cancel' })).toHaveProperty('disabled', false),
-  )
 })
 
-test('a TV that connects after its dialog was closed doesn’t answer the next dialog', async () => {
+test('while a TV connects, the dialog says so, and the user can close it or choose another TV', async () => {
   installBridge(createFakeBridge({ walls: { getStatus: () => [] } }).bridge)
   openWindow()
   const connected: Array<() => void> = []
@@ -277,12 +271,14 @@ test('a TV that connects after its dialog was closed doesn’t answer the next d
     </StoreProvider>,
   )
   press(/^Hall/)
-  press('Close')
+  expect(screen.queryByText(/^Connecting/)).toBeNull()
+  await screen.findByText('Connecting to Hall...')
+  press('Cancel')
+  press(/^Hall/)
   press(/^Attic/)
-  await act(async () => connected[0]!())
+  await act(async () => [0, 1].forEach((earlier) => connected[earlier]!()))
   expect(onConnected).not.toHaveBeenCalled()
-  expect(screen.getByRole('button', { name: 'Cancel' })).toHaveProperty('disabled', true)
-  await act(async () => connected[1]!())
+  await act(async () => connected[2]!())
   expect(onConnected.mock.calls).toEqual([[attic.ip]])
 })
 
