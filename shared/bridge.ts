@@ -241,10 +241,11 @@ export const bridgeGroups = {
     getStatus: request<() => TvConnectionStatus>(),
     sendCommand: request<(command: string) => void>(),
     onConnectionChange: rawEvent<[TvConnectionChange]>(),
-    /** The last prompt that was sent, or null. A page misses prompts that are sent while it is loading. */
+    /** The prompt to show now, or null. A page misses prompts that are sent while it is loading. */
     getAuthorizationPrompt: request<() => TvAuthorizationPrompt | null>(),
+    /** Tells the host that the user has closed the prompt. If there is another one, the host then sends that. */
+    closeAuthorizationPrompt: request<() => void>(),
     onAuthorizationPrompt: event<[TvAuthorizationPrompt]>(),
-    onMessage: rawEvent<[TvMessage]>(),
   },
 
   image: {

@@ -38,6 +38,7 @@ export const tvConnectionHandlers = (
       }
     },
     'tvConnection.getAuthorizationPrompt': () => pool.shownPrompt,
+    'tvConnection.closeAuthorizationPrompt': () => pool.closePrompt(),
     'tvConnection.sendCommand': async (_context, command) => connectedTv()?.sendCommand(command),
   }
 }

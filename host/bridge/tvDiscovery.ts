@@ -4,18 +4,16 @@ import { createTvConnection } from '../tv/tvServices'
 import type { Handlers } from './registry'
 
 export const tvDiscoveryHandlers = (
-  host: Pick<Host, 'discovery' | 'pushes' | 'savedTvCorrections' | 'tvServices'>,
+  host: Pick<Host, 'discovery' | 'pool' | 'savedTvCorrections' | 'tvServices'>,
 ): Handlers => {
   return {
     'tvDiscovery.startScan': () => host.discovery.discoverTVs(),
     'tvDiscovery.discoverByIP': (_context, ip) => host.discovery.discoverByIP(String(ip ?? '')),
-    'tvDiscovery.checkArtMode': ({ page }, tv) =>
+    'tvDiscovery.checkArtMode': (_context, tv) =>
       checkArtModeSupport(tv, () =>
         createTvConnection(host, {
           onEvent(...[kind, payload]) {
-            if (kind === 'authorization-prompt') {
-              host.pushes.toAskingPage(page, 'tvConnection.onAuthorizationPrompt', payload)
-            }
+            if (kind === 'authorization-prompt') host.pool.showPromptOfNewTv(tv, payload)
           },
         }),
       ),

@@ -45,7 +45,10 @@ export function TvAuthPrompt() {
   }, [])
 
   if (!shown) return null
-  const hide = () => setPrompt(null)
+  const hide = () => {
+    setPrompt(null)
+    hostBridge.tvConnection.closeAuthorizationPrompt().catch(() => {})
+  }
   return (
     <div
       role="dialog"

@@ -1,75 +1,89 @@
+import { isDeepStrictEqual } from 'node:util'
 import type { TvAuthorizationPrompt } from '../../../shared/bridge/tv'
 import type { TvKey } from '../../../shared/tvKeys'
+import { promptWithdrawn } from './allowPrompt'
 
 /**
- * Tells the window on which TV to choose Allow. Several TVs may ask at once. The window shows one prompt at a time, so
- * this prompt names all of them.
+ * Decides what the window says about the TVs' Allow questions. The window shows one prompt at a time. Requests to choose
+ * Allow come first, because TVs ask only for a short time. Error messages follow, and stay until the user closes them.
  */
 export class AllowPromptsInWindow {
-  private readonly waiting = new Map<TvKey, TvAuthorizationPrompt>()
-  /** The TVs whose prompts have been shown in the window and not been withdrawn since. */
+  private readonly questions = new Map<TvKey, TvAuthorizationPrompt>()
+  private readonly errors = new Map<TvKey, TvAuthorizationPrompt>()
+  /** The TVs whose questions the window has shown. */
   private readonly told = new Set<TvKey>()
-  private shown: { tvKey: TvKey; waiting: boolean } | null = null
+  /** The TVs whose questions the user has closed in the window. */
+  private readonly closed = new Set<TvKey>()
 
-  /** The prompt that the window shows, unless the user has closed it. */
-  lastSent: TvAuthorizationPrompt | null = null
+  /** The prompt that the window shows now. */
+  shown: TvAuthorizationPrompt | null = null
 
   constructor(private readonly push: (prompt: TvAuthorizationPrompt) => void) {}
 
   /**
    * Shows a TV's prompt if `mustShow` is true, or if the window has already shown a prompt about the same Allow
-   * question. Otherwise, a prompt to choose Allow is only stored for `showAgain`, and an error message is dropped.
+   * question. Otherwise, a request to choose Allow is only stored for `showAgain`, and an error message is dropped.
    */
   showOrRemember(tvKey: TvKey, prompt: TvAuthorizationPrompt, mustShow: boolean): void {
-    if (prompt.waiting) this.waiting.set(tvKey, prompt)
-    else this.waiting.delete(tvKey)
-    if (mustShow || this.told.has(tvKey)) this.show(tvKey, prompt)
+    if (prompt.waiting) this.questions.set(tvKey, prompt)
+    else this.questions.delete(tvKey)
+    if (mustShow) this.open(tvKey)
+    if (this.told.has(tvKey)) {
+      this.errors.delete(tvKey)
+      if (!prompt.waiting) this.errors.set(tvKey, prompt)
+    }
+    this.update()
   }
 
-  /** Shows a TV's prompt even if the user has closed it, because work on this TV needs their answer now. */
+  /** Shows a TV's question even if the user has closed it, because work on this TV needs their answer now. */
   showAgain(tvKey: TvKey): void {
-    const prompt = this.waiting.get(tvKey)
-    if (prompt) this.show(tvKey, prompt)
+    if (!this.questions.has(tvKey)) return
+    this.open(tvKey)
+    this.errors.delete(tvKey)
+    this.update()
   }
 
-  /** Shows a TV's prompt if the user doesn't know it yet. Returns false if there is no prompt. */
+  /** Shows a TV's question if the user doesn't know it yet. Returns false if there is no question. */
   showIfNew(tvKey: TvKey): boolean {
     if (!this.told.has(tvKey)) this.showAgain(tvKey)
     return this.told.has(tvKey)
   }
 
-  /**
-   * Withdraws a TV's prompt. If the window shows this prompt, it gets another TV's prompt instead, or `completePrompt`
-   * if there is none. An error message stays visible unless `isSolved` is true, so that the user can read it.
-   */
-  withdraw(tvKey: TvKey, completePrompt: TvAuthorizationPrompt, isSolved: boolean): void {
-    this.waiting.delete(tvKey)
-    const wasTold = this.told.delete(tvKey)
-    if (this.shown?.tvKey !== tvKey) {
-      // Shows the other TV's prompt again, without the name of this TV.
-      if (wasTold && this.shown?.waiting) this.showAgain(this.shown.tvKey)
-      return
-    }
-    if (!this.shown.waiting && !isSolved) return
-    const next = [...this.waiting].findLast(([key]) => this.told.has(key))
-    if (next) return this.show(...next)
-    this.shown = null
-    this.send(completePrompt)
+  /** Withdraws a TV's question. Its error message stays unless `isSolved` is true, so that the user can read it. */
+  withdraw(tvKey: TvKey, isSolved: boolean): void {
+    this.questions.delete(tvKey)
+    this.told.delete(tvKey)
+    if (isSolved) this.errors.delete(tvKey)
+    this.update()
   }
 
-  private show(tvKey: TvKey, prompt: TvAuthorizationPrompt): void {
+  /** Call this when the user has closed the prompt. If there is another one, the window then shows that. */
+  close(): void {
+    if (this.shown?.waiting) for (const tvKey of this.questions.keys()) this.closed.add(tvKey)
+    else for (const [tvKey, { phase }] of this.errors) if (phase === this.shown?.phase) this.errors.delete(tvKey)
+    this.update()
+  }
+
+  private open(tvKey: TvKey): void {
     this.told.add(tvKey)
-    this.shown = { tvKey, waiting: prompt.waiting }
-    const others = [...this.waiting].filter(([key]) => key !== tvKey && this.told.has(key))
-    const names = [prompt, ...others.map(([, other]) => other)].flatMap(({ tv }) => tv?.name ?? [])
-    const isShared = prompt.waiting && prompt.tv && names.length > 1
-    this.send(
-      isShared ? { ...prompt, tv: { ...prompt.tv!, name: new Intl.ListFormat('en').format(names) } } : prompt,
-    )
+    this.closed.delete(tvKey)
   }
 
-  private send(prompt: TvAuthorizationPrompt): void {
-    this.lastSent = prompt.phase === 'authorization_complete' ? null : prompt
-    this.push(prompt)
+  private update(): void {
+    const questions = [...this.questions].filter(([tvKey]) => this.told.has(tvKey) && !this.closed.has(tvKey))
+    const errors = [...this.errors.values()]
+    const sameErrors = errors.filter(({ phase }) => phase === errors.at(-1)!.phase)
+    const shown = withAllNames(questions.length > 0 ? questions.map(([, prompt]) => prompt) : sameErrors)
+    if (isDeepStrictEqual(shown, this.shown)) return
+    this.shown = shown
+    this.push(shown ?? promptWithdrawn(null))
   }
+}
+
+/** The last prompt, with the names of the TVs of all prompts. Null if there are no prompts. */
+function withAllNames(prompts: readonly TvAuthorizationPrompt[]): TvAuthorizationPrompt | null {
+  const last = prompts.at(-1) ?? null
+  if (!last?.tv) return last
+  const names = prompts.flatMap(({ tv }) => tv?.name ?? [])
+  return { ...last, tv: { ...last.tv, name: new Intl.ListFormat('en').format(names) } }
 }

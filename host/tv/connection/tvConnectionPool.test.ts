@@ -204,7 +204,8 @@ describe('With simulated TVs', () => {
       const { pushed, tvs } = await start([{ kind, person: 'ask' }])
       const [tv] = tvs
       pool.setSavedTvs([target('a', 21)])
-      await until(() => statesOf(pushed, 'a').includes('awaiting_authorization'))
+      await until(() => tv!.pairing.promptingClient !== null && pool.shownPrompt !== null)
+      pool.closePrompt()
       pushed.length = 0
       const reached = reach(target('a', 21))
       expect(promptsOf(pushed)).toHaveLength(1)
@@ -275,6 +276,22 @@ describe('With simulated TVs', () => {
     tvs[1]!.allow()
     await eventually(() => expect(named()).toEqual([]))
     expect(pool.shownPrompt).toBeNull()
+  })
+
+  test('if one of two TVs that ask at once refuses, the user reads that and the other TV’s question', async () => {
+    const { tvs, tokens } = await start([{ person: 'ask' }, { kind: 'frame-2024', person: 'ask' }])
+    const [refusing, allowing] = tvs
+    const shown = () => pool.shownPrompt && [pool.shownPrompt.phase, pool.shownPrompt.tv?.name]
+    pool.setSavedTvs([target('a', 21), target('b', 22)])
+    await until(() => pool.shownPrompt?.tv?.name.includes(' and ') ?? false)
+    refusing!.deny()
+    await until(() => tokens.hasRefused({ deviceKey: 'a' }))
+    expect(shown()).toEqual(['token_waiting_for_approval', allowing!.name])
+    allowing!.allow()
+    await until(() => pool.getConnection('b') !== null)
+    expect(shown()).toEqual(['authorization_rejected', refusing!.name])
+    pool.closePrompt()
+    expect(shown()).toBeNull()
   })
 
   test('a TV that is removed while it connects reports no state after “removed”', async () => {

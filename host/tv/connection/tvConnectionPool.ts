@@ -267,7 +267,19 @@ export class TvConnectionPool {
 
   /** What the window tells the user about the TVs' Allow questions now. */
   get shownPrompt(): TvAuthorizationPrompt | null {
-    return this.allowPrompts.lastSent
+    return this.allowPrompts.shown
+  }
+
+  /** Call this when the user has closed the prompt. */
+  closePrompt(): void {
+    this.allowPrompts.close()
+  }
+
+  /** Shows the prompt of a TV that the user is adding, and that therefore isn't in the pool yet. */
+  showPromptOfNewTv(tv: TvRecord, prompt: TvAuthorizationPrompt): void {
+    const tvKey = tvKeyOf(tv) ?? ''
+    if (prompt.phase === 'authorization_complete') this.allowPrompts.withdraw(tvKey, true)
+    else this.allowPrompts.showOrRemember(tvKey, prompt, true)
   }
 
   /** The connection to the TV that is selected in the window, or null if none is selected. */
@@ -335,9 +347,6 @@ export class TvConnectionPool {
   private add(tvKey: TvKey, tv: TvRecord): void {
     const connection = this.options.makeConnection((...event) => {
       if (this.has(entry)) this.handleEvent(entry, event)
-      // Withdraws the prompt of a removed TV. Otherwise, the window would still ask the user to choose Allow on that
-      // TV.
-      else if (event[0] === 'authorization-prompt') this.allowPrompts.withdraw(entry.tvKey, event[1], true)
     })
     const entry: PoolEntry = {
       tvKey,
@@ -384,6 +393,7 @@ export class TvConnectionPool {
     this.entries.delete(entry.tvKey)
     clearTimeout(entry.reconnectTimer)
     entry.connection.disconnect()
+    this.allowPrompts.withdraw(entry.tvKey, true)
     this.options.push('walls.onTvState', { tvKey: entry.tvKey, state: 'removed' })
     if (entry.tvKey === this.connectedKey) this.tellConnectedTv()
   }
@@ -456,7 +466,7 @@ export class TvConnectionPool {
   private handlePrompt(entry: PoolEntry, prompt: TvAuthorizationPrompt): void {
     const { tvKey, connection } = entry
     if (prompt.phase === 'authorization_complete') {
-      return this.allowPrompts.withdraw(tvKey, prompt, connection.state === 'ready')
+      return this.allowPrompts.withdraw(tvKey, connection.state === 'ready')
     }
     this.allowPrompts.showOrRemember(tvKey, prompt, entry.wakers > 0 || tvKey === this.connectedKey)
     this.tellOfNewQuestion(entry)
