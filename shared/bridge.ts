@@ -234,7 +234,7 @@ export const bridgeGroups = {
      * Opens a connection to a TV, and makes this TV "the connected TV": the one whose screen was last open in the
      * window.
      */
-    connect: request<(tv: TvRecord, token?: string | null, options?: TvConnectOptions) => TvConnectResult>(),
+    connect: request<(tv: TvRecord, options?: TvConnectOptions) => TvConnectResult>(),
     /** Opens a connection to a TV that the user wants to work with, but doesn't make it "the connected TV". */
     reach: request<(tv: TvRecord, wantedAt?: number) => void>(),
     disconnect: request<() => void>(),
@@ -305,8 +305,7 @@ export const bridgeGroups = {
   },
 
   tvTracking: {
-    getStatuses:
-      request<(images?: Artwork[], options?: { validateConnectedTv?: boolean }) => ArtworkPresence[]>(),
+    getStatuses: request<(images?: Artwork[]) => ArtworkPresence[]>(),
     getSourcePresence: request<(images?: Artwork[]) => ArtworkPresence[]>(),
     getPrimaryTvArtworks: request<() => TrackedArtwork[]>(),
     onChange: event<[{ updatedAt: number }]>(),

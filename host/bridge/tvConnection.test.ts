@@ -44,10 +44,7 @@ test('the window connects a TV, and gets its state, its art and the host’s key
 
   const list = (await ask('tvArt.getArtList', first)) as Record<string, unknown>[]
   expect(list[0]).toMatchObject({ content_id: 'MY_F0001', display_title: tv.gallery.pieces[0]!.title })
-  expect(heard('tvConnection.onMessage')).toEqual([])
-  await ask('page.hearsTvMessages', true)
   await ask('tvArt.selectImage', first, 'MY_F0002', 'MY-C0002')
-  expect(heard('tvConnection.onMessage')).not.toEqual([])
   await ask('tvArt.selectImage', first, 'MY_F0003', 'MY-C0002', false)
   expect(heard('tvArt.onCurrentArtChange')).toMatchObject([
     { tvIp: first.ip, currentArt: { content_id: 'MY_F0002', category_id: 'MY-C0002' } },
@@ -63,7 +60,7 @@ test('the window connects a TV, and gets its state, its art and the host’s key
 
 test('a selected piece counts as shown if the TV only doesn’t confirm it, but not if the TV has no power', async () => {
   const { tv, ask, heard, saveTvs } = await openWindow([{ kind: 'frame-2022', person: 'allows' }], {
-    limits: { answer: 50 },
+    limits: { answer: 50, probe: 200 },
   })
   await saveTvs(first)
   await ask('tvConnection.connect', first)
@@ -104,7 +101,7 @@ test('an unreachable TV causes a message box only if the user has asked for it i
   await ask('settings.updateTvPreferences', { selectedTVs: [first] })
   const failure = 'TV is not reachable at 192.168.77.21:8001'
   await expect(askAsAssistant('tvConnection.connect', first)).rejects.toThrow(failure)
-  await expect(ask('tvConnection.connect', first, null, { byItself: true })).rejects.toThrow(failure)
+  await expect(ask('tvConnection.connect', first, { byItself: true })).rejects.toThrow(failure)
   expect(desktop.callsTo('showMessageBox')).toEqual([])
   await expect(ask('tvConnection.connect', first)).rejects.toThrow(failure)
   expect(desktop.callsTo('showMessageBox')).toMatchObject([

@@ -10,7 +10,7 @@ export const tvConnectionHandlers = (
   const { pool, settings, tvConnections } = host
   const connectedTv = () => pool.connectedTv
   return {
-    'tvConnection.connect': async (context, tv, _token, { byItself = false, wakes } = {}) => {
+    'tvConnection.connect': async (context, tv, { byItself = false, wakes } = {}) => {
       await settings.getSettings()
       pool.setConnectedTv(tvConnections.keyOf(tv))
       if (tvConnections.isConnected(tv)) return { success: true, reason: 'already_connected' }

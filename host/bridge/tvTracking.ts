@@ -27,10 +27,8 @@ export const tvTrackingHandlers = ({ sentArt, sentArtReconciler, settings, pool 
     return presences.map(({ tvs }) => ({ tvs: tvs.filter(({ tvKey }) => saved.has(tvKey)) }))
   }
   return {
-    'tvTracking.getStatuses': async (_context, images = [], { validateConnectedTv = true } = {}) => {
-      if (validateConnectedTv) {
-        await compareWithConnectedTv('Failed to validate connected TV during status lookup')
-      }
+    'tvTracking.getStatuses': async (_context, images = []) => {
+      await compareWithConnectedTv('Failed to validate connected TV during status lookup')
       return onSavedTvs(await sentArt.findTvsWithSameFraming(images))
     },
     'tvTracking.getSourcePresence': async (_context, images = []) => {

@@ -81,11 +81,11 @@ test('a TV that somebody has switched off stays off when the window is opened ag
   await eventually(() => expect(host.tvConnections.isConnected(known)).toBe(false))
 
   const reopened = { byItself: true, wakes: false }
-  await expect(ask('tvConnection.connect', known, null, reopened)).rejects.toThrow('Not connected to TV')
+  await expect(ask('tvConnection.connect', known, reopened)).rejects.toThrow('Not connected to TV')
   await ask('walls.retryOffline', [tvKey], { wakes: false })
   await pause(300)
   expect(wasWoken(tv)).toBe(false)
-  await ask('tvConnection.connect', known, null, { byItself: true, wakes: true })
+  await ask('tvConnection.connect', known, { byItself: true, wakes: true })
   expect(tv.power).toBe('on')
 })
 
@@ -131,7 +131,7 @@ test('after a refusal, a TV asks for permission again only on the user’s reque
   await eventually(() => expect(tv.pairing.promptingClient).not.toBeNull())
   tv.deny()
   await eventually(() => expect(host.tvServices.tokens.hasRefused({ deviceKey: tvKey })).toBe(true))
-  const byItself = ask('tvConnection.connect', known, null, { byItself: true })
+  const byItself = ask('tvConnection.connect', known, { byItself: true })
   await expect(byItself).rejects.toThrow('Not connected to TV')
   expect(tv.pairing.promptingClient).toBeNull()
 

@@ -52,7 +52,7 @@ async function gatherFacts(
   const { desktop, lan, errorLog, breadcrumbs } = sources
   const tv = connection?.currentTv ?? null
   // Asks the TV before the error logs are read, so that the report also contains errors of these requests.
-  const info = await connection?.diagnostics.gatherDiagnosticInfo(tv, { includeHeavyDiagnostics })
+  const info = await connection?.diagnostics.gatherDiagnosticInfo({ includeHeavyDiagnostics })
   const [savedTvs, collectionSyncs, schedulerRuns] = await Promise.all([
     orEmpty(gatherSavedTvs(sources, tv?.ip)),
     orEmpty(sources.library.listTvSyncStatuses().then(summarizeCollectionSyncs)),

@@ -174,7 +174,7 @@ export class PictureUploads {
     await sentArt.removeRecordOfReusedId(tv, contentId)
     await uploadLedger.saveEntry(tv, hash, { ...entry, ...addPurpose(purpose, formerPurposes) })
     const listed = { content_id: contentId, category_id, image_date: version, width, height }
-    connection.art.addCachedArtListItem(listed, tv.ip)
+    connection.art.addCachedArtListItem(listed)
     await this.recordPresent(sending, entry, false)
     // When the TV reported the new piece, the window loaded the TV's art list. The host's cached list may not have
     // contained the piece yet, so this event makes the window load the list again.

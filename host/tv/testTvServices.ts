@@ -12,6 +12,7 @@ import {
 } from './connection/tvConnection'
 import { defaultTimeLimits, type TvTimeLimits } from './timeLimits'
 import { TvTokenService } from './connection/tvTokenService'
+import type { WakeOnLanService } from './connection/wakeOnLanService'
 
 /** These limits are short enough for tests, and long enough for a busy machine. */
 const shortLimits: TvTimeLimits = {
@@ -44,7 +45,10 @@ export function createTestTvServices(
   const options = { lan, limits: { ...shortLimits, ...limits } }
   const errorLog = { captureTvConnectionError: log } as unknown as TvConnectionServices['errorLog']
   const transfers = new ImageTransferService({ ...options, images: workHere(), store })
-  const services: TvConnectionServices & { limits: TvTimeLimits } = {
+  const services: TvConnectionServices & {
+    limits: TvTimeLimits
+    waker: Pick<WakeOnLanService, 'wake' | 'resolveAndRememberMac'>
+  } = {
     ...options,
     errorLog,
     breadcrumbs: { addBreadcrumbWithStorage: log } as unknown as TvConnectionServices['breadcrumbs'],

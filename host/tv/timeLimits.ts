@@ -48,8 +48,6 @@ export interface TvTimeLimits {
   sideTransferLinger: number
   /** How long the cached list of all pieces on a TV is used before it is read again. */
   artListFresh: number
-  /** How long a TV's cached Art Mode settings are used before they are read again. */
-  artSettingsFresh: number
 }
 
 export const defaultTimeLimits: TvTimeLimits = {
@@ -73,7 +71,6 @@ export const defaultTimeLimits: TvTimeLimits = {
   sideTransfer: 30_000,
   sideTransferLinger: 2000,
   artListFresh: 5000,
-  artSettingsFresh: 300_000,
 }
 
 /** How long and how often Orvella tries to connect its saved TVs, in milliseconds. Tests use shorter times. */

@@ -291,13 +291,6 @@ export interface SlideshowStatus {
 
 export type SlideshowMode = 'shuffled' | 'sequential' | 'off'
 
-export interface CachedArtSettings {
-  tvIp: string | null
-  artmodeSettings: ArtmodeSettings | null
-  slideshowStatus: SlideshowStatus | null
-  timestamp: number
-}
-
 export interface PooledTvStatus {
   tvKey: TvKey
   state: TvConnectionState

@@ -14,7 +14,7 @@ export function useConnectTv(tv: WindowTv, availability: TvAvailability, logTag:
     async (options?: TvConnectOptions) => {
       setConnecting(true)
       try {
-        await hostBridge.tvConnection.connect(tv, null, options)
+        await hostBridge.tvConnection.connect(tv, options)
       } catch (error) {
         console.error(`${logTag} Connection failed:`, error)
       }

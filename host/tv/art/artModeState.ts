@@ -25,25 +25,18 @@ export function normalizeArtModeStatusValue(status: ArtmodeStatus | null | undef
   return typeof value === 'string' ? value.toLowerCase() : null
 }
 
-/**
- * Stores the Art Mode status that a TV has last reported, because some TVs never answer a request for it. The value
- * stays valid after a reconnect, but isn't used for another TV.
- */
+/** Stores the Art Mode status that a TV has last reported, because some TVs never answer a request for it. */
 export class ArtModeState {
-  private known: { tvIp: string; value: string; updatedAt: number } | null = null
+  lastKnown: { value: string; updatedAt: number } | null = null
 
   constructor(
     private readonly changed: (value: string) => void,
     private readonly now: () => number,
   ) {}
 
-  setValue(tvIp: string, value: string): void {
-    const isNew = this.lastKnown(tvIp)?.value !== value
-    this.known = { tvIp, value, updatedAt: this.now() }
+  setValue(value: string): void {
+    const isNew = this.lastKnown?.value !== value
+    this.lastKnown = { value, updatedAt: this.now() }
     if (isNew) this.changed(value)
-  }
-
-  lastKnown(tvIp: string | null): { value: string; updatedAt: number } | null {
-    return this.known && this.known.tvIp === tvIp ? this.known : null
   }
 }

@@ -8,7 +8,6 @@ import type { TvTimeLimits } from '../timeLimits'
 import { parseArtList } from './artOnTv'
 
 const first = { ip: '192.168.77.21', name: 'Living Room' }
-const second = { ip: '192.168.77.22', name: 'Bedroom' }
 const strict = { throwOnError: true }
 const unavailable = { code: 'ART_LIST_UNAVAILABLE' }
 
@@ -101,7 +100,6 @@ test('the art list is cached for some seconds, and updated with our own changes'
   await connection.art.deleteArt(one)
   await connection.art.changeMatte(two, 'modern_polar')
   connection.art.addCachedArtListItem({ content_id: 'MY_F0099' })
-  connection.art.addCachedArtListItem({ content_id: 'MY_F0098' }, second.ip)
   const list = await connection.art.getArtList()
   expect(idsOf(list)).not.toContain(one)
   expect(list.find((item) => item.content_id === two)).toMatchObject({
@@ -109,7 +107,6 @@ test('the art list is cached for some seconds, and updated with our own changes'
     portrait_matte_id: 'modern_polar',
   })
   expect(idsOf(list)).toContain('MY_F0099')
-  expect(idsOf(list)).not.toContain('MY_F0098')
   expect(tv.receivedRequests('get_content_list')).toHaveLength(1)
 
   clock.time += 5001
@@ -168,27 +165,17 @@ test('a deletion is confirmed only by an answer with its id or, if the TV sends 
   expect(await connection.art.deleteArtList([three])).toEqual({ deleted: [three], failed: [] })
 })
 
-test('operations stop when the connection changes to another TV', async () => {
-  const { connection, tv, otherTv } = await pair({}, { artList: 250, answer: 250 })
-  const [one] = tv.gallery.pieces.map((piece) => piece.contentId) as [string]
-  for (const request of ['get_content_list', 'delete_image_list']) tv.planAnswer(request, { silent: true }, 3)
-  const work = Promise.allSettled([
-    connection.art.getArtList(strict),
-    connection.art.getArtList({ forceRefresh: true }),
-    connection.art.getArtContentDetails(one),
-    connection.art.deleteArtList([one]),
-  ])
-  await eventually(() => expect(tv.receivedRequests('delete_image_list')).toHaveLength(1))
-  await connection.connect(second)
-  expect(await work).toMatchObject([
-    { reason: unavailable },
-    { value: [] },
-    { value: null },
-    { reason: unavailable },
-  ])
-  expect(otherTv.receivedRequests('get_content_list')).toEqual([])
-  expect(otherTv.receivedRequests('delete_image_list')).toEqual([])
-  expect(idsOf(await connection.art.getArtList(strict))).toHaveLength(2)
+test('a list from the address that a TV had before is ignored, because another TV may have this address now', async () => {
+  const { connection, tv, otherTv } = await pair()
+  otherTv.behaviour.httpArtList = 'list'
+  tv.changeIp('192.168.77.23')
+  otherTv.changeIp(first.ip)
+  const reading = connection.art.getArtList(strict)
+  connection.dropConnection()
+  const reconnected = connection.connect({ ...first, ip: tv.ip })
+  await expect(reading).rejects.toMatchObject(unavailable)
+  await reconnected
+  expect(idsOf(await connection.art.getArtList(strict))).toHaveLength(4)
 })
 
 test.each([

@@ -24,6 +24,7 @@ import type { ArtInterfaceInfo } from './artInterfaceInfo'
 
 export interface ArtOnTvContext {
   requests: ArtRequests
+  /** The TV's address now. Null before the first attempt to connect the TV. */
   tvIp(): string | null
   /** What Orvella has found out about the requests that the TV accepts. */
   artInterface(): ArtInterfaceInfo
@@ -47,13 +48,10 @@ const ASSUMED_API_VERSION = '2.03'
 const LIST_EVENTS = ['get_content_list', 'content_list']
 const REST_LIST = '/api/v2/art/list'
 
-/**
- * Reads and changes the art on a TV. Two TVs may use the same id for different pieces, so an operation with several
- * requests stops if the connection changes to another TV meanwhile.
- */
+/** Reads and changes the art on a TV. */
 export class ArtOnTv {
   private readonly list: ArtListCache
-  private reading: { tvIp: string; changesByOthers: number; result: Promise<ArtList> } | null = null
+  private reading: { changesByOthers: number; result: Promise<ArtList> } | null = null
 
   constructor(private readonly context: ArtOnTvContext) {
     this.list = new ArtListCache(context.limits.artListFresh, () => context.now())
@@ -96,10 +94,8 @@ export class ArtOnTv {
   }
 
   async getArtList(options: ArtListOptions = {}): Promise<TvArtItem[]> {
-    const tvIp = this.context.tvIp()
     try {
-      if (!tvIp) throw createArtListUnavailableError('No TV is connected')
-      return (await this.readList(tvIp, options)).items
+      return (await this.readList(options)).items
     } catch (error) {
       if (!options.throwOnError) return []
       if (hasCode(error, 'ART_LIST_UNAVAILABLE')) throw error
@@ -108,14 +104,9 @@ export class ArtOnTv {
   }
 
   async getArtContentDetails(contentId: string): Promise<TvArtItem | null> {
-    const tvIp = this.context.tvIp()
-    if (!contentId || !tvIp) return null
+    if (!contentId) return null
     const rest = (field: string) =>
-      this.fetchList(
-        tvIp,
-        `${REST_LIST}?${field}=${encodeURIComponent(contentId)}`,
-        this.context.limits.answer,
-      )
+      this.fetchList(`${REST_LIST}?${field}=${encodeURIComponent(contentId)}`, this.context.limits.answer)
     const ask = (fields: Record<string, unknown>) =>
       this.context.requests.ask('get_content_list', fields, LIST_EVENTS)
     const attempts = [
@@ -126,7 +117,6 @@ export class ArtOnTv {
     ]
     for (const attempt of attempts) {
       const payload = await attempt().catch(() => null)
-      if (this.context.tvIp() !== tvIp) return null
       const details = findArtContentDetailInPayload(payload, contentId)
       if (details) return details
     }
@@ -153,11 +143,9 @@ export class ArtOnTv {
   }
 
   async deleteArt(contentId: string, version?: string | null): Promise<TvAnswer | null> {
-    const tvIp = this.context.tvIp()
     if (version && findGonePieces(await this.readAnew(), [contentId], { [contentId]: version }).length > 0) {
       throw pieceGoneError()
     }
-    if (this.context.tvIp() !== tvIp) throw movedOn()
     const { answer, failed } = await this.delete([contentId], this.context.limits.answer)
     if (failed.length > 0) throw new Error('The TV has not deleted this piece. Try again.')
     return answer
@@ -165,9 +153,7 @@ export class ArtOnTv {
 
   async deleteArtList(contentIds: readonly string[], versions?: PieceVersions): Promise<DeletedArt> {
     if (!contentIds?.length) return { deleted: [], failed: [] }
-    const tvIp = this.context.tvIp()
     const gone = versions ? findGonePieces(await this.readAnew(), contentIds, versions) : []
-    if (this.context.tvIp() !== tvIp) throw movedOn()
     const there = contentIds.filter((id) => !gone.includes(id))
     const { deleted, failed } =
       there.length > 0 ? await this.delete(there, this.context.limits.artList) : { deleted: [], failed: [] }
@@ -186,10 +172,9 @@ export class ArtOnTv {
 
   async changeMatte(contentId: string, matteId: string, version?: string | null): Promise<TvAnswer | null> {
     if (version) await this.assertNotReplaced(contentId, version)
-    const tvIp = this.context.tvIp()
     const fields = { content_id: contentId, matte_id: matteId }
     const answer = await this.context.requests.ask('change_matte', fields, ['change_matte', 'matte_changed'])
-    this.list.update(tvIp, contentId, { matte_id: matteId, portrait_matte_id: matteId })
+    this.list.update(contentId, { matte_id: matteId, portrait_matte_id: matteId })
     return answer
   }
 
@@ -205,38 +190,31 @@ export class ArtOnTv {
     version?: string | null,
   ): Promise<TvAnswer | null> {
     if (version) await this.assertNotReplaced(contentId, version)
-    const tvIp = this.context.tvIp()
     const fields = { content_id: contentId, filter_id: filterName }
     const events = ['set_photo_filter', 'photo_filter_changed']
     const id = randomUUID()
     const answer = await this.context.requests.ask('set_photo_filter', fields, events, undefined, id)
-    this.list.update(tvIp, contentId, { filter_id: filterName })
+    this.list.update(contentId, { filter_id: filterName })
     return answer
   }
 
-  clearCachedArtList(): void {
-    this.list.clear()
-    this.reading = null
+  /** Adds a piece to the cached list, after this computer has sent it to the TV. */
+  addCachedArtListItem(item: TvArtItem): void {
+    if (item.content_id) this.list.add(item)
   }
 
-  /** Adds a piece to the cached list, after this computer has sent it to the TV at `tvIp`. */
-  addCachedArtListItem(item: TvArtItem, tvIp = this.context.tvIp()): void {
-    if (item.content_id) this.list.add(tvIp, item)
-  }
-
-  /** Call this when the TV reports that another device has added or deleted pieces. */
+  /**
+   * Call this when another device has added or deleted pieces. Call it also when the connection closes, because the TV
+   * can't report such changes then.
+   */
   noteChangeByOthers(): void {
     this.list.changesByOthers++
   }
 
   private async delete(contentIds: readonly string[], timeoutMs: number): Promise<Deletion> {
-    const tvIp = this.context.tvIp()
-    const readList = () => {
-      if (this.context.tvIp() !== tvIp) throw movedOn()
-      return this.readAnew()
-    }
-    const deletion = await deletePiecesFromTv(this.context.requests, contentIds, timeoutMs, readList)
-    this.list.remove(tvIp, deletion.deleted)
+    const { requests } = this.context
+    const deletion = await deletePiecesFromTv(requests, contentIds, timeoutMs, () => this.readAnew())
+    this.list.remove(deletion.deleted)
     return deletion
   }
 
@@ -249,29 +227,26 @@ export class ArtOnTv {
    * only before requests that do little harm to a wrong piece, such as showing it.
    */
   private async assertNotReplaced(contentId: string, version: string): Promise<void> {
-    const tvIp = this.context.tvIp()
     for (const options of [{ anyAge: true }, { forceRefresh: true }]) {
-      const artList = await this.getArtList(options)
-      if (this.context.tvIp() !== tvIp) throw notConnectedError()
-      if (!isReplaced({ contentId, version }, artList)) return
+      if (!isReplaced({ contentId, version }, await this.getArtList(options))) return
     }
     throw pieceGoneError()
   }
 
-  private async readList(tvIp: string, options: ArtListOptions): Promise<ArtList> {
+  private async readList(options: ArtListOptions): Promise<ArtList> {
     const { changesByOthers } = this.list
     const serves = (list: ArtList) => list.readable || !options.throwOnError
     if (!options.forceRefresh) {
-      const cached = options.anyAge ? this.list.last(tvIp) : this.list.fresh(tvIp)
+      const cached = options.anyAge ? this.list.last() : this.list.fresh()
       if (cached && serves(cached)) return cached
-      if (this.reading?.tvIp === tvIp && this.reading.changesByOthers === changesByOthers) {
+      if (this.reading?.changesByOthers === changesByOthers) {
         const shared = await this.reading.result
-        return serves(shared) ? shared : this.readList(tvIp, options)
+        return serves(shared) ? shared : this.readList(options)
       }
     }
     if (options.onlyCached) throw createArtListUnavailableError('No list is cached')
-    const result = this.askForList(tvIp, options.throwOnError ?? false)
-    const mine = { tvIp, changesByOthers, result }
+    const result = this.askForList(options.throwOnError ?? false)
+    const mine = { changesByOthers, result }
     this.reading = mine
     try {
       return await result
@@ -280,22 +255,20 @@ export class ArtOnTv {
     }
   }
 
-  private async askForList(tvIp: string, mustBeReadable: boolean): Promise<ArtList> {
+  private async askForList(mustBeReadable: boolean): Promise<ArtList> {
     const { changesByOthers } = this.list
     const accept = (payload: unknown): ArtList | null => {
-      if (this.context.tvIp() !== tvIp) throw movedOn()
       const list = parseArtList(payload)
       if (mustBeReadable && !list.readable) return null
-      this.list.store(tvIp, list, changesByOthers)
+      this.list.store(list, changesByOthers)
       return list
     }
     const { artList: timeoutMs } = this.context.limits
-    const body = await this.fetchList(tvIp, REST_LIST, timeoutMs).catch((error: unknown) => {
-      console.log(`[Simple] No art list over HTTP from ${tvIp}: ${messageOf(error)}`)
+    const body = await this.fetchList(REST_LIST, timeoutMs).catch((error: unknown) => {
+      console.log(`[Simple] No art list over HTTP from ${this.context.tvIp()}: ${messageOf(error)}`)
     })
     const list = body == null ? null : accept(body)
     if (list) return list
-    if (this.context.tvIp() !== tvIp) throw movedOn()
     const answer = await this.context.requests.ask(
       'get_content_list',
       { category: null },
@@ -307,13 +280,15 @@ export class ArtOnTv {
     return answered
   }
 
-  private async fetchList(tvIp: string, apiPath: string, timeoutMs: number): Promise<unknown> {
+  private async fetchList(apiPath: string, timeoutMs: number): Promise<unknown> {
+    const tvIp = this.context.tvIp()
+    if (!tvIp) throw notConnectedError()
     const { status, data } = await fetchTvJson(this.context.lan, tvIp, apiPath, { timeoutMs })
+    // If the TV has got a new address meanwhile, another TV may have answered at the old one.
+    if (this.context.tvIp() !== tvIp) throw notConnectedError()
     return status === 200 ? data : null
   }
 }
-
-const movedOn = () => createArtListUnavailableError('The connection moved to another TV')
 
 export function parseArtList(payload: unknown): ArtList {
   const field = isObject(payload) ? payload.content_list || payload.data : null

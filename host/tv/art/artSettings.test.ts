@@ -8,26 +8,20 @@ import { createTestTvServices } from '../testTvServices'
 import type { TvTimeLimits } from '../timeLimits'
 
 const first = { ip: '192.168.77.21', name: 'Living Room' }
-const second = { ip: '192.168.77.22', name: 'Bedroom' }
 
 async function pair(tv: TvOptions, limits?: Partial<TvTimeLimits>) {
-  const home = await startHome({
-    tvs: [
-      { person: 'allows', ...tv },
-      { kind: 'frame-2022', person: 'allows' },
-    ],
-  })
+  const home = await startHome({ tvs: [{ person: 'allows', ...tv }] })
   onTestFinished(() => home.stop())
   const link = createTestTvServices(home.lan, limits)
   const connection = await link.connection().pair(first)
-  return { connection, limits: link.services.limits, tv: home.tvs[0]!, otherTv: home.tvs[1]! }
+  return { connection, limits: link.services.limits, tv: home.tvs[0]! }
 }
 
 const asked = (tv: SimulatedTv) => tv.receivedRequests().map(({ request }) => request)
 
 test('a newer TV never gets the requests of older TVs, even after an error', async () => {
   const { connection, tv } = await pair({ kind: 'frame-2022' })
-  await eventually(() => expect(connection.settings.getCachedArtSettings()).not.toBeNull())
+  await eventually(() => expect(connection.settings.whenConnected).not.toBeNull())
   tv.planAnswer('get_slideshow_status', { error: '-1' })
   await expect(connection.settings.getSlideshowStatus()).rejects.toThrow('TV error code: -1')
   // The slideshow shows this category. It must stay when only the interval or the order is changed.
@@ -44,8 +38,8 @@ test('an older TV gets the requests of older TVs, and each refused one only once
     kind: 'frame-2021',
     answers: { get_motion_timer: { silent: true }, get_motion_sensitivity: { error: '-9' } },
   })
-  await eventually(() => expect(connection.settings.getCachedArtSettings()).not.toBeNull())
-  expect(connection.settings.getCachedArtSettings()?.artmodeSettings).toEqual({
+  await eventually(() => expect(connection.settings.whenConnected).not.toBeNull())
+  expect(connection.settings.whenConnected?.artmodeSettings).toEqual({
     legacy: true,
     data: [
       { item: 'brightness', value: '5' },
@@ -94,18 +88,6 @@ test('a TV without a slideshow is asked for it only once', async () => {
   expect(asked(tv)).toHaveLength(questions)
 })
 
-test('cached settings are only used for their TV, and not cached if a setting changes while they are read', async () => {
-  const { connection, otherTv } = await pair({ kind: 'frame-2022' })
-  await eventually(() => expect(connection.settings.getCachedArtSettings()?.tvIp).toBe(first.ip))
-  otherTv.planAnswer('get_artmode_settings', { delayMs: 60 })
-  await connection.connect(second)
-  expect(connection.settings.getCachedArtSettings()).toBeNull()
-  await connection.settings.setBrightness(7)
-  expect(otherTv.art.settings.brightness).toBe('7')
-  await new Promise((resolve) => setTimeout(resolve, 80))
-  expect(connection.settings.getCachedArtSettings()).toBeNull()
-})
-
 test('if a TV doesn’t answer, its last message says whether it is in Art Mode', async () => {
   const { connection, tv } = await pair({ kind: 'frame-2019' }, { answer: 200 })
   const told: string[] = []
@@ -122,8 +104,6 @@ test('if a TV doesn’t answer, its last message says whether it is in Art Mode'
   connection.disconnect()
   await connection.connect(first)
   expect(await connection.settings.getArtmodeStatus()).toMatchObject({ value: 'off', cached: true })
-  await connection.connect(second)
-  expect(await connection.settings.getArtmodeStatus()).toMatchObject({ value: 'on' })
 })
 
 test('settings are sent in the format that TVs expect', async () => {

@@ -1,11 +1,5 @@
 import type { Orientation } from '../../../shared/bridge/pictures'
-import type {
-  ArtmodeSettings,
-  ArtmodeStatus,
-  CachedArtSettings,
-  SlideshowStatus,
-  TvAnswer,
-} from '../../../shared/bridge/tv'
+import type { ArtmodeSettings, ArtmodeStatus, SlideshowStatus, TvAnswer } from '../../../shared/bridge/tv'
 import { stringOrNull } from '../../../shared/jsonObject'
 import { messageOf } from '../../../shared/messageOf'
 import {
@@ -19,7 +13,6 @@ import type { ArtModeState } from './artModeState'
 import type { ArtRequests } from '../connection/artRequests'
 import type { ConnectionRecorder } from '../connection/connectionRecorder'
 import type { TvTimeLimits } from '../timeLimits'
-import { notConnectedError } from '../tvErrors'
 import type { ArtInterfaceInfo } from './artInterfaceInfo'
 
 export interface ArtSettingsContext {
@@ -34,11 +27,17 @@ export interface ArtSettingsContext {
 
 const OWN_PHOTOS = 'MY-C0002'
 
-/** Reads and changes a TV's slideshow and Art Mode settings, and caches them for the settings screens. */
+/** What a TV's settings were at one moment. A part that the TV didn't send is null. */
+export interface ArtSettingsSnapshot {
+  artmodeSettings: ArtmodeSettings | null
+  slideshowStatus: SlideshowStatus | null
+  timestamp: number
+}
+
+/** Reads and changes a TV's slideshow and Art Mode settings. */
 export class ArtSettings {
-  private cached: CachedArtSettings | null = null
-  /** Counts changes, so that settings which were read before a change aren't cached after it. */
-  private changes = 0
+  /** The settings when the TV was last connected, for error reports. */
+  whenConnected: ArtSettingsSnapshot | null = null
 
   constructor(private readonly context: ArtSettingsContext) {}
 
@@ -62,7 +61,6 @@ export class ArtSettings {
       providedCategory: category ?? null,
       fallbackCategoryUsed: !category,
     })
-    this.clearCachedArtSettings()
     return setSlideshowStatus({ ...context, fields })
   }
 
@@ -80,11 +78,10 @@ export class ArtSettings {
   }
 
   async getArtmodeStatus(): Promise<ArtmodeStatus | null> {
-    const tvIp = this.context.tvIp()
     const events = ['get_artmode_status', 'artmode_status']
     const answer = await this.context.requests.ask('get_artmode_status', {}, events)
     if (answer) return answer as ArtmodeStatus
-    const known = this.context.artMode.lastKnown(tvIp)
+    const known = this.context.artMode.lastKnown
     return known && { value: known.value, cached: true, updatedAt: known.updatedAt }
   }
 
@@ -103,69 +100,42 @@ export class ArtSettings {
   setBrightnessSensor = (enabled: boolean) =>
     this.changeSetting('set_brightness_sensor_setting', enabled ? 'on' : 'off', 'brightness_sensor_setting')
 
-  /** Sends one setting. Clears the cache of all settings, even if the TV refuses the new value. */
   private changeSetting(
     name: string,
     value: string | number,
     ...otherAnswerEvents: string[]
   ): Promise<TvAnswer | null> {
-    const answer = this.context.requests.ask(name, { value }, [name, ...otherAnswerEvents])
-    this.clearCachedArtSettings()
-    return answer
+    return this.context.requests.ask(name, { value }, [name, ...otherAnswerEvents])
   }
 
   /**
-   * Reads the Art Mode settings and the slideshow, and caches them. If the TV doesn't send one of them, it is null in
-   * the result. Returns null and caches nothing if the TV refuses to send the Art Mode settings, or if a setting or the
-   * connection's TV has changed meanwhile.
+   * Reads the settings for `whenConnected`. This also finds out which requests the TV accepts, so that the settings
+   * screen opens sooner: older TVs leave some requests unanswered.
    */
-  async preloadArtSettings(): Promise<CachedArtSettings | null> {
-    const tvIp = this.context.tvIp()
-    const changes = this.changes
+  async readWhenConnected(): Promise<void> {
     const [settings, slideshow] = await Promise.allSettled([
       this.getArtmodeSettings(),
       this.getSlideshowStatus(),
     ])
     for (const read of [settings, slideshow]) {
       if (read.status === 'rejected')
-        console.warn(`[Simple] Art settings of ${tvIp}: ${messageOf(read.reason)}`)
+        console.warn(`[Simple] Art settings of ${this.context.tvIp()}: ${messageOf(read.reason)}`)
     }
-    if (settings.status === 'rejected') return null
-    if (this.context.tvIp() !== tvIp || this.changes !== changes) return null
-    this.cached = {
-      tvIp,
+    if (settings.status === 'rejected') return
+    this.whenConnected = {
       artmodeSettings: settings.value,
       slideshowStatus: slideshow.status === 'fulfilled' ? slideshow.value : null,
       timestamp: this.context.now(),
     }
-    return this.getCachedArtSettings()
   }
 
-  getCachedArtSettings(maxAgeMs = this.context.limits.artSettingsFresh): CachedArtSettings | null {
-    const { cached } = this
-    if (!cached || cached.tvIp !== this.context.tvIp()) return null
-    return this.context.now() - cached.timestamp < maxAgeMs ? cached : null
-  }
-
-  clearCachedArtSettings(): void {
-    this.cached = null
-    this.changes += 1
-  }
-
-  /**
-   * For operations that send several requests: if the connection changes to another TV in between, the remaining
-   * requests fail.
-   */
   private artCapabilityContext(): ArtCapabilityContext {
-    const tvIp = this.context.tvIp()
+    const { artInterface, requests, limits } = this.context
     return {
-      capabilities: this.context.artInterface().capabilities,
-      send: async (request, answerEvents, timeoutMs) => {
-        if (this.context.tvIp() !== tvIp) throw notConnectedError()
-        return this.context.requests.sendAndWaitForAnswer(request, answerEvents, timeoutMs)
-      },
-      nextRequestId: () => this.context.requests.generateRequestId(),
-      legacyTimeoutMs: this.context.limits.legacyAnswer,
+      capabilities: artInterface().capabilities,
+      send: requests.sendAndWaitForAnswer.bind(requests),
+      nextRequestId: () => requests.generateRequestId(),
+      legacyTimeoutMs: limits.legacyAnswer,
     }
   }
 

@@ -17,7 +17,6 @@ import { TvError } from '../tvErrors'
 export interface ThumbnailsContext {
   lan: Lan
   socket(): ArtSocket | null
-  tvIp(): string | null
   getApiVersion(): Promise<string>
   recorder: Pick<ConnectionRecorder, 'recordThumbnail'>
   limits: Pick<TvTimeLimits, 'thumbnailAnswer' | 'thumbnailSocket'>
@@ -64,10 +63,6 @@ export class ThumbnailRequests {
   }
 
   private async fetch(contentId: string, record: RecordStep): Promise<string | null> {
-    if (!this.context.tvIp()) {
-      record('skipped', { reason: 'no-tv' })
-      return null
-    }
     const socket = this.context.socket()
     const apiVersion = await this.context.getApiVersion()
     const requestId = randomUUID()

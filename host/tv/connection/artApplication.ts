@@ -56,20 +56,20 @@ export class ArtApplication {
     this.thumbnails = new ThumbnailRequests({ ...common, getApiVersion: () => this.art.getApiVersion() })
   }
 
-  /** Call this when the connection leads to another TV, or to one that may have been updated. */
+  /** Call this for each new connection, because the TV may have been updated since the last one. */
   forgetInterface(): void {
     this.artInterface = createArtInterfaceInfo()
   }
 
   /**
    * Handles a message, before the requests that wait for answers see it. Messages on an old socket can still confirm
-   * uploads, but they don't affect Art Mode, because the connection may have changed to another TV.
+   * uploads, but they don't affect Art Mode, because the new socket may already have reported its latest status.
    */
   receive(answer: TvAnswer, socket: ArtSocket): void {
     this.handlePieces(answer, socket.tv)
     if (socket !== this.context.socket()) return
     const value = artmodeValueOf(answer)
-    if (value) this.artMode.setValue(socket.tv.ip, value)
+    if (value) this.artMode.setValue(value)
     if (eventNameOf(answer).includes('wakeup')) this.settings.getArtmodeStatus().catch(() => {})
   }
 

@@ -23,10 +23,7 @@ export interface ArtSocketOptions {
   now(): number
 }
 
-/**
- * One web socket to the art application of one TV. It keeps that TV's record, so that messages which arrive after the
- * connection has moved to another TV are still assigned to the TV that sent them.
- */
+/** One web socket to a TV's art application. */
 export class ArtSocket {
   private error: Error | null = null
   private readonly waiting = new Set<MessageListener>()

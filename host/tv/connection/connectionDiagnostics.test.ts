@@ -24,7 +24,7 @@ test('a report on a paired TV contains its art, two thumbnails and the earlier e
   await connection.thumbnails.getThumbnail('MY_F0001', { source: 'before' })
   for (let i = 0; i < 16; i++) tv.sendFrameToClients(JSON.stringify({ event: `event-${i}` }))
   await connection.art.getApiVersion()
-  const info = await connection.diagnostics.gatherDiagnosticInfo(tvRecord, heavy)
+  const info = await connection.diagnostics.gatherDiagnosticInfo(heavy)
   expect(info).toMatchObject({
     currentConnectionState: 'authorized',
     websocket: { hasSocket: true, readyState: 'OPEN', isOpen: true },
@@ -56,7 +56,7 @@ test('a report asks a TV that waits for approval only for its device information
   const { connection, tv } = await start({ person: 'ask' })
   connection.connect(tvRecord).catch(() => {})
   await eventually(() => expect(connection.state).toBe('asking'))
-  const info = await connection.diagnostics.gatherDiagnosticInfo(tvRecord, heavy)
+  const info = await connection.diagnostics.gatherDiagnosticInfo(heavy)
   expect(info).toMatchObject({
     currentConnectionState: 'awaiting_authorization',
     authorizationPromptState: {
@@ -75,20 +75,23 @@ test.each([
   { plan: { silent: true }, error: 'Timeout' },
   { plan: { error: 404 }, error: 'HTTP 404' },
 ])('a report says why a TV gives no device information: $error', async ({ plan, error }) => {
-  const { connection, tv } = await start()
+  const { connection, pair, tv } = await start()
+  expect(await connection.diagnostics.gatherDiagnosticInfo()).not.toHaveProperty('httpConnectivity')
+  await pair(tvRecord)
+  await connection.art.getCurrentArt()
+  connection.disconnect()
   tv.planAnswer('device information', plan)
-  const info = await connection.diagnostics.gatherDiagnosticInfo(tvRecord)
+  const info = await connection.diagnostics.gatherDiagnosticInfo()
   expect(info.httpConnectivity).toEqual({ reachable: false, error })
   expect(info.websocket).toEqual({ hasSocket: false, readyState: 'NO_SOCKET', isOpen: false })
-  expect(await connection.diagnostics.gatherDiagnosticInfo(null)).not.toHaveProperty('httpConnectivity')
 })
 
 test('a report contains the error of a failed question and the answers to the others', async () => {
   const { pair, tv } = await start()
   const connection = await pair(tvRecord)
-  await eventually(() => expect(connection.settings.getCachedArtSettings()).not.toBeNull())
+  await eventually(() => expect(connection.settings.whenConnected).not.toBeNull())
   tv.planAnswer('get_current_artwork', { error: '-9' })
-  const info = await connection.diagnostics.gatherDiagnosticInfo(tvRecord)
+  const info = await connection.diagnostics.gatherDiagnosticInfo()
   expect(info).toMatchObject({ currentArtError: 'TV error code: -9', apiVersion: '4.1.0.0' })
   expect(info.liveSlideshowStatus).toBeTruthy()
   expect(info.cachedArtSettings?.artmodeSettings).toMatchObject({ dataType: 'string' })

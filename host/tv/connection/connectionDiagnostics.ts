@@ -11,7 +11,7 @@ import { fetchDeviceInformation } from '../deviceInformation'
 import {
   buildArtListSummary,
   chooseThumbnailProbes,
-  summarizeCachedArtSettings,
+  summarizeArtSettings,
   summarizeRawPayload,
   type ThumbnailProbeTarget,
 } from './diagnosticSummaries'
@@ -24,7 +24,7 @@ import { notConnectedError } from '../tvErrors'
 /** What an error report needs from a TV connection. */
 export interface DiagnosedConnection {
   art: Pick<ArtOnTv, 'getApiVersion' | 'apiVersionAssumed' | 'capabilities' | 'getCurrentArt' | 'getArtList'>
-  settings: Pick<ArtSettings, 'getSlideshowStatus' | 'getCachedArtSettings'>
+  settings: Pick<ArtSettings, 'getSlideshowStatus' | 'whenConnected'>
   thumbnails: Pick<ThumbnailRequests, 'getThumbnail'>
   currentTv: TvRecord | null
   connectionState: TvConnectionState
@@ -45,7 +45,7 @@ export interface TvDiagnosticInfo {
   websocket: { hasSocket: boolean; readyState: string; isOpen: boolean }
   authorizationPromptState: { phase: string; waiting: boolean; terminal: boolean } | null
   isUsingStoredToken: boolean
-  cachedArtSettings: ReturnType<typeof summarizeCachedArtSettings> | null
+  cachedArtSettings: ReturnType<typeof summarizeArtSettings> | null
   recentSlideshowDiagnostics: object[]
   recentThumbnailDiagnostics?: object[]
   recentWebSocketFrameDiagnostics?: object[]
@@ -142,27 +142,25 @@ export class ConnectionDiagnostics implements ConnectionRecorder {
    * Returns the state of the connection and its TV for an error report. `includeHeavyDiagnostics` also reads the TV's
    * art list and up to two thumbnails, which takes seconds. Never rejects.
    */
-  async gatherDiagnosticInfo(
-    tv: TvRecord | null | undefined,
-    { includeHeavyDiagnostics = false } = {},
-  ): Promise<TvDiagnosticInfo> {
+  async gatherDiagnosticInfo({ includeHeavyDiagnostics = false } = {}): Promise<TvDiagnosticInfo> {
     // The recorded events are copied first, because the requests below add new events.
     const rings = includeHeavyDiagnostics && {
       recentThumbnailDiagnostics: this.thumbnails.newest(5),
       recentWebSocketFrameDiagnostics: this.frames.newest(8),
       recentUploadDiagnostics: this.options.transfers.getRecentUploadDiagnostics(),
     }
+    const tv = this.connection.currentTv
     const info = { ...(tv ? await this.describeConnectionAndTv(tv) : this.describeConnection()), ...rings }
-    if (!tv || !this.isLive(tv)) return info
-    await this.askTv(tv, info)
-    if (includeHeavyDiagnostics) await this.askForArt(tv, info)
+    if (!this.isLive) return info
+    await this.askTv(info)
+    if (includeHeavyDiagnostics) await this.askForArt(info)
     return info
   }
 
   private describeConnection(): TvDiagnosticInfo {
     const { connection } = this
     const prompt = connection.prompt
-    const cached = connection.settings.getCachedArtSettings(Infinity)
+    const { whenConnected } = connection.settings
     return {
       timestamp: new Date(this.now()).toISOString(),
       platform: process.platform,
@@ -181,12 +179,12 @@ export class ConnectionDiagnostics implements ConnectionRecorder {
         terminal: prompt.terminal,
       },
       isUsingStoredToken: connection.isUsingStoredToken,
-      cachedArtSettings: cached && summarizeCachedArtSettings(cached, this.now()),
+      cachedArtSettings: whenConnected && summarizeArtSettings(whenConnected, this.now()),
       recentSlideshowDiagnostics: this.slideshows.newest(5),
     }
   }
 
-  private async askTv(tv: TvRecord, info: TvDiagnosticInfo): Promise<void> {
+  private async askTv(info: TvDiagnosticInfo): Promise<void> {
     const { connection } = this
     const questions = {
       apiVersion: () => connection.art.getApiVersion(),
@@ -195,7 +193,7 @@ export class ConnectionDiagnostics implements ConnectionRecorder {
     }
     for (const [field, ask] of Object.entries(questions)) {
       try {
-        this.assertLive(tv)
+        this.assertLive()
         Object.assign(info, { [field]: await ask() })
       } catch (error) {
         Object.assign(info, { [`${field}Error`]: messageOf(error) })
@@ -205,16 +203,16 @@ export class ConnectionDiagnostics implements ConnectionRecorder {
     info.artCapabilities = connection.art.capabilities
   }
 
-  private async askForArt(tv: TvRecord, info: TvDiagnosticInfo): Promise<void> {
+  private async askForArt(info: TvDiagnosticInfo): Promise<void> {
     try {
-      this.assertLive(tv)
+      this.assertLive()
       const items = await this.connection.art.getArtList()
       info.artListSummary = buildArtListSummary(items)
       const targets = chooseThumbnailProbes(info.currentArt, items)
       info.thumbnailProbeTargets = targets.map(({ matteId: _, ...target }) => target)
       info.thumbnailProbeResults = []
       for (const target of targets) {
-        this.assertLive(tv)
+        this.assertLive()
         info.thumbnailProbeResults.push(await this.runThumbnailDiagnosticProbe(target))
       }
     } catch (error) {
@@ -231,14 +229,13 @@ export class ConnectionDiagnostics implements ConnectionRecorder {
     return { ...about, contentId, success: picture !== null, elapsedMs, dataUriLength: picture?.length ?? 0 }
   }
 
-  private isLive(tv: TvRecord): boolean {
-    const { currentTv, connectionState } = this.connection
-    return currentTv?.ip === tv.ip && connectionState === 'authorized' && this.connection.isConnected()
+  private get isLive(): boolean {
+    return this.connection.connectionState === 'authorized' && this.connection.isConnected()
   }
 
-  /** Throws if the connection is lost or has changed to another TV. */
-  private assertLive(tv: TvRecord): void {
-    if (!this.isLive(tv)) throw notConnectedError()
+  /** Throws if the connection is lost. */
+  private assertLive(): void {
+    if (!this.isLive) throw notConnectedError()
   }
 
   private describe({ payload, ...entry }: DiagnosticEntry): object {

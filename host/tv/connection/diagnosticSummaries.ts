@@ -1,5 +1,6 @@
-import type { CachedArtSettings, TvAnswer, TvArtItem } from '../../../shared/bridge/tv'
+import type { TvAnswer, TvArtItem } from '../../../shared/bridge/tv'
 import { isObject, stringOrNull } from '../../../shared/jsonObject'
+import type { ArtSettingsSnapshot } from '../art/artSettings'
 
 const OWN_CATEGORY = 'MY-C'
 const SAMPLE = 5
@@ -22,8 +23,8 @@ export function summarizeRawPayload(data: Uint8Array | string | null | undefined
   }
 }
 
-export function summarizeCachedArtSettings(cached: CachedArtSettings, now: number) {
-  const { artmodeSettings: settings, slideshowStatus, timestamp } = cached
+export function summarizeArtSettings(snapshot: ArtSettingsSnapshot, now: number) {
+  const { artmodeSettings: settings, slideshowStatus, timestamp } = snapshot
   const data = settings?.data
   return {
     timestamp: new Date(timestamp).toISOString(),

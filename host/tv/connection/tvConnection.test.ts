@@ -163,29 +163,6 @@ test('a late refusal of an old token doesn’t delete the new one', async () => 
   expect(tv.pairing.tokens.size).toBe(2)
 })
 
-test('after a failed change to another TV, requests don’t reach the previous one', async () => {
-  const { tv, otherTv, main } = await start([
-    { kind: 'frame-2022', person: 'allows' },
-    { kind: 'frame-2022', asleep: 'refuses' },
-  ])
-  otherTv.setPower('standby')
-  await main.pair(first)
-  await eventually(() => expect(main.connection.settings.getCachedArtSettings()).not.toBeNull())
-  const asked = tv.receivedRequests().length
-
-  const connecting = main.connection.connect(second)
-  await expect(main.connection.art.getCurrentArt()).rejects.toThrow('Not connected to TV')
-  await expect(connecting).rejects.toMatchObject({
-    name: 'TvUnreachableError',
-    message: 'TV is not reachable at 192.168.77.22:8001',
-  })
-  await expect(main.connection.art.deleteArt('MY_F0001')).rejects.toThrow('Not connected to TV')
-  expect(tv.receivedRequests()).toHaveLength(asked)
-  expect(tv.channels.clients.size).toBe(0)
-  expect(main.states().slice(-3)).toEqual(['disconnected', 'pre-check', 'disconnected'])
-  expect(main.connection.settings.getCachedArtSettings()).toBeNull()
-})
-
 test('connecting succeeds if the TV gives its device information only at the third request', async () => {
   const { tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
   tv.planAnswer('device information', { error: 503 })
@@ -216,27 +193,25 @@ test('a disconnect while the device information is loading stops the attempt', a
   expect(link.logged).toEqual([])
 })
 
-test('a channel that is opened while the connection changes to another TV is closed without a request', async () => {
-  const { link, tv, otherTv } = await start([
-    { kind: 'frame-2022', person: 'allows' },
-    { kind: 'frame-2022' },
-  ])
-  otherTv.planAnswer('device information', { delayMs: 60 })
+test('a channel that is opened while the connection is dropped is closed without a request', async () => {
+  const { link, tv } = await start([{ kind: 'frame-2022', person: 'allows' }])
   let next: Promise<void> | undefined
   link.services.breadcrumbs = {
     addBreadcrumbWithStorage: async (breadcrumb) => {
-      queueMicrotask(() => void (next ??= connection.connect(second)))
+      queueMicrotask(() => {
+        if (next) return
+        connection.dropConnection()
+        next = connection.connect(first)
+      })
       return { ...breadcrumb, timestamp: '', platform: '', arch: '' }
     },
   }
   const { connection } = link.connection()
   await expect(connection.connect(first)).rejects.toThrow('Not connected to TV')
   await expect(connection.art.getCurrentArt()).rejects.toThrow('Not connected to TV')
-  await until(() => connection.state === 'asking')
-  otherTv.allow()
   await next
-  expect(tv.receivedRequests()).toEqual([])
-  expect(tv.channels.clients.size).toBe(0)
+  await until(() => tv.channels.clients.size === 1)
+  expect(connection.state).toBe('ready')
 })
 
 test('a disconnect prevents the renewal of a refused token', async () => {

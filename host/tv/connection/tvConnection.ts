@@ -32,7 +32,7 @@ import { defaultTimeLimits, type TvTimeLimits } from '../timeLimits'
 import { NotAllowedError, notConnectedError } from '../tvErrors'
 import type { TvTokenService } from './tvTokenService'
 import type { WakeOnLanService } from './wakeOnLanService'
-import { isSameTv, tvKeyOf, type TvKey } from '../../../shared/tvKeys'
+import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 
 export type TvConnectionEvent =
   | [kind: 'connection-change', payload: TvConnectionChange]
@@ -44,7 +44,7 @@ export interface TvConnectionServices {
   lan: Lan
   tokens: TvTokenService
   transfers: ImageTransferService
-  waker: Pick<WakeOnLanService, 'wake' | 'resolveAndRememberMac'>
+  waker: Pick<WakeOnLanService, 'resolveAndRememberMac'>
   errorLog: Pick<ErrorLogService, 'captureTvConnectionError'>
   breadcrumbs: Pick<BreadcrumbService, 'addBreadcrumbWithStorage'>
   sentRequests: SentRequests
@@ -65,7 +65,10 @@ export interface TvConnectionOptions {
 interface Channel extends PreCheckResult {
   socket: ArtSocket
   openedAt: number
-  /** True if the TV has accepted the token. It may still ask its viewer. */
+  /**
+   * True after the TV has sent "ms.channel.connect". If it then reports a timeout, nobody has answered its Allow
+   * question. Before that, a timeout can mean that the TV has forgotten the token.
+   */
   isGreeted: boolean
 }
 
@@ -76,8 +79,8 @@ interface Caller {
 }
 
 /**
- * The connection to the art application of one TV at a time. It pairs with the TV, and notices when the TV is gone. It
- * never wakes a TV.
+ * The connection to a TV's art application. It pairs with the TV, and notices when the TV is gone. It never wakes the
+ * TV.
  */
 export class TvConnection {
   state: ConnectionState = 'off'
@@ -170,11 +173,6 @@ export class TvConnection {
    * `onQuestion` is called if the TV shows its Allow question.
    */
   connect(tv: TvRecord, onQuestion: Caller['onQuestion'] = () => {}): Promise<void> {
-    // Comparing addresses isn't enough, because the router may have given the address to another TV.
-    if (this.currentTv?.ip !== tv.ip || !isSameTv(this.currentTv, tv)) {
-      this.dropConnection()
-      this.artApplication.forgetInterface()
-    }
     if (this.state === 'ready') return Promise.resolve()
     if (this.state === 'asleep') return Promise.reject(notConnectedError())
     const outcome = new Promise<void>((resolve, reject) => this.callers.push({ resolve, reject, onQuestion }))
@@ -320,7 +318,7 @@ export class TvConnection {
     this.artApplication.forgetInterface()
     this.enter('ready')
     this.services.waker.resolveAndRememberMac(tv).catch(() => {})
-    void this.settings.preloadArtSettings()
+    void this.settings.readWhenConnected()
   }
 
   private channelClosed({ tv }: Channel, code: number, reason: string, error: Error | null): void {
@@ -354,7 +352,7 @@ export class TvConnection {
 
   /** Closes the channel. Its uploads fail, because the TV can't confirm them any more. */
   private closeChannel(): void {
-    this.art.clearCachedArtList()
+    this.art.noteChangeByOthers()
     this.channel?.socket.close()
     this.channel = null
     const error = codedError(

@@ -145,9 +145,8 @@ export class TvConnectionPool {
   }
 
   /**
-   * The state of a TV's connection. It is "awaiting_authorization" only while the TV shows its Allow question.
-   * Connections to a TV that has already allowed Orvella also have this state for a moment. For them, the result is
-   * "connecting".
+   * The state of a TV's connection. Unlike `connectionState`, it is "connecting" while the TV hasn't said yet whether it
+   * lets Orvella in. So "awaiting_authorization" always means that the TV shows its Allow question.
    */
   stateOf(tvKey: TvKey): TvConnectionState {
     const { connection } = this.entries.get(tvKey) ?? {}

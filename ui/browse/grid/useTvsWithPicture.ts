@@ -52,7 +52,7 @@ export function useTvsWithPicture(images: readonly Artwork[]): (image: Artwork) 
     let statuses: ArtworkPresence[] = []
     try {
       const fields = asked.map((image) => trackedOf(image).fields)
-      const answered = await hostBridge.tvTracking.getStatuses(fields, { validateConnectedTv: true })
+      const answered = await hostBridge.tvTracking.getStatuses(fields)
       if (Array.isArray(answered)) statuses = answered
     } catch (error) {
       if (request === requests.newest) console.error('Failed to load TV artwork tracking:', error)

@@ -52,7 +52,7 @@ afterEach(() => {
 test('opening a screen makes its TV the connected one with a single request', async () => {
   const { connection, show, tell, callsTo } = await open()
   const connects = () => callsTo('tvConnection.connect')
-  expect(connects()).toEqual([[salon, null, { byItself: true, wakes: true }]])
+  expect(connects()).toEqual([[salon, { byItself: true, wakes: true }]])
   expect(connection()).toMatchObject({ availability: 'connecting', isUsable: false })
 
   tell('authorized')
@@ -63,7 +63,7 @@ test('opening a screen makes its TV the connected one with a single request', as
 
   // Only opening the screen may wake the TV.
   await show({ ...salon, ip: '10.0.0.9' })
-  expect(connects()[1]).toMatchObject([{ ip: '10.0.0.9' }, null, { byItself: true, wakes: false }])
+  expect(connects()[1]).toMatchObject([{ ip: '10.0.0.9' }, { byItself: true, wakes: false }])
   await show(hall)
   expect(connection().isUsable).toBe(true)
 })
@@ -81,7 +81,7 @@ test('a TV that is off counts as connecting between the attempts, and afterwards
 
   act(() => void connection().connect())
   expect(connection().availability).toBe('connecting')
-  expect(callsTo('tvConnection.connect')[1]).toEqual([salon, null, undefined])
+  expect(callsTo('tvConnection.connect')[1]).toEqual([salon, undefined])
 })
 
 test('a TV that is not saved any more is not connected', async () => {
