@@ -22,9 +22,7 @@ import type {
   SignedOutMarker,
   SynchronousResult,
   UpdateDownloadResult,
-  UpdateInfo,
   UpdateInstallResult,
-  UpdateProgress,
   UpdaterState,
 } from './bridge/application'
 import type {
@@ -43,7 +41,6 @@ import type {
   CollectionSummary,
   CollectionSyncProgress,
   CollectionSyncRequest,
-  ConversionProgress,
   ConversionRequest,
   ConversionStatus,
   DownloadRequest,
@@ -137,7 +134,6 @@ import type {
   TvConnectionStatus,
   TvConnectOptions,
   TvConnectResult,
-  TvMessage,
   TvRecord,
 } from './bridge/tv'
 import type { TvKey } from './tvKeys'
@@ -165,9 +161,6 @@ export const bridgeGroups = {
     install: request<() => UpdateInstallResult>(),
     moveToApplications: request<() => MoveToApplicationsResult>(),
     onStatusChange: event<[UpdaterState]>(),
-    onUpdateAvailable: event<[UpdateInfo]>(),
-    onDownloadProgress: event<[UpdateProgress]>(),
-    onUpdateDownloaded: event<[UpdateInfo]>(),
   },
 
   installation: {
@@ -291,8 +284,6 @@ export const bridgeGroups = {
           options?: { attempts?: number; isAgain?: boolean; wantedAt?: number },
         ) => UploadResult
       >(),
-    /** Never fired, because the host doesn't report the progress of uploads. Adding a listener does no harm. */
-    onUploadProgress: rawEvent<[unknown]>(),
   },
 
   aiArt: {
@@ -376,7 +367,6 @@ export const bridgeGroups = {
      * removed.
      */
     picturesChanged: request<(collectionId: string, remoteImages: Artwork[]) => void>(),
-    onConversionProgress: event<[ConversionProgress]>(),
     onTvSyncProgress: event<[CollectionSyncProgress]>(),
   },
 
@@ -511,8 +501,6 @@ export const bridgeGroups = {
     onboardingReset: request<() => void>(),
     /** Tells the host whether this page has unfinished work. If so, the host asks the user before it quits. */
     setBusy: request<(isBusy: boolean) => void>(),
-    onMaximize: unremovableRawEvent<[]>(),
-    onUnmaximize: unremovableRawEvent<[]>(),
   },
 
   diagnostics: {
@@ -563,8 +551,6 @@ export const hiddenRequests = {
   'auth.pendingCallback': request<() => AuthCallbackPayload | null>(),
   /** Tells the host that a listener has got the sign-in result, so that the host deletes its copy. */
   'auth.callbackTaken': request<() => void>(),
-  /** Tells the host whether the page listens to `tvConnection.onMessage`. */
-  'page.hearsTvMessages': request<(hears: boolean) => void>(),
   /** Asks for the path of the file that the page holds under this number in its global `heldFiles`. */
   'page.pathOfFile': request<(held: number) => string>(),
 }

@@ -1,5 +1,4 @@
 import type {
-  ConversionProgress,
   ConversionRequest,
   CreationAttempts,
   LibraryAccessMissing,
@@ -15,12 +14,7 @@ const ATTEMPTS_KEY = 'collectionCreationAttempts'
 
 export const collectionsHandlers = (host: Host): Handlers => {
   const { library, pictures, settings, storage, collectionSyncRuns, automations, pushes } = host
-  const conversion = (request: ConversionRequest) => ({
-    ...request,
-    imageProcessor: pictures,
-    onProgress: (progress: ConversionProgress) =>
-      pushes.toActiveWindow('collections.onConversionProgress', progress),
-  })
+  const conversion = (request: ConversionRequest) => ({ ...request, imageProcessor: pictures })
 
   /**
    * Waits for `read` and returns its result. If Orvella isn't allowed to read the library, returns `nothing` and tells

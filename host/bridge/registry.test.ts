@@ -1,15 +1,32 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { bridgeGroups, hiddenRequests } from '../../shared/bridge'
 import { createTestHostWithPage } from './testHostWindow'
 
-test('Every member of the bridge has a handler', () => {
+const members = Object.entries(bridgeGroups).flatMap(([group, ofGroup]) =>
+  Object.entries(ofGroup).map(([member, { kind }]) => ({ group, member, name: `${group}.${member}`, kind })),
+)
+
+test('Every request of the bridge has a handler', () => {
   const { handlers } = createTestHostWithPage()
-  const names = Object.entries(bridgeGroups).flatMap(([group, members]) =>
-    Object.entries(members)
-      .filter(([, { kind }]) => kind === 'request' || kind === 'synchronous' || kind === 'oneway')
-      .map(([member]) => `${group}.${member}`),
-  )
-  expect([...names, ...Object.keys(hiddenRequests)].filter((name) => !handlers.has(name))).toEqual([])
+  const requests = members.filter(({ kind }) => ['request', 'synchronous', 'oneway'].includes(kind))
+  const names = [...requests.map(({ name }) => name), ...Object.keys(hiddenRequests)]
+  expect(names.filter((name) => !handlers.has(name))).toEqual([])
+})
+
+test('the host sends every event of the bridge, and the window listens to it', () => {
+  const [host, ui] = ['host', 'ui'].map((folder) =>
+    readdirSync(folder, { recursive: true, encoding: 'utf8' })
+      .filter((file) => /\.tsx?$/.test(file) && !file.includes('.test.'))
+      .map((file) => readFileSync(join(folder, file), 'utf8'))
+      .join(),
+  ) as [string, string]
+  const events = members.filter(({ kind }) => kind.endsWith('event'))
+  expect(events.filter(({ name }) => !host.includes(`'${name}'`))).toEqual([])
+  const isHeard = ({ group, member }: (typeof events)[number]) =>
+    new RegExp(`\\b${group}\\??\\.${member}\\(`).test(ui)
+  expect(events.filter((event) => !isHeard(event))).toEqual([])
 })
 
 test('a request without a handler fails', async () => {

@@ -19,5 +19,4 @@ export const windowHandlers = (host: Host): Handlers => ({
   },
   'page.pathOfFile': async ({ page }, held) =>
     host.files.pathUnlessTemporary(await page?.window.pathOfFile(held)),
-  'page.hearsTvMessages': ({ page }, hears) => host.pushes.setReceivesTvMessages(page, hears),
 })

@@ -2,7 +2,6 @@ import { isDeepStrictEqual } from 'node:util'
 import { readArtwork, toStoredArtwork } from '../../shared/artworkRecords'
 import type {
   CollectionState,
-  ConversionProgress,
   ConversionRequest,
   DownloadRequest,
   LocalArtifact,
@@ -30,10 +29,7 @@ export interface ConversionsContext {
   isoNow(): string
 }
 
-export type Conversion = ConversionRequest & {
-  imageProcessor: PictureOperations
-  onProgress?(progress: ConversionProgress): void
-}
+export type Conversion = ConversionRequest & { imageProcessor: PictureOperations }
 
 /**
  * Adds pictures to collections. A conversion makes picture files for a whole collection. This is slow, so other changes

@@ -80,7 +80,6 @@ export function createTvConnectionPool(host: PoolServices): TvConnectionPool {
     push: (name, ...payload) => pushes.toActiveWindow(name, ...payload),
     stateChanged: () => void tray.updateTrayContextMenu(),
     connectedTvChanged: (change) => pushes.toActiveWindow('tvConnection.onConnectionChange', change),
-    message: (message) => pushes.sendTvMessage(message),
     updateOrientation: (connection) => orientations.update(connection),
     lookElsewhere: () => void discovery.lookForMovedTvs().catch(warn),
     async orvellaPreview(connection, contentId) {

@@ -1,6 +1,6 @@
 import type { Desktop, DesktopPage, DesktopWindow } from '../../platform/desktop'
 import type { EventName, EventPayload } from '../../shared/bridge'
-import type { CurrentArtChange, TvMessage } from '../../shared/bridge/tv'
+import type { CurrentArtChange } from '../../shared/bridge/tv'
 import type { HostWindows } from './hostWindows'
 import { pushEvent } from './pageChannel'
 
@@ -8,8 +8,6 @@ export type MenuEvent = Extract<EventName, `menu.${string}`>
 
 /** Sends events to windows. An event is dropped if the window's page isn't loaded. */
 export class Pushes {
-  private readonly tvMessageListeners = new WeakSet<DesktopPage>()
-
   constructor(
     private readonly desktop: Desktop,
     private readonly windows: HostWindows,
@@ -28,20 +26,6 @@ export class Pushes {
   /** Sends an event to the given window, even if another window is the active one. */
   toWindow<N extends EventName>(window: DesktopWindow, name: N, ...payload: EventPayload<N>): void {
     pushEvent(window.page, name, ...payload)
-  }
-
-  setReceivesTvMessages(page: DesktopPage | null, receives: boolean): void {
-    if (page && receives) this.tvMessageListeners.add(page)
-    else if (page) this.tvMessageListeners.delete(page)
-  }
-
-  /**
-   * Sends a TV's message to the active window, but only while its page wants such messages: a list of art can have half
-   * a megabyte.
-   */
-  sendTvMessage(message: TvMessage): void {
-    const page = this.windows.mainOrOnboardingWindow()?.page
-    if (page && this.tvMessageListeners.has(page)) pushEvent(page, 'tvConnection.onMessage', message)
   }
 
   toAllWindows<N extends EventName>(name: N, ...payload: EventPayload<N>): void {

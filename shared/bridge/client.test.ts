@@ -59,7 +59,7 @@ describe('the page’s client', () => {
   })
 
   it('calls each listener with the arguments of its kind of event until it is removed', () => {
-    const { bridge, sent, hostSends } = open()
+    const { bridge, hostSends } = open()
     const heard = vi.fn()
     const removeOne = bridge.tvTracking.onChange(heard)
     bridge.tvTracking.onChange(heard)
@@ -69,14 +69,13 @@ describe('the page’s client', () => {
     expect(heard.mock.calls).toEqual([[{ updatedAt: 1 }], [{ updatedAt: 1 }], [{ updatedAt: 2 }]])
 
     const raw = vi.fn()
-    const removeRaw = bridge.tvConnection.onMessage(raw)
+    const removeRaw = bridge.tvConnection.onConnectionChange(raw)
     expect(bridge.tvDiscovery.onScanProgress(raw)).toBeUndefined()
-    hostSends(['push', 'tvConnection.onMessage', ['message']])
+    hostSends(['push', 'tvConnection.onConnectionChange', ['state']])
     hostSends(['push', 'tvDiscovery.onScanProgress', ['progress']])
     removeRaw()
-    hostSends(['push', 'tvConnection.onMessage', ['late']])
-    expect(raw.mock.calls.map((call) => call.slice(1))).toEqual([['message'], ['progress']])
-    expect(sent).toEqual([true, false].map((hears) => ['tell', 'page.hearsTvMessages', [hears]]))
+    hostSends(['push', 'tvConnection.onConnectionChange', ['late']])
+    expect(raw.mock.calls.map((call) => call.slice(1))).toEqual([['state'], ['progress']])
   })
 
   it('delivers a sign-in result that arrived before the page listened, and later ones', async () => {
@@ -153,8 +152,8 @@ describe('the fake for component tests', () => {
     expect(fake.callsTo('file.deleteTemp')).toEqual([['/a']])
 
     const heard = vi.fn()
-    fake.bridge.window.onMaximize(heard)
-    fake.fire('window.onMaximize')
+    fake.bridge.menu.onLogOut(heard)
+    fake.fire('menu.onLogOut')
     expect(heard).toHaveBeenCalledOnce()
   })
 })

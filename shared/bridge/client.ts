@@ -6,7 +6,6 @@ import type { AppSettings } from './settings'
 import type { Member, MemberKind, TransportEvent } from './members'
 import { createGetPathForFile } from './filePaths'
 import { createSignInEvents } from './signInEvents'
-import { createTvMessageEvents } from './tvMessages'
 
 export type ServedPageValues = PageValues & {
   /** An id that changes with each start of the host. */
@@ -45,8 +44,6 @@ export function createBridgeClient(connection: HostConnection, values: PageValue
     for (const [second, first] of Object.entries(names)) groups[group]![second] = groups[group]![first]
   }
   Object.assign(groups.auth!, createSignInEvents(connection))
-  const { onMessage } = groups.tvConnection as { onMessage(callback: Listener): () => void }
-  Object.assign(groups.tvConnection!, createTvMessageEvents(connection, onMessage))
   return { ...groups, ...values, getPathForFile: createGetPathForFile(connection) } as unknown as HostBridge
 }
 

@@ -133,13 +133,6 @@ export type TvAuthorizationPrompt =
       terminal: false
     })
 
-/** A message as the TV sent it. */
-export interface TvMessage {
-  event?: string
-  data?: unknown
-  [field: string]: unknown
-}
-
 /** An answer or an event of the TV's art app, with the TV's own field names. */
 export interface TvAnswer {
   event?: string

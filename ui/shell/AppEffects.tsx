@@ -35,6 +35,11 @@ export function AppEffects() {
 
   useEffect(() => hostBridge?.collections.onTvSyncProgress(updateFromProgress), [updateFromProgress])
 
+  useEffect(
+    () => hostBridge?.library.onAccessMissing(({ message }) => toast.error(message, { id: 'library-access' })),
+    [],
+  )
+
   useEffect(() => hostBridge?.settings.onTvsChanged(() => void loadTvs()), [loadTvs])
 
   // Loads the TVs again after a sign-in, because the host then adds the TVs of the user's account.

@@ -5,7 +5,6 @@ import type {
   TvAuthorizationPrompt,
   TvConnectionChange,
   TvConnectionState,
-  TvMessage,
   TvRecord,
 } from '../../../shared/bridge/tv'
 import { codedError, NOT_CONNECTED_MESSAGE } from '../../../shared/errorCodes'
@@ -24,7 +23,6 @@ import type { ImageTransferService } from '../transfer/imageTransferService'
 import { eventNameOf, type ParsedMessage } from './tvMessage'
 import { recordMessage } from './recordMessage'
 import { ArtApplication, type ArtApplicationContext } from './artApplication'
-import { loggable } from '../../storage/loggable'
 import type { SentRequests } from './sentRequests'
 import { checkTvAndGetToken, type PreCheckContext, type PreCheckResult } from './checkTvAndGetToken'
 import type { ThumbnailRequests } from '../art/thumbnailRequests'
@@ -37,7 +35,7 @@ import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 export type TvConnectionEvent =
   | [kind: 'connection-change', payload: TvConnectionChange]
   | [kind: 'authorization-prompt', payload: TvAuthorizationPrompt]
-  | [kind: 'message', payload: TvMessage, answer: TvAnswer | null]
+  | [kind: 'answer', answer: TvAnswer]
 
 /** The services that all TV connections of the host share. */
 export interface TvConnectionServices {
@@ -376,9 +374,7 @@ export class TvConnection {
       if (event === 'go_to_standby' && this.state === 'ready') this.enter('asleep')
       const isOn = event.includes('wakeup') || (answer && artmodeValueOf(answer) === 'on')
       if (isOn && this.state === 'asleep') this.enter('ready')
-      // When a client connects, the TV sends that client's data to all others, pairing token included. So tokens are
-      // removed before the message is passed on.
-      this.emit('message', answer ? message : (loggable(message) as TvMessage), answer)
+      if (answer) this.emit('answer', answer)
     }
   }
 

@@ -6,7 +6,6 @@ import type {
   TvAuthorizationPrompt,
   TvConnectionChange,
   TvConnectionState,
-  TvMessage,
   TvRecord,
 } from '../../../shared/bridge/tv'
 import { reportedPieceIds } from '../art/artOnTv'
@@ -42,8 +41,6 @@ export interface TvConnectionPoolOptions {
   stateChanged?(): void
   /** Called when another TV is selected in the window, or when the state of the selected TV's connection changes. */
   connectedTvChanged?(change: TvConnectionChange): void
-  /** Called with each message from the TV that is selected in the window. */
-  message?(message: TvMessage): void
   /** Asks a connected TV how it hangs, and saves the answer. See `TvOrientations`. */
   updateOrientation?(connection: TvConnection): Promise<void>
   /**
@@ -452,9 +449,8 @@ export class TvConnectionPool {
     } else if (event[0] === 'authorization-prompt') {
       this.handlePrompt(entry, event[1])
     } else {
-      if (event[2] && entry.connection.state === 'ready') entry.lastOnAt = this.now()
-      if (tvKey === this.connectedKey) this.options.message?.(event[1])
-      if (event[2]) this.handleArtEvent(entry, event[2])
+      if (entry.connection.state === 'ready') entry.lastOnAt = this.now()
+      this.handleArtEvent(entry, event[1])
     }
   }
 

@@ -1,7 +1,14 @@
-import type { TvAnswer, TvMessage } from '../../../shared/bridge/tv'
+import type { TvAnswer } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
 import { parseInlineThumbnail, type InlineThumbnail } from '../art/inlineThumbnail'
 import { parseJsonObjectOrThrow, stringOrNull } from '../../../shared/jsonObject'
+
+/** A message as the TV sent it. */
+export interface TvMessage {
+  event?: string
+  data?: unknown
+  [field: string]: unknown
+}
 
 /** A message from a TV, parsed once for all code that handles it. */
 export interface ParsedMessage {

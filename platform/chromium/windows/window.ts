@@ -157,10 +157,7 @@ export class ChromiumWindow implements DesktopWindow {
 
   onStateChanged(state: WindowState): void {
     this.minimized = state === 'minimized'
-    const maximized = state === 'maximized' || (this.minimized && this.maximized)
-    if (maximized === this.maximized) return
-    this.maximized = maximized
-    this.listeners.fire(maximized ? 'maximize' : 'unmaximize')
+    this.maximized = state === 'maximized' || (this.minimized && this.maximized)
   }
 
   private setState(state: WindowState): void {
