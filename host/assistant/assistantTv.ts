@@ -1,9 +1,6 @@
 import type { TvConnectionState, TvRecord } from '../../shared/bridge/tv'
 import type { Host } from '../host'
-import { isAnswering } from '../tv/connection/isAnswering'
-import { fetchDeviceInformation } from '../tv/deviceInformation'
 import { asSavedTv } from '../tv/asSavedTv'
-import { defaultTimeLimits } from '../tv/timeLimits'
 import { notConnectedError } from '../tv/tvErrors'
 import type { WakeReason } from '../tv/wakeReason'
 import type { Chat } from './chat'
@@ -13,7 +10,7 @@ const NO_TV = "No TV is connected. Use connect_tv to connect to the person's Fra
 
 /** Finds and connects the TV that a chat works with. */
 export class AssistantTv {
-  constructor(private readonly host: Pick<Host, 'pool' | 'settings' | 'tvConnections' | 'tvServices'>) {}
+  constructor(private readonly host: Pick<Host, 'pool' | 'settings' | 'tvConnections'>) {}
 
   tvOfChat(chat: Chat): TvRecord | null {
     const { pool, settings } = this.host
@@ -52,21 +49,9 @@ export class AssistantTv {
     })
   }
 
-  /**
-   * Whether the TV is connected and answers. After a power cut, a TV's connection still looks open for some seconds.
-   * This function closes such a connection.
-   */
+  /** Whether the TV is connected and answers. */
   async isAnswering(tv: TvRecord): Promise<boolean> {
-    const { tvConnections, tvServices } = this.host
-    if (!tvConnections.isConnected(tv)) return false
-    const connection = tvConnections.to(tv)
-    if (await isAnswering(connection)) return true
-    // A TV's art service doesn't answer while it is busy, for example while it is receiving a picture. So the TV's
-    // device service, which still answers then, is asked too.
-    const { ip } = tvConnections.savedRecordOf(tv)
-    const { lan, limits = defaultTimeLimits } = tvServices
-    const device = await fetchDeviceInformation(lan, ip, limits.probe).catch(() => null)
-    if (!device) connection.dropConnection()
-    return tvConnections.isConnected(tv)
+    const { tvConnections } = this.host
+    return tvConnections.isConnected(tv) && tvConnections.to(tv).isAnswering()
   }
 }

@@ -1,6 +1,5 @@
 import type { DeletedArt, PieceVersions, TvAnswer, TvRecord } from '../../shared/bridge/tv'
 import type { Pushes } from '../window/pushes'
-import { isAnswering } from '../tv/connection/isAnswering'
 import type { TvConnection } from '../tv/connection/tvConnection'
 import { notConnectedError } from '../tv/tvErrors'
 import type { ArtChoices, ClaimTv } from '../tv/art/artChoices'
@@ -47,7 +46,7 @@ export class PieceActions {
     const answer = await connection.art.selectImage(contentId, categoryId, true, version)
     // Some TVs show the piece without confirming it. So a missing answer is only an error if the TV doesn't answer
     // other requests either.
-    if (!answer && !(await isAnswering(connection))) throw notConnectedError()
+    if (!answer && !(await connection.isAnswering())) throw notConnectedError()
     const currentArt = { content_id: contentId, category_id: categoryId, title }
     this.context.pushes.sendCurrentArtChange({ tvIp, currentArt })
     return answer

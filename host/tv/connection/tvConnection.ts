@@ -192,6 +192,24 @@ export class TvConnection {
     if (this.state !== 'off') this.end(null)
   }
 
+  /** Sends the TV a request to check whether it answers. */
+  async isAnswering(): Promise<boolean> {
+    if (!(await this.art.getCurrentArt().catch(() => null))) await this.dropIfGone()
+    return this.isConnected()
+  }
+
+  /**
+   * Call this if the TV has left a request unanswered. After a power cut, the connection still looks open for some
+   * seconds, so this drops it if the TV doesn't send its device information either. A TV that is only busy, for example
+   * because it is receiving a picture, still sends it.
+   */
+  async dropIfGone(): Promise<void> {
+    const { attempt, currentTv } = this
+    const { lan, limits } = this.services
+    const device = await fetchDeviceInformation(lan, currentTv?.ip ?? '', limits.probe).catch(() => null)
+    if (!device && attempt === this.attempt) this.dropConnection()
+  }
+
   // From one state to the next
 
   /** The only place that changes the state. */

@@ -203,8 +203,9 @@ export class TvConnectionPool {
     if (!entry) throw notConnectedError()
     const { connection } = entry
     if (connection.state === 'ready') {
+      const askedAt = this.now()
       await this.updateOrientations([tvKey])
-      // A TV that has just fallen asleep looks connected until it leaves this question unanswered.
+      if (entry.lastOnAt < askedAt) await connection.dropIfGone()
       if (this.getConnection(entry.tvKey)) return
       if (!this.has(entry)) throw notConnectedError()
     }
@@ -443,7 +444,6 @@ export class TvConnectionPool {
   }
 
   private handleEvent(entry: PoolEntry, event: TvConnectionEvent): void {
-    const { tvKey } = entry
     if (event[0] === 'connection-change') {
       this.connectionChanged(entry, event[1])
     } else if (event[0] === 'authorization-prompt') {
