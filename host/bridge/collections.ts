@@ -1,8 +1,4 @@
-import type {
-  ConversionRequest,
-  CreationAttempts,
-  LibraryAccessMissing,
-} from '../../shared/bridge/library'
+import type { ConversionRequest, CreationAttempts, LibraryAccessMissing } from '../../shared/bridge/library'
 import type { Host } from '../host'
 import { syncCollectionToTv } from '../sending/collectionSync/collectionSync'
 import { simulateCollectionTvSync } from '../sending/collectionSync/simulatedSync'

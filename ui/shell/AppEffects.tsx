@@ -36,7 +36,8 @@ export function AppEffects() {
   useEffect(() => hostBridge?.collections.onTvSyncProgress(updateFromProgress), [updateFromProgress])
 
   useEffect(
-    () => hostBridge?.library.onAccessMissing(({ message }) => toast.error(message, { id: 'library-access' })),
+    () =>
+      hostBridge?.library.onAccessMissing(({ message }) => toast.error(message, { id: 'library-access' })),
     [],
   )
 

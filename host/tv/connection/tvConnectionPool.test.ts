@@ -198,6 +198,13 @@ describe('With simulated TVs', () => {
     expect(asleep).toBeGreaterThanOrEqual(3000)
   })
 
+  test('reach notices that a TV has lost its power, although its connection still looks open', async () => {
+    const { tvs } = await start([{}], undefined, { silence: 300 })
+    await reach(target('a', 21))
+    tvs[0]!.setPower('off')
+    await expect(reach(target('a', 21))).rejects.toMatchObject({ name: 'TvUnreachableError' })
+  })
+
   test.each(['frame-2022', 'frame-2024'] as const)(
     'reach tells the window about a question that a %s already shows, and the TV doesn’t ask again',
     async (kind) => {

@@ -50,7 +50,15 @@ async function open({ tvArt = {} }: { tvArt?: FakeAnswers['tvArt'] } = {}) {
   await settle()
   const state = () => screen.state.get()
   const listed = (...ids: string[]) => state().artList.filter((item) => ids.includes(item.content_id))
-  return { tvArt: screen, actions, state, listed, deselect, ids: () => state().artList.map(({ id }) => id), ...fake }
+  return {
+    tvArt: screen,
+    actions,
+    state,
+    listed,
+    deselect,
+    ids: () => state().artList.map(({ id }) => id),
+    ...fake,
+  }
 }
 
 const settle = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
