@@ -37,7 +37,10 @@ export interface CollectionFiles {
   artifactsDir: string
   /** The names of the files in `artifactsDir`. */
   names: ReadonlySet<string>
-  /** The paths that this computer's store has for the files, by asset id. */
+  /**
+   * The files' paths in this computer's own record of the collection, by asset id. The library's manifest may contain
+   * other paths.
+   */
   recordedPaths: ReadonlyMap<string, string>
 }
 

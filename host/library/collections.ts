@@ -25,6 +25,7 @@ import {
 import { addPicturesOfConflictedCopies } from './conflictedCopies'
 import type { LibraryAccessCheck } from './location/libraryAccess'
 import type { LibraryFolder } from './location/libraryFolder'
+import { ownPropertyOrNull } from './libraryRecord'
 import type { LibraryRecord, StoredCollection } from './libraryRecord'
 import type { Manifests } from './manifests'
 import type { PhotoWrites } from './photoWrites'
@@ -79,30 +80,39 @@ export class Collections {
     return Object.fromEntries(states.map((state) => [state.collectionId, state]))
   }
 
-  /**
-   * Whether another computer that shares the library has removed a collection's missing files. When it removes the last
-   * one, it also deletes the manifest.
-   */
-  private async wereRemovedElsewhere(collectionId: string): Promise<boolean> {
-    const { folder, manifests } = this.context
-    if (!(await folder.isAvailable()) || (await manifests.exists(collectionId))) return false
-    return folder.hasConfiguredLibrary() && !(await folder.isOnOwnDisk())
+  /** Names the files that can't be found. */
+  private async withMissingFiles(state: CollectionState): Promise<CollectionState> {
+    const missing = await this.findMissingFiles(state)
+    return missing.length > 0 ? { ...state, missingFiles: missing.map(({ assetId }) => assetId) } : state
   }
 
-  /** Names the files that can't be found, or leaves them out if another computer has removed them. */
-  private async withMissingFiles(state: CollectionState): Promise<CollectionState> {
-    const { collectionId, localArtifacts } = state
-    if (localArtifacts.length === 0) return state
+  private async findMissingFiles({
+    collectionId,
+    localArtifacts,
+  }: CollectionState): Promise<LocalArtifact[]> {
+    if (localArtifacts.length === 0) return []
     const { folder } = this.context
     const artifactsDir = folder.getArtifactsDir(collectionId)
     const names = new Set(await folder.withAccess(() => readdir(artifactsDir)).catch(() => []))
-    const missing = localArtifacts.filter(
+    return localArtifacts.filter(
       ({ localPath }) => dirname(localPath) === artifactsDir && !names.has(basename(localPath)),
     )
-    if (missing.length === 0) return state
-    if (await this.wereRemovedElsewhere(collectionId))
-      return { ...state, localArtifacts: localArtifacts.filter((one) => !missing.includes(one)) }
-    return { ...state, missingFiles: missing.map(({ assetId }) => assetId) }
+  }
+
+  /**
+   * Leaves out the missing files of a collection without a manifest, if another computer that shares the library has
+   * removed them. When it deletes the collection or its last file, it also deletes the manifest.
+   */
+  private async withoutFilesRemovedElsewhere(state: CollectionState): Promise<CollectionState> {
+    const { folder, manifests } = this.context
+    const missing = await this.findMissingFiles(state)
+    const isRemoved =
+      missing.length > 0 &&
+      (await folder.isAvailable()) &&
+      (await folder.mayBeShared()) &&
+      !(await manifests.exists(state.collectionId))
+    if (!isRemoved) return state
+    return { ...state, localArtifacts: state.localArtifacts.filter((file) => !missing.includes(file)) }
   }
 
   /**
@@ -223,7 +233,7 @@ export class Collections {
    */
   private async listWithoutFolder(ids: readonly string[]): Promise<CollectionState[]> {
     const others = await this.listFromStore(ids)
-    return others.length > 0 && (await this.context.folder.isOnOwnDisk()) ? others : []
+    return others.length > 0 && (await this.context.folder.mayBeShared()) ? [] : others
   }
 
   /**
@@ -306,7 +316,7 @@ export class Collections {
     // Also reads the manifests of collections that this computer's store lacks, for example after Orvella was installed
     // again.
     const others = (await folder.listCollectionIds().catch(() => [])).filter(
-      (id) => !Object.hasOwn(known, id),
+      (id) => !ownPropertyOrNull(known, id)?.localArtifacts?.length,
     )
     const found = await Promise.all(others.map((id) => manifests.readManifest(id))).catch(() => null)
     // A collage in a collection that can't be read at the moment may show any file.
@@ -343,13 +353,17 @@ export class Collections {
       return { state: createDefaultCollectionState(collectionId), isWhereItBelongs: false }
     }
     const manifest = await this.context.manifests.readManifest(id)
+    const state = await this.combineWithManifest(id, manifest)
     return {
-      state: await this.combineWithManifest(id, manifest),
+      state: manifest ? state : await this.withoutFilesRemovedElsewhere(state),
       isWhereItBelongs: manifest !== null || !this.context.folder.hasConfiguredLibrary(),
     }
   }
 
-  /** Combines the store's state of a collection with its manifest. `manifest` is null if the collection has none. */
+  /**
+   * Combines what Orvella's data folder says about a collection with the collection's manifest. `manifest` is null if
+   * there is none, or if it can't be read at the moment.
+   */
   async combineWithManifest(id: string, manifest: CollectionState | null): Promise<CollectionState> {
     const stored = this.context.record.readCollection(id)
     // The stored object must not be changed, so it is copied. The copy leaves out the list of files if the manifest has

@@ -24,6 +24,8 @@ export interface LocalCollectionsState {
   /** The status of each sync. The outer key is the collection's id, the inner key is the TV's key. */
   tvSync: Record<string, Record<string, TvSyncStatus>>
   pendingLibraryRebase?: PendingLibraryRebase
+  /** The save folder, if the library was last seen in it on the disk that also has Orvella's own data. */
+  folderOnOwnDisk?: string
 }
 
 export type StoredCollection = DeepReadonly<CollectionState>
@@ -39,12 +41,18 @@ export class LibraryRecord {
 
   readState(): DeepReadonly<LocalCollectionsState> {
     const stored = this.storage.view<LocalCollectionsState>(STORAGE_KEY)
-    const { collections, tvSync: earlierSyncs, pendingLibraryRebase } = isObject(stored) ? stored : {}
+    const {
+      collections,
+      tvSync: earlierSyncs,
+      pendingLibraryRebase,
+      folderOnOwnDisk,
+    } = isObject(stored) ? stored : {}
     const tvSync = this.storage.view<LocalCollectionsState['tvSync']>(SYNCS_KEY) ?? earlierSyncs
     return {
       collections: isObject(collections) ? collections : {},
       tvSync: isObject(tvSync) ? tvSync : {},
       ...(isObject(pendingLibraryRebase) && { pendingLibraryRebase }),
+      ...(folderOnOwnDisk && { folderOnOwnDisk }),
     }
   }
 

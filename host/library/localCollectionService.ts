@@ -12,6 +12,7 @@ import { Artifacts } from './artifacts'
 import { Collections } from './collections'
 import { Conversions } from './conversions'
 import { LibraryAccessCheck } from './location/libraryAccess'
+import { LibraryDisk } from './location/libraryDisk'
 import { LibraryFolder } from './location/libraryFolder'
 import { LibraryLocation } from './location/libraryLocation'
 import { LibraryRecord } from './libraryRecord'
@@ -62,9 +63,10 @@ export class LocalCollectionService {
   constructor(private readonly services: LibraryServices) {
     const { storage, files, userData, places, disks = realDisks, now = Date.now } = services
     const isoNow = () => new Date(now()).toISOString()
-    const folder = new LibraryFolder(files, userData, places)
-    const access = new LibraryAccessCheck(files, folder)
     const record = new LibraryRecord(storage)
+    const disk = new LibraryDisk(record, disks, userData, places)
+    const folder = new LibraryFolder(files, userData, disk)
+    const access = new LibraryAccessCheck(files, folder)
     const manifests = new Manifests(folder, now)
     const { photosOfScenes = () => [] } = services
     const base = {
@@ -73,9 +75,10 @@ export class LocalCollectionService {
       disks,
       now,
       isoNow,
+      record,
+      disk,
       folder,
       access,
-      record,
       manifests,
       writes: this.writes,
     }

@@ -24,8 +24,7 @@ afterEach(() => {
 })
 
 /** Creates a guest's collection with three photos, and stores a status that says that it was sent to a TV. */
-async function withGuestCollection() {
-  const saveFolder = testFolder()
+async function withGuestCollection(saveFolder = testFolder()) {
   const computer = await startLibrary({ saveFolder })
   const { library, pictures: imageProcessor, photos } = computer
   await library.convertToLocal({ collectionId: ID, collectionMeta: guest, imageProcessor })
@@ -162,16 +161,53 @@ test('A removed picture comes back if the user restores its collection from a ba
   expect(await everywhere()).toEqual([all, all])
 })
 
-test('A computer that shares the library learns that the last photo was removed', async () => {
-  const { library, pictures: imageProcessor, photos, saveFolder } = await withGuestCollection()
-  const { library: other } = await startLibrary({ saveFolder })
-  const localInputs = await photos(4)
-  const collectionMeta = { name: 'Sofa', userId: 'u', isLocalOnly: false }
-  await library.appendToLocalCollection({ collectionId: 'sofa', localInputs, collectionMeta, imageProcessor })
-  const [photo] = await other.getLocalArtifacts('sofa')
-  await other.updateCollectionMetadata('sofa', { name: 'Couch' })
-  await library.removeLocalArtifact('sofa', photo!.assetId)
-  expect(await other.getLocalArtifacts('sofa')).toEqual([])
+describe('In a cloud folder that two computers share', () => {
+  async function withTwoComputers() {
+    const saveFolder = join(testFolder(), 'Dropbox')
+    mkdirSync(saveFolder)
+    const computer = await withGuestCollection(saveFolder)
+    const { library: other } = await startLibrary({ saveFolder })
+    return { ...computer, other }
+  }
+
+  test('the other computer learns that the last photo was removed', async () => {
+    const { library, other, pictures: imageProcessor, photos } = await withTwoComputers()
+    const localInputs = await photos(4)
+    const collectionMeta = { name: 'Sofa', userId: 'u', isLocalOnly: false }
+    await library.appendToLocalCollection({
+      collectionId: 'sofa',
+      localInputs,
+      collectionMeta,
+      imageProcessor,
+    })
+    const [photo] = await other.getLocalArtifacts('sofa')
+    await other.updateCollectionMetadata('sofa', { name: 'Couch' })
+    await library.removeLocalArtifact('sofa', photo!.assetId)
+    expect(await other.getLocalArtifacts('sofa')).toEqual([])
+  })
+
+  test.each(['before', 'after'])(
+    'a photo that is added to a deleted collection brings back no other photo, if it is added %s the cloud reports the deletion',
+    async (moment) => {
+      const { library, other, pictures: imageProcessor, photos, saveFolder } = await withTwoComputers()
+      await other.updateCollectionMetadata(ID, { name: 'Summer' })
+      const folder = join(saveFolder, 'Collections', ID)
+      const manifest = readFileSync(join(folder, 'manifest.json'))
+      await library.deleteCollection(ID)
+      if (moment === 'before') {
+        mkdirSync(folder)
+        writeFileSync(join(folder, 'manifest.json'), manifest)
+      }
+      const localInputs = await photos(4)
+      await other.appendToLocalCollection({ collectionId: ID, localInputs, imageProcessor })
+
+      for (const computer of [library, other]) {
+        const listed = (await computer.getCollectionSummaries()).find(({ id }) => id === ID)
+        expect(listed).toMatchObject({ name: 'Summer', localArtifacts: [{ title: 'Photo 4' }] })
+        expect((await computer.getCollectionStates([ID]))[ID]).not.toHaveProperty('missingFiles')
+      }
+    },
+  )
 })
 
 test('A collection is deleted with its folder and its syncs; Downloads never is', async () => {

@@ -1,5 +1,5 @@
 import type { CollectionState, LocalArtifact, ReconcileRequest } from '../../shared/bridge/library'
-import { patchForNewArtifactList } from './collectionRecords'
+import { createDefaultCollectionState, patchForNewArtifactList } from './collectionRecords'
 import { requireCollectionId } from './collections'
 import type { Collections } from './collections'
 import type { LibraryFolder } from './location/libraryFolder'
@@ -76,7 +76,12 @@ export class Removals {
       const before = record.readState()
       const { [id]: _collection, ...others } = before.collections
       const { [id]: _syncs, ...otherSyncs } = before.tvSync
-      const save = () => record.writeStateOrThrow({ ...before, collections: others, tvSync: otherSyncs })
+      // Another computer that shares the library may add a photo before it learns of the deletion. The collection then
+      // comes back with its old list, from which these pictures must be removed again.
+      const { removedAssetIds } = patchForNewArtifactList(state, [])
+      const removed = removedAssetIds && { [id]: { ...createDefaultCollectionState(id), removedAssetIds } }
+      const save = () =>
+        record.writeStateOrThrow({ ...before, collections: { ...others, ...removed }, tvSync: otherSyncs })
       try {
         await save().catch(async (error: unknown) => {
           if (!(await this.isDiskFull())) throw error

@@ -115,6 +115,7 @@ export const otherDisks: Disks = {
     dirname(from) === dirname(to)
       ? realDisks.rename(from, to)
       : Promise.reject(Object.assign(new Error('EXDEV: cross-device link not permitted'), { code: 'EXDEV' })),
+  areOnSameDisk: () => Promise.resolve(false),
 }
 
 /** Returns the content of every file under a folder, so that tests can check that nothing has changed. */

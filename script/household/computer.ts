@@ -1,6 +1,6 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { chromium, type BrowserContext, type Page } from 'playwright-core'
@@ -94,16 +94,15 @@ export class Computer {
   }
 
   /**
-   * Runs a task while an empty folder is in the place of the drive that contains the library. Returns the names of the
-   * files that Orvella wrote into the empty folder.
+   * Runs a task while the drive that contains the library is disconnected. Returns the names of the files that Orvella
+   * wrote in its place.
    */
-  async listFilesWrittenToEmptyDrive(task: () => Promise<unknown>): Promise<string[]> {
+  async listFilesWrittenWithoutDrive(task: () => Promise<unknown>): Promise<string[]> {
     const away = `${this.drive} away`
     renameSync(this.drive, away)
-    mkdirSync(this.drive)
     await task()
-    const written = readdirSync(this.drive)
-    rmSync(this.drive, { recursive: true })
+    const written = existsSync(this.drive) ? [this.drive, ...readdirSync(this.drive)] : []
+    rmSync(this.drive, { recursive: true, force: true })
     renameSync(away, this.drive)
     return written
   }

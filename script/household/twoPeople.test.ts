@@ -236,7 +236,7 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
     'drive away': [
       2,
       async (number, seen) => {
-        const written = await computers[number]!.listFilesWrittenToEmptyDrive(async () => {
+        const written = await computers[number]!.listFilesWrittenWithoutDrive(async () => {
           await addPicture(number, seen, 'photo')
           await removePicture(number, seen)
           if (Math.random() < 0.5)

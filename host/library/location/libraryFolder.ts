@@ -1,21 +1,17 @@
 import type { Dirent } from 'node:fs'
 import { mkdir, readdir, realpath, rm, rmdir } from 'node:fs/promises'
-import { basename, dirname, join, relative, resolve } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { LIBRARY_AWAY_MESSAGE } from '../../../shared/bridge/library'
-import type { DesktopPaths } from '../../../platform/desktop'
 import { codedError } from '../../../shared/errorCodes'
 import type { FileSystemService } from '../../storage/fileSystemService'
 import { toFolderId } from '../../storage/folderId'
 import { makeFolderWithoutParents } from '../../storage/makeFolderWithoutParents'
 import { isPathInside } from '../../storage/isPathInside'
 import { pathExists } from '../../storage/pathExists'
+import type { LibraryDisk } from './libraryDisk'
 import { isLeftoverFolderName } from './moveFolder'
 
 const ARTIFACTS = 'artifacts'
-
-/** Names that cloud programs give to their folders, such as "OneDrive - Family". */
-const CLOUD_FOLDER =
-  /(^|[\\/])(dropbox|onedrive|google ?drive|icloud ?drive|mobile documents|cloudstorage|nextcloud|owncloud|pcloud|synology ?drive|mega|box|sync)\b/i
 
 export const collectionsFolder = (saveFolder: string): string => join(saveFolder, 'Collections')
 
@@ -51,7 +47,7 @@ export class LibraryFolder {
   constructor(
     private readonly files: Pick<FileSystemService, 'withScopedAccess'>,
     private readonly userData: string,
-    private readonly places: Pick<DesktopPaths, 'home' | 'downloads'>,
+    private readonly disk: LibraryDisk,
   ) {}
 
   hasConfiguredLibrary(): boolean {
@@ -104,26 +100,15 @@ export class LibraryFolder {
    */
   async isAvailable(): Promise<boolean> {
     if (!this.hasConfiguredLibrary() || (await this.exists(this.getBaseDir()))) return true
-    if (!(await this.isOnOwnDisk())) return false
+    if (await this.mayBeShared()) return false
     await this.ensureBaseDir()
     return true
   }
 
-  /**
-   * Whether the save folder exists and certainly belongs to no removable drive, network drive or cloud folder. An empty
-   * folder in the user's home folder could be the mount point of a disconnected drive.
-   */
-  async isOnOwnDisk(): Promise<boolean> {
-    const { saveFolderPath, places } = this
-    if (saveFolderPath === null) return false
-    if (resolve(saveFolderPath) === resolve(places.downloads)) return this.exists(saveFolderPath)
-    if (
-      !isPathInside(places.home, saveFolderPath) ||
-      CLOUD_FOLDER.test(relative(places.home, saveFolderPath))
-    )
-      return false
-    const names = await this.withAccess(() => readdir(saveFolderPath)).catch(() => [])
-    return names.length > 0
+  /** Whether other computers may change the library's files, or the library may be on a disconnected drive. */
+  async mayBeShared(): Promise<boolean> {
+    const { saveFolderPath, disk } = this
+    return saveFolderPath !== null && !(await this.withAccess(() => disk.isPrivate(saveFolderPath)))
   }
 
   /**

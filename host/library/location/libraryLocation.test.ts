@@ -1,4 +1,4 @@
-import { copyFileSync, existsSync, mkdirSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { copyFileSync, existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import { LIBRARY_AWAY_MESSAGE } from '../../../shared/bridge/library'
@@ -267,14 +267,14 @@ describe('While the drive with the library is disconnected', () => {
     ['no mount point, Orvella runs', false, false],
     ['no mount point, Orvella starts', false, true],
   ])('nothing is written, deleted or forgotten: %s', async (_how, hasMountPoint, isStart) => {
-    const household = await createHousehold()
+    const household = await createHousehold(otherDisks)
     const { saveFolder, root } = household
     const before = readAllFiles(saveFolder)
     const drive = join(testFolder(), 'drive')
     renameSync(saveFolder, drive)
     if (hasMountPoint) mkdirSync(saveFolder)
 
-    const computer = isStart ? await startLibrary({ root }) : household
+    const computer = isStart ? await startLibrary({ root, disks: otherDisks }) : household
     const { library, pictures: imageProcessor, photos } = computer
     const [photo] = await photos(3)
     const listed = await library.getCollectionSummaries()
@@ -315,7 +315,7 @@ describe('While the drive with the library is disconnected', () => {
   })
 
   test('a picture that was already being made isn’t saved into the empty mount point', async () => {
-    const { library, saveFolder, photos, pictures: imageProcessor } = await createHousehold()
+    const { library, saveFolder, photos, pictures: imageProcessor } = await createHousehold(otherDisks)
     const [photo] = await photos(3)
     const fit = imageProcessor.resizeAndDeleteSource.bind(imageProcessor)
     vi.spyOn(imageProcessor, 'resizeAndDeleteSource').mockImplementation(async (picture, ...rest) => {
@@ -333,7 +333,7 @@ describe('While the drive with the library is disconnected', () => {
   })
 
   test('choosing the same save folder again creates a new library', async () => {
-    const { library, saveFolder, photos } = await createHousehold()
+    const { library, saveFolder, photos } = await createHousehold(otherDisks)
     rmSync(collectionsIn(saveFolder), { recursive: true })
     await library.updateLibraryPreferences({ defaultDownloadsCollectionId: 'system-downloads' })
     expect(existsSync(collectionsIn(saveFolder))).toBe(false)
@@ -345,20 +345,23 @@ describe('While the drive with the library is disconnected', () => {
 })
 
 test.each([
-  ['the Downloads folder', 'Downloads', [], true],
-  ['a folder with other files', 'Frame', ['notes.txt'], true],
-  ['an empty folder, which may be a mount point', 'drive', [], false],
-  ['a cloud folder', 'Dropbox (Home)', ['notes.txt'], false],
-])('a library that was deleted from %s is created again: %s %j %s', async (_, name, others, isCreated) => {
+  ['the Downloads folder', 'home/Downloads', realDisks, true],
+  ['a folder on the computer’s own disk', 'Art', realDisks, true],
+  ['another disk, which may have left an empty folder in its place', 'Art', otherDisks, false],
+  ['a cloud folder', 'home/Dropbox (Home)', realDisks, false],
+])('a library that disappears from %s is created again: %s %j %s', async (_, name, disks, isCreated) => {
   const root = testFolder()
-  const saveFolder = join(root, 'home', name)
+  const saveFolder = join(root, name)
   mkdirSync(saveFolder, { recursive: true })
-  const { photos, pictures: imageProcessor, library: before } = await startLibrary({ root, saveFolder })
+  const {
+    photos,
+    pictures: imageProcessor,
+    library: before,
+  } = await startLibrary({ root, saveFolder, disks })
   const localInputs = await photos(1)
   const collection = { collectionId: ID, collectionMeta: guest, imageProcessor }
   await before.appendToLocalCollection({ ...collection, localInputs })
   rmSync(collectionsIn(saveFolder), { recursive: true })
-  for (const other of others) writeFileSync(join(saveFolder, other), '')
 
   const { library } = await startLibrary({ root })
   const adding = library.appendToLocalCollection({ ...collection, localInputs })

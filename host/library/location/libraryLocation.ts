@@ -8,6 +8,7 @@ import type { AppSettingsService } from '../../storage/appSettingsService'
 import type { FileSystemService } from '../../storage/fileSystemService'
 import { DEFAULT_DOWNLOADS_COLLECTION_ID } from '../collections'
 import type { LibraryAccessCheck } from './libraryAccess'
+import type { LibraryDisk } from './libraryDisk'
 import { collectionsFolder, listTree } from './libraryFolder'
 import { assertUsableSaveFolder, saveFolderFor, moveCollectionLibraryRoot } from './saveFolder'
 import type { MovedLibrary } from './saveFolder'
@@ -22,6 +23,7 @@ export interface LocationContext extends LibraryMoveContext {
   files: FileSystemService
   settings: AppSettingsService
   access: LibraryAccessCheck
+  disk: LibraryDisk
   writes: PhotoWrites
 }
 
@@ -127,7 +129,7 @@ export class LibraryLocation {
     library: Partial<LibraryPreferences>,
     { isChosen = false } = {},
   ): Promise<void> {
-    const { folder, access, collections, settings } = this.context
+    const { folder, access, disk, collections, settings } = this.context
     const saveFolderPath = library.saveFolderPath?.trim() || null
     if (saveFolderPath !== folder.saveFolderPath) access.allowPromptAgain()
     folder.saveFolderPath = saveFolderPath
@@ -149,6 +151,7 @@ export class LibraryLocation {
       await this.rebase.completePendingLibraryRebase()
       await migrateLegacyCollections(this.context)
       await collections.ensureDefaultDownloadsCollectionUnlocked()
+      await folder.withAccess(() => disk.remember(folder.saveFolderPath!))
     } catch (error) {
       console.warn(`Failed to initialize library at ${folder.saveFolderPath}: ${messageOf(error)}`)
       return

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { cp, mkdir, open, readdir, rm, rmdir, statfs } from 'node:fs/promises'
+import { cp, mkdir, open, readdir, rm, rmdir, stat, statfs } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { messageOf } from '../../../shared/messageOf'
 import { renameWithRetries } from '../../../platform/busyFiles'
@@ -11,6 +11,7 @@ export interface Disks {
   copyFolder(from: string, to: string): Promise<void>
   /** How much can still be written to the disk of a folder. */
   freeBytes(folder: string): Promise<number>
+  areOnSameDisk(folder: string, other: string): Promise<boolean>
 }
 
 export const realDisks: Disks = {
@@ -22,6 +23,10 @@ export const realDisks: Disks = {
   async freeBytes(folder) {
     const { bavail, bsize } = await statfs(folder)
     return bavail * bsize
+  },
+  async areOnSameDisk(folder, other) {
+    const [one, two] = await Promise.all([stat(folder), stat(other)])
+    return one.dev === two.dev
   },
 }
 

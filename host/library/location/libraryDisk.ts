@@ -1,0 +1,47 @@
+import { relative, resolve } from 'node:path'
+import type { DesktopPaths } from '../../../platform/desktop'
+import { pathExists } from '../../storage/pathExists'
+import type { LibraryRecord } from '../libraryRecord'
+import type { Disks } from './moveFolder'
+
+/** Names that cloud programs give to their folders, such as "OneDrive - Family". */
+const CLOUD_FOLDER =
+  /(^|[\\/])(dropbox|onedrive|google ?drive|icloud ?drive|mobile documents|cloudstorage|nextcloud|owncloud|pcloud|synology ?drive|mega|box|sync)\b/i
+
+/**
+ * Finds out why a library's folder is missing: the user has deleted it, or its drive is disconnected. A disconnected
+ * drive can leave an empty folder in its place. So Orvella remembers on which disk it has last seen the library.
+ */
+export class LibraryDisk {
+  constructor(
+    private readonly record: LibraryRecord,
+    private readonly disks: Disks,
+    private readonly userData: string,
+    private readonly places: Pick<DesktopPaths, 'home' | 'downloads'>,
+  ) {}
+
+  /** Call this while the save folder contains the library, and only inside `LibraryRecord.runExclusive`. */
+  async remember(saveFolder: string): Promise<void> {
+    const { folderOnOwnDisk: known, ...state } = this.record.readState()
+    const folderOnOwnDisk = (await this.isOnOwnDisk(saveFolder)) ? saveFolder : undefined
+    // If this fails, the next start repeats it.
+    if (folderOnOwnDisk !== known) await this.record.writeState({ ...state, folderOnOwnDisk })
+  }
+
+  /**
+   * Whether the save folder exists and belongs to no cloud folder, network drive or removable drive. Other computers
+   * can't change a library in such a folder.
+   */
+  async isPrivate(saveFolder: string): Promise<boolean> {
+    const { home, downloads } = this.places
+    if (CLOUD_FOLDER.test(relative(home, saveFolder)) || !(await pathExists(saveFolder))) return false
+    // Earlier versions haven't remembered the disk. They proposed the Downloads folder, which many users empty.
+    if (resolve(saveFolder) === resolve(downloads)) return true
+    return this.record.readState().folderOnOwnDisk === saveFolder && this.isOnOwnDisk(saveFolder)
+  }
+
+  /** Whether a folder is on the disk with Orvella's own data, which is never disconnected. */
+  private isOnOwnDisk(folder: string): Promise<boolean> {
+    return this.disks.areOnSameDisk(folder, this.userData).catch(() => false)
+  }
+}
