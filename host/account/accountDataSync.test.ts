@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { Automation } from '../../shared/bridge/automations'
 import type { Fault } from '../../simulators/web/faults'
+import { eventually } from '../../script/eventually'
 import { testFolder } from '../storage/testFolder'
 import { startTestAccountServer as start, type Computer } from '../testAccounts'
 
@@ -579,6 +580,20 @@ it.each([
   expect(await Promise.all(outcomes)).toEqual(
     faults.map((fault) => ({ fault, here: tvs, account: tvs, automations: ['1 true', '2 true'] })),
   )
+})
+
+it('what another device has changed arrives after a failed sync, without another session report', async () => {
+  const { server, anna, computer, report } = await start()
+  const here = computer()
+  anna.walls = [{ id: 'hall', panels: [] }]
+  anna.automations = [{ ...automation('night') }]
+  for (const path of ['GET /api/user-automations', 'GET /api/user-walls'])
+    server.fault(path, { status: 503, times: 1 })
+  await report(here)
+  await eventually(async () => {
+    expect(here.settings.current().walls).toMatchObject([{ id: 'hall' }])
+    expect(await here.scheduler.getAutomationsNewestFirst()).toMatchObject([{ id: 'night' }])
+  })
 })
 
 it('a session report without changes makes two requests, and waiting reports share them', async () => {

@@ -48,6 +48,9 @@ interface Services {
 
 const PRIMARY = 'the primary TV'
 
+/** The pauses before a failed sync is repeated, as multiples of `checkAfterMs`. */
+const RETRY_FACTORS = [5, 25, 125]
+
 const entriesOf = ({ selectedTVs, primaryTvKey, autoReconnectEnabled }: TvPreferences) =>
   new Map<string, object>([
     [PRIMARY, { primaryTvKey, autoReconnectEnabled }],
@@ -62,12 +65,13 @@ export class AccountDataSync {
   private readonly queue = new SerialQueue()
   private waitingFullSync: { userId: string; done: Promise<SyncedState | null> } | null = null
   private waitingTvSync: { userId: string; done: Promise<void> } | null = null
+  private retry: NodeJS.Timeout | undefined
 
   private readonly accountTvs: AccountList<RemoteTvState, object>
 
   constructor(
     private readonly services: Services,
-    checkAfterMs?: number,
+    private readonly checkAfterMs = 1000,
   ) {
     const check = () => this.syncOnlyTvs().catch(warn)
     this.accountTvs = new AccountList((list) => entriesOf(this.asLocal(list)), check, checkAfterMs)
@@ -82,9 +86,11 @@ export class AccountDataSync {
 
   /**
    * Syncs TVs, automations and walls with the account. If another call for the same user is still waiting in the queue,
-   * returns its result. Null if no user is signed in, or if the user signs out during the sync.
+   * returns its result. Null if no user is signed in, or if the user signs out during the sync. A failed sync is repeated
+   * later, because other devices may have changed something.
    */
-  async syncAll(): Promise<SyncedState | null> {
+  async syncAll(retryFactors = RETRY_FACTORS): Promise<SyncedState | null> {
+    clearTimeout(this.retry)
     const userId = this.signedInUser()
     if (!userId) return null
     if (this.waitingFullSync?.userId === userId) return this.waitingFullSync.done
@@ -97,10 +103,22 @@ export class AccountDataSync {
         })
         // The walls are synced even if the automations or TVs couldn't be read.
         .finally(() => this.syncWalls(userId))
-        .catch(ignoreSignOut),
+        .catch((error: unknown) => {
+          if (!(error instanceof SignedOutMeanwhile)) this.syncAgain(retryFactors)
+          return ignoreSignOut(error)
+        }),
     }
     this.waitingFullSync = entry
     return entry.done
+  }
+
+  private syncAgain([factor, ...others]: number[]): void {
+    if (!factor) return
+    const sync = () =>
+      this.syncAll(others).catch((error: unknown) =>
+        console.warn(`Failed to sync with the account again: ${loggableMessageOf(error)}`),
+      )
+    this.retry = setTimeout(() => void sync(), factor * this.checkAfterMs).unref()
   }
 
   /** Call after the user has changed their TVs. Returns the settings after the sync. */
@@ -267,14 +285,9 @@ export class AccountDataSync {
   private async syncWalls(userId: string): Promise<void> {
     const { walls, oldSavedSends } = this.services
     this.assertStillSignedIn(userId)
-    try {
-      await oldSavedSends.moveIntoScenes()
-      this.assertStillSignedIn(userId)
-      await walls.reconcile()
-    } catch (error) {
-      if (error instanceof SignedOutMeanwhile) throw error
-      console.warn(`[WallSync] Couldn't sync walls with the account: ${loggableMessageOf(error)}`)
-    }
+    await oldSavedSends.moveIntoScenes()
+    this.assertStillSignedIn(userId)
+    await walls.reconcile()
   }
 
   /** Adds the fields of TVs that only this computer stores. Missing and invalid values get their defaults. */
