@@ -10,6 +10,7 @@ import { userCollectionsApi } from '../../collections/userCollectionsApi'
 import { readingTimes } from '../../send/sending/reportDelivery'
 import { SendToProvider } from '../../send/sendTo/SendToProvider'
 import type { WindowTv } from '../../window/savedTvs'
+import { useStoreState } from '../../appStore'
 import { openTestWindow } from '../../testWindow'
 import { UserCollectionScreen } from './UserCollectionScreen'
 
@@ -50,9 +51,13 @@ afterEach(() => {
 /** Opens the screen with the given TV as the connected one. */
 function open(connected: WindowTv | null, bridge: FakeAnswers = {}, collection = holiday) {
   let tv = connected
+  const Opened = () => {
+    const latest = useStoreState((state) => state.userCollections.collections[0])
+    return <UserCollectionScreen collection={latest!} />
+  }
   return openTestWindow(
     <SendToProvider>
-      <UserCollectionScreen collection={collection} />
+      <Opened />
     </SendToProvider>,
     {
       bridge: {
@@ -134,6 +139,27 @@ test('an empty collection shows what another device has added since, as soon as 
   const { store } = open(null, {}, onAccount)
   await waitFor(() => expect(store.getState().userCollections.collections[0]?.images).toHaveLength(1))
 })
+
+test.each<[string, () => Promise<never>, () => Promise<unknown>]>([
+  [
+    'hasn’t answered yet',
+    () => new Promise(() => {}),
+    () => screen.findByRole('status', { name: 'Loading images' }),
+  ],
+  [
+    'can’t be reached',
+    () => Promise.reject(new Error('offline')),
+    () => screen.findByText("Couldn't load this collection's images"),
+  ],
+])(
+  'a collection that another device may have filled isn’t called empty while the account %s',
+  async (_, read, seeReason) => {
+    vi.spyOn(userCollectionsApi, 'getCollectionImages').mockImplementation(read)
+    open(null, {}, onAccount)
+    await seeReason()
+    expect(screen.queryByText('No images in this collection yet')).toBeNull()
+  },
+)
 
 test('a collection isn’t called empty if its images couldn’t be loaded, and says which files are missing', async () => {
   open(null, {}, { ...onAccount, imagesLoadFailed: true })

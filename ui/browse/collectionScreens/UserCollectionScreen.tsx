@@ -9,6 +9,7 @@ import { Button } from '../../parts/Button'
 import { EmptyState } from '../../parts/EmptyState'
 import { IconButton } from '../../parts/IconButton'
 import { Screen } from '../../parts/Screen'
+import { Spinner } from '../../parts/Spinner'
 import { Tag } from '../../parts/Tag'
 import { tooltip, tooltipWithNameIfCut } from '../../parts/Tooltip'
 import { TvSelectModal } from '../../send/sending/TvSelectModal'
@@ -24,6 +25,7 @@ import { CollectionSyncModeModal } from '../../collections/sync/CollectionSyncMo
 import { SyncDetailsModal } from '../../collections/sync/SyncDetailsModal'
 import { syncCountSummary, syncStatusLabel } from '../../collections/sync/syncTexts'
 import { useCollectionSync, type SyncedTv } from '../../collections/sync/useCollectionSync'
+import { useReadAgain } from '../../collections/useReadAgain'
 import type { UserCollection } from '../../collections/userCollection'
 import { CollectionMenu } from '../../collections/CollectionMenu'
 import { CollectionNotices, LoadImagesAgainButton } from '../../collections/CollectionNotices'
@@ -37,7 +39,9 @@ export function UserCollectionScreen({ collection }: { collection: UserCollectio
   const images = getCollectionDisplayImages(collection)
   const isMissing = isMissingFromAccount(collection)
   const isConverting = collection.conversionStatus === 'converting'
-  const { requestPhotoImport, setActiveCollectionId } = useStoreActions((actions) => actions.userCollections)
+  const { requestPhotoImport, setActiveCollectionId, refreshCollectionDesktopState } = useStoreActions(
+    (actions) => actions.userCollections,
+  )
   const remove = useRemoval(id)
   const own = useMemo(
     () => ({ id, isLocal: collection.type === 'local', remove }),
@@ -55,6 +59,9 @@ export function UserCollectionScreen({ collection }: { collection: UserCollectio
     setActiveCollectionId(isPublic ? null : id)
     return () => void setActiveCollectionId(null)
   }, [id, isPublic, setActiveCollectionId])
+
+  // Another computer that shares the library may have added photos.
+  useEffect(() => void refreshCollectionDesktopState(id), [id, refreshCollectionDesktopState])
 
   return (
     <Screen
@@ -127,10 +134,7 @@ export function UserCollectionScreen({ collection }: { collection: UserCollectio
 }
 
 function NoImages({ collection }: { collection: UserCollection }) {
-  const refresh = useStoreActions((actions) => actions.userCollections.refreshCollectionsFromAccount)
-  // Another device may have added images since the last refresh.
-  useEffect(() => void refresh([collection.id]), [collection.id, refresh])
-
+  const isReading = useReadAgain(collection)
   if (isNotFullyLoaded(collection)) {
     return (
       <EmptyState
@@ -140,6 +144,13 @@ function NoImages({ collection }: { collection: UserCollection }) {
       >
         Orvella's server didn't send them. Orvella keeps trying.
       </EmptyState>
+    )
+  }
+  if (isReading) {
+    return (
+      <div className={styles.loading}>
+        <Spinner label="Loading images" size={32} />
+      </div>
     )
   }
   return (

@@ -3,7 +3,6 @@ import { Check, Monitor } from 'lucide-react'
 import { classes } from '../../parts/classes'
 import { Spinner } from '../../parts/Spinner'
 import { tooltip, tooltipWithNameIfCut } from '../../parts/Tooltip'
-import { getCollectionDisplayImageCount } from '../collectionDisplayImages'
 import { collectionNameColor, collectionBackground } from '../form/collectionLook'
 import { defaultCollection } from '../libraryRecords'
 import {
@@ -11,6 +10,7 @@ import {
   missingFromAccountLabel,
   missingFromAccountMessage,
 } from '../missingFromAccount'
+import { countToShow } from '../store/accountRecords'
 import type { UserCollection } from '../userCollection'
 import styles from './CollectionChoice.module.css'
 
@@ -70,7 +70,7 @@ export function CollectionChoice({ collection, hasAnyPicture, onChoose }: Collec
       ) : (
         hasAnyPicture && <Check role="img" aria-label="Has it already" />
       )}
-      <span className={styles.count}>{getCollectionDisplayImageCount(collection)}</span>
+      <span className={styles.count}>{countToShow(collection)}</span>
     </button>
   )
 }

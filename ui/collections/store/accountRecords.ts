@@ -5,6 +5,7 @@ import { AccountRowMatcher, type LibraryFile } from '../../../shared/accountRowM
 import type { AccountCollection } from '../accountCollection'
 import { userCollectionsApi } from '../userCollectionsApi'
 import { toCollectionImage } from '../accountImageRecords'
+import { getCollectionDisplayImageCount } from '../collectionDisplayImages'
 import { normalizePublication } from '../sharing/publishing'
 import { defaultCollection, isLocalOnlyCollection } from '../libraryRecords'
 import type { UserCollection } from '../userCollection'
@@ -19,6 +20,21 @@ export const isOnAccount = (collection: UserCollection): boolean =>
  */
 export const isNotFullyLoaded = (collection: UserCollection): boolean =>
   Boolean(collection.imagesLoadFailed) && isOnAccount(collection)
+
+/**
+ * Call this for a collection that couldn't be read from the account just now. If the window knows no picture of it, it
+ * counts as not loaded instead of empty, because another device may have filled it.
+ */
+export function notLoadedIfEmpty(collection: UserCollection): UserCollection {
+  const { userId, imagesLoadFailed } = collection
+  const isEmpty = getCollectionDisplayImageCount(collection) === 0
+  if (!isEmpty || imagesLoadFailed || !userId || !isOnAccount(collection)) return collection
+  return { ...collection, imagesLoadFailed: true }
+}
+
+/** The count beside a collection's name. Null if the collection seems to be empty only because it isn't loaded. */
+export const countToShow = (collection: UserCollection): number | null =>
+  getCollectionDisplayImageCount(collection) || (isNotFullyLoaded(collection) ? null : 0)
 
 export const notFullyLoadedTitle = "Couldn't load this collection's images"
 /** For actions that need all pictures of the collection. */

@@ -10,7 +10,13 @@ import { collectionFromDesktopSummary, localArtifactToDisplayImage } from '../li
 import { mergeCollectionDesktopState } from '../mergeCollectionDesktopState'
 import { canDropDeletedCollection } from '../missingFromAccount'
 import { accountRowsOf, type UserCollection } from '../userCollection'
-import { collectionsAtOnce, isOnAccount, readAccountRows, toUserCollection } from './accountRecords'
+import {
+  collectionsAtOnce,
+  isOnAccount,
+  notLoadedIfEmpty,
+  readAccountRows,
+  toUserCollection,
+} from './accountRecords'
 import { addCollectionChangesMadeWhileReading } from './changesMadeWhileReading'
 import { combineRecords, isCollectionVisibleTo, accountMetadataIfLibraryDiffers } from './combineRecords'
 import { readDesktopStates } from './desktopStates'
@@ -66,7 +72,7 @@ export class CollectionLoad {
     const summaries = await this.unlessSignedOut(this.readLibrary().catch(() => []))
     const shown = new Set(this.context.collections().map(({ id }) => id))
     const others = summaries.filter(({ id }) => !shown.has(id)).map(fromLibraryOnly)
-    await this.show([...this.context.collections(), ...others])
+    await this.show([...this.context.collections().map(notLoadedIfEmpty), ...others])
   }
 
   private async readLibrary(): Promise<CollectionSummary[]> {

@@ -309,6 +309,16 @@ test('collections that another device has published or deleted show it after the
   expect(named('Old')).toBeUndefined()
 })
 
+test('a photo that another computer adds to a shared library appears in the open collection after the next refresh', async () => {
+  const { id } = onAccount('Trips')
+  await signIn(ada)
+  await actions().loadUserCollections()
+  actions().setActiveCollectionId(id)
+  await bridge.bridge.collections.appendToLocal({ collectionId: id, localInputs: [photo] } as never)
+  await actions().refreshCollectionsFromAccount()
+  expect(getCollectionDisplayImages(named('Trips'))).toMatchObject([{ localPath: photo.localPath }])
+})
+
 test('after a failure, the server isn’t asked again for a while', async () => {
   await signIn(ada)
   const mend = server.fault('/api/user-collections', { status: 500 })

@@ -78,8 +78,9 @@ export const removeImageThunk: UserCollections['removeImageThunk'] = thunk(
 async function rowIdToDeleteWith(file: Artwork, collection: UserCollection): Promise<Artwork['id']> {
   let accountRows = new AccountRowMatcher(accountRowsOf(collection))
   if (!accountRows.findBest(file) && toReproducibleReference(file)) {
-    // The window doesn't know the row if it couldn't read the collection, or if the account's answer was lost when the
-    // row was added. If the row stayed, the picture would come back, so an error stops the removal.
+    // The account may have a row that the window doesn't know, for example because the window couldn't read the
+    // collection. So the rows are read again. If this throws, nothing is removed: a row that stayed would bring the
+    // picture back.
     const { images } = await readAccountRows(collection.id, [])
     accountRows = new AccountRowMatcher(images)
   }

@@ -1,6 +1,7 @@
 import { thunk, type Actions } from 'easy-peasy'
 import type { Artwork } from '../../../shared/artwork'
 import { mapConcurrently } from '../../../shared/mapConcurrently'
+import { sessionStore } from '../../window/account/sessionStore'
 import { createSignOutGuard } from '../../window/account/signOutGuard'
 import { isNotFound } from '../../window/requestFailure'
 import type { UserCollections } from './userCollections'
@@ -13,6 +14,7 @@ import {
   collectionsAtOnce,
   isNotFullyLoaded,
   isOnAccount,
+  notLoadedIfEmpty,
   readAccountRows,
   toUserCollection,
 } from './accountRecords'
@@ -26,9 +28,10 @@ import { accountMetadataIfLibraryDiffers } from './combineRecords'
 export const refreshCollectionsFromAccount: UserCollections['refreshCollectionsFromAccount'] = thunk(
   async (actions, ids, { getState }) => {
     const collections = () => getState().collections
+    const { signIn } = sessionStore
     try {
       const isShown = (id: string) => collections().some((collection) => collection.id === id)
-      if (ids?.every(isShown)) return await refreshPictures(actions, collections, ids)
+      if (ids?.every(isShown)) return await refreshPictures(actions, getState, ids)
       const before = collections()
       const list = await createSignOutGuard()(userCollectionsApi.getUserCollections())
       // Only a full load also updates the library.
@@ -37,21 +40,27 @@ export const refreshCollectionsFromAccount: UserCollections['refreshCollectionsF
         return getState().hasLoaded && !collections().some(isNotFullyLoaded)
       }
       updatePublications(actions, list, before, collections())
-      return await refreshPictures(actions, collections, ids ?? null)
+      return await refreshPictures(actions, getState, ids ?? null)
     } catch (error) {
-      // The known collections stay as they are.
       console.log('[UserCollections] Stopped reading collections again:', (error as Error).message)
+      if (!signIn.aborted) for (const one of collections()) callNotLoadedIfEmpty(actions, one)
       return false
     }
   },
 )
 
+function callNotLoadedIfEmpty(actions: Actions<UserCollections>, collection: UserCollection): void {
+  const latest = notLoadedIfEmpty(collection)
+  if (latest !== collection) actions.updateCollection(latest)
+}
+
 async function refreshPictures(
   actions: Actions<UserCollections>,
-  collections: () => UserCollection[],
+  getState: () => Pick<UserCollections, 'collections' | 'activeCollectionId'>,
   ids: string[] | null,
 ): Promise<boolean> {
   const still = createSignOutGuard()
+  const collections = () => getState().collections
   const onAccount = collections().filter((one) => isSynced(one) && (!ids || ids.includes(one.id)))
   let hasGone = false
   const failed = (error: unknown) => {
@@ -77,15 +86,21 @@ async function refreshPictures(
   for (const { then, rows } of read) {
     const find = () => collections().find(({ id }) => id === then.id)
     const now = find()
-    if (!rows || !now) continue
+    if (!now) continue
+    if (!rows) {
+      callNotLoadedIfEmpty(actions, now)
+      continue
+    }
     const isReconciled = await still(reconcile(withRows(now, then, rows.images), rows.readAt))
     const latest = find()
     const updated = isReconciled && latest && withRows(latest, then, rows.images)
     if (updated && updated !== latest) actions.updateCollection(updated)
   }
-  // A cloud folder may have downloaded the missing files, or their drive may be connected again.
+  // A cloud folder may have downloaded missing files, or their drive may be connected again. In the open collection, the
+  // user may also expect photos that were added on another computer with the same library.
   for (const { id, missingFiles } of collections()) {
-    if (missingFiles?.length) await still(actions.refreshCollectionDesktopState(id))
+    const isOpen = id === getState().activeCollectionId || ids?.includes(id)
+    if (isOpen || missingFiles?.length) await still(actions.refreshCollectionDesktopState(id))
   }
   if (hasGone) await actions.loadUserCollections({ force: true })
   return hasGone || read.every(({ rows }) => rows)

@@ -4,14 +4,17 @@ import type { Artwork } from '../../../shared/artwork'
 import { ArtGrid } from '../../browse/grid/ArtGrid'
 import {
   getCollectionCoverThumbnail,
-  getCollectionDisplayImageCount,
   getCollectionDisplayImages,
 } from '../../collections/collectionDisplayImages'
 import { collectionBackground } from '../../collections/form/collectionLook'
 import { defaultCollection } from '../../collections/libraryRecords'
 import { filterPickableCollections } from '../../collections/pickableCollections'
+import { countToShow, isNotFullyLoaded, notFullyLoadedMessage } from '../../collections/store/accountRecords'
+import type { UserCollection } from '../../collections/userCollection'
+import { useReadAgain } from '../../collections/useReadAgain'
 import { Button } from '../../parts/Button'
 import { Picture } from '../../parts/Picture'
+import { Spinner } from '../../parts/Spinner'
 import { tooltipWithNameIfCut } from '../../parts/Tooltip'
 import { thumbnailUrlOf } from '../../window/imageUrls'
 import { useStoreState } from '../../appStore'
@@ -32,7 +35,7 @@ export function SceneCollectionsTab({ onChoose }: { onChoose(image: Artwork): vo
           {open.name}
         </Button>
         {images.length === 0 ? (
-          <p className={styles.note}>This collection is empty.</p>
+          <NoImages collection={open} />
         ) : (
           <ArtGrid
             pickOnly
@@ -63,7 +66,7 @@ export function SceneCollectionsTab({ onChoose }: { onChoose(image: Artwork): vo
               <span className={styles.collection}>
                 <span aria-hidden>{collection.emoji || defaultCollection.emoji}</span>
                 <span className={styles.name}>{collection.name}</span>
-                <span className={styles.count}>{getCollectionDisplayImageCount(collection)}</span>
+                <span className={styles.count}>{countToShow(collection)}</span>
               </span>
             </button>
           </li>
@@ -71,4 +74,11 @@ export function SceneCollectionsTab({ onChoose }: { onChoose(image: Artwork): vo
       })}
     </ul>
   )
+}
+
+function NoImages({ collection }: { collection: UserCollection }) {
+  const isReading = useReadAgain(collection)
+  if (isNotFullyLoaded(collection)) return <p className={styles.note}>{notFullyLoadedMessage}</p>
+  if (isReading) return <Spinner label="Loading images" size={28} />
+  return <p className={styles.note}>This collection is empty.</p>
 }
