@@ -114,7 +114,7 @@ const quitSteps: Step[] = [
   { name: 'stop the scheduler', run: ({ scheduler }) => scheduler.shutdown() },
 ]
 
-/** These steps start after all windows have been closed. */
+/** When Orvella quits, these steps start after its windows have been closed. */
 const lastSteps: Step[] = [
   { name: 'disconnect AI assistants', run: ({ assistant }) => assistant.stop() },
   { name: 'write the changes into the store', run: ({ storage }) => storage.writeChangesIntoStoreFile() },

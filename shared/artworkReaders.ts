@@ -3,6 +3,7 @@ import type { Artwork, Original } from './artwork'
 import { normalizedSource } from './artworkRecords'
 import { trimmedOrNull } from './trimmedOrNull'
 import { localFileUrl } from './localFileUrl'
+import type { Size } from './bridge/pictures'
 
 /**
  * Each of these functions tries the fields of an artwork in the order that suits its purpose: a preview needs a picture
@@ -19,7 +20,10 @@ export const idAsText = (id: string | number | null | undefined): string | null 
 /** The fields that say where a picture is from. */
 type Origin = Partial<Pick<Artwork, 'original' | 'source'>>
 
-/** The name of the picture's source in lower case, also if its id isn't known. */
+/**
+ * The source of the original picture in lower case, such as "met". If the original isn't known, the source that the
+ * record itself names.
+ */
 export const normalizedSourceOf = ({ original, source }: Origin): string | null =>
   original?.source ?? normalizedSource(source)
 
@@ -94,3 +98,33 @@ export const artistOf = ({ metadata, user }: Artwork): string | null =>
 
 /** When the artwork was created, as the source writes it: a year, a range or an estimate. */
 export const creationDateOf = ({ metadata }: Artwork): string | null => trimmedOrNull(metadata?.date_created)
+
+/** The different fields in which sources send a picture's size. */
+type Sized = Artwork & {
+  image_width?: unknown
+  image_height?: unknown
+  originalWidth?: unknown
+  originalHeight?: unknown
+  original_width?: unknown
+  original_height?: unknown
+  metadata?: { width?: unknown; height?: unknown } | null
+}
+
+/**
+ * The picture's size in pixels from its record, or null. With it, the tile has the right shape before the picture
+ * loads.
+ */
+export function recordedSizeOf(image: Artwork): Size | null {
+  const sized: Sized = image
+  const width = Number(
+    sized.width || sized.image_width || sized.originalWidth || sized.original_width || sized.metadata?.width,
+  )
+  const height = Number(
+    sized.height ||
+      sized.image_height ||
+      sized.originalHeight ||
+      sized.original_height ||
+      sized.metadata?.height,
+  )
+  return width > 0 && height > 0 && width < Infinity && height < Infinity ? { width, height } : null
+}

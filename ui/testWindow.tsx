@@ -4,7 +4,7 @@ import type { ReactNode } from 'react'
 import { MemoryRouter, useLocation, type InitialEntry, type Location } from 'react-router'
 import { createFakeBridge, type FakeAnswers } from '../shared/bridge/fake'
 import { installBridge } from './bridge'
-import { forgetHistory } from './window/history'
+import { deleteStoredHistory } from './window/storedHistory'
 import { PlaceProvider } from './window/navigation'
 import { createAppStore } from './appStore'
 
@@ -17,7 +17,7 @@ interface TestWindow {
 
 /** Renders a part of the window with its own store, router and fake host. */
 export function openTestWindow(part: ReactNode, { bridge, at = '/', prepare }: TestWindow = {}) {
-  forgetHistory()
+  deleteStoredHistory()
   const fake = createFakeBridge(bridge)
   installBridge(fake.bridge)
   const store = createAppStore()

@@ -2,7 +2,7 @@ import { ACCOUNT_OUT_OF_REACH_MESSAGE, isWebPage } from '../../shared/accountAns
 import type { Automation } from '../../shared/bridge/automations'
 import type { SessionUser, Wall } from '../../shared/bridge/settings'
 import { withoutTokens } from '../storage/loggable'
-import { askAccountServer, bearerHeader } from './askAccountServer'
+import { askAccountServer, bearerAuthorization } from './askAccountServer'
 import { trimmedOrNull } from '../../shared/trimmedOrNull'
 import type {
   ArtworkIdentity,
@@ -81,7 +81,7 @@ export class AccountClient {
     if (!this.hasAuthenticatedSession()) throw new Error('Sign in to use account sync')
     const { accessToken: token, sessionUser: user } = this
     const ask = () => {
-      const authorization = bearerHeader(this.accessToken ?? '')
+      const authorization = bearerAuthorization(this.accessToken ?? '')
       return askAccountServer(this.baseUrl + path, { method, authorization, body }, this.timeoutMs)
     }
     let answer = await ask()

@@ -104,7 +104,10 @@ export class ChangeLog {
     return true
   }
 
-  /** Removes the file with the changes. Call this when the store's own file was written with all `entries`. */
+  /**
+   * Removes the file with the changes, and prepares a new one. Call this after the store's own file was written.
+   * `entries` is all that was written: the new file's header says that its changes belong to this content.
+   */
   clearAfterStoreWrite(entries: readonly Buffer[]): void {
     this.begin(entries)
     try {

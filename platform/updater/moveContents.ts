@@ -27,8 +27,8 @@ export function moveContents(from: string, to: string, rename = renameSync): voi
       try {
         rename(place, path)
       } catch {
-        // This file can't be moved back now, for example because a virus scanner is reading it. The other files are
-        // still moved back, and the caller tries again.
+        // This file can't be moved back now, for example because a virus scanner is reading it. It stays in the new
+        // folder. The caller repeats the whole move, which then moves only the others.
       }
     }
     throw error

@@ -40,13 +40,12 @@ rmSync(join(updateFolder, 'ready'), { force: true })
 let isInstalled = false
 try {
   await moveWithRetries(folder, oldCopy)
-  try {
-    await moveWithRetries(newCopy, folder)
-    isInstalled = true
-  } catch (error) {
-    await moveWithRetries(oldCopy, folder)
-    throw error
-  }
+  await moveWithRetries(newCopy, folder)
+  isInstalled = true
+} catch (error) {
+  // Even if the old copy couldn't be moved as a whole, some of its files may have been, and must get back.
+  if (existsSync(oldCopy)) await moveWithRetries(oldCopy, folder)
+  throw error
 } finally {
   // The user expects a restart, so this starts the copy that is there now, even if it is still the old one.
   if (restarts) {

@@ -34,7 +34,8 @@ async function postOnce(...[path, body, Authorization]: PostOnce) {
 
 /**
  * A fake host for component tests. If the test sets no answer for a request, the request fails with an error that names
- * it. Only `auth.postOnce` works without an answer.
+ * it. There are two exceptions: `auth.postOnce` then goes to the simulated account server, and `auth.pendingCallback`
+ * always returns null.
  */
 export function createFakeBridge(answers: FakeAnswers = {}): FakeBridge {
   const calls: FakeBridge['calls'] = []

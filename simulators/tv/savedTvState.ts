@@ -27,7 +27,7 @@ const SAVE_AFTER_MS = 200
  * Restores a TV's art, settings and allowed clients from the last run, and saves them after each change. The returned
  * function saves at once.
  */
-export function persistTvState(tv: Tv, folder: string): () => void {
+export function restoreAndKeepSavingTvState(tv: Tv, folder: string): () => void {
   const file = join(folder, 'tv.json')
   restoreTvState(tv, file)
   let timer: NodeJS.Timeout | undefined

@@ -7,7 +7,7 @@ import { answerHttpRequest } from './httpApi'
 import { TvEventLog } from './eventLog'
 import { answerDiscovery, wakeOnLanPacket } from './discovery'
 import { Gallery } from './gallery'
-import { persistTvState } from './savedTvState'
+import { restoreAndKeepSavingTvState } from './savedTvState'
 import { Pairing } from './pairing'
 import { TvPictures } from './tvPictures'
 import { PictureTransfers } from './pictureTransfers'
@@ -78,7 +78,7 @@ export class SimulatedTv implements NetworkDevice {
     this.servers = new TvPorts(this)
     this.transfers = new PictureTransfers(this)
     this.art = new ArtApplication(this, this.transfers)
-    this.save = folder ? persistTvState(this, folder) : () => undefined
+    this.save = folder ? restoreAndKeepSavingTvState(this, folder) : () => undefined
   }
 
   start() {

@@ -7,7 +7,7 @@ import { authService } from '../window/account/authService'
 import { useStoreActions, useStoreState } from '../appStore'
 import { retryWhenOnlineOrAfterDelay } from '../window/retryWhenOnlineOrAfterDelay'
 import { useRefreshOnReturn } from './useRefreshOnReturn'
-import { useSessionRefresh } from './useSessionRefresh'
+import { useSessionRefresh } from '../window/account/useSessionRefresh'
 
 /** Keeps the TVs, walls, collections and the user in the store up to date with the host and the account. */
 export function AppEffects() {

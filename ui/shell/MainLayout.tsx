@@ -8,7 +8,7 @@ import { PhotoImport } from '../send/importing/PhotoImport'
 import { SendToProvider } from '../send/sendTo/SendToProvider'
 import { DropOverlay } from '../send/importing/DropOverlay'
 import { TvAuthPrompt } from '../tv/TvAuthPrompt'
-import { forgetHistory, restoreHistory } from '../window/history'
+import { deleteStoredHistory, restoreHistory } from '../window/storedHistory'
 import { useStoreState } from '../appStore'
 import { MenuCommands } from './MenuCommands'
 import { PlaceProvider } from '../window/navigation'
@@ -31,7 +31,7 @@ export function MainLayout() {
 function Layout({ isNew }: { isNew: boolean }) {
   const content = useRef<HTMLElement>(null)
   const [{ places, cursor }] = useState(() => {
-    if (isNew) forgetHistory()
+    if (isNew) deleteStoredHistory()
     return restoreHistory()
   })
   return (

@@ -2,8 +2,13 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { appVersion } from '../window/appVersion'
 import { releaseNotesText } from './downloadUpdateIfConfirmed'
-import { changelogEntries, formatReleaseDate, markWhatsNewSeen, shouldShowWhatsNew } from './releases'
-import { compareVersions } from './compareVersions'
+import {
+  changelogEntries,
+  compareVersions,
+  formatReleaseDate,
+  markWhatsNewSeen,
+  shouldShowWhatsNew,
+} from './releases'
 
 const zone = process.env.TZ
 beforeEach(() => localStorage.clear())

@@ -1,7 +1,6 @@
 import changelog from '../../shared/changelog.json'
 import { appVersion } from '../window/appVersion'
 import { jsonStorage } from '../window/jsonStorage'
-import { compareVersions } from './compareVersions'
 
 export interface Release {
   version: string
@@ -19,6 +18,17 @@ export const releaseNoteTypeLabels: Record<string, string> = {
   new: 'New',
   improved: 'Improved',
   fixed: 'Fixed',
+}
+
+/** Positive if the first version is newer, negative if the second one is. Missing and invalid parts count as 0. @internal */
+export function compareVersions(one: string, other: string): number {
+  const parts = [one, other].map((version) => version.split('.').map((part) => Number(part) || 0))
+  const [left = [], right = []] = parts
+  for (let index = 0; index < Math.max(left.length, right.length); index++) {
+    const difference = (left[index] ?? 0) - (right[index] ?? 0)
+    if (difference !== 0) return difference
+  }
+  return 0
 }
 
 /** The releases up to the current version. The newest comes first. */

@@ -14,7 +14,7 @@ import {
   type Location,
   type NavigateOptions,
 } from 'react-router'
-import { rememberPlace } from './history'
+import { rememberPlace } from './storedHistory'
 import { recordVisit, type VisitedPlaces } from './visitedPlaces'
 
 interface Place {

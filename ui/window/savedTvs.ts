@@ -27,6 +27,7 @@ export const wallTvLabel = (tv: WindowTv | null | undefined): string => (tv ? tv
 export const tvsByKey = (tvs: readonly WindowTv[]): ReadonlyMap<TvKey, WindowTv> =>
   new Map(tvs.map((tv) => [tvKeyOf(tv) ?? '', tv]))
 
+/** Adds the key to a record of a saved TV, and decodes HTML entities in its names. */
 export function normalizeSavedTv<T>(tv: T): T
 export function normalizeSavedTv(tv: WindowTv): unknown {
   if (typeof tv !== 'object' || tv === null) return tv

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { useLocation } from 'react-router'
-import { unfinishedWork } from './history'
+import { unfinishedWork } from './storedHistory'
 
 /** Converts the work into a value that can be stored as JSON, and back. */
 interface Packing<T> {

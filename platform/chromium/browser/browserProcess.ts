@@ -253,8 +253,8 @@ export class BrowserProcess {
       const before = this.targets.get(target.targetId)
       this.targets.set(target.targetId, target)
       this.awaited.forEach((look) => look(target))
-      // The browser may report a page several times while the page closes, for example with a new title. So a page that
-      // isn't Orvella's is only closed after the first report.
+      // While a page that isn't Orvella's closes, the browser may report it again, for example with a new title. Only the
+      // first report counts. Otherwise, the page's address would be opened several times in the user's browser.
       const isLeaving = before && this.isForeign(before)
       if (this.isForeign(target) && !isLeaving) void this.closeForeign(target)
     }

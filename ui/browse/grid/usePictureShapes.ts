@@ -1,8 +1,8 @@
 import { useCallback, useMemo, useReducer, useRef, useState, type SyntheticEvent } from 'react'
 import type { Artwork } from '../../../shared/artwork'
+import { recordedSizeOf } from '../../../shared/artworkReaders'
 import { hashString } from '../../../shared/frameMatting/artworkRecipe'
 import { pictureShapes } from './pictureShapes'
-import { pictureSizeOf } from './pictureSize'
 
 /** The shape of a tile until a picture of unknown size has loaded. */
 const placeholder = 16 / 9
@@ -17,7 +17,7 @@ const gatherMs = 100
 const mostOff = 0.1
 
 const recordedShapeOf = (image: Artwork) => {
-  const size = pictureSizeOf(image)
+  const size = recordedSizeOf(image)
   return size && size.width / size.height
 }
 

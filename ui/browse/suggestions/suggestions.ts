@@ -35,7 +35,7 @@ const accents = /[\u0300-\u036f]/g
 const foldForMatch = (text: string | null | undefined): string =>
   (text ?? '').normalize('NFD').replace(accents, '').toLowerCase()
 
-export function suggestionsFromUserCollections(collections: readonly UserCollection[]): Suggestion[] {
+export function userCollectionsAsSuggestions(collections: readonly UserCollection[]): Suggestion[] {
   return collections.map(({ id, name, emoji, images, localArtifacts }) => ({
     type: 'user',
     key: `user:${id}`,

@@ -8,7 +8,7 @@ import { filterPickableCollections } from '../../collections/pickableCollections
 import type { Artist } from '../artists/artist'
 import {
   curatedSuggestionGroups,
-  suggestionsFromUserCollections,
+  userCollectionsAsSuggestions,
   bestSuggestions,
   toCandidates,
 } from './suggestions'
@@ -39,7 +39,7 @@ export function useSearchSuggestions(text: string) {
   }, [hasText, load])
 
   const own = useMemo(
-    () => toCandidates(suggestionsFromUserCollections(filterPickableCollections(collections))),
+    () => toCandidates(userCollectionsAsSuggestions(filterPickableCollections(collections))),
     [collections],
   )
   const others = useMemo(

@@ -4,7 +4,7 @@ import type { CropPct, Size } from '../../../shared/bridge/pictures'
 import { adaptCropPctToAspect, getCoverCropPct } from '../../../shared/collageLayouts'
 import { Button } from '../../parts/Button'
 import { FullDialog } from '../../parts/FullDialog'
-import { CropDrawing } from '../framing/crop/CropDrawing'
+import { CropSelector } from '../framing/crop/CropSelector'
 import { FULL_CROP } from '../framing/cropShapes'
 import { collageCellImageUrl } from './collagePictures'
 import type { ChosenCrop } from './useCollage'
@@ -61,7 +61,7 @@ export function CollageCropModal({
         </>
       }
     >
-      <CropDrawing
+      <CropSelector
         preview={{ src: collageCellImageUrl(photo), size: imageSize }}
         crop={drawn}
         aspect={aspect}

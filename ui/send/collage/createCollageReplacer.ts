@@ -67,8 +67,8 @@ export function createCollageReplacer(collectionId: string, image: Artwork) {
         console.error("Automations couldn't follow the new version of a collage:", error),
       )
     }
-    // If the user has changed the collage back to an earlier version, the new entry can have that version's id. The new
-    // entry is the latest version now, so `newVersions` must not lead from its id to another entry.
+    // If the user has changed the collage back to an earlier version, the new entry can have that version's id. Without
+    // this line, `latestVersion` would then never end.
     newVersions.delete(versionKey(added))
     return added
   }

@@ -175,7 +175,7 @@ test('a failed send deletes its temp files and shows a message', async () => {
     expect(said.mock.calls).toEqual([[notSent]])
   }
   await fail({ original: null, localPath: '/a.jpg' })
-  // The host deletes the copy itself.
+  // The host deletes its temp file itself if `frameForPanel` fails.
   expect(unresized.deleted).toEqual([])
 
   const unsent = installHost({ image: { upload: fails } })

@@ -24,8 +24,8 @@ const statusStaysMs = 1500
 const none: SendStatuses = {}
 
 /**
- * Returns a function that sends the art to the wall's TVs. `statuses` has the progress on each TV, also for sends that
- * an automation has started.
+ * Returns `send`, which sends the art to the wall's TVs, and `statuses`, the progress on each TV. `statuses` also shows
+ * sends that an automation has started.
  */
 export function useWallSend(wall: Wall, { art, clearAfterSend, whileSending }: OpenWallTray, nameOf: NameOf) {
   const [statuses, setStatuses] = useState(none)

@@ -37,8 +37,7 @@ async function tellHost(user: AccountUser | null): Promise<void> {
 }
 
 /**
- * True if somebody is signed in now, and it isn't the same user as before. `previousId` is undefined if nobody was
- * signed in before.
+ * True if somebody is signed in now who wasn't before, also if nobody was: `previousId` is then undefined.
  */
 export function hasAnotherUserSignedIn(previousId: unknown, nextId: unknown): boolean {
   return nextId != null && String(previousId ?? '') !== String(nextId)

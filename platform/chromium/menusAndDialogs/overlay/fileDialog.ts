@@ -18,8 +18,8 @@ interface Task {
   onAnswer(paths: string[] | null): void
 }
 
-/** Lets the user choose existing files, or a folder. */
-export function showOpenDialog(options: OpenDialogOptions, task: Task): () => void {
+/** Lets the user choose existing files, or a folder. Returns a function that closes the dialog. */
+export function drawOpenDialog(options: OpenDialogOptions, task: Task): () => void {
   const picksFolder = options.kind === 'folder'
   return new FileDialog(task, {
     title: options.title ?? (picksFolder ? 'Choose a Folder' : 'Open'),
@@ -32,8 +32,8 @@ export function showOpenDialog(options: OpenDialogOptions, task: Task): () => vo
   }).close
 }
 
-/** Lets the user choose the folder and the name of a new file. */
-export function showSaveDialog(options: SaveDialogOptions, name: string, task: Task): () => void {
+/** Lets the user choose the folder and the name of a new file. Returns a function that closes the dialog. */
+export function drawSaveDialog(options: SaveDialogOptions, name: string, task: Task): () => void {
   return new FileDialog(task, {
     title: options.title ?? 'Save',
     button: options.buttonLabel ?? 'Save',

@@ -1,7 +1,7 @@
 // The overlay: a script in each of Orvella's pages that draws menus and dialogs over the page, because a browser's
 // window has no menu bar. It also handles the menu's keyboard shortcuts and links to other sites.
 
-import { showOpenDialog, showSaveDialog } from './fileDialog'
+import { drawOpenDialog, drawSaveDialog } from './fileDialog'
 import { matchesAccelerator, showMenu } from './menu'
 import type { Place } from './menu'
 import { showMenuButton } from './menuButton'
@@ -40,9 +40,9 @@ function showQuestion(id: number, question: Question): () => void {
     case 'menu':
       return showMenu(question.items, pointer, answer)
     case 'open':
-      return showOpenDialog(question.options, { folder: question.folder, ask, onAnswer: answer })
+      return drawOpenDialog(question.options, { folder: question.folder, ask, onAnswer: answer })
     case 'save':
-      return showSaveDialog(question.options, question.name, {
+      return drawSaveDialog(question.options, question.name, {
         folder: question.folder,
         ask,
         onAnswer: (paths) => answer(paths?.[0] ?? null),

@@ -12,7 +12,7 @@ import { MatBuilder } from '../mat/MatBuilder'
 import { stretchTooltip, type OutputSharpness } from '../outputSharpness'
 import { TvPreview } from '../TvPreview'
 import { ZoomControl } from '../ZoomControl'
-import { CropDrawing } from './CropDrawing'
+import { CropSelector } from './CropSelector'
 import type { Editing } from './cropEditing'
 import { shapeIconSize } from './shapeIcon'
 import type { PictureEditing } from './usePictureEditing'
@@ -65,7 +65,7 @@ export function PictureEditor({
     >
       <div className={styles.picture}>
         {isDrawing ? (
-          <CropDrawing
+          <CropSelector
             preview={preview}
             crop={editing.drawn ?? editing.customPct ?? FULL_CROP}
             disabled={isBusy}

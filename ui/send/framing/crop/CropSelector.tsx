@@ -6,9 +6,9 @@ import type { CropPct } from '../../../../shared/bridge/pictures'
 import { loadableAddress } from '../../../parts/loadableAddress'
 import { useBoxSize } from '../useBoxSize'
 import type { PicturePreview } from './usePicturePreview'
-import styles from './CropDrawing.module.css'
+import styles from './CropSelector.module.css'
 
-interface CropDrawingProps {
+interface CropSelectorProps {
   preview: Pick<PicturePreview, 'src' | 'size'> & Partial<PicturePreview>
   crop: CropPct
   /** The fixed aspect ratio of the crop. Without it, the crop can have any shape. */
@@ -18,7 +18,7 @@ interface CropDrawingProps {
 }
 
 /** Shows the whole picture, on which the user draws a crop with the pointer or the arrow keys. */
-export function CropDrawing({ preview, crop, aspect, disabled, onDraw }: CropDrawingProps) {
+export function CropSelector({ preview, crop, aspect, disabled, onDraw }: CropSelectorProps) {
   const stage = useRef<HTMLDivElement>(null)
   const box = useBoxSize(stage)
   const { size } = preview

@@ -1,5 +1,6 @@
 import type { Location } from 'react-router'
 import { sessionStore } from './account/sessionStore'
+import { emailSignIn } from './emailSignIn'
 import { jsonStorage } from './jsonStorage'
 import type { VisitedPlaces } from './visitedPlaces'
 
@@ -18,14 +19,6 @@ type Place = Pick<Location, 'key' | 'pathname' | 'search' | 'state'>
 
 const home: Place = { key: 'default', pathname: '/', search: '', state: null }
 
-/**
- * Set during onboarding if the user wants to sign in by email. The main window, which opens afterwards, then begins
- * with the sign-in form.
- */
-export const emailSignIn = {
-  isWanted: () => jsonStorage.get('emailSignInWanted', false),
-  setWanted: (isWanted: boolean) => jsonStorage.set('emailSignInWanted', isWanted),
-}
 const emailForm: Place = { key: 'email sign-in', pathname: '/auth', search: '', state: { byEmail: true } }
 
 const LIST = 'history'
@@ -84,13 +77,13 @@ export function restoreHistory(): { places: Place[]; cursor: number } {
     const after = read(last.entries.slice(last.cursor + 1))
     if (before.length > 0) return { places: [...before, ...after], cursor: before.length - 1 }
   }
-  forgetHistory()
+  deleteStoredHistory()
   if (emailSignIn.isWanted() && !sessionStore.getUser()) return { places: [home, emailForm], cursor: 1 }
   return { places: [home], cursor: 0 }
 }
 
 /** Deletes the list of visited places, and the unfinished work that is stored for them. */
-export function forgetHistory(): void {
+export function deleteStoredHistory(): void {
   jsonStorage.delete(LIST)
   deleteEntries(() => true)
 }

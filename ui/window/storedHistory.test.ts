@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import type { Location } from 'react-router'
 import { beforeEach, expect, test } from 'vitest'
-import { restoreHistory, rememberPlace, unfinishedWork } from './history'
+import { restoreHistory, rememberPlace, unfinishedWork } from './storedHistory'
 
 const at = (key: string, state: unknown = null) =>
   ({ key, pathname: `/${key}`, search: '', state }) as Location
