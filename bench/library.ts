@@ -37,6 +37,7 @@ async function withLargeLibrary(
     const collections = Object.fromEntries(ids.map((id) => [id, describeCollection(id, join(base, id))]))
     for (const id of ids) {
       mkdirSync(join(base, id, 'artifacts'), { recursive: true })
+      for (const { localPath } of collections[id]!.localArtifacts ?? []) writeFileSync(localPath, '')
       writeFileSync(join(base, id, 'manifest.json'), JSON.stringify(collections[id], null, 2))
     }
     await storage.atomicWrite('localCollectionsState', { collections, tvSync: {} })
