@@ -116,6 +116,11 @@ afterEach(() => {
 const into = (id: string, tv: WindowTv | null = null) => {
   return { tv, collection: { id, name: id, type: 'local' as const } }
 }
+const savedMessages = () =>
+  vi
+    .mocked(toast.success)
+    .mock.calls.map(([text]) => text)
+    .sort()
 const filesIn = (id: string) => library.filesOf(id).map(({ sourceImageId }) => sourceImageId)
 
 test('while a picture is uploaded, the next one can be chosen, and each gets into its own collection', async () => {
@@ -137,6 +142,8 @@ test('while a picture is uploaded, the next one can be chosen, and each gets int
   await act(async () => editor.onSendOrSave(fitToAdjustment('fill'), null))
   expect([editor.isOpen, chooser.isOpen, chooser.tv]).toEqual([false, true, attic])
   await eventually(() => expect(filesIn('Land')).toEqual(['hills']))
+  // These messages come last. Without this line, the next test could get them.
+  await eventually(() => expect(savedMessages()).toEqual(['Image saved to Land', 'Image saved to Shore']))
 })
 
 test('a picture that is sent to two TVs is in its collection once, but its other crops are there too', async () => {
@@ -146,8 +153,7 @@ test('a picture that is sent to two TVs is in its collection once, but its other
   }
   await eventually(() => expect(arrivals).toHaveLength(2))
   await act(async () => arrivals.forEach((arrive) => arrive()))
-  const told = () => vi.mocked(toast.success).mock.calls.filter(([text]) => text === 'Image saved to Shore')
-  await eventually(() => expect(told()).toHaveLength(2))
+  await eventually(() => expect(savedMessages()).toEqual(['Image saved to Shore', 'Image saved to Shore']))
   expect(filesIn('Shore')).toEqual(['sea'])
 
   await act(async () => road.download(sea))
