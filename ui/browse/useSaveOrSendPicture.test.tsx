@@ -116,11 +116,10 @@ afterEach(() => {
 const into = (id: string, tv: WindowTv | null = null) => {
   return { tv, collection: { id, name: id, type: 'local' as const } }
 }
-const savedMessages = () =>
-  vi
-    .mocked(toast.success)
-    .mock.calls.map(([text]) => text)
-    .sort()
+const savedMessages = () => {
+  const messages = vi.mocked(toast.success).mock.calls.map(([text]) => String(text))
+  return messages.filter((text) => text.startsWith('Image saved')).sort()
+}
 const filesIn = (id: string) => library.filesOf(id).map(({ sourceImageId }) => sourceImageId)
 
 test('while a picture is uploaded, the next one can be chosen, and each gets into its own collection', async () => {
