@@ -64,7 +64,12 @@ export default tseslint.config(
   },
   {
     files: ['ui/**'],
-    ignores: ['**/*.test.*', 'ui/window/jsonStorage.ts', 'ui/window/storedHistory.ts', 'ui/window/account/**'],
+    ignores: [
+      '**/*.test.*',
+      'ui/window/jsonStorage.ts',
+      'ui/window/storedHistory.ts',
+      'ui/window/account/**',
+    ],
     rules: {
       'no-restricted-globals': [
         'error',
