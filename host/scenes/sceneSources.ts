@@ -79,8 +79,10 @@ export async function makeTvFileFromSource(
   // A picture that the user hasn't framed was cropped automatically for an earlier TV. That crop is ignored, and the
   // picture is cropped again for this TV.
   const isFitted = Boolean(source.artwork?.defaultFraming)
-  const recipe = isFitted || isCollageRecipe(source.recipe) ? null : source.recipe
   const orientationMode = toOrientationMode(tv?.orientation ?? source.recipe?.orientationMode)
+  const framing = isFitted || isCollageRecipe(source.recipe) ? null : source.recipe
+  // If the TV was turned since the picture was framed, the crop and the mat don't fit any more.
+  const recipe = framing?.orientationMode === orientationMode ? framing : null
   if (source.kind !== 'local') {
     // A collage from another computer has no file here, only the address of a thumbnail. So the collage is made again
     // from its recipe.
@@ -109,7 +111,7 @@ export async function makeTvFileFromSource(
     // another orientation, so a new file is made.
     if (await fitsPanel(host.images, localPath, getTargetDimensions(orientationMode)))
       return host.files.copyToTemp(localPath)
-    const isCentred = isFitted || Boolean(recipe)
+    const isCentred = isFitted || Boolean(framing)
     const pictureArea = source.artwork?.pictureArea
     return host.panelFiles.makeForPanel({ localPath }, { orientationMode, isCentred, pictureArea })
   })

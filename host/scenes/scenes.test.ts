@@ -184,6 +184,17 @@ test('a collage from another computer is made from its recipe, not from its thum
   }
 })
 
+test('a catalogue picture that was framed for another orientation is made for the way the TV hangs now', async () => {
+  const { host } = await createHostWithThreeTvWall()
+  const art = await aPhonesPicture()
+  const museum = await startWebServer(() => ({ body: art }))
+  onTestFinished(() => museum.close())
+  const recipe = buildArtworkRecipe({ orientationMode: 'landscape', matSettings: { enabled: true } })
+  const source = { kind: 'remote', url: `${museum.origin}/art`, recipe, title: null } as const
+  const file = await makeTvFileFromSource(host, source, { orientation: 'portrait' })
+  expect((await sharp(file).metadata()).width).toBe(2160)
+})
+
 test.each([
   ['their own scene, their account learns', 'ben', true],
   ['another user’s scene, their account doesn’t learn', 'anna', false],
