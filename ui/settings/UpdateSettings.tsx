@@ -1,5 +1,4 @@
 import { useEffect, useRef, type ReactNode } from 'react'
-import toast from 'react-hot-toast'
 import type { UpdaterState } from '../../shared/bridge/application'
 import { hostBridge } from '../bridge'
 import { Button } from '../parts/Button'
@@ -9,6 +8,7 @@ import { Row } from '../parts/Row'
 import { toUserMessage } from '../window/toUserMessage'
 import { startUpdateStep, failureMessages } from '../updates/startUpdateStep'
 import { showUpdateOutcome, showUpToDateMessage } from '../updates/checkForUpdates'
+import { tellAboutUpdate } from '../updates/tellAboutUpdate'
 import { downloadUpdateIfConfirmed } from '../updates/downloadUpdateIfConfirmed'
 import { useUpdater } from '../updates/useUpdater'
 import styles from './UpdateSettings.module.css'
@@ -111,7 +111,7 @@ function useCheck({ status, checkForUpdates }: ReturnType<typeof useUpdater>) {
     } catch (failure) {
       takeMark()
       console.error('Update check failed:', failure)
-      toast.error(toUserMessage(failure, 'Failed to check for updates'))
+      await tellAboutUpdate(toUserMessage(failure, 'Failed to check for updates'))
     }
   }
 }

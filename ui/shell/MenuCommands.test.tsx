@@ -61,6 +61,16 @@ test.each<[string, Partial<UpdaterState>, string | null, string | null]>([
   expect(told.mock.calls.map(([text]) => text)).toEqual(error ? [error] : [])
 })
 
+test('while the window is closed, a message box says why a check has failed, and nothing repeats it later', async () => {
+  vi.spyOn(Document.prototype, 'hidden', 'get').mockReturnValue(true)
+  const { choose, callsTo } = open({ state: { status: 'error', error: 'The feed is closed' } })
+  await choose('onCheckForUpdates')
+  expect(callsTo('dialog.message')).toMatchObject([
+    [{ message: 'The feed is closed', attachToWindow: false }],
+  ])
+  expect(told).not.toHaveBeenCalled()
+})
+
 test('a store build doesn’t check for updates, because its store does', async () => {
   const { choose, callsTo } = open({ isStoreBuild: true })
   await choose('onCheckForUpdates')

@@ -1,10 +1,10 @@
-import toast from 'react-hot-toast'
 import type { UpdaterState } from '../../shared/bridge/application'
 import { hostBridge } from '../bridge'
 import { appVersion } from '../window/appVersion'
 import { toUserMessage } from '../window/toUserMessage'
 import { startUpdateStep, failureMessages } from './startUpdateStep'
 import { downloadUpdateIfConfirmed } from './downloadUpdateIfConfirmed'
+import { tellAboutUpdate } from './tellAboutUpdate'
 
 const failed = 'Failed to check for updates'
 
@@ -14,7 +14,7 @@ export async function checkForUpdates(): Promise<void> {
     await showUpdateOutcome(await hostBridge.updater.check())
   } catch (error) {
     console.error('Update check failed from menu:', error)
-    toast.error(toUserMessage(error, failed))
+    await tellAboutUpdate(toUserMessage(error, failed))
   }
 }
 
@@ -23,9 +23,10 @@ export async function showUpdateOutcome({ status, info, error, progress }: Updat
   if (status === 'idle') await showUpToDateMessage()
   else if (status === 'available') await downloadUpdateIfConfirmed(info)
   else if (status === 'ready') await askToInstall(info)
-  else if (status === 'downloading') toast(`The update is being downloaded (${progress}%).`)
-  else if (status === 'error' && error) toast.error(toUserMessage(error, failed))
-  else if (status === 'unsupported') toast.error('Auto-updater is not available for this build')
+  else if (status === 'downloading')
+    await tellAboutUpdate(`The update is being downloaded (${progress}%).`, 'info')
+  else if (status === 'error' && error) await tellAboutUpdate(toUserMessage(error, failed))
+  else if (status === 'unsupported') await tellAboutUpdate('Auto-updater is not available for this build')
 }
 
 async function askToInstall(info: UpdaterState['info']): Promise<void> {

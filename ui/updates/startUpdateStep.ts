@@ -1,6 +1,5 @@
-import toast from 'react-hot-toast'
-import { hostBridge } from '../bridge'
 import { toUserMessage } from '../window/toUserMessage'
+import { tellAboutUpdate } from './tellAboutUpdate'
 
 /** The messages for the user if the host gives no reason for a failure. */
 export const failureMessages = {
@@ -23,9 +22,6 @@ export async function startUpdateStep(
     console.error(failureMessage, error)
     why = error
   }
-  const message = toUserMessage(why, failureMessage)
-  // The user may have answered a dialog while the window is closed, and wouldn't see a toast there.
-  if (document.hidden) await hostBridge.dialog.message({ type: 'error', message, attachToWindow: false })
-  else toast.error(message)
+  await tellAboutUpdate(toUserMessage(why, failureMessage))
   return false
 }
