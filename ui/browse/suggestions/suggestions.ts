@@ -35,13 +35,15 @@ const accents = /[\u0300-\u036f]/g
 const foldForMatch = (text: string | null | undefined): string =>
   (text ?? '').normalize('NFD').replace(accents, '').toLowerCase()
 
+const artworkCount = (count: number) => (count === 1 ? '1 artwork' : `${count} artworks`)
+
 export function userCollectionsAsSuggestions(collections: readonly UserCollection[]): Suggestion[] {
   return collections.map(({ id, name, emoji, images, localArtifacts }) => ({
     type: 'user',
     key: `user:${id}`,
     id,
     name,
-    subtitle: images.length > 0 ? `Your collection · ${images.length} artworks` : 'Your collection',
+    subtitle: images.length > 0 ? `Your collection · ${artworkCount(images.length)}` : 'Your collection',
     image: thumbnailUrlOf(images[0] ?? localArtifacts[0] ?? {}),
     emoji,
     square: true,

@@ -116,7 +116,13 @@ export function useCollage(entry: CollageEntryState | null, orientation: Orienta
         if (first) {
           change((current) => addPhotos(current, [first, ...others]))
           if (hasSpreadPhoto(latest.current)) void spread(first)
-        } else if (paths.length > 0) toast('Those photos are already in this collage.')
+        } else if (paths.length > 0) {
+          toast(
+            paths.length === 1
+              ? 'That photo is already in this collage.'
+              : 'Those photos are already in this collage.',
+          )
+        }
       },
       /** Selects or swaps a slot. The slots of a collage without photos ask for photos instead. */
       clickSlot(slotIndex: number) {

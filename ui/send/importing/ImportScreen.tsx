@@ -228,6 +228,10 @@ interface FitSelectorProps {
 function FitSelector({ photos, fit, onChoose }: FitSelectorProps) {
   const used = photosToImport(photos)
   const allFit = used.length > 0 && used.every(({ review }) => review?.status === 'ready')
+  const onlyMatHint =
+    used.length === 1
+      ? 'This photo already fills the screen; only Mat changes it'
+      : 'These photos already fill the screen; only Mat changes them'
   return (
     <Segments
       label="Fit"
@@ -235,8 +239,7 @@ function FitSelector({ photos, fit, onChoose }: FitSelectorProps) {
       options={FIT_OPTIONS.map(({ id, label, hint }) => ({
         value: id,
         label,
-        tooltip:
-          allFit && id !== 'mat' ? 'These photos already fill the screen; only Mat changes them' : hint,
+        tooltip: allFit && id !== 'mat' ? onlyMatHint : hint,
       }))}
       onChange={onChoose}
     />

@@ -86,7 +86,10 @@ export async function deliver(delivery: Delivery, leaving?: AbortSignal): Promis
   if (!isBatch) return withPageKeptOpen(run)
   const queue = queues.get(tvKeyOf(tv)) ?? new SerialQueue()
   queues.set(tvKeyOf(tv), queue)
-  if (queue.size > 0) toast('These pictures follow as soon as the others are done.')
+  if (queue.size > 0) {
+    const which = pictures.length === 1 ? 'This picture follows' : 'These pictures follow'
+    toast(`${which} as soon as the others are done.`)
+  }
   return withPageKeptOpen(() => queue.run(run))
 }
 

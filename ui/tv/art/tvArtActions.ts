@@ -174,7 +174,7 @@ const confirmDeletion = (count: number) =>
   hostBridge.dialog.confirm({
     title: 'Delete Selected Art',
     message: `Delete ${count} image${count === 1 ? '' : 's'}?`,
-    detail: 'These uploaded photos will be permanently removed from the TV.',
+    detail: `${count === 1 ? 'This uploaded photo' : 'These uploaded photos'} will be permanently removed from the TV.`,
     buttons: ['Cancel', 'Delete'],
     defaultId: 1,
     cancelId: 0,

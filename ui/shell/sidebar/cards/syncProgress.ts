@@ -42,6 +42,8 @@ export function syncPercentage(sync: FollowedSync): number {
   return total ? between(14, Math.round(((sync.currentItem ?? 0) / total) * 100), 96) : 100
 }
 
+const imagesDone = (done: number, total: number) => `${done}/${total} ${total === 1 ? 'image' : 'images'}`
+
 export function syncProgressText(sync: FollowedSync): string {
   if (sync.state !== 'syncing') {
     return syncCountSummary(sync) || (sync.state === 'completed' ? 'Nothing new to upload' : 'TV sync')
@@ -49,9 +51,9 @@ export function syncProgressText(sync: FollowedSync): string {
   if (sync.phase === 'prepare') return "Checking what's already on the TV…"
   if (sync.phase === 'delete') {
     return sync.totalDeleteCount
-      ? `Removing ${sync.deletedCount ?? 0}/${sync.totalDeleteCount} images`
+      ? `Removing ${imagesDone(sync.deletedCount ?? 0, sync.totalDeleteCount)}`
       : 'Removing current art…'
   }
   const total = uploadTotalOf(sync)
-  return total ? `${between(1, sync.currentItem ?? 0, total)}/${total} images` : 'Nothing new to upload'
+  return total ? imagesDone(between(1, sync.currentItem ?? 0, total), total) : 'Nothing new to upload'
 }
