@@ -1,7 +1,7 @@
 import type { Metadata } from 'sharp'
 import type { Rect, Size } from '../../shared/frameMatting'
 import { encodeJpegFast } from './encoding'
-import { getOrientedDimensions, openUpright, readHeader } from './openPicture'
+import { openUpright, readHeader } from './openPicture'
 import type { SharpLoader } from './sharpLoader'
 
 const WALL_QUALITY = 92
@@ -23,18 +23,16 @@ export async function readFileHeader(images: SharpLoader, path: string): Promise
   return { width, height, format, orientation }
 }
 
-/** Writes the file for a TV of a wall. The picture, or the given part of it, fills the whole screen. */
+/** Writes the file for a TV of a wall. The given part of the picture fills the whole screen. */
 export async function writePartForPanel(
   images: SharpLoader,
   imagePath: string,
-  part: Rect | null,
+  part: Rect,
   { width, height }: Size,
   path: string,
 ): Promise<void> {
   const header = await readHeader(images, imagePath)
-  // For a whole picture, sharp would load a smaller version. The result would then differ a little from the parts.
-  const crop = part ?? { left: 0, top: 0, ...getOrientedDimensions(header) }
-  const picture = await openUpright(images, imagePath, { header, crop })
+  const picture = await openUpright(images, imagePath, { header, crop: part })
   await encodeJpegFast(picture.resize(width, height, { fit: 'cover' }), WALL_QUALITY).toFile(path)
 }
 

@@ -57,9 +57,19 @@ test('a picture that must be cut for its TVs is cut without the mat with which i
   // The file doesn't fit the TVs, so they would show parts of the mat.
   // Automations know no places of TVs on the wall.
   const withoutPlaces = panels.map(({ tvKey, orientation }) => ({ tvKey, orientation }) as WallPanel)
-  await send({ mode: 'same', panels: withoutPlaces, imagePath: await createGradientPicture(), artwork })
-  const whole = await shownOn(tvs[panels.findIndex(({ orientation }) => orientation === 'landscape')]!)
-  expect(whole.at(0, 1080)[0] / 255).toBeCloseTo(400 / 1600, 1.7)
+  const imagePath = await createGradientPicture()
+  const assignments = panels.map(({ tvKey }) => ({ tvKey, imagePath, artwork }))
+  for (const request of [
+    { mode: 'same', panels: withoutPlaces, imagePath, artwork },
+    { mode: 'assign', assignments },
+  ] as const) {
+    await send(request)
+    for (const [index, { orientation }] of panels.entries()) {
+      // An upright TV shows the middle of the picture, which is 800 pixels wide and 450 high.
+      const left = orientation === 'landscape' ? 400 : 400 + (800 - (450 * 9) / 16) / 2
+      expect((await shownOn(tvs[index]!)).at(0, 1080)[0] / 255).toBeCloseTo(left / 1600, 1.7)
+    }
+  }
 })
 
 test('a failure on one TV doesn’t affect the others, and a retry sends only what is missing', async () => {

@@ -5,7 +5,7 @@ import type { Artwork } from '../../shared/artwork'
 import type { WallAssignment, WallSendProgress, WallSendRequest } from '../../shared/bridge/scenesAndWalls'
 import type { WallPanel } from '../../shared/bridge/settings'
 import type { TvRecord } from '../../shared/bridge/tv'
-import { getPicturePart, type CropData, type Rect, type Size } from '../../shared/frameMatting'
+import { getPicturePart, type Rect, type Size } from '../../shared/frameMatting'
 import { messageOf } from '../../shared/messageOf'
 import type { TvKey } from '../../shared/tvKeys'
 import { panelPixelSize, splitImageAcrossWall } from '../../shared/wallGeometry'
@@ -136,36 +136,34 @@ export class WallSends {
     if (panels.length === 0) return () => []
     if (!imagePath) throw new Error('There is no picture to send.')
     const size = await images.getImageDimensions(imagePath)
-    const boxes = mode === 'split' ? splitPictureInFile(panels, artwork, size, framing) : null
+    if (mode === 'same') return (index) => [this.assignedPicture(panels[index]!, { imagePath, artwork })]
+    const boxes = splitPictureInFile(panels, artwork, size, framing)
     return (index) => [
       {
         // A TV that gets only a part of the picture doesn't have the artwork, so no artwork is recorded for it.
-        artwork: boxes ? null : asFitted(artwork),
-        write: async (path, tv) => {
-          const panel = boxes ? panels[index]! : asItHangs(panels[index]!, tv)
-          const pixels = panelPixelSize(panel)
-          let part = boxes?.[index] ?? null
-          // Without its mat, the picture fits a TV that hangs in another way. Otherwise, parts of the mat would be cut off.
-          if (!part && artwork?.pictureArea && !(await fitsPanel(images, imagePath, pixels)))
-            part = rectOf(getPicturePart(artwork, size))
-          return writeForPanel(images, imagePath, part, pixels, path)
-        },
+        artwork: null,
+        write: (path) =>
+          writeForPanel(images, imagePath, boxes[index]!, panelPixelSize(panels[index]!), path),
       },
     ]
   }
 
+  /** A picture that the TV doesn't share with others. */
   private assignedPicture(
-    arranged: WallPanel,
-    { imagePath, framing, artwork = null }: WallAssignment,
+    arranged: Pick<WallPanel, 'tvKey' | 'orientation'>,
+    { imagePath, framing, artwork = null }: Omit<WallAssignment, 'tvKey'>,
   ): PictureToSend {
     const { images } = this.context
     return {
       artwork: asFitted(artwork),
       write: async (path, tv) => {
         const panel = asItHangs(arranged, tv)
-        const { width, height } = await images.getImageDimensions(imagePath)
-        const [box] = splitImageAcrossWall([panel], width, height, framing)
-        await writeForPanel(images, imagePath, box!, panelPixelSize(panel), path)
+        const pixels = panelPixelSize(panel)
+        const size = await images.getImageDimensions(imagePath)
+        // The mat in a file that was made for a panel of the other orientation would be cut off at two sides.
+        const withMat = await fitsPanel(images, imagePath, pixels)
+        const [box] = splitPictureInFile([panel], withMat ? null : artwork, size, framing)
+        await writeForPanel(images, imagePath, box!, pixels, path)
       },
     }
   }
@@ -250,23 +248,21 @@ export class WallSends {
   }
 }
 
-/** Writes the file for a TV: the picture, or the given part of it. A picture that fits the panel is only copied. */
+/** Writes the file for a TV: the given part of a picture. If that is the whole picture and fits, it is only copied. */
 async function writeForPanel(
   images: PictureWork,
   imagePath: string,
-  part: Rect | null,
+  part: Rect,
   panel: Size,
   path: string,
 ): Promise<void> {
   // The frames of TVs aren't exactly 16:9, so a part that shows the whole picture may lack some lines.
-  const isWhole = !part || (part.width > 0.99 * panel.width && part.height > 0.99 * panel.height)
+  const isWhole = part.width > 0.99 * panel.width && part.height > 0.99 * panel.height
   if (isWhole && (await fitsPanel(images, imagePath, panel))) return copyFile(imagePath, path)
   return images.writePartForPanel(imagePath, part, panel, path)
 }
 
-const rectOf = ({ x, y, ...size }: CropData): Rect => ({ left: x, top: y, ...size })
-
-/** Divides a picture among the TVs, without the mat that its file may contain. */
+/** Divides a picture among the TVs. With an artwork, the mat that the artwork's file may contain is left out. */
 function splitPictureInFile(
   panels: readonly WallPanel[],
   artwork: Artwork | null,
@@ -281,10 +277,11 @@ function splitPictureInFile(
   }))
 }
 
-const asItHangs = (panel: WallPanel, { orientation }: TvRecord): WallPanel => ({
-  ...panel,
-  orientation: orientation ?? panel.orientation,
-})
+/** A panel of the shape that the TV has now. Its size and its place don't matter, and automations don't know them. */
+const asItHangs = (
+  { tvKey, orientation }: Pick<WallPanel, 'tvKey' | 'orientation'>,
+  tv: TvRecord,
+): WallPanel => ({ tvKey, orientation: tv.orientation ?? orientation, x: 0, y: 0, sizeInches: 65 })
 
 /** Marks an artwork that the user hasn't framed, so that it is centred on the TV each time it is sent. */
 const asFitted = (artwork: Artwork | null): Artwork | null =>

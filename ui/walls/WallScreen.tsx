@@ -185,6 +185,8 @@ function ShowWall({ wall, edits, tvs, openArt, sending, nameOf }: ShowWallProps)
 
   const hasArt = art.staged.length > 0 || preparing.length > 0
   const isSending = Object.values(statuses).some(({ status }) => status === 'sending')
+  // While new pictures are loaded, the wall still shows the earlier ones. The user could send these by mistake.
+  const canSend = !isSending && preparing.length === 0 && (!isArtChosenPerTv(art) || art.queues.size > 0)
   return (
     <Screen
       className={styles.screen}
@@ -214,7 +216,7 @@ function ShowWall({ wall, edits, tvs, openArt, sending, nameOf }: ShowWallProps)
             queues={art.queues}
             preparing={preparing}
             sendLabel={sendButtonLabel(art)}
-            canSend={!isSending && (!isArtChosenPerTv(art) || art.queues.size > 0)}
+            canSend={canSend}
             change={change}
             drag={dragging.drag}
             nameOf={nameOf}

@@ -59,19 +59,16 @@ export function WallWithArt({ wall, tvs, art, change, dragging, statuses, onSetU
   const isEach = isArtChosenPerTv(art)
   const cropTarget = tvBeingFramed(art)
   const boxes = useMemo(
-    () =>
-      whole && art.arrangement === 'split' && panels.length > 0
-        ? splitImageAcrossWall(panels, whole.width, whole.height, art.wallFraming)
-        : [],
-    [whole, art.arrangement, art.wallFraming, panels],
+    () => (whole && framed ? splitImageAcrossWall(panels, whole.width, whole.height, framed.framing) : []),
+    [whole, framed, panels],
   )
   const mark = useMemo(() => target && queueHighlight(payload, target), [payload, target])
   const open = useCallback((tv: WindowTv) => void navigate(tvScreenPath(tv)), [navigate])
   const deselect = () => change((art) => (art.selected === null ? art : { ...art, selected: null }))
 
   /** The art that is drawn on a TV instead of what the TV shows now. Null if there is none. */
-  const pieceOn = ({ tvKey, orientation }: WallPanel) => {
-    if (!isEach) return whole && pictureOnPanel(whole, { orientation })
+  const pieceOn = ({ tvKey }: WallPanel) => {
+    if (!isEach) return whole
     if (tvKey === cropTarget) return pieceBeingFramedOrFirst(art, tvKey)
     if (hovered?.tvKey === tvKey && !payload) return stagedById(art, hovered.id)
     return view === 'after' ? stagedById(art, art.queues.get(tvKey)?.[0]) : null
@@ -92,7 +89,8 @@ export function WallWithArt({ wall, tvs, art, change, dragging, statuses, onSetU
             {framed && <WholePicture framed={framed} isOverOthers={isEach} />}
             {panels.map((panel, index) => {
               const { tvKey } = panel
-              const piece = pieceOn(panel)
+              const chosen = pieceOn(panel)
+              const piece = chosen && pictureOnPanel(chosen, panel)
               const isCropTarget = tvKey === cropTarget
               return (
                 <TvWithArt

@@ -3,8 +3,9 @@ import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react
 import toast from 'react-hot-toast'
 import { Route, Routes, useNavigate, type NavigateOptions } from 'react-router'
 import { afterEach, expect, test } from 'vitest'
-import type { SceneOrRecentSend, WallSendResult } from '../../shared/bridge/scenesAndWalls'
+import type { SceneOrRecentSend, WallSendRequest, WallSendResult } from '../../shared/bridge/scenesAndWalls'
 import type { Wall } from '../../shared/bridge/settings'
+import { buildArtworkRecipe } from '../../shared/frameMatting'
 import { Toaster } from '../parts/Toaster'
 import { openTestWindow } from '../testWindow'
 import { WallScreen } from './WallScreen'
@@ -60,8 +61,14 @@ async function openTray() {
     {
       at: { pathname: '/walls/wall', state: { sendImages } },
       bridge: {
-        file: { copyToTemp: (path) => `/temp${path}`, deleteTemp: () => true },
-        image: { getDimensions: () => ({ width: 1600, height: 900 }) },
+        file: {
+          copyToTemp: (path) => (path === '/Slow.jpg' ? new Promise(() => {}) : `/temp${path}`) as string,
+          deleteTemp: () => true,
+        },
+        image: {
+          getDimensions: () => ({ width: 1600, height: 900 }),
+          downloadOriginal: () => '/temp/found.jpg',
+        },
         settings: { replaceWalls: (walls) => ({ walls }) as never },
         walls: {
           send: () => new Promise<WallSendResult[]>((resolve) => (endSend = resolve)) as never,
@@ -136,6 +143,34 @@ test('art that was given to a TV is still there after a look at another screen, 
   await go('/walls/wall', { state: { sendImages: [artwork('Three')] } })
   await screen.findByRole('button', { name: 'Three' })
   expect(['One', 'Two', 'Send to 1 TV'].filter(isThere)).toHaveLength(3)
+})
+
+test('while more art is loaded, the earlier art can’t be sent by mistake', async () => {
+  const { go } = await openTray()
+  give('One', 'Left')
+  await go('/walls/wall', { state: { sendImages: [artwork('Slow')] } })
+  await screen.findByRole('list', { name: 'Preparing art' })
+  expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Send to 1 TV' }).disabled).toBe(true)
+})
+
+test('a picture that was cropped on another computer is sent whole, and is recorded like that', async () => {
+  const { go, callsTo, endSend } = await openTray()
+  const recipe = buildArtworkRecipe({ orientationMode: 'landscape', cropSelection: { xPct: 0, yPct: 0, widthPct: 0.5, heightPct: 0.5 } }) // prettier-ignore
+  const found = {
+    id: 7,
+    source: 'met',
+    title: 'Hills',
+    urls: { full: 'https://museum.example/7.jpg' },
+    recipe,
+  }
+  await go('/walls/wall', { state: { sendImages: [found] } })
+  await screen.findByRole('button', { name: 'Hills' })
+  give('Hills', 'Left')
+  fireEvent.click(await screen.findByRole('button', { name: 'Send to 1 TV' }))
+  await waitFor(() => expect(callsTo('walls.send')).toHaveLength(1))
+  const [{ assignments }] = callsTo('walls.send')[0] as [WallSendRequest]
+  expect(assignments!.map(({ artwork }) => [artwork?.title, artwork?.recipe])).toEqual([['Hills', undefined]])
+  await endSend('Left')
 })
 
 test('while art is sent to a wall, Orvella asks before it quits', async () => {

@@ -3,6 +3,7 @@ import { urlLargeEnoughForTv } from '../../../shared/artworkReaders'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { getPicturePart } from '../../../shared/frameMatting'
 import { hostBridge } from '../../bridge'
+import { withoutFraming } from '../../send/framing/pictureRecipes'
 import type { StagedArt } from './wallArt'
 
 /**
@@ -21,7 +22,7 @@ export async function createStagedArt(artwork: Artwork): Promise<StagedArt | nul
         ...size,
         name:
           artwork.title || artwork.username || altTextOf(artwork) || artwork.description || 'Selected art',
-        source: artwork,
+        source: withoutFraming(artwork),
       }
       const { pictureArea, localPath } = artwork
       if (!localPath || !pictureArea) return staged

@@ -7,6 +7,7 @@ import {
   setFraming,
   framingOf,
   pictureForAllTvs,
+  pictureOnPanel,
   type Framing,
   type StagedArt,
   type WallArt,
@@ -28,27 +29,17 @@ const KEY_STEP = 0.05
 
 export function artBeingFramed(art: WallArt, panels: readonly WallPanel[]): FramedArt | null {
   const whole = pictureForAllTvs(art)
-  if (whole) {
-    if (art.arrangement !== 'split' || panels.length === 0) return null
-    return {
-      panels,
-      piece: whole,
-      framing: art.wallFraming,
-      withFraming: (art, framing) => ({
-        ...art,
-        wallFraming: framing ?? clampFraming(panels, whole.width, whole.height, centred),
-      }),
-    }
-  }
+  if (whole && art.arrangement !== 'split') return null
   const tvKey = tvBeingFramed(art)
-  const panel = panels.find((panel) => panel.tvKey === tvKey)
-  const piece = tvKey !== null && pieceBeingFramedOrFirst(art, tvKey)
+  const framedPanels = whole ? panels : panels.filter((panel) => panel.tvKey === tvKey)
+  const [panel] = framedPanels
+  const piece = whole ?? (tvKey !== null ? pieceBeingFramedOrFirst(art, tvKey) : null)
   if (!panel || !piece) return null
   return {
-    panels: [panel],
-    piece,
-    framing: framingOf(art, panel.tvKey, piece.id),
-    withFraming: (art, framing) => setFraming(art, panel.tvKey, piece.id, framing),
+    panels: framedPanels,
+    piece: whole ?? pictureOnPanel(piece, panel),
+    framing: framingOf(art, tvKey, piece.id),
+    withFraming: (art, framing) => setFraming(art, tvKey, piece.id, framing),
   }
 }
 

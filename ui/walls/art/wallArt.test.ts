@@ -42,22 +42,46 @@ const moved = { zoom: 2, cx: 0.5, cy: 0.5 }
 
 const artOf = (queues: Record<string, string>, staged = 'abcd'): WallArt => ({
   ...noArt,
+  arrangement: 'one',
   staged: [...staged].map(stage),
   queues: new Map(Object.entries(queues).map(([tvKey, ids]) => [tvKey, [...ids]])),
 })
 const queuesOf = ({ queues }: WallArt) =>
   Object.fromEntries([...queues].map(([tvKey, ids]) => [tvKey, ids.join('')]))
 
-test('a single picture spans the wall without its mat, and joins art that was chosen for single TVs', () => {
-  const withoutMat = { ...stage('a'), width: 3000, height: 1500 }
-  const alone = addToTray(artOf({}, 'd'), [{ ...stage('a'), withoutMat }])
-  expect(alone).toMatchObject({ arrangement: 'one', staged: [{ id: 'd' }, { id: 'a' }] })
-  const first = addToTray(noArt, [{ ...stage('a'), withoutMat }])
+const matted = { ...stage('a'), withoutMat: { ...stage('a'), width: 3000, height: 1500 } }
+
+test('a single picture spans the wall without its mat, until one that the user has framed gets company', () => {
+  const first = addToTray(noArt, [matted])
   expect([pictureForAllTvs(first), pictureForAllTvs({ ...first, arrangement: 'same' })?.width]).toEqual([
-    withoutMat,
+    matted.withoutMat,
     4000,
   ])
-  expect(addToTray(first, [stage('b')])).toMatchObject({ arrangement: 'split', staged: [{ id: 'b' }] })
+  const second = addToTray(first, [stage('b')])
+  expect(second.staged).toMatchObject([{ id: 'b' }])
+
+  const framed = artBeingFramed(second, panels)!.withFraming(second, moved)
+  const both = addToTray(framed, [matted])
+  expect([both.staged.length, pictureForAllTvs(both)]).toEqual([2, null])
+  expect(artBeingFramed(removeStaged(both, 'a'), panels)).toMatchObject({
+    piece: { id: 'b' },
+    framing: moved,
+  })
+  expect(artBeingFramed(removeStaged(both, 'b'), panels)).toMatchObject({
+    piece: { id: 'a' },
+    framing: centred,
+  })
+})
+
+test('art that was given to a TV stays there when it is the last in the tray, and when more is added', () => {
+  const art = removeStaged(dropArt(artOf({}, 'ab'), 'hall', { stagedId: 'b' }, 'tv'), 'a')
+  expect([sendButtonLabel(art), addToTray(art, [stage('c')]).staged.length]).toEqual(['Send to 1 TV', 2])
+})
+
+test('a TV that hangs in another way than a picture was made for shows the picture without its mat', () => {
+  const art = { ...artOf({ hall: 'a', attic: 'a' }), staged: [matted] }
+  const widthOn = (selected: string) => artBeingFramed({ ...art, selected }, panels)?.piece.width
+  expect([widthOn('hall'), widthOn('attic')]).toEqual([4000, 3000])
 })
 
 const ofTray: WallDragPayload = { stagedId: 'a' }

@@ -31,6 +31,7 @@ export type Framing = Required<WallFraming>
 export interface WallArt {
   /** The pictures in the tray, in their order. */
   staged: readonly StagedArt[]
+  /** Only counts while the tray has a single picture. */
   arrangement: Arrangement
   /** The ids of the selected pictures, in the order of the tray. */
   picked: readonly string[]
@@ -50,25 +51,24 @@ export interface WallArt {
   active: ReadonlyMap<TvKey, string>
   /** The framings by `framingKey`. A picture without an entry is centred. */
   framings: ReadonlyMap<string, Framing>
-  /** The framing of the picture that spans the wall. */
-  wallFraming: Framing
 }
 
 export const centred: Framing = { zoom: 1, cx: 0.5, cy: 0.5 }
 
 export const noArt: WallArt = {
   staged: [],
-  arrangement: 'one',
+  // A single picture spans the wall, so that it can be sent at once.
+  arrangement: 'split',
   picked: [],
   anchor: null,
   queues: new Map(),
   selected: null,
   active: new Map(),
   framings: new Map(),
-  wallFraming: centred,
 }
 
-export const framingKey = (tvKey: TvKey, id: string): string => `${tvKey}|${id}`
+/** `tvKey` is null for the framing that a picture has if it spans the wall. */
+export const framingKey = (tvKey: TvKey | null, id: string): string => `${tvKey ?? ''}|${id}`
 
 export const isReframed = ({ zoom, cx, cy }: Framing): boolean => zoom !== 1 || cx !== 0.5 || cy !== 0.5
 
@@ -85,8 +85,8 @@ export function pictureForAllTvs({ staged, arrangement }: Tray): StagedArt | nul
 }
 
 /**
- * The picture as a TV shows it if all TVs get the same one. A TV that hangs in another way than the picture's file was
- * made for shows it without its mat, because parts of the mat would be cut off.
+ * The picture as a TV shows it. A TV that hangs in another way than the picture's file was made for shows it without its
+ * mat, because parts of the mat would be cut off.
  */
 export function pictureOnPanel(
   picture: StagedArt,
@@ -116,10 +116,10 @@ export function pieceBeingFramedOrFirst(art: WallArt, tvKey: TvKey): StagedArt |
   return stagedById(art, active && queue.includes(active) ? active : queue[0])
 }
 
-export const framingOf = (art: WallArt, tvKey: TvKey, id: string): Framing =>
+export const framingOf = (art: WallArt, tvKey: TvKey | null, id: string): Framing =>
   art.framings.get(framingKey(tvKey, id)) ?? centred
 
-export function setFraming(art: WallArt, tvKey: TvKey, id: string, framing: Framing | null): WallArt {
+export function setFraming(art: WallArt, tvKey: TvKey | null, id: string, framing: Framing | null): WallArt {
   const framings = new Map(art.framings)
   if (framing) framings.set(framingKey(tvKey, id), framing)
   else framings.delete(framingKey(tvKey, id))
@@ -151,12 +151,13 @@ export function withSelection(art: WallArt, ids: readonly string[]): WallArt {
 }
 
 /**
- * Adds pictures to the tray. If the user has arranged nothing for single TVs yet, they replace what is in the tray. A
- * single picture then spans the wall, so that it can be sent at once.
+ * Adds pictures to the tray. A picture that spans the wall is replaced if the user has only looked at it, and stays if
+ * the user has framed it.
  */
 export function addToTray(art: WallArt, added: readonly StagedArt[]): WallArt {
-  if (isArtChosenPerTv(art)) return { ...art, arrangement: 'one', staged: [...art.staged, ...added] }
-  return { ...noArt, staged: added, arrangement: added.length === 1 ? 'split' : 'one' }
+  const picture = art.arrangement === 'split' && pictureForAllTvs(art)
+  const isOnlyTried = picture && !art.framings.has(framingKey(null, picture.id))
+  return isOnlyTried ? { ...noArt, staged: added } : { ...art, staged: [...art.staged, ...added] }
 }
 
 export function removeStaged(art: WallArt, id: string): WallArt {
@@ -252,7 +253,11 @@ export function swapQueues(art: WallArt, one: TvKey, other: TvKey): WallArt {
 
 function withQueue(art: WallArt, tvKey: TvKey, queue: readonly string[]): WallArt {
   const queues = new Map(art.queues)
-  if (queue.length > 0) queues.set(tvKey, queue)
-  else queues.delete(tvKey)
-  return { ...art, queues }
+  if (queue.length === 0) {
+    queues.delete(tvKey)
+    return { ...art, queues }
+  }
+  queues.set(tvKey, queue)
+  // If only one picture is left in the tray, it stays with its TV.
+  return { ...art, queues, arrangement: 'one' }
 }

@@ -3,13 +3,16 @@ import type { WallAssignment, WallSendRequest } from '../../../shared/bridge/sce
 import type { Wall, WallPanel } from '../../../shared/bridge/settings'
 import type { TvKey } from '../../../shared/tvKeys'
 import { splitImageAcrossWall } from '../../../shared/wallGeometry'
+import { FULL_CROP } from '../../send/framing/cropShapes'
 import { attachArtworkRecipe } from '../../send/framing/pictureRecipes'
 import {
   centred,
   framingKey,
+  framingOf,
   isReframed,
   stagedById,
   pictureForAllTvs,
+  pictureOnPanel,
   type Framing,
   type StagedArt,
   type WallArt,
@@ -34,7 +37,7 @@ export function sendRequestOf(wall: Wall, art: WallArt): WallSendRequest | null 
       ...request,
       mode: art.arrangement === 'split' ? 'split' : 'same',
       imagePath: picture.path,
-      framing: art.wallFraming,
+      framing: framingOf(art, null, picture.id),
       artwork: picture.source,
     }
   }
@@ -58,16 +61,17 @@ export const recipientsOf = ({ mode, panels = [], assignments = [] }: WallSendRe
  * The record of a picture that is sent to one TV of the wall. If the user has zoomed the picture or moved it within the
  * TV's screen, this is a copy of its record with the crop added.
  */
-function withCrop({ source, width, height }: StagedArt, panel: WallPanel, framing: Framing): Artwork {
-  if (!isReframed(framing)) return source
+function withCrop(piece: StagedArt, panel: WallPanel, framing: Framing): Artwork {
+  if (!isReframed(framing)) return piece.source
+  const { width, height, part = FULL_CROP } = pictureOnPanel(piece, panel)
   const box = splitImageAcrossWall([panel], width, height, framing)[0]!
   const cropSelection = {
-    xPct: box.left / width,
-    yPct: box.top / height,
-    widthPct: box.width / width,
-    heightPct: box.height / height,
+    xPct: part.xPct + (part.widthPct * box.left) / width,
+    yPct: part.yPct + (part.heightPct * box.top) / height,
+    widthPct: (part.widthPct * box.width) / width,
+    heightPct: (part.heightPct * box.height) / height,
   }
-  return attachArtworkRecipe(source, { orientationMode: panel.orientation, cropSelection })
+  return attachArtworkRecipe(piece.source, { orientationMode: panel.orientation, cropSelection })
 }
 
 /**
