@@ -25,6 +25,7 @@ export function SingleSendProgressOverlay() {
       complete={!isProcessing && currentStep === 'Complete!'}
       kind={tv ? 'send' : 'save'}
       tvName={tv && tvNameOf(tv)}
+      thumbnailUrl={shown.thumbnailUrl}
       previewUrl={shown.previewUrl}
       orientation={shown.orientation}
       alreadyThere={shown.alreadyThere}

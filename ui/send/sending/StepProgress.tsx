@@ -8,6 +8,8 @@ import { stepProgressTexts, type StepProgressState } from './stepProgressTexts'
 import styles from './StepProgress.module.css'
 
 export interface StepProgressProps extends StepProgressState {
+  /** Shown until the picture at `previewUrl` has loaded. */
+  thumbnailUrl?: string | null
   previewUrl?: string | null
   orientation?: Orientation
   /** Buttons that replace the progress bar. */
@@ -20,6 +22,7 @@ const badges = { error: <X />, done: <Check />, working: null }
 
 /** The card that shows how far pictures are prepared, saved or sent. */
 export function StepProgress({
+  thumbnailUrl,
   previewUrl,
   orientation = 'landscape',
   actions,
@@ -34,7 +37,7 @@ export function StepProgress({
       <div className={styles.art}>
         <div className={classes(styles.frame, orientation === 'portrait' && styles.upright)}>
           {previewUrl ? (
-            <Picture src={previewUrl} alt="" eager />
+            <Picture src={previewUrl} preview={thumbnailUrl} alt="" eager />
           ) : (
             <span className={styles.placeholder}>{title ? <Monitor /> : <Image />}</span>
           )}

@@ -12,6 +12,8 @@ export interface ImageProgressFields {
   currentStep: string
   /** The TV that gets the pictures. Null if they are only saved. */
   tv: WindowTv | null
+  /** The thumbnail of the current picture, shown until `previewUrl` has loaded. */
+  thumbnailUrl: string | null
   previewUrl: string | null
   orientation: Orientation
   /** True if the TV already had the picture. */
@@ -36,6 +38,7 @@ export const idleProgress: ImageProgressFields = {
   totalImages: 0,
   currentStep: '',
   tv: null,
+  thumbnailUrl: null,
   previewUrl: null,
   orientation: 'landscape',
   alreadyThere: false,

@@ -69,7 +69,9 @@ export class SendCard {
   }
 
   beginPicture(currentImage: number, image: Artwork, orientation?: Orientation): void {
-    this.show({ currentImage, previewUrl: thumbnailUrlOf(image), ...(orientation && { orientation }) })
+    const thumbnailUrl = thumbnailUrlOf(image)
+    const preview = { thumbnailUrl, previewUrl: thumbnailUrl }
+    this.show({ currentImage, ...preview, ...(orientation && { orientation }) })
     this.tell(image.localPath ? 'copy' : 'download')
   }
 
