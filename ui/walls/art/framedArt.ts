@@ -2,7 +2,6 @@ import type { WallPanel } from '../../../shared/bridge/settings'
 import { clampFraming, wallRegionOnImage, type WallRect } from '../../../shared/wallGeometry'
 import {
   pieceBeingFramedOrFirst,
-  centred,
   tvBeingFramed,
   setFraming,
   framingOf,
