@@ -110,6 +110,18 @@ describe('TVs', () => {
     expect(here.tray.updates - updates).toBe(2)
   })
 
+  it('removed and added again don’t switch on an automation that was paused on another computer', async () => {
+    const { anna, computer, report } = await start()
+    const here = computer()
+    await here.changeTvs([a, b])
+    anna.automations = [{ ...automation('on b', b) }]
+    await report(here)
+    anna.automations[0]!.enabled = false
+    await here.changeTvs([a])
+    await here.changeTvs([a, b])
+    expect(anna.automations).toMatchObject([{ enabled: false }])
+  })
+
   it('stay removed, even the last one, if another device has removed them', async () => {
     const { anna, computer, report, accountTvs } = await start()
     const here = computer()

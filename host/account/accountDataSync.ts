@@ -31,7 +31,7 @@ interface Services {
   settings: AppSettingsService
   owed: OwedTvs
   scheduler: {
-    hasAutomationsToSwitchOn(tvKeys: string[]): boolean
+    hasAutomationsToSwitch(tvKeys: string[]): boolean
     disableAutomationsWithMissingTargetTv(tvKeys: string[]): Promise<Automation[]>
   }
   automations: {
@@ -264,7 +264,7 @@ export class AccountDataSync {
     let changed: Automation[]
     try {
       // The user may have paused or changed these automations on another computer.
-      if (scheduler.hasAutomationsToSwitchOn(keys)) await automations.syncWithAccount(userId).catch(() => {})
+      if (scheduler.hasAutomationsToSwitch(keys)) await automations.syncWithAccount(userId).catch(() => {})
       this.assertStillSignedIn(userId)
       changed = await scheduler.disableAutomationsWithMissingTargetTv(keys)
     } catch (error) {

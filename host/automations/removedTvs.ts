@@ -10,34 +10,26 @@ export const isOffBecauseTvWasRemoved = ({ enabled, lastError }: Automation): bo
   !enabled && lastError === missingTv
 
 /** The keys of the saved TVs, now and when they were last compared with the automations. */
-export interface SavedTvs {
+interface SavedTvs {
   now: readonly string[]
   /** Missing at the first time, for example after an update from an earlier version of Orvella. */
   before?: readonly string[]
 }
 
-/** Whether an automation was switched off because its TV was removed, and the TV has been added again since. */
-export const isTvBack = (automation: Automation, { now, before = [] }: SavedTvs): boolean => {
-  const { targetDeviceKey: tvKey } = automation
-  return (
-    isOffBecauseTvWasRemoved(automation) && tvKey !== null && now.includes(tvKey) && !before.includes(tvKey)
-  )
-}
-
 /**
  * Switches an automation off if its TV was removed, and on again if its TV was added again. Null if nothing changes.
  */
-export function changesWithTv(
+export function changesWithTvs(
   automation: Automation,
-  tvs: SavedTvs,
+  { now, before }: SavedTvs,
   time: number,
 ): Partial<Automation> | null {
-  const { enabled, runType, oneTimeAt, targetType, targetDeviceKey } = automation
-  if (targetType !== 'specific-tv' || !targetDeviceKey) return null
-  if (enabled && !tvs.now.includes(targetDeviceKey)) return { enabled: false, lastError: missingTv }
-  if (!isTvBack(automation, tvs)) return null
+  const { enabled, runType, oneTimeAt, targetType, targetDeviceKey: tvKey } = automation
+  if (targetType !== 'specific-tv' || !tvKey) return null
+  if (!now.includes(tvKey)) return enabled ? { enabled: false, lastError: missingTv } : null
+  if (!isOffBecauseTvWasRemoved(automation) || before?.includes(tvKey)) return null
   // Earlier versions left automations off when their TV was added again. The user may have wanted that since.
-  if (!tvs.before) return { lastError: null }
+  if (!before) return { lastError: null }
   // A one-time automation would run at once if it was switched on after its time.
   const isMissed = runType === 'one-time' && Date.parse(oneTimeAt ?? '') <= time
   return isMissed ? { lastError: missedWithoutTv } : { enabled: true, lastError: null }

@@ -19,13 +19,7 @@ import { realClock, type Clock } from './automationTimers'
 import { assertValidAutomation } from './automationValidation'
 import type { PictureCycles } from './pictureCycles'
 import { PlannedRuns } from './plannedRuns'
-import {
-  changesWithTv,
-  endWaitForRemovedTv,
-  isOffBecauseTvWasRemoved,
-  isTvBack,
-  type SavedTvs,
-} from './removedTvs'
+import { changesWithTvs, endWaitForRemovedTv, isOffBecauseTvWasRemoved } from './removedTvs'
 import { summarizeAutomationForLog, type LogSchedulerEvent } from './schedulerLog'
 import {
   accountAutomations,
@@ -252,10 +246,9 @@ export class SchedulerService {
 
   // Methods for changes to what automations use.
 
-  /** Whether the user has added a TV again whose automations were switched off when it was removed. */
-  hasAutomationsToSwitchOn(savedTvKeys: readonly string[]): boolean {
-    const tvs = this.compareSavedTvs(savedTvKeys)
-    return this.store.visible().some((automation) => isTvBack(automation, tvs))
+  /** Whether `disableAutomationsWithMissingTargetTv` would change automations. */
+  hasAutomationsToSwitch(savedTvKeys: readonly string[]): boolean {
+    return this.store.visible().some((automation) => this.changesWithTvs(automation, savedTvKeys) !== null)
   }
 
   /**
@@ -263,9 +256,8 @@ export class SchedulerService {
    * the changed automations.
    */
   async disableAutomationsWithMissingTargetTv(savedTvKeys: readonly string[]): Promise<Automation[]> {
-    const tvs = this.compareSavedTvs(savedTvKeys)
     const changed = await this.store.changeVisible(
-      (automation) => changesWithTv(automation, tvs, this.clock.now()),
+      (automation) => this.changesWithTvs(automation, savedTvKeys),
       { savedTvKeys },
     )
     for (const automation of changed) {
@@ -292,8 +284,9 @@ export class SchedulerService {
     })
   }
 
-  private compareSavedTvs(now: readonly string[]): SavedTvs {
-    return { now, before: this.store.read().savedTvKeys }
+  private changesWithTvs(automation: Automation, savedTvKeys: readonly string[]): Partial<Automation> | null {
+    const tvs = { now: savedTvKeys, before: this.store.read().savedTvKeys }
+    return changesWithTvs(automation, tvs, this.clock.now())
   }
 
   private async forgetPictureCycles(id: string): Promise<void> {
