@@ -1,3 +1,6 @@
+import toast from 'react-hot-toast'
+import { tvKeyOf } from '../../shared/tvKeys'
+import { tvNameOf } from '../../shared/tvName'
 import { hostBridge } from '../bridge'
 import type { WindowTv } from '../window/savedTvs'
 
@@ -6,6 +9,10 @@ import type { WindowTv } from '../window/savedTvs'
  * text would only flicker.
  */
 export const QUICK_MS = 300
+/** The delay before a message explains why connecting takes so long. */
+const SLOW_MS = 6000
+/** How long the message stays at most. After that, the host tells the user that it can't reach the TV. */
+const EXPLANATION_MS = 24_000
 
 interface ReachOptions {
   /** Called if connecting takes longer than `QUICK_MS`. */
@@ -19,10 +26,32 @@ interface ReachOptions {
  * the connection on the TV. If the TV doesn't answer, the host tells the user in a dialog before the promise rejects.
  */
 export async function reachTv(tv: WindowTv, { onConnecting, wantedAt }: ReachOptions = {}): Promise<void> {
-  const timer = onConnecting && window.setTimeout(onConnecting, QUICK_MS)
+  const quick = window.setTimeout(() => onConnecting?.(), QUICK_MS)
+  const stopExplaining = explainIfSlow(tv)
   try {
     await hostBridge.tvConnection.reach(tv, wantedAt)
   } finally {
+    window.clearTimeout(quick)
+    stopExplaining()
+  }
+}
+
+/** Shows the message after `SLOW_MS`, unless the TV asks for permission. Returns a function that removes it. */
+function explainIfSlow(tv: WindowTv): () => void {
+  const id = `slow-${tvKeyOf(tv)}`
+  let isWaiting = true
+  const timer = window.setTimeout(async () => {
+    const states = await hostBridge.walls.getStatus().catch(() => [])
+    const isAsking = states.some(
+      ({ tvKey, state }) => tvKey === tvKeyOf(tv) && state === 'awaiting_authorization',
+    )
+    if (!isWaiting || isAsking) return
+    const text = `${tvNameOf(tv)} doesn't answer yet. If it is asleep, it can take half a minute to wake up.`
+    toast.loading(text, { id, duration: EXPLANATION_MS })
+  }, SLOW_MS)
+  return () => {
+    isWaiting = false
     window.clearTimeout(timer)
+    toast.dismiss(id)
   }
 }

@@ -1,0 +1,33 @@
+// @vitest-environment jsdom
+import toast from 'react-hot-toast'
+import { afterEach, expect, test, vi } from 'vitest'
+import { createFakeBridge } from '../../shared/bridge/fake'
+import type { TvConnectionState } from '../../shared/bridge/tv'
+import { installBridge } from '../bridge'
+import { reachTv } from './reachTv'
+
+const tv = { ip: '10.0.0.1', deviceKey: 'hall', name: 'Hall' }
+
+afterEach(() => void vi.useRealTimers())
+
+test.each<[TvConnectionState, number]>([
+  ['pre-check', 1],
+  ['awaiting_authorization', 0],
+])('while a slow TV is in the state "%s", %d messages say that it doesn’t answer', async (state, count) => {
+  vi.useFakeTimers()
+  const explained = vi.spyOn(toast, 'loading').mockClear()
+  const dismissed = vi.spyOn(toast, 'dismiss').mockClear()
+  let connect = () => {}
+  const reach = () => new Promise<void>((resolve) => (connect = resolve))
+  const getStatus = () => [{ tvKey: 'hall', state }]
+  installBridge(createFakeBridge({ tvConnection: { reach }, walls: { getStatus } }).bridge)
+
+  const reached = reachTv(tv)
+  await vi.advanceTimersByTimeAsync(5999)
+  expect(explained).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(1)
+  expect(explained).toHaveBeenCalledTimes(count)
+  connect()
+  await reached
+  expect(dismissed).toHaveBeenCalledOnce()
+})
