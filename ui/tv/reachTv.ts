@@ -40,7 +40,7 @@ export async function reachTv(tv: WindowTv, { onConnecting, wantedAt }: ReachOpt
 function explainIfSlow(tv: WindowTv): () => void {
   const id = `slow-${tvKeyOf(tv)}`
   let isWaiting = true
-  const timer = window.setTimeout(async () => {
+  const explain = async () => {
     const states = await hostBridge.walls.getStatus().catch(() => [])
     const isAsking = states.some(
       ({ tvKey, state }) => tvKey === tvKeyOf(tv) && state === 'awaiting_authorization',
@@ -48,7 +48,8 @@ function explainIfSlow(tv: WindowTv): () => void {
     if (!isWaiting || isAsking) return
     const text = `${tvNameOf(tv)} doesn't answer yet. If it is asleep, it can take half a minute to wake up.`
     toast.loading(text, { id, duration: EXPLANATION_MS })
-  }, SLOW_MS)
+  }
+  const timer = window.setTimeout(() => void explain(), SLOW_MS)
   return () => {
     isWaiting = false
     window.clearTimeout(timer)
