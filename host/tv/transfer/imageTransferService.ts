@@ -1,6 +1,5 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
-import { setTimeout as pause } from 'node:timers/promises'
 import type { Lan } from '../../../platform/lan'
 import type { TransferResult } from '../../../shared/bridge/sending'
 import type { TvAnswer, TvArtItem, TvRecord } from '../../../shared/bridge/tv'
@@ -9,14 +8,12 @@ import { messageOf } from '../../../shared/messageOf'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import { tvNameOrNull } from '../../../shared/tvName'
 import type { PictureWork } from '../../images/pictureWork'
-import { isMyPhotosArtItem } from '../../../shared/tvArtItemRules'
-import { uniqueContentIds } from '../art/artItemFields'
-import { findPieceByThumbnail, type SoughtPicture } from './findPieceByThumbnail'
+import type { SoughtPicture } from './findPieceByThumbnail'
 import { wrapArtRequest } from '../connection/artRequests'
 import type { ArtOnTv } from '../art/artOnTv'
-import type { ThumbnailRequests } from '../art/thumbnailRequests'
 import { stringOrNull, type JsonObject } from '../../../shared/jsonObject'
-import { SentDates, type ArtLister, type Confirmation, type SentPicture } from './sentDates'
+import { SentDates, type Confirmation, type SentPicture } from './sentDates'
+import { SentPieceFinder, type PieceSource } from './sentPieceFinder'
 import { sendOverSideSocket } from './sendOverSideSocket'
 import { defaultTimeLimits, type TvTimeLimits } from '../timeLimits'
 import { UnconfirmedUploads, type UnconfirmedUpload } from './unconfirmedUploads'
@@ -30,9 +27,8 @@ import {
 } from './uploadMessages'
 
 /** The parts of a TV connection that uploads use. */
-export interface UploadConnection extends ArtLister {
+export interface UploadConnection extends PieceSource {
   art: Pick<ArtOnTv, 'getApiVersion' | 'getArtList'>
-  thumbnails: Pick<ThumbnailRequests, 'getThumbnail'>
   isConnected(): boolean
   sendRawMessage(message: object): Promise<void>
   sendBinaryMessage(bytes: Uint8Array): Promise<void>
@@ -57,17 +53,17 @@ interface PendingUpload extends UnconfirmedUpload, SoughtPicture {
   /** True once the whole picture has been written to the network. From this moment, the TV may have the picture. */
   isFullySent: boolean
   /**
-   * The ids of new pieces that the TV has reported during this upload, and that may be the picture. Contains
+   * The ids of the new pieces that the TV has reported since it got the picture, and that may be the picture. Contains
    * `undefined` if the TV has reported a piece without an id.
    */
-  announced: Set<string | undefined>
+  reported: Set<string | undefined>
   /** True if the TV's list has to be read, or read again, to find this picture. */
   isLookDue: boolean
   isLooking: boolean
   lookTimer?: NodeJS.Timeout
   /**
-   * A new piece on the TV that may be the uploaded picture. If the TV sends no clearer message in time, Orvella assumes
-   * that it is.
+   * The last new piece that may be the uploaded picture. If nothing clearer is found out in time, Orvella assumes that
+   * it is.
    */
   supposed?: Confirmation
   supposedTimer?: NodeJS.Timeout
@@ -94,11 +90,12 @@ export class ImageTransferService {
   private readonly unconfirmed: UnconfirmedUploads
   private readonly recentUploadDiagnostics: JsonObject[] = []
   private readonly dates: SentDates
+  private readonly pieces: SentPieceFinder
   /**
-   * Whether each TV's confirmations contain the ids of uploads. If they do, a confirmation without one of Orvella's ids
-   * is about another device's picture. A TV has no entry until Orvella knows this.
+   * The TVs whose confirmations contain the ids of uploads. If such a TV sends a confirmation without one of Orvella's
+   * ids, it is about another device's picture.
    */
-  private readonly namesUploads = new Map<TvKey, boolean>()
+  private readonly tvsNamingUploads = new Set<TvKey>()
   private readonly limits: TvTimeLimits
   private readonly now: () => number
 
@@ -106,6 +103,7 @@ export class ImageTransferService {
     this.limits = options.limits ?? defaultTimeLimits
     this.now = options.now ?? Date.now
     this.dates = new SentDates(this.now)
+    this.pieces = new SentPieceFinder(this.dates, options.images, this.limits)
     this.unconfirmed = new UnconfirmedUploads(options.store)
   }
 
@@ -139,9 +137,8 @@ export class ImageTransferService {
    * picture:
    * - If the message has the id of an upload, this upload is confirmed.
    * - If the message has no upload id, but this TV always sends one, the message is ignored.
-   * - If the TV keeps the date that Orvella sends with a picture, Orvella finds its piece by this date.
-   * - Otherwise, the message confirms the upload that is waiting on this connection, if there is only one. Until
-   *   Orvella knows whether the TV sends upload ids and keeps dates, it first waits a while for a clearer message.
+   * - Otherwise, Orvella looks for its picture in the TV's list. The picture may not be there yet, so the message alone
+   *   is no proof. It confirms an upload only if the list doesn't show the picture in time.
    *
    * Returns false if the piece is another device's, and also if this isn't known yet.
    */
@@ -157,32 +154,25 @@ export class ImageTransferService {
     }
     const named = this.pendingTransfers.get(artUuid ?? '')
     const isLate = this.ended.has(artUuid ?? '')
-    if (named || isLate) this.namesUploads.set(tvKey, true)
+    if (named || isLate) this.tvsNamingUploads.add(tvKey)
     if (named) {
       this.confirm(named, { ...confirmation, isCertain: true })
       return true
     }
-    const namesUploads = this.namesUploads.get(tvKey)
-    if (namesUploads && !isLate) return false
-    const pending = this.pendingOn(connection).filter((upload) => upload.tvKey === tvKey)
-    for (const upload of pending) upload.announced.add(confirmation.contentId)
-    const waiting = pending.filter((upload) => upload.isFullySent)
-    if (this.dates.tvListsSentDates(tvKey)) {
+    if (this.tvsNamingUploads.has(tvKey) && !isLate) return false
+    const waiting = this.pendingOn(connection).filter(
+      (upload) => upload.tvKey === tvKey && upload.isFullySent && this.mayConfirm(artUuid, upload),
+    )
+    const listsDates = this.dates.tvListsSentDates(tvKey)
+    // Without dates, the pictures of several uploads can't be told apart for certain.
+    if (!listsDates && waiting.length > 1) return isLate
+    for (const upload of waiting) {
+      upload.reported.add(confirmation.contentId)
+      if (!listsDates) this.suppose(upload, { ...confirmation, isCertain: false })
       // The search starts a moment later, so that the caller can first discard the connection's cached list.
-      for (const upload of waiting) queueMicrotask(() => void this.lookFor(upload))
-      return isLate
+      queueMicrotask(() => void this.lookFor(upload))
     }
-    const [upload] = waiting
-    if (!upload || waiting.length > 1 || !this.mayConfirm(artUuid, upload)) return isLate
-    const isListKnown = upload.date === null || this.dates.tvListsSentDates(tvKey) !== null
-    // The message has an id, but not the one of Orvella's upload. So a later message may have the upload's id.
-    const mayNameOurs = artUuid !== null && namesUploads === undefined
-    if (!isListKnown || mayNameOurs) {
-      this.confirmUnlessClearerMessage(upload, { ...confirmation, isCertain: false })
-      return false
-    }
-    this.confirm(upload, { ...confirmation, isCertain: false })
-    return true
+    return isLate
   }
 
   /** Handles a TV's error message. If the message has the id of an upload, the TV has refused this upload. */
@@ -239,9 +229,10 @@ export class ImageTransferService {
     }
     if (earlier) return finish(earlier)
 
-    const others = await this.pieceIdsBeforeUpload(tvKey, apiVersion, connection)
-    const date =
-      apiVersion === '0.97' ? null : this.dates.chooseDate(tvKey, this.unconfirmed.latestDate(tvKey))
+    const acceptsDates = apiVersion !== '0.97'
+    const namesUploads = this.tvsNamingUploads.has(tvKey)
+    const others = await this.pieces.pieceIdsBeforeUpload(tvKey, { acceptsDates, namesUploads }, connection)
+    const date = acceptsDates ? this.dates.chooseDate(tvKey, this.unconfirmed.latestDate(tvKey)) : null
     const isDateListed = this.dates.tvListsSentDates(tvKey) === true
     const sent = { tvKey, hash, date, others, isDateListed }
     // The date is saved only if the TV may list it. Otherwise, it can't be used to find the picture.
@@ -262,7 +253,7 @@ export class ImageTransferService {
         isTransferring: false,
         sideTransfer: new AbortController(),
         isFullySent: false,
-        announced: new Set(),
+        reported: new Set(),
         isLookDue: false,
         isLooking: false,
         timer: setTimeout(() => {
@@ -291,56 +282,9 @@ export class ImageTransferService {
       const send = upload.transport === 'socket-d2d' ? this.askForSocket(upload) : this.sendInOneFrame(upload)
       send.catch((error: Error) => this.fail(upload, error))
     })
-    const certain = await this.makeCertain(sent, confirmation, { ...size, imageData }, connection)
-    const result = await this.resultOf(sent, certain, connection)
+    const result = await this.resultOf(sent, confirmation, connection)
     if (result.content_id) await this.unconfirmed.markAsOtherPicture(tvKey, result.content_id)
     return finish(result)
-  }
-
-  /**
-   * The ids of the pieces that are on the TV before an upload, so that the new piece can be found afterwards. Undefined
-   * if they aren't known, or if the TV lists pictures under the dates that Orvella sends. The TV is asked for its list
-   * only if neither dates nor upload ids can tell the picture from a phone's photo. Otherwise, only a cached list is
-   * used.
-   */
-  private async pieceIdsBeforeUpload(
-    tvKey: TvKey,
-    apiVersion: string | null,
-    connection: UploadConnection,
-  ): Promise<string[] | undefined> {
-    const areListed = this.dates.tvListsSentDates(tvKey)
-    if (areListed) return undefined
-    const hasNoDates = areListed === false || apiVersion === '0.97'
-    const onlyCached = !hasNoDates || this.namesUploads.get(tvKey) === true
-    const options = { anyAge: true, onlyCached, throwOnError: true }
-    const artList = await connection.art.getArtList(options).catch(() => null)
-    return artList ? uniqueContentIds(artList.map(({ content_id }) => content_id)) : undefined
-  }
-
-  /**
-   * Some TVs neither say which upload they confirm nor list the dates that were sent along, so they may have confirmed
-   * a phone's photo. If such a TV has several new pieces, this finds out which one is the sent picture.
-   */
-  private async makeCertain(
-    sent: UnconfirmedUpload,
-    confirmation: Confirmation,
-    picture: SoughtPicture,
-    connection: UploadConnection,
-  ): Promise<Confirmation> {
-    const { tvKey, others } = sent
-    const isKnown = confirmation.isCertain || this.namesUploads.get(tvKey)
-    if (isKnown || this.dates.tvListsSentDates(tvKey)) return confirmation
-    if (!others || connection.getTvKey() !== tvKey) return confirmation
-    const artList = await connection.art.getArtList({ forceRefresh: true })
-    const ids = uniqueContentIds(artList.filter(isMyPhotosArtItem).map(({ content_id }) => content_id))
-    const added = ids.filter((id) => !others.includes(id))
-    if (added.length === 1 && added[0] === confirmation.contentId) {
-      const listedDate = artList.find(({ content_id }) => content_id === added[0])?.image_date
-      return { ...confirmation, listedDate }
-    }
-    const found = await this.findSentPiece(sent, picture, connection).catch(() => null)
-    if (!found) return confirmation
-    return { contentId: found.content_id, categoryId: found.category_id ?? undefined, isCertain: true }
   }
 
   /**
@@ -384,42 +328,13 @@ export class ImageTransferService {
     connection: UploadConnection,
   ) {
     for (const sent of this.unconfirmed.find(tvKey, hash)) {
-      const listed =
-        (await this.dates.findPieceByDate(sent, connection, { throwOnError: true })) ??
-        (await this.findSentPiece(sent, picture, connection))
+      const listed = await this.pieces.findUnconfirmed(sent, picture, connection)
       if (!listed) {
         this.unconfirmed.remove(sent)
         continue
       }
       this.unconfirmed.confirm(sent)
-      const { content_id: contentId, category_id } = listed
-      const confirmation = { contentId, categoryId: category_id ?? undefined, isCertain: true }
-      return this.resultOf(sent, confirmation, connection)
-    }
-    return null
-  }
-
-  /**
-   * Looks for a picture in the TV's list. Looks again after a pause, because some TVs list new pieces late. Null only
-   * if the TV doesn't have the picture: if the list can't be read, this throws.
-   */
-  private async findSentPiece(
-    { tvKey, date, others, isDateListed }: UnconfirmedUpload,
-    picture: SoughtPicture,
-    connection: UploadConnection,
-  ): Promise<TvArtItem | null> {
-    // After a start, only the stored upload says whether the TV lists the dates. Similar photos have similar
-    // thumbnails, so thumbnails are compared only if the date can't tell.
-    const hasListedDate = this.dates.tvListsSentDates(tvKey) ?? isDateListed
-    const getThumbnail = (contentId: string) => connection.thumbnails.getThumbnail(contentId)
-    for (const pauseMs of [0, this.limits.uploadLook]) {
-      await pause(pauseMs)
-      if (connection.getTvKey() !== tvKey) throw notConnectedError()
-      const artList = await connection.art.getArtList({ forceRefresh: true, throwOnError: true })
-      const found = hasListedDate
-        ? artList.find(({ image_date }) => image_date === date)
-        : await findPieceByThumbnail(picture, { artList, others, getThumbnail }, this.options.images)
-      if (found) return found
+      return this.resultOf(sent, confirmationOf(listed), connection)
     }
     return null
   }
@@ -461,14 +376,11 @@ export class ImageTransferService {
     return !earlier || earlier.hash === upload.hash
   }
 
-  private confirmUnlessClearerMessage(upload: PendingUpload, confirmation: Confirmation): void {
-    upload.supposed ??= confirmation
-    upload.supposedTimer ??= setTimeout(() => {
-      if (!this.namesUploads.has(upload.tvKey)) this.namesUploads.set(upload.tvKey, false)
-      this.confirm(upload, upload.supposed!)
-    }, this.limits.uploadLook)
-    // The search starts a moment later, so that the caller can first discard the connection's cached list.
-    queueMicrotask(() => void this.lookFor(upload))
+  /** Confirms the upload after a while, unless something clearer is found out before. */
+  private suppose(upload: PendingUpload, confirmation: Confirmation): void {
+    upload.supposed = confirmation
+    clearTimeout(upload.supposedTimer)
+    upload.supposedTimer = setTimeout(() => this.confirm(upload, confirmation), this.limits.uploadLook)
   }
 
   /**
@@ -481,9 +393,8 @@ export class ImageTransferService {
     clearTimeout(upload.lookTimer)
     while (upload.isLookDue && this.isPending(upload)) {
       upload.isLookDue = false
-      // Only pieces that the TV has just reported count: another computer's picture may have the same date.
-      const listed = await this.dates.findPieceByDate(upload, upload.connection, { among: upload.announced })
-      if (listed) this.confirmListed(upload, listed)
+      const listed = await this.pieces.findReported(upload, upload.reported, upload.connection)
+      if (listed) this.confirm(upload, confirmationOf(listed))
     }
     upload.isLooking = false
     if (!this.isPending(upload)) return
@@ -494,13 +405,11 @@ export class ImageTransferService {
     return this.pendingTransfers.has(artUuid)
   }
 
-  private confirmListed(upload: PendingUpload, { content_id: contentId, category_id }: TvArtItem): void {
-    this.confirm(upload, { contentId, categoryId: category_id ?? undefined, isCertain: true })
-  }
-
   private confirm(upload: PendingUpload, confirmation: Confirmation): void {
+    // If the upload has failed meanwhile, the picture stays unconfirmed, so that the next attempt finds it on the TV.
+    if (!this.isPending(upload)) return
     const { contentId, categoryId } = confirmation
-    if (this.isPending(upload)) this.recordUpload('image-added', upload, { contentId, categoryId })
+    this.recordUpload('image-added', upload, { contentId, categoryId })
     this.unconfirmed.confirm(upload)
     this.end(upload, () => upload.resolve(confirmation))
   }
@@ -512,7 +421,7 @@ export class ImageTransferService {
   private async fail(upload: PendingUpload, error: Error): Promise<void> {
     if (!this.isPending(upload)) return
     const listed = upload.isFullySent ? await this.dates.findPieceByDate(upload, upload.connection) : null
-    if (listed) this.confirmListed(upload, listed)
+    if (listed) this.confirm(upload, confirmationOf(listed))
     else if (upload.supposed) this.confirm(upload, upload.supposed)
     else this.giveUp(upload, error)
   }
@@ -553,3 +462,10 @@ export class ImageTransferService {
     this.recentUploadDiagnostics.splice(0, this.recentUploadDiagnostics.length - KEPT_DIAGNOSTICS)
   }
 }
+
+const confirmationOf = ({ content_id, category_id, image_date }: TvArtItem): Confirmation => ({
+  contentId: content_id,
+  categoryId: category_id ?? undefined,
+  isCertain: true,
+  listedDate: image_date,
+})
