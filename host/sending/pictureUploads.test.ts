@@ -204,20 +204,31 @@ test('a sleeping TV is woken for a picture, and sends to other TVs don’t wait 
 })
 
 test.each([
-  ['a new picture', false],
-  ['a picture that it has', true],
-])('a TV that still looks connected after falling asleep is woken for %s', async (_, isThere) => {
-  const limits = { answer: 100, artList: 500, artListFresh: 0, heartbeatInterval: 20, heartbeatSilent: 200 }
-  const { tv, upload } = await openWindow({ wakesAfterMs: 50 }, { limits })
-  const [first, second] = [await pictureFile(), await pictureFile()]
-  await upload(first.path, hills)
-  // Orvella misses that the TV goes to standby.
-  vi.spyOn(tv.art, 'broadcast').mockImplementationOnce(() => {})
-  tv.setPower('standby')
-  const sent = await upload(isThere ? first.path : second.path, isThere ? hills : sea)
-  expect(sent).toMatchObject({ skippedDuplicate: isThere })
-  expect(tv.power).toBe('on')
-})
+  { picture: 'a new picture', isThere: false, isClosing: false },
+  { picture: 'a picture that it has', isThere: true, isClosing: false },
+  { picture: 'a new picture, also if it was closing the connection', isThere: false, isClosing: true },
+])(
+  'a TV that still looks connected after falling asleep is woken for $picture',
+  async ({ isThere, isClosing }) => {
+    const { tv, host, upload } = await openWindow(
+      { wakesAfterMs: 50 },
+      { limits: { artListFresh: 0, heartbeatInterval: 20 } },
+    )
+    const [first, second] = [await pictureFile(), await pictureFile()]
+    await upload(first.path, hills)
+    const limits = host.tvServices.limits!
+    const usual = { ...limits }
+    Object.assign(limits, { answer: 100, artList: 500, heartbeatSilent: 200 })
+    // Orvella misses that the TV goes to standby.
+    vi.spyOn(tv.art, 'broadcast').mockImplementationOnce(() => {})
+    if (isClosing) tv.closeChannels(1000)
+    tv.setPower('standby')
+    const sending = upload(isThere ? first.path : second.path, isThere ? hills : sea)
+    await eventually(() => expect(tv.power).toBe('on'))
+    Object.assign(limits, usual)
+    expect(await sending).toMatchObject({ skippedDuplicate: isThere })
+  },
+)
 
 test('a TV that was switched off isn’t woken before a picture is sent to it', async () => {
   const limits = { heartbeatInterval: 20, heartbeatSilent: 200 }
@@ -335,16 +346,18 @@ test('a TV that somebody switches off while it gets pictures stays off until the
 })
 
 test('between two attempts, the TV gets the pictures of other callers', async () => {
-  const { host, upload } = await openWindow()
+  const { host } = await openWindow()
   const [first, second] = [await pictureFile(), await pictureFile()]
   const transfer = vi.spyOn(host.tvServices.transfers, 'uploadToTV')
   let fail = (_: Error) => {}
   transfer.mockImplementationOnce(() => new Promise((_, reject) => (fail = reject)))
   const slow = host.uploads.send(first.path, hall, { attempts: 3 })
   await eventually(() => expect(transfer).toHaveBeenCalledTimes(1))
-  const other = upload(second.path)
-  // Gives `upload` the time to read the file and to join the queue.
-  await new Promise((resolve) => setTimeout(resolve, 100))
+  const sameHall = { ...hall }
+  const keyOf = vi.spyOn(host.tvConnections, 'keyOf')
+  const other = host.uploads.send(second.path, sameHall)
+  // The TV's key is looked up when the picture joins the TV's queue.
+  await eventually(() => expect(keyOf.mock.calls.some(([tv]) => tv === sameHall)).toBe(true))
   fail(codedError('UPLOAD_TIMEOUT', 'No answer'))
   await Promise.all([slow, other])
   expect(transfer.mock.calls.map(([path]) => path)).toEqual([first.path, second.path, first.path])

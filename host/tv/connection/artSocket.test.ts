@@ -21,7 +21,7 @@ function fallSilent() {
     terminate: vi.fn(),
   })
   const receiver = { opened() {}, recognised: async () => true, received() {}, closed() {} }
-  new ArtSocket(wire as unknown as WebSocket, { ip: '192.168.77.21' }, receiver, { limits, now: Date.now })
+  new ArtSocket(wire as unknown as WebSocket, { ip: '192.168.77.21' }, receiver, { limits })
   wire.emit('open')
   wire.emit('pong')
   return wire
@@ -33,6 +33,13 @@ test('the socket of a silent TV is closed after 15 to 20 s', () => {
   expect(wire.terminate).not.toHaveBeenCalled()
   vi.advanceTimersByTime(5000)
   expect(wire.terminate).toHaveBeenCalledOnce()
+})
+
+test('a TV stays connected if Orvella itself was too busy to read its answers', () => {
+  const wire = fallSilent()
+  vi.setSystemTime(Date.now() + 60_000)
+  vi.advanceTimersByTime(5000)
+  expect(wire.terminate).not.toHaveBeenCalled()
 })
 
 test('while a picture is on its way, the socket stays open for as long as an upload may take', () => {

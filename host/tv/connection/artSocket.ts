@@ -20,7 +20,6 @@ export interface ArtSocketReceiver {
 
 export interface ArtSocketOptions {
   limits: Pick<TvTimeLimits, 'heartbeatInterval' | 'heartbeatSilent' | 'uploadConfirmation'>
-  now(): number
 }
 
 /** One web socket to a TV's art application. */
@@ -29,7 +28,11 @@ export class ArtSocket {
   private readonly waiting = new Set<MessageListener>()
   private heartbeat: NodeJS.Timeout | undefined
   private answersPings = false
-  private lastHeardAt = 0
+  /**
+   * How long the TV has been silent, counted in heartbeats. A clock would also count the time in which Orvella itself
+   * was too busy to read the TV's answers.
+   */
+  private silentMs = 0
   private isRightTv: Promise<boolean> | undefined
 
   constructor(
@@ -46,7 +49,7 @@ export class ArtSocket {
     socket.on('message', (data: Buffer) => this.receive(data))
     socket.on('pong', () => {
       this.answersPings = true
-      this.lastHeardAt = options.now()
+      this.silentMs = 0
     })
     // This listener is never removed, because `close` emits an error if the socket is still connecting. Without a
     // listener, the error would be thrown.
@@ -94,7 +97,7 @@ export class ArtSocket {
   }
 
   private receive(data: Buffer): void {
-    this.lastHeardAt = this.options.now()
+    this.silentMs = 0
     const message = parseMessage(data)
     for (const listener of [this.receiver.received, ...this.waiting]) {
       try {
@@ -111,19 +114,19 @@ export class ArtSocket {
    * sockets stay open.
    */
   private startHeartbeat(): void {
-    const { limits, now } = this.options
+    const { limits } = this.options
     let wasSending = false
-    this.lastHeardAt = now()
     this.socket.ping()
     this.heartbeat = setInterval(() => {
-      if (!this.isOpen) return
+      // Some TVs fall asleep while they close the connection.
+      if (!this.isOpen) return this.socket.terminate()
       // While a large picture is being sent, pings have to wait. Once it has been sent, the TV gets the full time again
       // to answer them.
       const isSending = this.socket.bufferedAmount > 0
-      if (wasSending && !isSending) this.lastHeardAt = now()
+      this.silentMs = wasSending && !isSending ? 0 : this.silentMs + limits.heartbeatInterval
       wasSending = isSending
       const patience = isSending ? limits.uploadConfirmation : limits.heartbeatSilent
-      if (this.answersPings && now() - this.lastHeardAt > patience) {
+      if (this.answersPings && this.silentMs > patience) {
         this.fail(new Error('The TV has stopped answering'))
       } else this.socket.ping()
     }, limits.heartbeatInterval)

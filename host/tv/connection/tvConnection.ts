@@ -201,12 +201,14 @@ export class TvConnection {
   /**
    * Call this if the TV has left a request unanswered. After a power cut, the connection still looks open for some
    * seconds, so this drops it if the TV doesn't send its device information either. A TV that is only busy, for example
-   * because it is receiving a picture, still sends it.
+   * because it is receiving a picture, still sends it. A connection that is already closing is dropped at once: a TV
+   * that falls asleep then may never finish this.
    */
   async dropIfGone(): Promise<void> {
     const { attempt, currentTv } = this
     const { lan, limits } = this.services
-    const device = await fetchDeviceInformation(lan, currentTv?.ip ?? '', limits.probe).catch(() => null)
+    const ask = () => fetchDeviceInformation(lan, currentTv?.ip ?? '', limits.probe).catch(() => null)
+    const device = this.isConnected() ? await ask() : null
     if (!device && attempt === this.attempt) this.dropConnection()
   }
 
