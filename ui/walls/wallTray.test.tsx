@@ -187,7 +187,7 @@ test("the mark of an automation's failed send disappears", async () => {
   const { fire } = await openTray()
   act(() => fire('walls.onSendProgress', { tvKey: 'Left', status: 'failed', error: 'Not connected' }))
   await screen.findByText("Couldn't send")
-  await waitFor(() => expect(screen.queryByText("Couldn't send")).toBeNull(), { timeout: 10_000 })
+  await waitFor(() => expect(screen.queryByText("Couldn't send")).toBeNull())
 })
 
 test('a wall connects only its own TVs, and tells the user what is deleted with it and what was renamed', async () => {

@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { act, cleanup, screen } from '@testing-library/react'
+import { cleanup, screen } from '@testing-library/react'
 import { StrictMode } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { openTestWindow } from '../../testWindow'
@@ -25,7 +25,6 @@ test('a search is started only once, although React mounts the screen twice', as
     </StrictMode>,
     { at: { pathname: '/search', state: { query: 'sea' } } },
   )
-  await act(() => new Promise((resolve) => setTimeout(resolve, 60)))
+  await screen.findByText('No results for “sea”.')
   expect(asked.map((ask) => ask.mock.calls.length)).toEqual(searchedTogether.map(() => 1))
-  expect(screen.getByText('No results for “sea”.')).toBeTruthy()
 })

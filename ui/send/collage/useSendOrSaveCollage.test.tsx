@@ -131,7 +131,7 @@ test('a collage is sent to the chosen TV in its orientation, and leaves no temp 
   const { callsTo, files, place } = open({ images: [own, boats] }, { tvs: [hall, salon] })
   press('Send to TV')
   fireEvent.click(await screen.findByRole('button', { name: /^Hall/ }))
-  await waitFor(() => expect(place().path).toBe('/'), { timeout: 5000 })
+  await waitFor(() => expect(place().path).toBe('/'))
   expect(callsTo('image.downloadOriginal')).toEqual([
     ['https://api.orvella.example/api/image-proxy?url=https%3A%2F%2Fupload.wikimedia.org%2Fboats.jpg'],
   ])
@@ -150,7 +150,7 @@ test('a spread photo is copied once, and each opening shows another part of it',
   await screen.findByText('1', { selector: '[data-tooltip-content*="across every slot"]' })
   press('Send to TV')
   await screen.findByText('Preparing image 1 of 1...')
-  await waitFor(() => expect(callsTo('image.upload')).toHaveLength(1), { timeout: 5000 })
+  await waitFor(() => expect(callsTo('image.upload')).toHaveLength(1))
   const [[options]] = callsTo('image.renderCollage') as [[CollageRenderOptions]]
   expect(new Set(options.cells!.map((cell) => cell!.imagePath)).size).toBe(1)
   expect(new Set(options.cells!.map((cell) => cell!.cropData!.x)).size).toBe(3)
@@ -176,7 +176,7 @@ test('if a photo can’t be downloaded, the message names it, no temp files stay
   isBroken = false
   await screen.findByRole('button', { name: 'Send to TV' })
   press('Send to TV')
-  await waitFor(() => expect(callsTo('image.upload')).toHaveLength(1), { timeout: 5000 })
+  await waitFor(() => expect(callsTo('image.upload')).toHaveLength(1))
 })
 
 test('if the user opens another screen during a send, it stays open afterwards', async () => {
@@ -185,7 +185,7 @@ test('if the user opens another screen during a send, it stays open afterwards',
     new Promise<UploadResult>((resolve) => (finish = () => resolve({ success: true } as UploadResult)))
   const { callsTo, files, place } = open({ images: [own, boats] }, { image: { upload } })
   press('Send to TV')
-  await waitFor(() => expect(callsTo('image.upload')).toHaveLength(1), { timeout: 5000 })
+  await waitFor(() => expect(callsTo('image.upload')).toHaveLength(1))
   fireEvent.click(screen.getByText('Collections'))
   await act(async () => finish())
   await waitFor(() => expect([...files]).toEqual([]))
@@ -202,7 +202,7 @@ test('an unfinished layout is kept while other screens are open and after a send
   expect(gap().value).toBe('11')
 
   press('Send to TV')
-  await waitFor(() => expect(callsTo('image.upload')).toHaveLength(1), { timeout: 5000 })
+  await waitFor(() => expect(callsTo('image.upload')).toHaveLength(1))
   await screen.findByText('Another screen')
   press('Go back')
   expect(gap().value).toBe('11')
@@ -245,6 +245,6 @@ test('if the user changes the collage after clicking "Send", the TV gets the cha
   press('Send to TV')
   fireEvent.change(screen.getByRole('slider', { name: 'Between Photos' }), { target: { value: '11' } })
   await act(async () => answer())
-  await waitFor(() => expect(callsTo('image.renderCollage')).toHaveLength(1), { timeout: 5000 })
+  await waitFor(() => expect(callsTo('image.renderCollage')).toHaveLength(1))
   expect(callsTo('image.renderCollage')).toMatchObject([[{ collage: { gutterPct: 11 } }, null]])
 })
