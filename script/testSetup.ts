@@ -9,9 +9,9 @@ allowOnlyLoopbackConnections()
 let logged: string[] = []
 for (const level of ['debug', 'log', 'info', 'warn', 'error'] as const)
   console[level] = (...parts: unknown[]) => void logged.push(format(...parts))
-beforeEach(({ onTestFailed }) => {
+beforeEach(({ onTestFailed, task }) => {
   logged = []
-  onTestFailed(() => void process.stderr.write(`${logged.join('\n')}\n`))
+  onTestFailed(() => void process.stderr.write(['', `Logs of "${task.name}":`, ...logged, ''].join('\n')))
 })
 
 // By default, Testing Library waits only one second for a change of the page, which is too short on a busy machine.
