@@ -300,28 +300,6 @@ test('on a TV that lists pictures late, their version is the date that was sent 
   }
 })
 
-test('when the connection changes to another TV, that TV neither gets nor confirms the picture', async () => {
-  const { connection, tv, otherTv, send } = await pair(
-    { kind: 'frame-2022', answers: { api_version: { delayMs: 100 } } },
-    { uploadConfirmation: 300, answer: 400 },
-  )
-  const { path } = await pictureFile()
-  const early = send(path).catch((error: Error) => error.message)
-  await eventually(() => expect(tv.receivedRequests('api_version')).toHaveLength(1))
-  await connection.connect(second)
-  expect(await early).toBe('Not connected to TV')
-  expect(otherTv.receivedRequests('send_image')).toEqual([])
-
-  await connection.connect(first)
-  tv.behaviour.uploadFault = 'never confirms'
-  const late = send(path)
-  await eventually(() => expect(tv.receivedRequests('send_image')).toHaveLength(1))
-  late.catch(() => {})
-  await connection.connect(second)
-  otherTv.art.broadcast('image_added', { content_id: 'MY_F0007' })
-  await expect(late).rejects.toThrow('the connection closed during upload')
-})
-
 test('a file that is no picture or too large is not sent', async () => {
   const { tv, send } = await pair({ kind: 'frame-2022' })
   const folder = testFolder()

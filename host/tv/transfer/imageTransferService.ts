@@ -29,6 +29,7 @@ import {
 /** The parts of a TV connection that uploads use. */
 export interface UploadConnection extends PieceSource {
   art: Pick<ArtOnTv, 'getApiVersion' | 'getArtList'>
+  getTvKey(): TvKey | null
   isConnected(): boolean
   sendRawMessage(message: object): Promise<void>
   sendBinaryMessage(bytes: Uint8Array): Promise<void>
@@ -161,7 +162,7 @@ export class ImageTransferService {
     }
     if (this.tvsNamingUploads.has(tvKey) && !isLate) return false
     const waiting = this.pendingOn(connection).filter(
-      (upload) => upload.tvKey === tvKey && upload.isFullySent && this.mayConfirm(artUuid, upload),
+      (upload) => upload.isFullySent && this.mayConfirm(artUuid, upload),
     )
     const listsDates = this.dates.tvListsSentDates(tvKey)
     // Without dates, the pictures of several uploads can't be told apart for certain.
@@ -217,8 +218,6 @@ export class ImageTransferService {
     const { width = null, height = null, format } = await this.options.images.readFileHeader(imagePath)
     const artUuid = randomUUID()
     const apiVersion = await this.resolveApiVersion(artUuid, connection)
-    // The connection may have changed to another TV, which must not get the picture.
-    if (connection.getTvKey() !== tvKey) throw notConnectedError()
     const size = { width, height }
     const hash = knownHash ?? createHash('sha256').update(imageData).digest('hex')
     const earlier = await this.findUploadedEarlier({ ...size, imageData }, hash, tvKey, connection)

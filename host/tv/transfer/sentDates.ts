@@ -7,8 +7,6 @@ import { formatTvDate, parseTvDate } from '../tvDates'
 /** The parts of a TV connection that read the TV's art list. */
 export interface ArtLister {
   art: Pick<ArtOnTv, 'getArtList'>
-  /** The key of the TV that the connection belongs to. */
-  getTvKey(): TvKey | null
 }
 
 /** The TV that a picture was sent to, and the date that was sent along. */
@@ -105,7 +103,7 @@ export class SentDates {
     }: { confirmation?: Confirmation; among?: ReadonlySet<string | undefined>; throwOnError?: boolean } = {},
   ): Promise<TvArtItem | null> {
     const dates = this.datesOf(tvKey)
-    if (!date || dates.areListed === false || connection.getTvKey() !== tvKey) return null
+    if (!date || dates.areListed === false) return null
     const artList = await readAnew(connection, throwOnError)
     if (!artList) return null
     const mayBeMeant = (id: string) => !among || among.has(id) || among.has(undefined)
@@ -134,7 +132,7 @@ export class SentDates {
     connection: ArtLister,
   ): Promise<string | null> {
     const dates = this.datesOf(tvKey)
-    if (dates.hasNone || !contentId || connection.getTvKey() !== tvKey) return null
+    if (dates.hasNone || !contentId) return null
     const piece = (await readAnew(connection))?.find(({ content_id }) => content_id === contentId)
     dates.hasNone = piece !== undefined && !piece.image_date
     return piece?.image_date || null

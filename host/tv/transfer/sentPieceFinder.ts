@@ -5,7 +5,6 @@ import type { PictureWork } from '../../images/pictureWork'
 import { uniqueContentIds } from '../art/artItemFields'
 import type { ThumbnailRequests } from '../art/thumbnailRequests'
 import type { TvTimeLimits } from '../timeLimits'
-import { notConnectedError } from '../tvErrors'
 import { findPieceByThumbnail, type SoughtPicture } from './findPieceByThumbnail'
 import type { ArtLister, SentDates } from './sentDates'
 import type { UnconfirmedUpload } from './unconfirmedUploads'
@@ -58,7 +57,6 @@ export class SentPieceFinder {
     const found = await this.dates.findPieceByDate(sent, connection, { among: reported })
     if (found || this.dates.tvListsSentDates(sent.tvKey)) return found
     const artList = await connection.art.getArtList({ forceRefresh: true })
-    if (connection.getTvKey() !== sent.tvKey) return null
     if (reported.has(undefined)) return this.findByThumbnail(sent, artList, sent.others, connection)
     const newPieces = artList.filter(({ content_id }) => reported.has(content_id))
     return this.findByThumbnail(sent, newPieces, [], connection)
@@ -81,7 +79,6 @@ export class SentPieceFinder {
     const hasListedDate = this.dates.tvListsSentDates(tvKey) ?? isDateListed
     for (const pauseMs of [0, this.limits.uploadLook]) {
       await pause(pauseMs)
-      if (connection.getTvKey() !== tvKey) throw notConnectedError()
       const artList = await connection.art.getArtList({ forceRefresh: true, throwOnError: true })
       const found = hasListedDate
         ? artList.find(({ image_date }) => image_date === date)
