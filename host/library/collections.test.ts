@@ -204,7 +204,7 @@ test('when two computers save pictures at the same time, the collection gets tho
   const { library, saveFolder, photos, pictures: imageProcessor } = await withHolidays()
   const folder = join(saveFolder, 'Collections', 'local-1')
   const manifest = join(folder, 'manifest.json')
-  const listed = async () => (await library.getCollectionSummaries())[1]!.localArtifacts
+  const listed = () => library.getLocalArtifacts('local-1')
   const shared = readFileSync(manifest)
   const [removed, ...others] = await listed()
 

@@ -73,9 +73,12 @@ export class Collections {
     const { folder, access } = this.context
     if (folder.hasConfiguredLibrary()) await access.requireLibraryAccess()
     const states = await Promise.all(
-      collectionIds.map(async (id) =>
-        this.withMissingFiles(await this.getCollectionState(id).catch(() => this.getLastKnownState(id))),
-      ),
+      collectionIds.map(async (id) => {
+        if (toFolderId(id) !== null) await this.addPicturesOfConflictedCopies(id)
+        return this.withMissingFiles(
+          await this.getCollectionState(id).catch(() => this.getLastKnownState(id)),
+        )
+      }),
     )
     return Object.fromEntries(states.map((state) => [state.collectionId, state]))
   }
@@ -195,7 +198,7 @@ export class Collections {
     const ids = await folder.listCollectionIds()
     const states = await Promise.all(
       ids.map(async (id) => {
-        await addPicturesOfConflictedCopies({ ...this.context, collections: this }, id)
+        await this.addPicturesOfConflictedCopies(id)
         try {
           const manifest = await manifests.readManifest(id)
           if (!manifest) return null
@@ -215,6 +218,10 @@ export class Collections {
       listed.push(await this.ensureDefaultDownloadsCollection())
     }
     return listed
+  }
+
+  private addPicturesOfConflictedCopies(id: string): Promise<void> {
+    return addPicturesOfConflictedCopies({ ...this.context, collections: this }, id)
   }
 
   /**
