@@ -8,9 +8,8 @@ import { parseTvDate } from '../tv/tvDates'
 import type { TrackedTv, SentArtRecord } from './sentArt/sentArtRecord'
 import type { SentArtCloudSync } from './sentArt/sentArtCloudSync'
 import type { LedgerEntry, UploadLedger } from './uploadLedger'
-import { isSameTv } from '../../shared/tvKeys'
 
-type ArtLister = Pick<TvConnection, 'currentTv' | 'art'>
+type ArtLister = Pick<TvConnection, 'art'>
 
 type Size = Pick<TvArtItem, 'width' | 'height'>
 
@@ -45,7 +44,7 @@ export class DuplicateFinder {
     connection: ArtLister,
   ): Promise<LedgerEntry | null> {
     const entry = await this.uploadLedger.getEntry(tv, hash)
-    if (!entry?.contentId || !isSameTv(connection.currentTv, tv)) return null
+    if (!entry?.contentId) return null
     if (await readListWith(entry, readSize, connection)) return entry
     await this.uploadLedger.removeEntry(tv, hash)
     return null
@@ -61,7 +60,7 @@ export class DuplicateFinder {
     readSize: ReadSize,
     connection: ArtLister,
   ): Promise<LedgerEntry | null> {
-    if (!artwork || !isSameTv(connection.currentTv, tv)) return null
+    if (!artwork) return null
     const copy = await this.sentArtCloudSync.findUnframedPiece(tv, artwork)
     if (!copy) return null
     const { contentId, categoryId, sentAt } = copy
