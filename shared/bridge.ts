@@ -230,6 +230,8 @@ export const bridgeGroups = {
     connect: request<(tv: TvRecord, options?: TvConnectOptions) => TvConnectResult>(),
     /** Opens a connection to a TV that the user wants to work with, but doesn't make it "the connected TV". */
     reach: request<(tv: TvRecord, wantedAt?: number) => void>(),
+    /** Call this if the user no longer waits for `reach`. No dialog then says that the TV can't be reached. */
+    stopWaiting: request<(tv: TvRecord) => void>(),
     disconnect: request<() => void>(),
     getStatus: request<() => TvConnectionStatus>(),
     sendCommand: request<(command: string) => void>(),

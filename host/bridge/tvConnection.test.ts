@@ -96,12 +96,18 @@ test('changes go to the TV that was named, not to the one that is open', async (
 })
 
 test('an unreachable TV causes a message box only if the user has asked for it in the window', async () => {
-  const { tv, desktop, ask, askAsAssistant } = await openWindow([{}], { poolLimits: { silence: 100 } })
+  const { tv, desktop, ask, askAsAssistant } = await openWindow([{}], {
+    limits: { probe: 300 },
+    poolLimits: { silence: 100 },
+  })
   tv.setPower('off')
   await ask('settings.updateTvPreferences', { selectedTVs: [first] })
   const failure = 'TV is not reachable at 192.168.77.21:8001'
   await expect(askAsAssistant('tvConnection.connect', first)).rejects.toThrow(failure)
   await expect(ask('tvConnection.connect', first, { byItself: true })).rejects.toThrow(failure)
+  const reaching = ask('tvConnection.reach', first)
+  await ask('tvConnection.stopWaiting', first)
+  await expect(reaching).rejects.toThrow(failure)
   expect(desktop.callsTo('showMessageBox')).toEqual([])
   await expect(ask('tvConnection.connect', first)).rejects.toThrow(failure)
   expect(desktop.callsTo('showMessageBox')).toMatchObject([

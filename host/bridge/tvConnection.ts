@@ -1,3 +1,4 @@
+import type { TvKey } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
 import type { Host } from '../host'
 import { reachTvOrShowDialog } from '../tv/reachTvOrShowDialog'
@@ -9,6 +10,8 @@ export const tvConnectionHandlers = (
 ): Handlers => {
   const { pool, settings, tvConnections } = host
   const connectedTv = () => pool.connectedTv
+  /** The TVs for which the user has stopped waiting. */
+  const abandoned = new Set<TvKey>()
   return {
     'tvConnection.connect': async (context, tv, { byItself = false, wakes } = {}) => {
       await settings.getSettings()
@@ -19,13 +22,13 @@ export const tvConnectionHandlers = (
       else await pool.connectOnce(tvConnections.keyOf(tv))
       return { success: true }
     },
-    'tvConnection.reach': (context, tv, wantedAt) =>
-      reachTvOrShowDialog(
-        host,
-        context,
-        tv,
-        newWakeReason('a person sends or shows something on it', wantedAt),
-      ),
+    'tvConnection.reach': (context, tv, wantedAt) => {
+      const tvKey = tvConnections.keyOf(tv)
+      abandoned.delete(tvKey)
+      const reason = newWakeReason('a person sends or shows something on it', wantedAt)
+      return reachTvOrShowDialog(host, context, tv, reason, { isWaiting: () => !abandoned.has(tvKey) })
+    },
+    'tvConnection.stopWaiting': (_context, tv) => void abandoned.add(tvConnections.keyOf(tv)),
     'tvConnection.disconnect': () => pool.setConnectedTv(null),
     'tvConnection.getStatus': () => {
       const connection = connectedTv()

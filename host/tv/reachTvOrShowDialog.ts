@@ -6,23 +6,29 @@ import type { Host } from '../host'
 import { TvUnreachableError } from './tvErrors'
 import type { WakeReason } from './wakeReason'
 
+interface DialogOptions {
+  /** If true, the request fails before the user has closed the dialog. */
+  failsAtOnce?: boolean
+  /** Called before the dialog appears. False if the user has stopped waiting for the TV, so that no dialog is needed. */
+  isWaiting?(): boolean
+}
+
 /**
  * Connects a TV for a request. If the user has made the request in the window, the TV asks for permission again after a
- * refusal, and a dialog appears if the TV can't be reached. Neither happens for AI assistants. With `failsAtOnce`, the
- * request fails before the user has closed the dialog.
+ * refusal, and a dialog appears if the TV can't be reached. Neither happens for AI assistants.
  */
 export async function reachTvOrShowDialog(
   host: Pick<Host, 'desktop' | 'tvConnections' | 'windows'>,
   context: RequestContext,
   tv: TvRecord,
   reason: WakeReason,
-  { failsAtOnce = false } = {},
+  { failsAtOnce = false, isWaiting = () => true }: DialogOptions = {},
 ): Promise<void> {
   const isForPerson = context.page !== null && !context.fromAssistant
   try {
     await host.tvConnections.reach(tv, reason, { asksAgain: isForPerson })
   } catch (error) {
-    if (error instanceof TvUnreachableError && isForPerson) {
+    if (error instanceof TvUnreachableError && isForPerson && isWaiting()) {
       const closed = showUnreachable(host, context, host.tvConnections.savedRecordOf(tv))
       if (!failsAtOnce) await closed
     }

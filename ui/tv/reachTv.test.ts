@@ -31,3 +31,19 @@ test.each<[TvConnectionState, number]>([
   await reached
   expect(dismissed).toHaveBeenCalledOnce()
 })
+
+test('the host hears that the user has stopped waiting, but only while the TV is connecting', async () => {
+  let connect = () => {}
+  const reach = () => new Promise<void>((resolve) => (connect = resolve))
+  const fake = createFakeBridge({ tvConnection: { reach, stopWaiting: () => {} } })
+  installBridge(fake.bridge)
+  for (const calls of [0, 1]) {
+    const leaving = new AbortController()
+    const reached = reachTv(tv, { signal: leaving.signal })
+    if (calls === 1) leaving.abort()
+    connect()
+    await reached
+    leaving.abort()
+    expect(fake.callsTo('tvConnection.stopWaiting')).toHaveLength(calls)
+  }
+})

@@ -19,18 +19,29 @@ interface ReachOptions {
   onConnecting?: () => void
   /** The time of the user's click, if other work came first. A TV that was switched off since isn't woken. */
   wantedAt?: number
+  /** Aborted if the user stops waiting. Nobody then tells the user that the TV can't be reached. */
+  signal?: AbortSignal
 }
 
 /**
  * Connects a TV, so that the following requests can use it. If necessary, wakes the TV, and waits until the user allows
  * the connection on the TV. If the TV doesn't answer, the host tells the user in a dialog before the promise rejects.
  */
-export async function reachTv(tv: WindowTv, { onConnecting, wantedAt }: ReachOptions = {}): Promise<void> {
+export async function reachTv(
+  tv: WindowTv,
+  { onConnecting, wantedAt, signal }: ReachOptions = {},
+): Promise<void> {
   const quick = window.setTimeout(() => onConnecting?.(), QUICK_MS)
   const stopExplaining = explainIfSlow(tv)
+  const stopWaiting = () => {
+    stopExplaining()
+    hostBridge.tvConnection.stopWaiting(tv).catch(() => {})
+  }
+  signal?.addEventListener('abort', stopWaiting)
   try {
     await hostBridge.tvConnection.reach(tv, wantedAt)
   } finally {
+    signal?.removeEventListener('abort', stopWaiting)
     window.clearTimeout(quick)
     stopExplaining()
   }

@@ -6,6 +6,7 @@ import { isMissingFromAccount } from '../../collections/missingFromAccount'
 import { canUseCollections, filterPickableCollections } from '../../collections/pickableCollections'
 import { useUserCollections } from '../../collections/useUserCollections'
 import type { UserCollection } from '../../collections/userCollection'
+import { useLeavingSignal } from '../../parts/useLeavingSignal'
 import { useStableCallbacks } from '../../parts/useStableCallbacks'
 import { useGo } from '../../window/navigation'
 import { useStoreActions, useStoreState } from '../../appStore'
@@ -50,6 +51,7 @@ export function useSaveAndSendChoice(
   const { collections, isLoading, isReady: hasCollections } = useUserCollections()
   /** What happens after the user has chosen to send the pictures, until the TV is connected. */
   const [phase, setPhase] = useState<'ordered' | 'connecting' | null>(null)
+  const leaving = useLeavingSignal()
   /** Where the pictures go as soon as the user has finished changing them. Otherwise null. */
   const [ordered, setOrdered] = useState<Destination | null>(null)
   const [chosenId, setChosenId] = useState('')
@@ -76,7 +78,10 @@ export function useSaveAndSendChoice(
     // Sending to a suggested TV chooses it, so the next import suggests it, too.
     target.choose(tv)
     setPhase('ordered')
-    const reached = await connectForSend(tv, { onConnecting: () => setPhase('connecting') })
+    const reached = await connectForSend(tv, {
+      onConnecting: () => setPhase('connecting'),
+      signal: leaving(),
+    })
     if (reached) setOrdered({ tv: reached, collection })
     setPhase(null)
   }

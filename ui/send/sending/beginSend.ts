@@ -36,7 +36,12 @@ export async function beginSend<T>(
 export const connectForSend = (tv: WindowTv, options?: Parameters<typeof reachTv>[1]) =>
   beginSend([tv], 'connect', () =>
     withPageKeptOpen(async () => {
-      await reachTv(tv, options)
+      try {
+        await reachTv(tv, options)
+      } catch (error) {
+        if (options?.signal?.aborted) return null
+        throw error
+      }
       await appStore.getActions().tvManagement.loadSelectedTVs()
       return savedRecordOf(tv)
     }),

@@ -1,14 +1,11 @@
-import { useCallback, useEffect, useRef } from 'react'
+import { useCallback } from 'react'
+import { useLeavingSignal } from '../../parts/useLeavingSignal'
 import { deliver, type Delivery } from './deliver'
 
 /**
  * Returns `deliver`. If the user leaves the screen, the cards of single pictures disappear, but the work continues.
  */
 export function useDeliver() {
-  const leaving = useRef<AbortController>(null)
-  useEffect(() => {
-    const own = (leaving.current = new AbortController())
-    return () => own.abort()
-  }, [])
-  return useCallback((delivery: Delivery) => deliver(delivery, leaving.current?.signal), [])
+  const leaving = useLeavingSignal()
+  return useCallback((delivery: Delivery) => deliver(delivery, leaving()), [leaving])
 }

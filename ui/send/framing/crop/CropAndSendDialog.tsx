@@ -1,5 +1,6 @@
-import { useEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 import { Button } from '../../../parts/Button'
+import { useLeavingSignal } from '../../../parts/useLeavingSignal'
 import type { WindowTv } from '../../../window/savedTvs'
 import { withPageKeptOpen } from '../../../window/withPageKeptOpen'
 import { connectForSend } from '../../sending/beginSend'
@@ -14,7 +15,7 @@ export function CropAndSendDialog(opened: CropAndSendProps) {
   const { tv, orientationMode } = useTvAndOrientation(opened)
   const picture = usePictureEditing({ ...opened, orientationMode })
   const [phase, setPhase] = useState<'ordered' | 'connecting' | null>(null)
-  const isOpen = useIsOpen()
+  const leaving = useLeavingSignal()
 
   const send = async (chosen: WindowTv) => {
     const adjustment = picture.toAdjustment()
@@ -22,8 +23,9 @@ export function CropAndSendDialog(opened: CropAndSendProps) {
     setPhase('ordered')
     // `withPageKeptOpen` prevents the page from being closed until `onSendOrSave` has begun its work.
     await withPageKeptOpen(async () => {
-      const reached = await connectForSend(chosen, { onConnecting: () => setPhase('connecting') })
-      if (reached && isOpen()) onSendOrSave(adjustment, reached)
+      const signal = leaving()
+      const reached = await connectForSend(chosen, { onConnecting: () => setPhase('connecting'), signal })
+      if (reached && !signal?.aborted) onSendOrSave(adjustment, reached)
     })
     setPhase(null)
   }
@@ -50,14 +52,4 @@ export function CropAndSendDialog(opened: CropAndSendProps) {
       }
     />
   )
-}
-
-/** Returns a function that tells whether the dialog is still open. */
-function useIsOpen(): () => boolean {
-  const isOpen = useRef(true)
-  useEffect(() => {
-    isOpen.current = true
-    return () => void (isOpen.current = false)
-  }, [])
-  return () => isOpen.current
 }
