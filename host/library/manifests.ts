@@ -1,5 +1,5 @@
 import { rename, rm } from 'node:fs/promises'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { MANIFEST_LOCKED_MESSAGE, type CollectionState } from '../../shared/bridge/library'
 import { codedError } from '../../shared/errorCodes'
 import { messageOf } from '../../shared/messageOf'
@@ -86,8 +86,11 @@ export class Manifests {
     await this.folder.withAccess(() => rm(path, { force: true }))
   }
 
-  exists(collectionId: string): Promise<boolean> {
-    return this.folder.exists(this.pathOf(collectionId))
+  /** Also true if macOS has moved the manifest to iCloud, and has left a placeholder to free disk space. */
+  async exists(collectionId: string): Promise<boolean> {
+    const path = this.pathOf(collectionId)
+    const placeholder = join(dirname(path), `.${MANIFEST_FILE_NAME}.icloud`)
+    return (await this.folder.exists(path)) || this.folder.exists(placeholder)
   }
 
   private pathOf(collectionId: string): string {

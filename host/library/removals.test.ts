@@ -4,11 +4,12 @@ import {
   existsSync,
   mkdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   symlinkSync,
   writeFileSync,
 } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import type { CollectionState, LocalArtifact } from '../../shared/bridge/library'
 import { testFolder } from '../storage/testFolder'
@@ -184,6 +185,16 @@ describe('In a cloud folder that two computers share', () => {
     await other.updateCollectionMetadata('sofa', { name: 'Couch' })
     await library.removeLocalArtifact('sofa', photo!.assetId)
     expect(await other.getLocalArtifacts('sofa')).toEqual([])
+  })
+
+  test('photos stay listed while macOS keeps them and their list only in iCloud', async () => {
+    const { library, pictures: imageProcessor, photos, files, saveFolder } = await withTwoComputers()
+    const manifest = join(saveFolder, 'Collections', ID, 'manifest.json')
+    for (const path of [manifest, ...files])
+      renameSync(path, join(dirname(path), `.${basename(path)}.icloud`))
+    const localInputs = await photos(4)
+    const state = await library.appendToLocalCollection({ collectionId: ID, localInputs, imageProcessor })
+    expect(titlesOf(state)).toEqual(['Photo 1', 'Photo 2', 'Photo 3', 'Photo 4'])
   })
 
   test.each(['before', 'after'])(
