@@ -12,6 +12,7 @@ import { hasCode } from '../../../shared/errorCodes'
 import { messageOf } from '../../../shared/messageOf'
 import { deletePiecesFromTv, type Deletion } from './deletePiecesFromTv'
 import { ArtListCache, type ArtList } from './artListCache'
+import type { ArtModeState } from './artModeState'
 import { SELECTED_EVENTS, type ArtRequests } from '../connection/artRequests'
 import { fetchTvJson } from '../fetchTvJson'
 import { isObject, stringOrNull, withStringFields } from '../../../shared/jsonObject'
@@ -24,6 +25,7 @@ import type { ArtInterfaceInfo } from './artInterfaceInfo'
 
 export interface ArtOnTvContext {
   requests: ArtRequests
+  artMode: ArtModeState
   /** The TV's address now. Null before the first attempt to connect the TV. */
   tvIp(): string | null
   /** What Orvella has found out about the requests that the TV accepts. */
@@ -139,7 +141,11 @@ export class ArtOnTv {
   ): Promise<TvAnswer | null> {
     if (version) await this.assertNotReplaced(contentId, version)
     const fields = { category_id: showableCategoryOrNull(categoryId), content_id: contentId }
-    return this.context.requests.ask('select_image', show ? { ...fields, show } : fields, SELECTED_EVENTS)
+    const sent = show ? { ...fields, show } : fields
+    const answer = await this.context.requests.ask('select_image', sent, SELECTED_EVENTS)
+    // Some TVs don't report that they are in Art Mode after they have woken up.
+    if (answer && show) this.context.artMode.setValue('on')
+    return answer
   }
 
   async deleteArt(contentId: string, version?: string | null): Promise<TvAnswer | null> {

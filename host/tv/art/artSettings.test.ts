@@ -104,6 +104,8 @@ test('if a TV doesn’t answer, its last message says whether it is in Art Mode'
   connection.disconnect()
   await connection.connect(first)
   expect(await connection.settings.getArtmodeStatus()).toMatchObject({ value: 'off', cached: true })
+  await connection.art.selectImage(tv.gallery.pieces[0]!.contentId)
+  expect(await connection.settings.getArtmodeStatus()).toMatchObject({ value: 'on', cached: true })
 })
 
 test('settings are sent in the format that TVs expect', async () => {
