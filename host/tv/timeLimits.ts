@@ -27,6 +27,11 @@ export interface TvTimeLimits {
   question: number
   /** How long a TV may take to answer most requests. */
   answer: number
+  /**
+   * How long a TV may take to say whether it is in Art Mode, if it has said that before. Older TVs only report changes,
+   * and never answer the question.
+   */
+  knownArtMode: number
   /** How long a TV may take to list all its pieces, or to delete several of them. */
   artList: number
   /** How long a TV may take to answer requests that only older TVs know. */
@@ -62,6 +67,7 @@ export const defaultTimeLimits: TvTimeLimits = {
   tokenApproval: 30_000,
   question: 60_000,
   answer: 5000,
+  knownArtMode: 1000,
   artList: 10_000,
   legacyAnswer: LEGACY_PROBE_TIMEOUT_MS,
   thumbnailAnswer: 10_000,

@@ -78,10 +78,12 @@ export class ArtSettings {
   }
 
   async getArtmodeStatus(): Promise<ArtmodeStatus | null> {
+    const { artMode, limits, requests } = this.context
     const events = ['get_artmode_status', 'artmode_status']
-    const answer = await this.context.requests.ask('get_artmode_status', {}, events)
+    const limit = artMode.lastKnown ? limits.knownArtMode : limits.answer
+    const answer = await requests.ask('get_artmode_status', {}, events, limit)
     if (answer) return answer as ArtmodeStatus
-    const known = this.context.artMode.lastKnown
+    const known = artMode.lastKnown
     return known && { value: known.value, cached: true, updatedAt: known.updatedAt }
   }
 
