@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { startHome } from '../../simulators/home'
 import type { TvOptions } from '../../simulators/tv/simulatedTv'
 import { eventually } from '../../script/eventually'
@@ -97,7 +97,7 @@ test('changes go to the TV that was named, not to the one that is open', async (
 
 test('an unreachable TV causes a message box only if the user has asked for it in the window', async () => {
   const { tv, desktop, ask, askAsAssistant } = await openWindow([{}], {
-    limits: { probe: 300 },
+    limits: { probe: 100, probePause: 10 },
     poolLimits: { silence: 100 },
   })
   tv.setPower('off')
@@ -123,6 +123,10 @@ test('an unreachable TV causes a message box only if the user has asked for it i
       { id: expect.any(Number) },
     ],
   ])
+
+  // A batch goes on, although nobody has closed the box yet.
+  vi.spyOn(desktop, 'showMessageBox').mockReturnValue(new Promise(() => {}))
+  await expect(ask('image.upload', '/photo.jpg', first)).rejects.toThrow(failure)
 })
 
 test.each([

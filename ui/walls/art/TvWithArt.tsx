@@ -82,6 +82,8 @@ export const TvWithArt = memo(function TvWithArt(props: TvWithArtProps) {
     change((art) => {
       const given = addToQueue(art, tvKey, art.picked)
       if (given === art) return art
+      // Otherwise, the browser would also click the TV, and open its art for cropping.
+      event.preventDefault()
       return { ...given, picked: [] }
     })
   }
