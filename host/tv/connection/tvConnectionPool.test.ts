@@ -201,6 +201,8 @@ describe('With simulated TVs', () => {
   test('reach notices that a TV has lost its power, although its connection still looks open', async () => {
     const { tvs } = await start([{}], undefined, { silence: 300 })
     await reach(target('a', 21))
+    // After this, no answer of the TV is on its way any more.
+    await until(() => pool.getConnection('a')!.connection.settings.whenConnected !== null)
     tvs[0]!.setPower('off')
     await expect(reach(target('a', 21))).rejects.toMatchObject({ name: 'TvUnreachableError' })
   })
