@@ -72,6 +72,8 @@ export interface WindowEvents {
   closed: []
   /** Fired after the first load of the page and after every reload. */
   'load-finished': []
+  maximize: []
+  unmaximize: []
 }
 
 /**

@@ -22,7 +22,9 @@ import type {
   SignedOutMarker,
   SynchronousResult,
   UpdateDownloadResult,
+  UpdateInfo,
   UpdateInstallResult,
+  UpdateProgress,
   UpdaterState,
 } from './bridge/application'
 import type {
@@ -41,6 +43,7 @@ import type {
   CollectionSummary,
   CollectionSyncProgress,
   CollectionSyncRequest,
+  ConversionProgress,
   ConversionRequest,
   ConversionStatus,
   DownloadRequest,
@@ -161,6 +164,9 @@ export const bridgeGroups = {
     install: request<() => UpdateInstallResult>(),
     moveToApplications: request<() => MoveToApplicationsResult>(),
     onStatusChange: event<[UpdaterState]>(),
+    onUpdateAvailable: event<[UpdateInfo]>(),
+    onDownloadProgress: event<[UpdateProgress]>(),
+    onUpdateDownloaded: event<[UpdateInfo]>(),
   },
 
   installation: {
@@ -369,6 +375,7 @@ export const bridgeGroups = {
      * removed.
      */
     picturesChanged: request<(collectionId: string, remoteImages: Artwork[]) => void>(),
+    onConversionProgress: event<[ConversionProgress]>(),
     onTvSyncProgress: event<[CollectionSyncProgress]>(),
   },
 
@@ -503,6 +510,8 @@ export const bridgeGroups = {
     onboardingReset: request<() => void>(),
     /** Tells the host whether this page has unfinished work. If so, the host asks the user before it quits. */
     setBusy: request<(isBusy: boolean) => void>(),
+    onMaximize: unremovableRawEvent<[]>(),
+    onUnmaximize: unremovableRawEvent<[]>(),
   },
 
   diagnostics: {

@@ -1,4 +1,9 @@
-import type { ConversionRequest, CreationAttempts, LibraryAccessMissing } from '../../shared/bridge/library'
+import type {
+  ConversionProgress,
+  ConversionRequest,
+  CreationAttempts,
+  LibraryAccessMissing,
+} from '../../shared/bridge/library'
 import type { Host } from '../host'
 import { syncCollectionToTv } from '../sending/collectionSync/collectionSync'
 import { simulateCollectionTvSync } from '../sending/collectionSync/simulatedSync'
@@ -10,7 +15,12 @@ const ATTEMPTS_KEY = 'collectionCreationAttempts'
 
 export const collectionsHandlers = (host: Host): Handlers => {
   const { library, pictures, settings, storage, collectionSyncRuns, automations, pushes } = host
-  const conversion = (request: ConversionRequest) => ({ ...request, imageProcessor: pictures })
+  const conversion = (request: ConversionRequest) => ({
+    ...request,
+    imageProcessor: pictures,
+    onProgress: (progress: ConversionProgress) =>
+      pushes.toActiveWindow('collections.onConversionProgress', progress),
+  })
 
   /**
    * Waits for `read` and returns its result. If Orvella isn't allowed to read the library, returns `nothing` and tells

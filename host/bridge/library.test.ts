@@ -39,8 +39,8 @@ test('without access to the library’s folder, the user is asked for it once, a
   expect(desktop.accessesHeld).toEqual([])
 })
 
-test('the window sees which sync is running', async () => {
-  const { desktop, collectionSyncRuns, library, ask } = createTestHostWithPage()
+test('the window gets the progress of a conversion, and sees which sync is running', async () => {
+  const { desktop, collectionSyncRuns, library, ask, heard } = createTestHostWithPage()
   const localPath = join(desktop.paths.pictures, 'a.jpg')
   writeFileSync(localPath, 'a photo')
   const request = {
@@ -49,6 +49,10 @@ test('the window sees which sync is running', async () => {
     localInputs: [{ localPath }, { localPath }],
   }
   await ask('collections.convertToLocal', request)
+  expect(heard('collections.onConversionProgress')).toMatchObject([
+    { phase: 'import-local', currentItem: 1, totalItems: 2, collectionId: 'local-1', sourceKind: 'local' },
+    { currentItem: 2 },
+  ])
 
   await ask('settings.updateTvPreferences', {
     selectedTVs: ['hall', 'attic'].map((deviceKey) => ({ deviceKey })),

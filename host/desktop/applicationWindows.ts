@@ -46,6 +46,8 @@ export function createMainWindow(host: Host, { startHidden = false } = {}): Desk
   // window doesn't show which TV asks.
   host.settings.watchTvs(host.pool.setSavedTvs)
 
+  window.on('maximize', () => host.pushes.toWindow(window, 'window.onMaximize'))
+  window.on('unmaximize', () => host.pushes.toWindow(window, 'window.onUnmaximize'))
   window.on('load-finished', () => host.startupTvChoice.chooseSoonAfterPageLoad())
   window.on('close', (event) => {
     if (host.quitting.isQuitting) return

@@ -49,9 +49,9 @@ test('an update is found automatically, downloaded on request, and installed wit
   expect(updater.calls).toEqual(['check'])
   updater.onCheck = () => updater.report('update-available', release)
   expect(await ask('check')).toMatchObject({ status: 'available', info: release, progress: 0 })
-  expect(heard().at(-1)).toEqual([
-    'updater.onStatusChange',
-    [expect.objectContaining({ status: 'available' })],
+  expect(heard().slice(-2)).toEqual([
+    ['updater.onStatusChange', [expect.objectContaining({ status: 'available' })]],
+    ['updater.onUpdateAvailable', [release]],
   ])
   expect(await ask('install')).toEqual({ ok: false, reason: 'not-ready' })
 

@@ -55,6 +55,7 @@ export class AutoUpdater {
     if (!updater)
       return this.setUpdaterState({ status: 'unsupported', resolution: null, checkedAt: Date.now() })
 
+    const { pushes } = this.context
     const calm = { error: null, resolution: null }
     updater.on('checking-for-update', () => {
       if (!this.isReady) this.setUpdaterState({ status: 'checking', ...calm, checkedAt: Date.now() })
@@ -68,12 +69,14 @@ export class AutoUpdater {
         ...calm,
         checkedAt: Date.now(),
       })
+      pushes.toActiveWindow('updater.onUpdateAvailable', { ...info })
     })
     updater.on('update-not-available', (info) => {
       this.setUpdaterState({ status: 'idle', info: { ...info }, progress: 0, ...calm, checkedAt: Date.now() })
     })
     updater.on('download-progress', (progress) => {
       this.setUpdaterState({ status: 'downloading', progress: Math.round(progress.percent), ...calm })
+      pushes.toActiveWindow('updater.onDownloadProgress', { ...progress })
     })
     updater.on('update-downloaded', (info) => {
       this.setUpdaterState({
@@ -83,6 +86,7 @@ export class AutoUpdater {
         ...calm,
         checkedAt: Date.now(),
       })
+      pushes.toActiveWindow('updater.onUpdateDownloaded', { ...info })
     })
     updater.on('error', (error) => this.noteError(error))
 

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { copyFile, stat } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
 import type { Artwork } from '../../shared/artwork'
-import type { LocalArtifact } from '../../shared/bridge/library'
+import type { ConversionProgress, LocalArtifact } from '../../shared/bridge/library'
 import { isCollageRecipe } from '../../shared/collageLayouts'
 import type { OrientationMode } from '../../shared/frameMatting'
 import { localFileUrl } from '../../shared/localFileUrl'
@@ -39,6 +39,7 @@ export interface Inputs extends Fitting {
   remoteImages?: readonly Artwork[]
   localInputs?: readonly Artwork[]
   startingOrder?: number
+  onProgress?(progress: ConversionProgress): void
   onArtifactCreated?(artifact: LocalArtifact): void
 }
 
@@ -50,15 +51,23 @@ export class Artifacts {
   async createArtifactsFromInputs(inputs: Inputs): Promise<LocalArtifact[]> {
     const { collectionId, remoteImages = [], localInputs = [], startingOrder = 0, ...fitting } = inputs
     const made: LocalArtifact[] = []
-    const add = (artifact: LocalArtifact) => {
+    const add = (artifact: LocalArtifact, phase: ConversionProgress['phase']) => {
       made.push(artifact)
       inputs.onArtifactCreated?.(artifact)
+      inputs.onProgress?.({
+        phase,
+        currentItem: made.length,
+        totalItems: remoteImages.length + localInputs.length,
+        collectionId,
+        itemId: artifact.assetId,
+        sourceKind: artifact.sourceKind,
+      })
     }
     const next = () => startingOrder + made.length
 
     for (const sourceImage of remoteImages) {
       const source = { collectionId, sourceImage, sourceItemId: idAsText(sourceImage.id), index: next() }
-      add(await this.convertRemoteImageToManagedAsset(source, fitting))
+      add(await this.convertRemoteImageToManagedAsset(source, fitting), 'convert')
     }
     for (const sourceImage of localInputs) {
       const { localPath, processingMode } = sourceImage
@@ -73,7 +82,7 @@ export class Artifacts {
         processingMode === 'resize'
           ? await this.prepareManagedLocalFile(localPath, source, fitting)
           : await this.importManagedLocalFile(localPath, source)
-      add(artifact)
+      add(artifact, 'import-local')
     }
     return made
   }

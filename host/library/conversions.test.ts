@@ -4,6 +4,7 @@ import { basename, join } from 'node:path'
 import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { readArtwork } from '../../shared/artworkRecords'
 import type { Artwork } from '../../shared/artwork'
+import type { ConversionProgress } from '../../shared/bridge/library'
 import { startWebServer } from '../../simulators/web/webServer'
 import { testFolder } from '../storage/testFolder'
 import { eventually } from '../../script/eventually'
@@ -54,8 +55,8 @@ async function createStudio(start: Parameters<typeof startLibrary>[0] = {}) {
           urls: { full: `${catalogue.origin}/${number}` },
         }),
       ),
-    convert: (remoteImages: Artwork[]) =>
-      library.convertToLocal({ collectionId: ID, remoteImages, imageProcessor }),
+    convert: (remoteImages: Artwork[], onProgress?: (progress: ConversionProgress) => void) =>
+      library.convertToLocal({ collectionId: ID, remoteImages, imageProcessor, onProgress }),
     append: (localInputs: Artwork[]) =>
       library.appendToLocalCollection({ collectionId: ID, localInputs, imageProcessor }),
     /**
@@ -108,9 +109,19 @@ test('a failed conversion keeps the old pictures and leaves no new file; a retry
   })
 
   repair()
-  await library.resumeConversion({ collectionId: ID, localInputs: await photos(8), imageProcessor })
+  const progress: ConversionProgress[] = []
+  await library.resumeConversion({
+    collectionId: ID,
+    localInputs: await photos(8),
+    imageProcessor,
+    onProgress: (step) => progress.push(step),
+  })
   expect(await shown()).toEqual([1, 2, 3, 4, 5, 'Photo 8', 'Photo 9'])
   expect(await litter()).toEqual([])
+  expect(progress.map(({ phase, currentItem, totalItems }) => [phase, currentItem, totalItems])).toEqual([
+    ...[1, 2, 3, 4, 5].map((item) => ['convert', item, 6]),
+    ['import-local', 6, 6],
+  ])
   expect(await library.getConversionStatus(ID)).toMatchObject({ conversionStatus: 'idle', lastError: null })
 })
 

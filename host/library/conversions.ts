@@ -2,6 +2,7 @@ import { isDeepStrictEqual } from 'node:util'
 import { readArtwork, toStoredArtwork } from '../../shared/artworkRecords'
 import type {
   CollectionState,
+  ConversionProgress,
   ConversionRequest,
   DownloadRequest,
   LocalArtifact,
@@ -29,7 +30,10 @@ export interface ConversionsContext {
   isoNow(): string
 }
 
-export type Conversion = ConversionRequest & { imageProcessor: PictureOperations }
+export type Conversion = ConversionRequest & {
+  imageProcessor: PictureOperations
+  onProgress?(progress: ConversionProgress): void
+}
 
 /**
  * Adds pictures to collections. A conversion makes picture files for a whole collection. This is slow, so other changes

@@ -77,11 +77,15 @@ export class ScriptedWindow implements DesktopWindow {
   }
 
   maximize(): void {
+    if (this.maximized) return
     this.maximized = true
+    this.listeners.fire('maximize')
   }
 
   unmaximize(): void {
+    if (!this.maximized) return
     this.maximized = false
+    this.listeners.fire('unmaximize')
   }
 
   reload(): void {

@@ -11,6 +11,11 @@ export interface UpdateInfo {
   [field: string]: unknown
 }
 
+export interface UpdateProgress {
+  percent: number
+  [field: string]: unknown
+}
+
 export interface MoveToApplicationsResolution {
   type: 'move-to-applications-required'
   detail: string

@@ -127,6 +127,15 @@ export interface ConversionRequest {
     | null
 }
 
+export interface ConversionProgress {
+  phase: 'convert' | 'import-local'
+  currentItem: number
+  totalItems: number
+  collectionId: string
+  itemId: string
+  sourceKind: 'remote' | 'local'
+}
+
 export interface DownloadRequest {
   imagePath: string
   sourceImage?: Artwork | null

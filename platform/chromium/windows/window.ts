@@ -157,7 +157,10 @@ export class ChromiumWindow implements DesktopWindow {
 
   onStateChanged(state: WindowState): void {
     this.minimized = state === 'minimized'
-    this.maximized = state === 'maximized' || (this.minimized && this.maximized)
+    const maximized = state === 'maximized' || (this.minimized && this.maximized)
+    if (maximized === this.maximized) return
+    this.maximized = maximized
+    this.listeners.fire(maximized ? 'maximize' : 'unmaximize')
   }
 
   private setState(state: WindowState): void {
