@@ -289,6 +289,9 @@ test('If the TV can’t be reached, the run fails with the reason, and a later r
   home.tvs[1]!.setPower('on')
   await eventually(() => host.tvConnections.reach({ ip: ipOf(1) }, null))
   expect(await run(dim)).toMatchObject({ ok: true })
+
+  home.tvs[1]!.setPower('off')
+  await expect(run(dim)).rejects.toThrow()
 })
 
 test('After somebody chose Deny on a TV, automations don’t make the TV ask again', async () => {

@@ -2,6 +2,7 @@ import type { Automation, AutomationStep } from '../../shared/bridge/automations
 import type { SavedTv, Wall, WallPanel } from '../../shared/bridge/settings'
 import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
+import { notConnectedError } from '../tv/tvErrors'
 import type { TvConnection } from '../tv/connection/tvConnection'
 import type { WakeReason } from '../tv/wakeReason'
 import type { LogExecution } from './executionLog'
@@ -79,10 +80,18 @@ export interface OwnTvsRunner<Params> {
 type TvCommand<Params> = (tv: TvConnection, params: Params) => Promise<unknown>
 
 /** Makes the runner of a step that sends the same request to each TV. */
-export const sameRequestForEachTv = <Params>(send: TvCommand<Params>): TargetRunner<Params> => ({
-  onOneTv: ({ connection }, params) => send(connection(), params),
-  onSeveralTvs: ({ host, panels }, params) => runOnEachTv(host, panels, (tv) => send(tv, params)),
-})
+export function sameRequestForEachTv<Params>(send: TvCommand<Params>): TargetRunner<Params> {
+  const sendTo = async (tv: TvConnection, params: Params) => {
+    const answer = await send(tv, params)
+    // Some TVs carry out the request without answering. A TV that has just lost its power doesn't answer either.
+    if (!answer && !(await tv.isAnswering())) throw notConnectedError()
+    return answer
+  }
+  return {
+    onOneTv: ({ connection }, params) => sendTo(connection(), params),
+    onSeveralTvs: ({ host, panels }, params) => runOnEachTv(host, panels, (tv) => sendTo(tv, params)),
+  }
+}
 
 /**
  * Calls `work` for all connected TVs at once. Each TV has its own result, so a TV that fails doesn't stop the others.

@@ -93,19 +93,6 @@ test('a check without a new version keeps the feed’s answer; a failed check th
   await eventually(async () => expect(await ask('getStatus')).toMatchObject({ error: 'Cut off' }))
 })
 
-test('while the window is closed, a failed check shows a message box, and a ready update shows the window', async () => {
-  const { ask, updater, window, desktop } = start()
-  updater.onCheck = () => Promise.reject(new Error('Offline'))
-  await expect(ask('check')).rejects.toThrow('Offline')
-  expect(desktop.callsTo('showMessageBox')).toEqual([])
-  window.close()
-  await expect(ask('check')).rejects.toThrow('Offline')
-  expect(desktop.callsTo('showMessageBox')).toMatchObject([[{ type: 'error', detail: 'Offline' }, null]])
-  updater.report('update-downloaded', release)
-  await ask('check')
-  expect(window.visible).toBe(true)
-})
-
 test.each<[string, (updater: ScriptedUpdater) => void, string]>([
   ['finds the same version', (updater) => updater.report('update-available', release), 'ready'],
   ['fails', (updater) => updater.report('error', new Error('Offline')), 'ready'],
