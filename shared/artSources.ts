@@ -5,8 +5,8 @@ interface ArtSourceNames {
 }
 
 /**
- * All sources in which users and AI apps can search for art. A new museum only needs an entry here: the search and the
- * tools of AI apps then offer it. Its key is also the name under which the account server searches it.
+ * All sources in which users and AI apps can search for art. The search and the tools of AI apps offer each museum that
+ * has an entry here. Its key is also the name under which the account server searches it.
  */
 export const artSources = {
   unsplash: { name: 'Unsplash', shortName: 'Unsplash' },

@@ -1,22 +1,18 @@
 import type { Artwork, ArtworkMetadata } from '../../../shared/artwork'
+import { artSources, isArtSource } from '../../../shared/artSources'
 import { isFromCatalogue, shownSourceOf } from '../../../shared/artworkReaders'
 import type { Size } from '../../../shared/bridge/pictures'
 import { isOwnPhotoOrRender } from '../../collections/accountImageRecords'
 
-const sourceNames: Record<string, string> = {
-  wikimedia: 'Wikimedia',
-  unsplash: 'Unsplash',
-  smithsonian: 'Smithsonian',
-  met: 'The Met',
-  popular: 'Popular',
-  collection: 'Collection',
-  'ai-art': 'AI Art',
-}
+/** The names that differ from those in `artSources`, and the names of other sources. */
+const sourceNames: Record<string, string> = { artic: 'Artic', 'ai-art': 'AI Art' }
 
 export function sourceNameOf(image: Artwork): string | null {
   const source = shownSourceOf(image)?.trim()
   if (!source) return null
-  return sourceNames[source.toLowerCase()] ?? source[0]!.toUpperCase() + source.slice(1)
+  const key = source.toLowerCase()
+  if (sourceNames[key]) return sourceNames[key]
+  return isArtSource(key) ? artSources[key].shortName : source[0]!.toUpperCase() + source.slice(1)
 }
 
 const details: [label: string, field: keyof ArtworkMetadata][] = [
