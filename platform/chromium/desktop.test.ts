@@ -396,6 +396,34 @@ it.runIf(locksProfiles)(
   },
 )
 
+it('a window that the user closes while Orvella is starting can be opened again', async () => {
+  const userData = mkdtempSync(join(tmpdir(), 'early-'))
+  const size = { width: 1000, height: 700 }
+  writeFileSync(
+    join(userData, 'windows.json'),
+    JSON.stringify({ screen: { left: 0, top: 0, ...size }, size }),
+  )
+  const opened = await openTestDesktop(html, { userData })
+  await opened.desktop.startBrowserEarly([])
+  const tools = async (path: string) => fetch(`${devToolsAddress(userData)}/json/${path}`)
+  await eventually(async () => {
+    const [page] = (await (await tools('list')).json()) as { id: string; url: string }[]
+    expect(page!.url).toContain('/enter/')
+    await tools(`close/${page!.id}`)
+  })
+  await eventually(async () => expect(await (await tools('list')).json()).toEqual([]))
+
+  const window = opened.desktop.createWindow(plainWindow)
+  window.on('close', (event) => {
+    event.preventDefault()
+    window.hide()
+  })
+  await eventually(() => expect(window.visible).toBe(false))
+  window.show()
+  await eventually(() => expect([window.visible, window.loaded]).toEqual([true, true]))
+  await opened.end()
+})
+
 it('a window whose page still has work to finish is minimised instead of closed', async () => {
   const opened = await openTestDesktop(html)
   const window = opened.desktop.createWindow(plainWindow)

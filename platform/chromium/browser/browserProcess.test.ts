@@ -18,5 +18,7 @@ it('the wait for a new window ends when the browser crashes', async () => {
     onOutsideAddress: () => {},
     onExit: () => {},
   })
-  await expect(browser.waitForNewTab('http://127.0.0.1/')).rejects.toThrow('The browser has ended')
+  await expect(browser.waitForNewTab('http://127.0.0.1/enter/1', 'http://127.0.0.1/')).rejects.toThrow(
+    'The browser has ended',
+  )
 })

@@ -45,6 +45,8 @@ const END_MS = 10_000
 export class BrowserProcess {
   private readonly tabs: Tab[] = []
   private readonly targets = new Map<string, TargetInfo>()
+  /** The id of the page that was last at each address. Closed pages stay in this map. */
+  private readonly lastTargetAt = new Map<string, string>()
   private readonly awaited = new Set<(target: TargetInfo) => void>()
   /**
    * The sessions of tabs that the host closes or reloads. Their pages can't prevent this, even with unfinished work.
@@ -101,11 +103,13 @@ export class BrowserProcess {
   }
 
   /**
-   * Waits for a new page at one of these addresses. A page may already have redirected, so callers pass its first and
-   * its final address.
+   * Waits for a new page. `startAddress` is its first address, which no other page has. The page may already have
+   * redirected to `address`. Rejects if the user has closed the page.
    */
-  async waitForNewTab(...addresses: string[]): Promise<Tab> {
-    const { targetId } = await this.newTargetAt(addresses)
+  async waitForNewTab(startAddress: string, address: string): Promise<Tab> {
+    const known = this.lastTargetAt.get(startAddress)
+    if (known && !this.targets.has(known)) throw new Error('The window was closed before it was ready')
+    const { targetId } = await this.newTargetAt([startAddress, address])
     const { sessionId } = await this.tools.send<{ sessionId: string }>('Target.attachToTarget', {
       targetId,
       flatten: true,
@@ -252,6 +256,7 @@ export class BrowserProcess {
       if (target.type !== 'page') return
       const before = this.targets.get(target.targetId)
       this.targets.set(target.targetId, target)
+      this.lastTargetAt.set(target.url, target.targetId)
       this.awaited.forEach((look) => look(target))
       // While a page that isn't Orvella's closes, the browser may report it again, for example with a new title. Only the
       // first report counts. Otherwise, the page's address would be opened several times in the user's browser.

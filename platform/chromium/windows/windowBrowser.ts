@@ -176,11 +176,18 @@ export class WindowBrowser implements BrowserOfWindow {
     if (joins && !headless && this.options.openAnother) this.options.openAnother(address)
     else if (joins) await browser.createTab(address)
 
-    await browser.setCookie(this.cookie())
     const page = withWindow(this.options.origin + window.options.page, window.id)
-    // A headless browser must change its user agent before it loads the real page, so its start page waits for that.
-    if (!headless) open(page)
-    const tab = await browser.waitForNewTab(address, page)
+    let tab: Tab
+    try {
+      await browser.setCookie(this.cookie())
+      // A headless browser must change its user agent before it loads the real page, so its start page waits for that.
+      if (!headless) open(page)
+      tab = await browser.waitForNewTab(address, page)
+    } catch (error) {
+      // The user has closed the window before it was ready. If an update is waiting, that opens the window again.
+      if (!headless && !this.isUpdateWaiting) this.closedByUser(window)
+      throw error
+    }
     window.tab = tab
     try {
       if (headless) {
