@@ -4,7 +4,6 @@ import { useNavigate, useParams } from 'react-router'
 import { Bookmark, Check, Trash2 } from 'lucide-react'
 import type { SceneOrRecentSend, SceneShowResult } from '../../../shared/bridge/scenesAndWalls'
 import type { Wall } from '../../../shared/bridge/settings'
-import { tvNameOf } from '../../../shared/tvName'
 import { hostBridge } from '../../bridge'
 import { Button } from '../../parts/Button'
 import { ConfirmModal } from '../../parts/ConfirmModal'
@@ -15,7 +14,7 @@ import { tooltip, tooltipWithNameIfCut } from '../../parts/Tooltip'
 import { sceneLook } from '../../scenes/sceneLook'
 import { SceneNameEditor } from '../../scenes/SceneNameEditor'
 import { hostErrorText } from '../../scenes/hostErrorText'
-import { type TvsByKey } from '../../scenes/sceneItems'
+import { tvNameInScene, type TvsByKey } from '../../scenes/sceneItems'
 import { countTvsShowing, resultsWithoutSkipped } from '../../scenes/sceneTvStatus'
 import { useTvLiveStates } from '../../tv/useTvLiveStates'
 import { useStoreState } from '../../appStore'
@@ -58,7 +57,7 @@ function SavedOnWall({ wall }: { wall: Wall }) {
     setShown(entry.id)
     try {
       const results = await withPageKeptOpen(() => hostBridge.walls.showSetup(entry.id))
-      tellOutcome(entry.name, results, tvsByKey(saved))
+      tellOutcome(entry, results, tvsByKey(saved))
       await reload()
     } catch (error) {
       toast.error(hostErrorText(error, "Couldn't show that setup"))
@@ -231,7 +230,11 @@ function HistoryCard({ wall, entry, isBeingShown, onShow, onRename, onKeep, onDe
   )
 }
 
-function tellOutcome(name: string, all: readonly SceneShowResult[], tvs: TvsByKey): void {
+function tellOutcome(
+  { name, tvs: pieces }: SceneOrRecentSend,
+  all: readonly SceneShowResult[],
+  tvs: TvsByKey,
+): void {
   const results = resultsWithoutSkipped(all)
   if (!results) return
   const failed = results.filter(({ success }) => !success)
@@ -239,6 +242,9 @@ function tellOutcome(name: string, all: readonly SceneShowResult[], tvs: TvsByKe
   else if (failed.length === results.length) {
     toast.error(`Couldn't show ${name}: ${failed[0]!.error || 'no TV answered'}`)
   } else {
-    toast.error(`Couldn't show it on ${failed.map(({ tvKey }) => tvNameOf(tvs.get(tvKey) ?? {})).join(', ')}`)
+    const names = pieces
+      .filter(({ tvKey }) => failed.some((result) => result.tvKey === tvKey))
+      .map((piece) => tvNameInScene({ tvName: null, ...piece }, tvs))
+    toast.error(`Couldn't show it on ${names.join(', ')}`)
   }
 }
