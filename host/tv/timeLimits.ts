@@ -27,11 +27,6 @@ export interface TvTimeLimits {
   question: number
   /** How long a TV may take to answer most requests. */
   answer: number
-  /**
-   * How long a TV may take to say whether it is in Art Mode, if it has said that before. Older TVs only report changes,
-   * and never answer the question.
-   */
-  knownArtMode: number
   /** How long a TV may take to list all its pieces, or to delete several of them. */
   artList: number
   /** How long a TV may take to answer requests that only older TVs know. */
@@ -67,7 +62,6 @@ export const defaultTimeLimits: TvTimeLimits = {
   tokenApproval: 30_000,
   question: 60_000,
   answer: 5000,
-  knownArtMode: 1000,
   artList: 10_000,
   legacyAnswer: LEGACY_PROBE_TIMEOUT_MS,
   thumbnailAnswer: 10_000,
@@ -88,6 +82,8 @@ export interface PoolTimeLimits {
   longestReconnect: number
   /** The pause before the window asks each TV again what it shows. */
   artPoll: number
+  /** How long the picture of a TV's current piece waits for the TV's Art Mode. Older TVs never answer the question. */
+  artMode: number
   /**
    * The pause before a thumbnail is requested again. TVs may refuse to send thumbnails for a moment after an upload.
    */
@@ -113,6 +109,7 @@ export const defaultPoolTimeLimits: PoolTimeLimits = {
   reconnect: 10_000,
   longestReconnect: 300_000,
   artPoll: 30_000,
+  artMode: 1000,
   thumbnailRetry: 1500,
   startUp: 15_000,
   afterComputerWakes: 2500,

@@ -77,13 +77,11 @@ export class ArtSettings {
     return getArtmodeSettings({ ...this.artCapabilityContext(), settingName })
   }
 
-  async getArtmodeStatus(): Promise<ArtmodeStatus | null> {
-    const { artMode, limits, requests } = this.context
+  async getArtmodeStatus(timeoutMs?: number): Promise<ArtmodeStatus | null> {
     const events = ['get_artmode_status', 'artmode_status']
-    const limit = artMode.lastKnown ? limits.knownArtMode : limits.answer
-    const answer = await requests.ask('get_artmode_status', {}, events, limit)
+    const answer = await this.context.requests.ask('get_artmode_status', {}, events, timeoutMs)
     if (answer) return answer as ArtmodeStatus
-    const known = artMode.lastKnown
+    const known = this.context.artMode.lastKnown
     return known && { value: known.value, cached: true, updatedAt: known.updatedAt }
   }
 

@@ -307,7 +307,7 @@ export class TvConnectionPool {
     if (entry?.connection.state !== 'ready') return null
     const [current, artMode] = await Promise.all([
       entry.connection.art.getCurrentArt().catch(() => null),
-      entry.connection.settings.getArtmodeStatus().catch(() => null),
+      entry.connection.settings.getArtmodeStatus(this.limits.artMode).catch(() => null),
     ])
     const contentId = stringOrNull(current?.content_id) || null
     return {
