@@ -1,9 +1,3 @@
-/**
- * The only way to the home network. All connections to TVs must use this. `real` is the network of this computer.
- * `simulated` is a home with simulated TVs, which runs on this computer. Its TVs have ordinary addresses, which are
- * mapped to free ports of 127.0.0.1. In a simulated home, no other addresses can be reached.
- */
-
 export interface LanInterface {
   name: string
   address: string
@@ -29,6 +23,11 @@ export interface HomeClock {
   onSet(listener: () => void): void
 }
 
+/**
+ * The only way to the home network. All connections to TVs must use this. `real` is the network of this computer.
+ * `simulated` is a home with simulated TVs, which runs on this computer. Its TVs have ordinary addresses, which are
+ * mapped to free ports of 127.0.0.1. In a simulated home, no other addresses can be reached.
+ */
 export interface Lan {
   readonly kind: 'real' | 'simulated'
   readonly clock?: HomeClock

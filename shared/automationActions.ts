@@ -31,7 +31,7 @@ export async function withStepsChanged(
 }
 
 /** Returns the action's target if it is a wall or all TVs. Null for an action that runs on a single TV. */
-export function multiTargetOf(action: Automation['action'] | null | undefined): AutomationTarget | null {
+export function wallOrAllTvsOf(action: Automation['action'] | null | undefined): AutomationTarget | null {
   const target = action?.params?.target
   if (target?.kind === 'wall' && target.wallId) {
     return { kind: 'wall', wallId: String(target.wallId), wallName: target.wallName || null }
@@ -45,7 +45,7 @@ export function readTarget({
   targetDeviceKey,
   targetTvName,
 }: Pick<Automation, 'action' | 'targetType' | 'targetDeviceKey' | 'targetTvName'>): StoredTarget {
-  const multiTarget = multiTargetOf(action)
+  const multiTarget = wallOrAllTvsOf(action)
   if (multiTarget) return multiTarget
   return targetType === 'specific-tv' && targetDeviceKey
     ? { kind: 'tv', tvKey: targetDeviceKey, name: targetTvName || null }

@@ -624,5 +624,5 @@ export type HandlerAnswer<N extends AnyHandlerName> =
   SignatureOf<N> extends (...args: never[]) => infer R ? Awaited<R> : never
 
 /** Events that the host sends, such as "tvTracking.onChange". */
-export type EventName = NamesOf<'event' | 'raw-event' | 'lasting-raw-event'>
+export type EventName = NamesOf<'event' | 'raw-event' | 'unremovable-raw-event'>
 export type EventPayload<N extends EventName> = SignatureOf<N> extends infer P extends unknown[] ? P : never

@@ -1,4 +1,4 @@
-import { multiTargetOf, stepsOf, withStepsChanged } from '../../shared/automationActions'
+import { wallOrAllTvsOf, stepsOf, withStepsChanged } from '../../shared/automationActions'
 import type { Automation, AutomationAction, AutomationStep } from '../../shared/bridge/automations'
 import { tvKeyOf } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
@@ -42,7 +42,7 @@ export function withCurrentNames(
   const withNames = async (automation: Automation): Promise<Automation> => {
     const { action, targetType, targetDeviceKey, targetTvName } = automation
     if (stepsOf(action).length === 0) return automation
-    const target = multiTargetOf(action)
+    const target = wallOrAllTvsOf(action)
     const singleTv = tvName(targetType === 'specific-tv' ? targetDeviceKey : tv.primaryTvKey)
     const named = await withStepsChanged(
       action,

@@ -201,8 +201,7 @@ export class ChromiumDesktop implements Desktop {
 
   /**
    * Answers another launch of Orvella: with the proof that this copy knows the launch key, with a text for the user, or
-   * with `ENDING`.
-   * Returns null if the other launch has sent a wrong key.
+   * with `ENDING`. Returns null if the other launch has sent a wrong key.
    */
   private answerLaunch(message: string): string | null {
     const launch = argvOrProofFor(message, this.launchKey)

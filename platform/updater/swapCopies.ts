@@ -5,6 +5,9 @@ import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { moveContents } from './moveContents'
 
+// This script replaces the installed copy of Orvella by a new one. It runs as a process of its own, which waits until
+// Orvella has ended.
+
 export interface SwapOrder {
   folder: string
   /** Contains the new copy. The old copy is moved here too, and deleted after the swap. */

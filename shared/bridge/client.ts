@@ -62,7 +62,7 @@ function createMember(connection: HostConnection, name: string, kind: MemberKind
       return (callback: Listener) => connection.listen(name, callback)
     case 'raw-event':
       return (callback: Listener) => connection.listen(name, withEvent(name, callback))
-    case 'lasting-raw-event':
+    case 'unremovable-raw-event':
       return (callback: Listener) => void connection.listen(name, withEvent(name, callback))
     case 'remover':
       return undefined

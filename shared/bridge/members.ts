@@ -14,7 +14,7 @@ export interface Member<K extends MemberKind, F> {
 }
 
 export type MemberKind =
-  'request' | 'synchronous' | 'oneway' | 'event' | 'raw-event' | 'lasting-raw-event' | 'remover'
+  'request' | 'synchronous' | 'oneway' | 'event' | 'raw-event' | 'unremovable-raw-event' | 'remover'
 
 /** A request that the host answers asynchronously. If it fails, the page's promise rejects. */
 export const request = <F extends AnyFunction>(): Member<'request', F> => ({ kind: 'request' })
@@ -32,8 +32,8 @@ export const event = <P extends unknown[]>(): Member<'event', P> => ({ kind: 'ev
  */
 export const rawEvent = <P extends unknown[]>(): Member<'raw-event', P> => ({ kind: 'raw-event' })
 /** An event whose listeners get an event object and then the payload. Listeners can't be removed. */
-export const unremovableRawEvent = <P extends unknown[]>(): Member<'lasting-raw-event', P> => ({
-  kind: 'lasting-raw-event',
+export const unremovableRawEvent = <P extends unknown[]>(): Member<'unremovable-raw-event', P> => ({
+  kind: 'unremovable-raw-event',
 })
 /** A function of the page that removes all listeners of one event. */
 export const listenerRemover = (): Member<'remover', () => void> => ({ kind: 'remover' })
@@ -55,6 +55,6 @@ export type PageSide<M> =
         ? (callback: (...payload: P) => void) => () => void
         : M extends Member<'raw-event', infer P extends unknown[]>
           ? (callback: (event: TransportEvent, ...payload: P) => void) => () => void
-          : M extends Member<'lasting-raw-event', infer P extends unknown[]>
+          : M extends Member<'unremovable-raw-event', infer P extends unknown[]>
             ? (callback: (event: TransportEvent, ...payload: P) => void) => void
             : never

@@ -106,7 +106,7 @@ export function getPictureArea(recipe: ArtworkRecipe, size: Size): CropPct | nul
  * The part of an artwork's file, in pixels, that shows the picture itself, without the mat with which it was saved.
  * `size` is the size of the file.
  */
-export function getPicturePart(
+export function getPictureAreaInPixels(
   { localPath, pictureArea }: { localPath?: string | null; pictureArea?: CropPct | null },
   { width, height }: Size,
 ): CropData {

@@ -1,5 +1,5 @@
 import {
-  multiTargetOf,
+  wallOrAllTvsOf,
   readTarget,
   SEQUENCE_ACTION,
   showsOnlyScenes,
@@ -61,7 +61,7 @@ export function describeProblem(
   const steps = stepsOf(action)
   const target = readTarget(automation)
   const failure = (text: string) => ({ text, isFailure: true })
-  if (multiTargetOf(action) && needSingleTv(steps)) return failure(singleTvOnly)
+  if (wallOrAllTvsOf(action) && needSingleTv(steps)) return failure(singleTvOnly)
   const isGone = target.kind === 'tv' && !savedTvs.some((tv) => tvKeyOf(tv) === target.tvKey)
   if (isGone && !showsOnlyScenes(steps)) {
     return failure(`${target.name || 'Its TV'} was removed. Add the TV again, or choose another one.`)
@@ -110,7 +110,7 @@ export function describeAutomationAction(
   const { action } = automation
   const target = readTarget(automation)
   const tv = target.kind === 'tv' && savedTvs.find((saved) => tvKeyOf(saved) === target.tvKey)
-  const tvName = multiTargetOf(action) ? 'each TV' : tv ? tvNameOf(tv) : target.kind === 'tv' && target.name
+  const tvName = wallOrAllTvsOf(action) ? 'each TV' : tv ? tvNameOf(tv) : target.kind === 'tv' && target.name
   const describe = (step: AutomationStep): string =>
     stepTypeOf(step)?.describe({ ...step.params, ...(tvName && { tvName }) }, collections) ??
     'Automation action'

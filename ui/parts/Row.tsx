@@ -16,6 +16,7 @@ interface RowProps {
   children?: ReactNode
 }
 
+/** A title with controls beside it, for example one setting. */
 export function Row({ title, description, icon, className, children }: RowProps) {
   const id = useId()
   const hasDescription = Boolean(description)

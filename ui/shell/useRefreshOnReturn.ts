@@ -18,7 +18,7 @@ export function useRefreshOnReturn(): void {
 
   useEffect(() => {
     if (!userId) return
-    return onReturnToWindow(async () => {
+    return refreshOnReturnToWindow(async () => {
       const [isDone] = await Promise.all([refreshCollections(), resyncHostSession(), reloadUser()])
       return isDone
     })
@@ -40,9 +40,10 @@ export function useRefreshOnReturn(): void {
 /**
  * Calls `refresh` when the user returns to the window, or uses it again after a pause, for example because they have
  * used their phone. Calls it at most once a minute. If it returns false, it is repeated until it returns true or the
- * window is hidden: after a laptop wakes, its network comes back later than its window.
+ * window is hidden: after a laptop wakes, its network comes back later than its window. Returns a function that ends
+ * this.
  */
-export function onReturnToWindow(refresh: () => Promise<boolean>): () => void {
+export function refreshOnReturnToWindow(refresh: () => Promise<boolean>): () => void {
   const listening = new AbortController()
   let lastRefreshAt = 0
   let lastUseAt = Date.now()

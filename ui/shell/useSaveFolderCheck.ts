@@ -6,8 +6,8 @@ import { useStoreActions, useStoreState } from '../appStore'
 
 /**
  * Reads the save folder from the host and checks it. Returns "missing" if no folder is chosen, and "out of reach" if it
- * is in the store build's own data folder, where users wouldn't find their pictures. Returns "fine" until the host has
- * answered.
+ * is in the store build's own data folder, where users wouldn't find their pictures. This folder is then no longer the
+ * save folder, and a message asks the user to choose another one. Returns "fine" until the host has answered.
  */
 export function useSaveFolderCheck(): 'fine' | 'missing' | 'out of reach' {
   const folder = useStoreState((state) => state.saveFolderPath.value)

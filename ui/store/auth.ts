@@ -71,9 +71,9 @@ async function showSignedInUser(
 
 /** Tells the host who is signed in. Returns false if somebody has signed in or out before the host has answered. */
 async function tellHost(user: AccountUser | null, loadTvs: () => unknown): Promise<boolean> {
-  const { signIn } = sessionStore
+  const { sessionSignal } = sessionStore
   await syncSessionToHost(user, loadTvs)
-  return !signIn.aborted
+  return !sessionSignal.aborted
 }
 
 /**
@@ -180,11 +180,11 @@ export const createAuthState = (): Auth => ({
   }),
 
   reloadUser: thunk(async (actions, _, { getState }) => {
-    const { signIn } = sessionStore
+    const { sessionSignal } = sessionStore
     const answer = await authService.getProfile().catch(() => null)
     const user = answer?.user && withoutInvalidNamesAndAddresses(answer.user)
     const isChanged = JSON.stringify(user) !== JSON.stringify(getState().user)
-    if (user && isChanged && !signIn.aborted) actions.setUser(user)
+    if (user && isChanged && !sessionSignal.aborted) actions.setUser(user)
   }),
 
   loadUser: thunk(async (actions, _, { getState, getStoreActions }) => {

@@ -18,7 +18,7 @@ export async function checkForUpdates(): Promise<void> {
   }
 }
 
-/** Tells the user the result of a check, or that an update is already being downloaded or ready to install. */
+/** Tells the user the result of a check. If there is an update, asks whether to download or install it. */
 export async function showUpdateOutcome({ status, info, error, progress }: UpdaterState): Promise<void> {
   if (status === 'idle') await showUpToDateMessage()
   else if (status === 'available') await downloadUpdateIfConfirmed(info)

@@ -24,7 +24,7 @@ import {
   isReframed,
   stagedById,
   pictureForAllTvs,
-  pictureOnPanel,
+  withoutMatIfTurned,
   type WallArt,
 } from './art/wallArt'
 import { dropHint, queueHighlight } from './art/wallDrag'
@@ -90,7 +90,7 @@ export function WallWithArt({ wall, tvs, art, change, dragging, statuses, onSetU
             {panels.map((panel, index) => {
               const { tvKey } = panel
               const chosen = pieceOn(panel)
-              const piece = chosen && pictureOnPanel(chosen, panel)
+              const piece = chosen && withoutMatIfTurned(chosen, panel)
               const isCropTarget = tvKey === cropTarget
               return (
                 <TvWithArt

@@ -27,7 +27,7 @@ interface Running {
  * is already ending, waits until it has ended, which can take seconds if it still saves something. Each folder
  * has its own port, and the copy that listens on it is the running one: the system gives a port to only one process,
  * and frees it after a crash. The port stays the same at each start unless another program uses it, because the page's
- * local storage belongs to its address.
+ * local storage belongs to its address. The returned `key` is for `argvOrProofFor`.
  */
 export async function claimSingleInstance(
   folder: string,

@@ -21,15 +21,15 @@ function subscribe(listener: () => void) {
  * wait.
  */
 export async function withPaintingUnderWay<T>(paint: () => Promise<T>): Promise<T> {
-  const { signIn } = sessionStore
+  const { sessionSignal } = sessionStore
   const end = () => set(false)
   set(true)
-  signIn.addEventListener('abort', end)
+  sessionSignal.addEventListener('abort', end)
   try {
     return await withPageKeptOpen(paint)
   } finally {
-    signIn.removeEventListener('abort', end)
-    if (!signIn.aborted) end()
+    sessionSignal.removeEventListener('abort', end)
+    if (!sessionSignal.aborted) end()
   }
 }
 

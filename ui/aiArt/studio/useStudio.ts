@@ -169,7 +169,7 @@ export function useStudio(
       subject: words || (mode === 'photo' ? 'Your photo' : ''),
       previewUrl,
     })
-    const { signIn } = sessionStore
+    const { sessionSignal } = sessionStore
     try {
       const photoBase64 = (prepared ?? inspiration)?.base64 ?? null
       const order = { mode, prompt: words, style: style.id, orientation, photoBase64 }
@@ -197,7 +197,7 @@ export function useStudio(
       console.error('A painting could not be made:', failure)
       if (!isOpen.current) {
         // Without this message, the user would wait for the painting and look for it in AI Art.
-        if (!signIn.aborted) toast.error(paintingFailureText(failure))
+        if (!sessionSignal.aborted) toast.error(paintingFailureText(failure))
         return
       }
       const left = usageFromFailure(failure)

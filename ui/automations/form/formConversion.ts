@@ -1,4 +1,4 @@
-import { multiTargetOf, SEQUENCE_ACTION, stepsOf } from '../../../shared/automationActions'
+import { wallOrAllTvsOf, SEQUENCE_ACTION, stepsOf } from '../../../shared/automationActions'
 import { parseCronExpression } from '../../../shared/automationTiming'
 import { showsFilesOfThisComputer } from '../../../shared/automationPictures'
 import type { Automation, AutomationAction, ScheduleConfig } from '../../../shared/bridge/automations'
@@ -122,7 +122,7 @@ export function formFromAutomation(record: Partial<Automation>): AutomationFormS
     targetType: record.targetType === 'specific-tv' ? 'specific-tv' : 'primary-tv',
     targetDeviceKey: record.targetDeviceKey || '',
     targetTvName: record.targetTvName || null,
-    multiTarget: multiTargetOf(record.action),
+    multiTarget: wallOrAllTvsOf(record.action),
     steps: (steps.length > 0 ? steps : [record.action]).map(stepFormFromAction),
   }
 }

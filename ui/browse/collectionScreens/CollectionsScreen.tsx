@@ -10,7 +10,7 @@ import { CuratedList } from '../curated/CuratedList'
 import { MuseumScreen } from '../curated/MuseumScreen'
 import { UserCollectionScreen } from './UserCollectionScreen'
 
-/** The state of a link to "/collections". It says what the screen shows instead of its list. */
+/** What a link to "/collections" opens: one collection or one museum. If it names none, the screen shows its list. */
 interface CollectionsPlace {
   selectedCollection?: CuratedCollection
   /** A museum's user name on Unsplash. */

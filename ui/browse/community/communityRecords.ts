@@ -31,6 +31,7 @@ export interface CommunityDetail {
   communityUrl: string | null
 }
 
+/** Returns an empty card if there is no row. */
 export function normalizeCommunityCard(row?: CommunityRow | null): CommunityCard {
   const id = row?.id || null
   const covers: unknown[] = Array.isArray(row?.cover_thumbs) ? row.cover_thumbs : []

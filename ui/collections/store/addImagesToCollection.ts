@@ -48,7 +48,7 @@ function findLastAdded(
 export const addImageThunk: UserCollections['addImageThunk'] = thunk(
   async (actions, { collectionId, imageData }, { getState, getStoreState }) => {
     const orientation = getStoreState().orientationMode.value
-    const { signIn } = sessionStore
+    const { sessionSignal } = sessionStore
     try {
       const collection = findCollectionAccepting([imageData], getState().collections, collectionId)
       const latest = () => getState().collections.find(({ id }) => id === collectionId) ?? collection
@@ -60,7 +60,7 @@ export const addImageThunk: UserCollections['addImageThunk'] = thunk(
         await actions.refreshCollectionDesktopState(collectionId)
         // The user may have signed out while the picture was being saved. The next user's account must not get this
         // picture.
-        if (!signIn.aborted) {
+        if (!sessionSignal.aborted) {
           const images = findLastAdded(1, state, latest())
           await actions.syncReproducibleReferences({ collection: latest(), images })
         }
@@ -91,7 +91,7 @@ export const addImageThunk: UserCollections['addImageThunk'] = thunk(
 export const addImagesBulkThunk: UserCollections['addImagesBulkThunk'] = thunk(
   async (actions, { collectionId, imagesArray }, { getState, getStoreState }) => {
     const orientation = getStoreState().orientationMode.value
-    const { signIn } = sessionStore
+    const { sessionSignal } = sessionStore
 
     const addToAccount = async (images: Artwork[]) => {
       const answer = await userCollectionsApi.addImagesToCollectionBulk(collectionId, images)
@@ -113,7 +113,7 @@ export const addImagesBulkThunk: UserCollections['addImagesBulkThunk'] = thunk(
         const onAccount =
           isLocalOnly || references.length === 0 ? null : (await addToAccount(references)).answer
         const state = await addPicturesToLibrary(latest(), orientation, { localInputs, remoteImages })
-        if (localInputs.length > 0 && !signIn.aborted) {
+        if (localInputs.length > 0 && !sessionSignal.aborted) {
           await actions.refreshCollectionDesktopState(collectionId)
           const images = findLastAdded(localInputs.length, state, latest())
           await actions.syncReproducibleReferences({ collection: latest(), images })

@@ -58,7 +58,7 @@ export async function createNewCollectionOnAccount(
   idsBefore: readonly string[],
 ): Promise<AccountCollection> {
   const still = createSignOutGuard()
-  const { signIn } = sessionStore
+  const { sessionSignal } = sessionStore
   const attempt = `${sessionStore.getUser()?.id} ${name}`
   const earlier = failedAttempts.get(attempt)
   const before = earlier ?? idsBefore
@@ -77,7 +77,7 @@ export async function createNewCollectionOnAccount(
     return created
   } catch (error) {
     failedAttempts.set(attempt, before)
-    const created = signIn.aborted ? null : await findMade().catch(() => null)
+    const created = sessionSignal.aborted ? null : await findMade().catch(() => null)
     if (!created) throw error
     failedAttempts.delete(attempt)
     return created

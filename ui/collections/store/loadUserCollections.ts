@@ -19,17 +19,21 @@ export function createLoadUserCollections(): UserCollections['loadUserCollection
    * Loads run one after another. Each sign-in has its own queue, so that a new user's loads don't wait for the previous
    * user's loads.
    */
-  let loads = { signIn: sessionStore.signIn, queue: new SerialQueue(), next: null as Turn | null }
+  let loads = {
+    sessionSignal: sessionStore.sessionSignal,
+    queue: new SerialQueue(),
+    next: null as Turn | null,
+  }
 
   return thunk((actions, payload, { getState, getStoreState }) => {
-    if (loads.signIn !== sessionStore.signIn) {
-      loads = { signIn: sessionStore.signIn, queue: new SerialQueue(), next: null }
+    if (loads.sessionSignal !== sessionStore.sessionSignal) {
+      loads = { sessionSignal: sessionStore.sessionSignal, queue: new SerialQueue(), next: null }
     }
     const own = loads
 
     const load = async (force: boolean): Promise<UserCollection[]> => {
       const { hasResolvedSession, user } = getStoreState().auth
-      if (!hasResolvedSession || own.signIn.aborted) return []
+      if (!hasResolvedSession || own.sessionSignal.aborted) return []
       const { lastLoadFailureAt } = getState()
       const isResting =
         lastLoadFailureAt !== null && Date.now() - lastLoadFailureAt < COLLECTIONS_LOAD_COOLDOWN_MS
@@ -44,7 +48,7 @@ export function createLoadUserCollections(): UserCollections['loadUserCollection
         actions.setHasLoaded(true)
         return collections()
       } catch (error) {
-        if (own.signIn.aborted) return []
+        if (own.sessionSignal.aborted) return []
         const hasExpired = error instanceof RequestFailure && error.status === 401
         if (hasExpired) {
           console.log(

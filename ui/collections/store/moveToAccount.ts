@@ -20,7 +20,7 @@ export const promoteLocalOnlyCollection: UserCollections['promoteLocalOnlyCollec
   async (_, { collection, userId, restoreMissing = false }) => {
     const isFit = restoreMissing ? isMissingFromAccount(collection) : collection.isLocalOnly
     if (!isFit || collection.isSystemCollection || !userId) return null
-    const { signIn } = sessionStore
+    const { sessionSignal } = sessionStore
     await assertLibraryWritable(collection)
     const { created: savedCollection, isNew } = await createLibraryCollectionOnAccount(
       collection,
@@ -39,7 +39,7 @@ export const promoteLocalOnlyCollection: UserCollections['promoteLocalOnlyCollec
         .catch((error: unknown) => console.warn('[UserCollections] Could not forget an attempt:', error))
       return { savedCollection, desktopSummary }
     } catch (error) {
-      signIn.throwIfAborted()
+      sessionSignal.throwIfAborted()
       if (isNew) {
         await userCollectionsApi.deleteCollection(savedCollection.id).catch((failure: Error) => {
           console.error('[UserCollections] Could not remove failed promotion target:', failure.message)

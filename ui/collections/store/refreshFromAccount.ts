@@ -28,7 +28,7 @@ import { accountMetadataIfLibraryDiffers } from './combineRecords'
 export const refreshCollectionsFromAccount: UserCollections['refreshCollectionsFromAccount'] = thunk(
   async (actions, ids, { getState }) => {
     const collections = () => getState().collections
-    const { signIn } = sessionStore
+    const { sessionSignal } = sessionStore
     try {
       const isShown = (id: string) => collections().some((collection) => collection.id === id)
       if (ids?.every(isShown)) return await refreshPictures(actions, getState, ids)
@@ -43,7 +43,7 @@ export const refreshCollectionsFromAccount: UserCollections['refreshCollectionsF
       return await refreshPictures(actions, getState, ids ?? null)
     } catch (error) {
       console.log('[UserCollections] Stopped reading collections again:', (error as Error).message)
-      if (!signIn.aborted) for (const one of collections()) callNotLoadedIfEmpty(actions, one)
+      if (!sessionSignal.aborted) for (const one of collections()) callNotLoadedIfEmpty(actions, one)
       return false
     }
   },

@@ -66,9 +66,9 @@ export const saveCollection: UserCollections['saveCollection'] = thunk(
     try {
       const collection = find()
       if (collection) return await edit(collection)
-      const { signIn } = sessionStore
+      const { sessionSignal } = sessionStore
       const created = await (getStoreState().auth.isAuthenticated ? createOnAccount() : createOnComputer())
-      if (!signIn.aborted) actions.addCollection(created)
+      if (!sessionSignal.aborted) actions.addCollection(created)
       return created
     } catch (error) {
       console.error('Error saving collection:', error)

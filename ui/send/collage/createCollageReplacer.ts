@@ -68,7 +68,7 @@ export function createCollageReplacer(collectionId: string, image: Artwork) {
       )
     }
     // If the user has changed the collage back to an earlier version, the new entry can have that version's id. Without
-    // this line, `latestVersion` would then never end.
+    // this line, `latestVersion` would then go from one version to the other forever.
     newVersions.delete(versionKey(added))
     return added
   }

@@ -11,7 +11,7 @@ import {
 } from './adjustment'
 import { readInitialMat } from './mat/readInitialMat'
 import { attachArtworkRecipe } from './pictureRecipes'
-import { fetchToTempFile } from './fetchToTempFile'
+import { saveToTempFile } from './saveToTempFile'
 import { createEditing } from './crop/cropEditing'
 
 export interface Rendered {
@@ -35,7 +35,7 @@ export async function renderAdjusted(
   chosen: ImageAdjustment,
   orientationMode: Orientation,
 ): Promise<Rendered> {
-  const file = await fetchToTempFile(image)
+  const file = await saveToTempFile(image)
   const isTurned = chosen.orientationMode && chosen.orientationMode !== orientationMode
   const panel = getTargetDimensions(orientationMode)
   const size = isTurned && (await hostBridge.image.getDimensions(file).catch(() => panel))
@@ -54,14 +54,14 @@ export async function renderAdjusted(
 }
 
 /**
- * Renders a picture for a TV's panel if the user hasn't chosen how to frame it. A catalogue picture that was framed
- * earlier gets the same mat again, or none if it had none. Any other picture gets the user's default mat. Without a
- * mat, the middle of the picture is cropped to fill the screen.
+ * Renders a picture for a TV's panel if the user hasn't chosen how to frame it. A collage is only resized. A catalogue
+ * picture that was framed earlier gets the same mat again, or none if it had none. Any other picture gets the user's
+ * default mat. Without a mat, the middle of the picture is cropped to fill the screen.
  */
 export async function renderAutomatically(image: Artwork, orientationMode: Orientation): Promise<Rendered> {
   const { editing, usesSavedMat } = createEditing({ image, orientationMode }, null)
   const matSettings = usesSavedMat ? await readInitialMat(orientationMode) : editing.matSettings
-  const file = await fetchToTempFile(image)
+  const file = await saveToTempFile(image)
   if (isCollageRecipe(image.recipe)) {
     // A collage already contains its mat, so it is only resized.
     const { path } = await frame(file, null, { orientationMode })

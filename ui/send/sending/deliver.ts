@@ -19,7 +19,7 @@ import { CollectionAdditions, type ChosenCollection } from './collectionAddition
 import { deleteTempPictureOnceHidden } from './deleteTempPictureOnceHidden'
 import { keepsLocalCopies, markLocalCopySent } from './localCopies'
 import { makePanelFile, type Framing } from './makePanelFile'
-import { reportBatch, reportPicture, showArrival } from './reportDelivery'
+import { reportBatch, reportPicture, showArrivalAndAsk } from './reportDelivery'
 import { savePanelFile } from './savePanelFile'
 import { SendCard } from './sendCard'
 import type { BatchResult, Outcome } from './sendResults'
@@ -194,7 +194,7 @@ async function processPicture(
       const options = { attempts, isAgain, wantedAt }
       outcome.upload = await hostBridge.image.upload(file, tv, rendered.artwork, options)
       if (outcome.saved) markLocalCopySent(outcome.saved)
-      if (!card.isBatch) outcome.isOnCard = await showArrival(outcome.upload, tv, card)
+      if (!card.isBatch) outcome.isOnCard = await showArrivalAndAsk(outcome.upload, tv, card)
     }
   } catch (failure) {
     outcome.failure = failure

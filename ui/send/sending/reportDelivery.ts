@@ -34,7 +34,11 @@ const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(reso
  * Shows on the card that a single picture has arrived, then asks whether the TV should show it now. Doesn't ask if the
  * TV hasn't returned an id for the picture. Returns true if the user could see on a card that the picture has arrived.
  */
-export async function showArrival(upload: UploadResult, tv: WindowTv, card: SendCard): Promise<boolean> {
+export async function showArrivalAndAsk(
+  upload: UploadResult,
+  tv: WindowTv,
+  card: SendCard,
+): Promise<boolean> {
   const { content_id: contentId, category_id: categoryId, version, skippedDuplicate: alreadyThere } = upload
   card.show({ currentStep: 'Finishing...' })
   await pause(readingTimes.finishing)

@@ -21,7 +21,8 @@ interface ArtSettingsValues {
   hasSlideshow: boolean
 }
 
-const untold: ArtSettingsValues = {
+/** Shown for settings that the TV doesn't report. */
+const defaultValues: ArtSettingsValues = {
   brightness: 5,
   colorTone: 0,
   motionSensitivity: '2',
@@ -44,8 +45,8 @@ export function artSettingsIn(answer: unknown): Partial<ArtSettingsValues> {
   }
   const text = (name: string) => String(settings[name])
   return {
-    ...(has('brightness') && { brightness: number('brightness', untold.brightness) }),
-    ...(has('color_temperature') && { colorTone: number('color_temperature', untold.colorTone) }),
+    ...(has('brightness') && { brightness: number('brightness', defaultValues.brightness) }),
+    ...(has('color_temperature') && { colorTone: number('color_temperature', defaultValues.colorTone) }),
     ...(has('motion_sensitivity') && { motionSensitivity: text('motion_sensitivity') }),
     ...(has('motion_timer') && {
       motionTimer: text('motion_timer') === 'off' ? '0' : text('motion_timer'),
@@ -73,7 +74,7 @@ const orderOf = ({ shuffle }: ArtSettingsValues) => (shuffle ? 'shuffled' : 'seq
  * changes with the TV. Otherwise, it would show settings of the previous TV.
  */
 export function useArtSettings(tv: WindowTv, logTag = '[ArtSettings]') {
-  const [values, setValues] = useState(untold)
+  const [values, setValues] = useState(defaultValues)
   const [isLoading, setLoading] = useState(true)
   const sliders = useRef(new Map<string, { timer: number; send: () => void }>())
 

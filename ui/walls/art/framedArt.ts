@@ -6,7 +6,7 @@ import {
   setFraming,
   framingOf,
   pictureForAllTvs,
-  pictureOnPanel,
+  withoutMatIfTurned,
   type Framing,
   type StagedArt,
   type WallArt,
@@ -36,7 +36,7 @@ export function artBeingFramed(art: WallArt, panels: readonly WallPanel[]): Fram
   if (!panel || !piece) return null
   return {
     panels: framedPanels,
-    piece: whole ?? pictureOnPanel(piece, panel),
+    piece: whole ?? withoutMatIfTurned(piece, panel),
     framing: framingOf(art, tvKey, piece.id),
     withFraming: (art, framing) => setFraming(art, tvKey, piece.id, framing),
   }

@@ -88,7 +88,7 @@ export function pictureForAllTvs({ staged, arrangement }: Tray): StagedArt | nul
  * The picture as a TV shows it. A TV that hangs in another way than the picture's file was made for shows it without its
  * mat, because parts of the mat would be cut off.
  */
-export function pictureOnPanel(
+export function withoutMatIfTurned(
   picture: StagedArt,
   { orientation }: Pick<WallPanel, 'orientation'>,
 ): StagedArt {

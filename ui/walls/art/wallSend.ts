@@ -12,7 +12,7 @@ import {
   isReframed,
   stagedById,
   pictureForAllTvs,
-  pictureOnPanel,
+  withoutMatIfTurned,
   type Framing,
   type StagedArt,
   type WallArt,
@@ -63,7 +63,7 @@ export const recipientsOf = ({ mode, panels = [], assignments = [] }: WallSendRe
  */
 function withCrop(piece: StagedArt, panel: WallPanel, framing: Framing): Artwork {
   if (!isReframed(framing)) return piece.source
-  const { width, height, part = FULL_CROP } = pictureOnPanel(piece, panel)
+  const { width, height, part = FULL_CROP } = withoutMatIfTurned(piece, panel)
   const box = splitImageAcrossWall([panel], width, height, framing)[0]!
   const cropSelection = {
     xPct: part.xPct + (part.widthPct * box.left) / width,

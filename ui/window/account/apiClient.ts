@@ -85,7 +85,7 @@ export class ApiClient {
   /**
    * Like `post`, but the host sends the request. If the connection breaks before the answer, a browser would repeat the
    * request, and could create a collection twice. Requests with the refresh token must also be sent like this, see
-   * `HostBridge`.
+   * `postOnce` in `shared/bridge.ts`.
    */
   postOnce<Body>(path: string, body: unknown): Promise<ApiAnswer<Body>> {
     return this.send(sentByHost(path, body))
@@ -104,7 +104,7 @@ export class ApiClient {
   }
 
   async send<Body>(request: ApiRequest): Promise<ApiAnswer<Body>> {
-    const { signIn } = this.sessions
+    const { sessionSignal } = this.sessions
     let isRetry = false
     for (;;) {
       const token = this.sessions.getAccessToken()
@@ -114,13 +114,14 @@ export class ApiClient {
       } catch (failure) {
         const isRefused = failure instanceof RequestFailure && failure.status === 401
         // After a sign-out, the request must not be repeated with the next user's token.
-        if (!isRefused || isRetry || signIn.aborted || request.path.includes('/api/auth/')) throw failure
+        if (!isRefused || isRetry || sessionSignal.aborted || request.path.includes('/api/auth/'))
+          throw failure
         if (this.renewal) await this.renewal
         else {
           isRetry = true
           await this.renew(token, failure)
         }
-        if (signIn.aborted) throw failure
+        if (sessionSignal.aborted) throw failure
       }
     }
   }
@@ -146,18 +147,18 @@ export class ApiClient {
    * tokens would sign the user in again.
    */
   private async exchange(refreshToken: string): Promise<SessionResponse> {
-    const { signIn } = this.sessions
+    const { sessionSignal } = this.sessions
     const request = sentByHost('/api/auth/refresh', { refresh_token: refreshToken })
-    return (await this.ask<SessionResponse>(request, {}, signIn)).body
+    return (await this.ask<SessionResponse>(request, {}, sessionSignal)).body
   }
 
   private async ask<Body>(
     request: ApiRequest,
     headers: Record<string, string>,
-    signIn?: AbortSignal,
+    sessionSignal?: AbortSignal,
   ): Promise<ApiAnswer<Body>> {
     const { method, path } = request
-    const { status, text } = await this.fetchText(request, headers, signIn)
+    const { status, text } = await this.fetchText(request, headers, sessionSignal)
     const ok = status >= 200 && status < 300
     if (ok && isWebPage(text)) throw new RequestFailure(ACCOUNT_OUT_OF_REACH_MESSAGE, method, path)
     const body = parse(text)
@@ -165,14 +166,14 @@ export class ApiClient {
     throw new RequestFailure(`Request failed with status code ${status}`, method, path, status, body)
   }
 
-  private async fetchText(request: ApiRequest, headers: Record<string, string>, signIn?: AbortSignal) {
+  private async fetchText(request: ApiRequest, headers: Record<string, string>, sessionSignal?: AbortSignal) {
     const { method, path, body, query = {}, signal, timeoutMs = this.timeoutMs, deliver } = request
     const url = new URL(accountServerOrigin() + path)
     for (const [name, value] of Object.entries(query)) {
       if (value != null) url.searchParams.set(name, String(value))
     }
     const timeout = AbortSignal.timeout(timeoutMs)
-    const ending = AbortSignal.any([timeout, signIn, signal].filter((signal) => signal !== undefined))
+    const ending = AbortSignal.any([timeout, sessionSignal, signal].filter((signal) => signal !== undefined))
     try {
       if (deliver) return await Promise.race([deliver(headers.Authorization ?? ''), abortionOf(ending)])
       const response = await fetch(url, {
@@ -182,11 +183,11 @@ export class ApiClient {
         signal: ending,
       })
       const text = await response.text()
-      signIn?.throwIfAborted()
+      sessionSignal?.throwIfAborted()
       return { status: response.status, text }
     } catch {
-      const isTimeout = timeout.aborted && !signIn?.aborted && !signal?.aborted
-      const reason = signIn?.aborted
+      const isTimeout = timeout.aborted && !sessionSignal?.aborted && !signal?.aborted
+      const reason = sessionSignal?.aborted
         ? 'You have signed out.'
         : signal?.aborted
           ? 'Nobody waits for this answer any more.'

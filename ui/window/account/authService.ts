@@ -212,13 +212,13 @@ export class AuthService {
 
   /** Loads the user of a new session. If this fails, the sign-in has failed, so the session is deleted. */
   private async loadUserOfNewSession(): Promise<SessionResponse> {
-    const { signIn } = this.sessions
+    const { sessionSignal } = this.sessions
     try {
       const profile = await this.getProfile()
       requireSignIn(profile)
       return profile
     } catch (error) {
-      if (!signIn.aborted) this.clearSession()
+      if (!sessionSignal.aborted) this.clearSession()
       throw error
     }
   }

@@ -56,7 +56,7 @@ export class SessionStore {
   }
 
   /** Aborted at the next sign-out or sign-in. Use it to cancel requests for this user. */
-  get signIn(): AbortSignal {
+  get sessionSignal(): AbortSignal {
     return this.ending.signal
   }
 
