@@ -1,4 +1,4 @@
-import { readdir } from 'node:fs/promises'
+import { readdir, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type {
   CollectionMetadata,
@@ -49,6 +49,9 @@ export interface CollectionsContext {
 }
 
 export const DEFAULT_DOWNLOADS_COLLECTION_ID = 'system-downloads'
+
+/** A cloud folder may need this long to download the list that names a new photo. */
+const NEW_PHOTO_MS = 24 * 60 * 60 * 1000
 
 const METADATA_FIELDS = ['name', 'emoji', 'description', 'color', 'userId'] as const
 
@@ -301,16 +304,30 @@ export class Collections {
     )
   }
 
-  /** Deletes the folder of a deleted collection, except photos that scenes, or collages in other collections, need. */
+  /**
+   * Deletes the folder of a deleted collection, except photos that scenes, or collages in other collections, need. New
+   * photos that the collection didn't list also stay: another computer that shares the library may have just added them.
+   */
   async deleteFolderOf(collectionId: string): Promise<void> {
-    const { folder } = this.context
+    const { folder, now } = this.context
     const artifactsDir = folder.getArtifactsDir(collectionId)
     const names = await folder.withAccess(() => readdir(artifactsDir)).catch(() => [])
-    const paths = names.map((name) => join(artifactsDir, name))
     const isInUse = await this.findPhotosInUse()
-    if (!paths.some(isInUse)) return folder.removeDirectoryQuietly(folder.getCollectionDir(collectionId))
+    const isShared = await folder.mayBeShared()
+    const isNew = (path: string) =>
+      folder
+        .withAccess(() => stat(path))
+        .then(
+          ({ ctimeMs }) => now() - ctimeMs < NEW_PHOTO_MS,
+          () => false,
+        )
+    const paths = names.map((name) => join(artifactsDir, name))
+    const stays = await Promise.all(
+      paths.map(async (path) => isInUse(path) || (isShared && (await isNew(path)))),
+    )
+    if (!stays.includes(true)) return folder.removeDirectoryQuietly(folder.getCollectionDir(collectionId))
     await folder.removeDirectoryQuietly(folder.getThumbnailsDir(collectionId))
-    await Promise.all(paths.filter((path) => !isInUse(path)).map(folder.deleteFileQuietly))
+    await Promise.all(paths.filter((_, index) => !stays[index]).map(folder.deleteFileQuietly))
   }
 
   /**

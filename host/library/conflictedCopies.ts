@@ -5,7 +5,13 @@ import type { LocalArtifact } from '../../shared/bridge/library'
 import { messageOf } from '../../shared/messageOf'
 import { replaceFile } from '../storage/replaceFile'
 import { withPathsInCollectionFolder } from './artifactPaths'
-import { fromManifest, joinRemoved, withoutRemoved } from './collectionRecords'
+import {
+  fromManifest,
+  joinRemoved,
+  needsCollectionFolder,
+  normalizeCollectionState,
+  withoutRemoved,
+} from './collectionRecords'
 import type { Collections, CollectionsContext } from './collections'
 
 /**
@@ -36,12 +42,14 @@ export async function addPicturesOfConflictedCopies(context: Context, collection
 
 async function addPicturesOf(
   path: string,
-  { folder, manifests, collections, now }: Context,
+  { folder, record, manifests, collections, now }: Context,
   id: string,
 ): Promise<void> {
-  // The cloud folder may not have downloaded the manifest yet. A new one would replace it, without the collection's
-  // name.
-  if (!(await manifests.readManifest(id))) return
+  // A collection of the account has no manifest after its last file was removed. Otherwise, the cloud folder may not have
+  // downloaded the manifest yet. A new one would replace it, without the collection's name.
+  const known = normalizeCollectionState(record.readCollection(id), id)
+  const hasNoFiles = known.name !== null && !needsCollectionFolder(known)
+  if (!hasNoFiles && !(await manifests.readManifest(id))) return
   const copy = fromManifest(JSON.parse(await readTextWithRetries(path)), id)
   const artifactsDir = folder.getArtifactsDir(id)
   const names = new Set(await readdir(artifactsDir))

@@ -3,6 +3,7 @@ import {
   cpSync,
   existsSync,
   mkdirSync,
+  readdirSync,
   readFileSync,
   renameSync,
   rmSync,
@@ -16,7 +17,8 @@ import { testFolder } from '../storage/testFolder'
 import { realDisks } from './location/moveFolder'
 import { readAllFiles, guest, writeLibrary, refuseWrites, startLibrary } from './testLibrary'
 
-type Library = Awaited<ReturnType<typeof startLibrary>>['library']
+type Computer = Awaited<ReturnType<typeof startLibrary>>
+type Library = Computer['library']
 const ID = 'local-1'
 const TV = '192.168.77.21'
 
@@ -171,20 +173,45 @@ describe('In a cloud folder that two computers share', () => {
     return { ...computer, other }
   }
 
-  test('the other computer learns that the last photo was removed', async () => {
-    const { library, other, pictures: imageProcessor, photos } = await withTwoComputers()
-    const localInputs = await photos(4)
+  /** Adds a photo to a collection of the account. */
+  async function addToSofa({ library, photos, pictures }: Pick<Computer, 'library' | 'photos' | 'pictures'>) {
     const collectionMeta = { name: 'Sofa', userId: 'u', isLocalOnly: false }
-    await library.appendToLocalCollection({
-      collectionId: 'sofa',
-      localInputs,
-      collectionMeta,
-      imageProcessor,
-    })
-    const [photo] = await other.getLocalArtifacts('sofa')
+    const request = { collectionId: 'sofa', collectionMeta, imageProcessor: pictures }
+    const state = await library.appendToLocalCollection({ ...request, localInputs: await photos(4) })
+    return state.localArtifacts.at(-1)!
+  }
+
+  test('the other computer learns that the last photo was removed', async () => {
+    const { other, ...computer } = await withTwoComputers()
+    const { assetId } = await addToSofa(computer)
     await other.updateCollectionMetadata('sofa', { name: 'Couch' })
-    await library.removeLocalArtifact('sofa', photo!.assetId)
+    await computer.library.removeLocalArtifact('sofa', assetId)
     expect(await other.getLocalArtifacts('sofa')).toEqual([])
+  })
+
+  test('a photo that the other computer adds while the last one is removed here is listed', async () => {
+    const { saveFolder, ...computer } = await withTwoComputers()
+    const { assetId } = await addToSofa(computer)
+    const folder = join(saveFolder, 'Collections', 'sofa')
+    const copy = JSON.parse(readFileSync(join(folder, 'manifest.json'), 'utf8'))
+    const added = {
+      ...copy.localArtifacts[0],
+      assetId: 'added',
+      localPath: join(folder, 'artifacts', 'new.jpg'),
+    }
+    await computer.library.removeLocalArtifact('sofa', assetId)
+    writeFileSync(added.localPath, '')
+    copy.localArtifacts.push(added)
+    writeFileSync(join(folder, 'manifest (conflicted copy).json'), JSON.stringify(copy))
+    expect(await computer.library.getLocalArtifacts('sofa')).toMatchObject([{ assetId: 'added' }])
+  })
+
+  test('deleting a collection keeps a new photo of the other computer that isn’t listed yet', async () => {
+    const { library, saveFolder } = await withTwoComputers()
+    const artifacts = join(saveFolder, 'Collections', ID, 'artifacts')
+    writeFileSync(join(artifacts, 'new.jpg'), '')
+    await library.deleteCollection(ID)
+    expect(readdirSync(artifacts)).toEqual(['new.jpg'])
   })
 
   test('photos stay listed while macOS keeps them and their list only in iCloud', async () => {
