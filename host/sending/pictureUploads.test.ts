@@ -183,6 +183,19 @@ test('if a TV loses power during an upload, nothing is recorded, and the picture
   expect(await upload(path, hills)).toMatchObject({ skippedDuplicate: false })
 })
 
+test('an upload continues if the TV is too busy with it to answer when the user sends the next picture', async () => {
+  const { tv, host, ask, upload, heard } = await openWindow({ confirmAfterMs: 1000 })
+  Object.assign(host.tvServices.limits!, { answer: 50, probe: 50 })
+  const sending = upload((await pictureFile()).path, hills)
+  await eventually(() => expect(uploads(tv)).toBe(1))
+  const { length: before } = heard('walls.onTvState')
+  tv.planAnswer('get_current_rotation', { silent: true })
+  tv.planAnswer('device information', { silent: true })
+  await ask('tvConnection.reach', hall)
+  expect(await sending).toMatchObject({ success: true })
+  expect([uploads(tv), heard('walls.onTvState').slice(before)]).toEqual([1, []])
+})
+
 test('a sleeping TV is woken for a picture, and sends to other TVs don’t wait for it', async () => {
   const anHour = 3_600_000
   const { tv, otherTv, host, upload } = await openWindow(

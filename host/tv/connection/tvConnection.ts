@@ -194,22 +194,27 @@ export class TvConnection {
 
   /** Sends the TV a request to check whether it answers. */
   async isAnswering(): Promise<boolean> {
-    if (!(await this.art.getCurrentArt().catch(() => null))) await this.dropIfGone()
-    return this.isConnected()
+    const answer = await this.art.getCurrentArt().catch(() => null)
+    return answer !== null || !(await this.dropIfGone())
   }
 
   /**
    * Call this if the TV has left a request unanswered. After a power cut, the connection still looks open for some
-   * seconds, so this drops it if the TV doesn't send its device information either. A TV that is only busy, for example
-   * because it is receiving a picture, still sends it. A connection that is already closing is dropped at once: a TV
-   * that falls asleep then may never finish this.
+   * seconds, so this drops it if the TV doesn't send its device information either. A connection that is already closing
+   * is dropped at once: a TV that falls asleep then may never finish this.
+   *
+   * Returns true if the TV is gone. Its connection is kept if it has an upload, because a slow network may be full of
+   * the picture. If the TV is really gone, the heartbeat ends the upload.
    */
-  async dropIfGone(): Promise<void> {
+  async dropIfGone(): Promise<boolean> {
     const { attempt, currentTv } = this
-    const { lan, limits } = this.services
+    const { lan, limits, transfers } = this.services
     const ask = () => fetchDeviceInformation(lan, currentTv?.ip ?? '', limits.probe).catch(() => null)
-    const device = this.isConnected() ? await ask() : null
-    if (!device && attempt === this.attempt) this.dropConnection()
+    if (this.isConnected() && (await ask())) return false
+    // Another caller may already be connecting the TV again.
+    const isInUse = this.state === 'ready' || this.state === 'asleep'
+    if (isInUse && attempt === this.attempt && !transfers.hasUploadsOn(this)) this.dropConnection()
+    return true
   }
 
   // From one state to the next

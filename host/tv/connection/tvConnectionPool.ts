@@ -205,7 +205,7 @@ export class TvConnectionPool {
     if (connection.state === 'ready') {
       const askedAt = this.now()
       await this.updateOrientations([tvKey])
-      if (entry.lastOnAt < askedAt) await connection.dropIfGone()
+      if (entry.lastOnAt <= askedAt) await connection.dropIfGone()
       if (this.getConnection(entry.tvKey)) return
       if (!this.has(entry)) throw notConnectedError()
     }

@@ -196,6 +196,10 @@ export class ImageTransferService {
     return uploads.length
   }
 
+  hasUploadsOn(connection: UploadConnection): boolean {
+    return this.pendingOn(connection).length > 0
+  }
+
   getRecentUploadDiagnostics(): JsonObject[] {
     return this.recentUploadDiagnostics.slice(-REPORTED_DIAGNOSTICS)
   }
