@@ -45,16 +45,6 @@ export function tvRecordIfConnected({ pool }: Pick<Host, 'pool'>, tvKey: TvKey):
   return pool.getConnection(tvKey)?.tv ?? null
 }
 
-/** The date under which a TV lists a piece. It is stored with the id, because TVs reuse the ids of deleted pieces. */
-export async function pieceVersionOnTv(
-  { pool }: Pick<Host, 'pool'>,
-  tvKey: TvKey,
-  contentId: string,
-): Promise<string | null> {
-  const list = await pool.getConnection(tvKey)?.connection.art.getArtList()
-  return list?.find((item) => item.content_id === contentId)?.image_date || null
-}
-
 async function prepareItem(
   host: Pick<Host, 'desktop' | 'files' | 'images' | 'library' | 'panelFiles' | 'pictures' | 'pool'>,
   item: SceneSaveItem,
@@ -65,14 +55,10 @@ async function prepareItem(
   const tv = tvRecordIfConnected(host, item.tvKey)
   const tvName = tv ? tvNameOf(tv) : (item.tvName ?? null)
   const given = isLastingSource(item.source, tempFolders) ? item.source : null
-  const { contentId } = item
+  const { contentId, version } = item
   if (contentId) {
-    // Only newly chosen pieces have `thumbData`, which may be null. If the user has chosen what the TV shows now, the
-    // window doesn't know the piece's version, so it is read from the TV's list.
-    const isNew = item.thumbData !== undefined && !item.version
-    const version = isNew ? await pieceVersionOnTv(host, item.tvKey, contentId) : item.version
     const found = sent && findPieceSource(sent, item.tvKey, { contentId, version }, tempFolders)
-    return { ...item, tvName, version, source: given ?? found }
+    return { ...item, tvName, source: given ?? found }
   }
   if (!item.source || (given && (item.thumbData || item.thumb))) return { ...item, tvName, source: given }
 

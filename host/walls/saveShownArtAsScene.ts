@@ -1,7 +1,7 @@
 import type { DesktopPage } from '../../platform/desktop'
 import type { SaveCurrentResult, SceneSaveItem } from '../../shared/bridge/scenesAndWalls'
 import type { Host } from '../host'
-import { tvRecordIfConnected, pieceVersionOnTv } from '../scenes/saveScene'
+import { tvRecordIfConnected } from '../scenes/saveScene'
 import { findPieceSource } from '../scenes/sceneSources'
 import type { SentArtState } from '../sending/sentArt/sentArtState'
 import { reportWallSceneChange } from '../scenes/reportWallSceneChange'
@@ -52,10 +52,9 @@ async function itemOn(
 ): Promise<ShownItem | null> {
   const { pool, desktop } = host
   const art = await pool.getCurrentArt(tvKey).catch(() => null)
-  const { contentId } = art ?? {}
-  if (!art || !contentId) return null
+  if (!art?.contentId) return null
+  const { contentId, version } = art
   const tv = tvRecordIfConnected(host, tvKey)
-  const version = await pieceVersionOnTv(host, tvKey, contentId)
   const tempFolders = [desktop.paths.temp, desktop.paths.systemTemp]
   return {
     tvKey,

@@ -292,6 +292,8 @@ export interface PooledTvStatus {
 /** What a TV in the connection pool shows at the moment. */
 export interface PooledTvArt {
   contentId: string | null
+  /** The piece's date in the TV's list. Null if it isn't known. */
+  version: string | null
   categoryId: string | null
   thumbnail: string | null
   artMode: string | null

@@ -1,4 +1,5 @@
-import type { SceneItem, SceneShowProgress, SceneShowResult } from '../../shared/bridge/scenesAndWalls'
+import type { SceneShowProgress, SceneShowResult } from '../../shared/bridge/scenesAndWalls'
+import { isSamePiece, type Piece } from '../../shared/samePiece'
 import type { TvKey } from '../../shared/tvKeys'
 import type { TvLiveState, TvLiveStates } from '../tv/useTvLiveStates'
 
@@ -8,15 +9,13 @@ export type TvProgress = Pick<SceneShowProgress, 'status' | 'firstSend'>
  * Whether a TV shows its piece of the scene. False for a picture that hasn't been sent yet. Also false for a TV that is
  * offline, because it may show something else by now.
  */
-export const isTvShowing = (
-  { contentId }: { contentId: string | null },
-  live: TvLiveState | undefined,
-): boolean => Boolean(contentId) && live?.state === 'authorized' && live.contentId === contentId
+export function isTvShowing(piece: Piece, live: TvLiveState | undefined): boolean {
+  if (live?.state !== 'authorized' || !live.contentId) return false
+  return isSamePiece({ contentId: live.contentId, version: live.version }, piece)
+}
 
-export const countTvsShowing = (
-  items: readonly { tvKey: TvKey; contentId: string | null }[],
-  live: TvLiveStates,
-): number => items.filter((item) => isTvShowing(item, live[item.tvKey])).length
+export const countTvsShowing = (items: readonly (Piece & { tvKey: TvKey })[], live: TvLiveStates): number =>
+  items.filter((item) => isTvShowing(item, live[item.tvKey])).length
 
 /**
  * The results to tell the user, without those of TVs for which other art was chosen in the meantime. Null if other art
@@ -31,7 +30,7 @@ export function resultsWithoutSkipped(
 
 /** The text that tells what a scene's TV is doing at the moment. */
 export function sceneTvStatusLabel(
-  item: Pick<SceneItem, 'contentId'>,
+  item: Piece,
   live: TvLiveState | undefined,
   progress: TvProgress | undefined,
 ): string {

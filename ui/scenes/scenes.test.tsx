@@ -23,6 +23,7 @@ globalThis.ResizeObserver ??= class {
 // The library for toasts calls this to find out whether the user prefers reduced motion.
 globalThis.matchMedia ??= () => ({ matches: true }) as MediaQueryList
 
+const version = '2030:01:01 10:00:00'
 const item = (tvKey: string, contentId: string | null): SceneItem => ({
   tvKey,
   tvName: tvKey,
@@ -50,7 +51,7 @@ async function openScenes(
   results: SceneShowResult[] | Error | (() => Promise<SceneShowResult[]>) = [],
 ) {
   const list = [scenes].flat()
-  const art: PooledTvArt = { contentId: 'MY_F1', categoryId: null, thumbnail: 'x', artMode: 'on' }
+  const art: PooledTvArt = { contentId: 'MY_F1', version, categoryId: null, thumbnail: 'x', artMode: 'on' }
   const window = openTestWindow(
     <>
       <Routes>
@@ -96,6 +97,12 @@ test.each<[string, (string | null)[]]>([
 ])('the card of a scene says "%s" if its pieces are %j', async (badge, pieces) => {
   await openScenes(sceneOf(...pieces.map((id, index) => item(index ? 'den' : 'hall', id))))
   await screen.findByText(badge)
+})
+
+test("a scene isn't showing if its TV has given the id of its deleted piece to another picture", async () => {
+  const deleted = { ...item('den', 'MY_F1'), version: '2029:01:01 10:00:00' }
+  await openScenes(sceneOf({ ...item('hall', 'MY_F1'), version }, deleted))
+  await screen.findByText('1 of 2 showing')
 })
 
 const off: SceneShowResult = { tvKey: 'hall', success: false, error: 'Not connected' }

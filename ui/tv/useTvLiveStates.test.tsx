@@ -10,6 +10,7 @@ import { useTvLiveStates } from './useTvLiveStates'
 
 const art = (thumbnail: string | null): PooledTvArt => ({
   contentId: 'MY_F0001',
+  version: null,
   categoryId: 'MY-C0002',
   thumbnail,
   artMode: 'on',

@@ -324,7 +324,8 @@ describe('With simulated TVs', () => {
     const asked = () => tv.receivedRequests('get_thumbnail_list').length
 
     const [art] = await Promise.all([pool.getCurrentArt('a'), pool.getCurrentArt('a')])
-    expect(art).toMatchObject({ contentId: tv.gallery.current, artMode: 'on' })
+    const { contentId, imageDate } = tv.gallery.find(tv.gallery.current)!
+    expect(art).toMatchObject({ contentId, version: imageDate, artMode: 'on' })
     expect(art?.thumbnail).toMatch(/^data:image\/jpeg;base64,/)
     expect(asked()).toBe(1)
 

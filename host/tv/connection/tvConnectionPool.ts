@@ -310,10 +310,15 @@ export class TvConnectionPool {
       entry.connection.settings.getArtmodeStatus(this.limits.artMode).catch(() => null),
     ])
     const contentId = stringOrNull(current?.content_id) || null
+    const [thumbnail, list] = await Promise.all([
+      contentId && entry.thumbnails.get(contentId),
+      contentId ? entry.connection.art.getArtList({ anyAge: true }) : [],
+    ])
     return {
       contentId,
+      version: list.find(({ content_id }) => content_id === contentId)?.image_date || null,
       categoryId: stringOrNull(current?.category_id),
-      thumbnail: contentId && (await entry.thumbnails.get(contentId)),
+      thumbnail,
       artMode: stringOrNull(artMode?.value)?.toLowerCase() ?? null,
     }
   }

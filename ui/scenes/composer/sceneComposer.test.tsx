@@ -47,6 +47,7 @@ function open(at: string, list: () => Scene[]) {
             tvKeys.map((tvKey) => ({ tvKey, state: 'authorized' as const, orientation: null })),
           getCurrentArt: () => ({
             contentId: 'MY_F1',
+            version: null,
             categoryId: null,
             thumbnail: 'data:,x',
             artMode: 'on',

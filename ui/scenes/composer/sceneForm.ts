@@ -65,6 +65,7 @@ export const slotOfShownPiece = (live: TvLiveState | undefined): SceneSlot | nul
     ? {
         kind: 'tv',
         contentId: live.contentId,
+        version: live.version ?? null,
         categoryId: live.categoryId ?? null,
         thumb: live.thumbnail ?? null,
       }
