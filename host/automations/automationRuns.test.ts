@@ -350,6 +350,17 @@ test('An automation’s sync waits until the user’s sync of another collection
   expect(home.tvs[1]!.gallery.pieces).toHaveLength(1)
 })
 
+test('While an automation’s sync waits for another sync, other automations can use its TV', async () => {
+  const { home, host, create, run } = await start()
+  const other = { collectionId: 'hills', tvKey: 'tv 0', tvName: null, startedAt: '' }
+  const endOther = host.collectionSyncRuns.registerActiveRun(other)
+  const waiting = run(await create(syncOf([]))).catch(() => {})
+  await run(await create({ type: 'set-brightness', params: { value: 3 } }))
+  expect(home.tvs[1]!.receivedRequests('set_brightness')).toHaveLength(1)
+  endOther()
+  await waiting
+})
+
 test('A TV gets a file of the library only once, whoever sends it', async () => {
   const { home, host, ask, create, run } = await start()
   await host.library.configureLibrary((await host.settings.getSettings()).library)

@@ -1,5 +1,6 @@
 import { stepsOf } from '../../shared/automationActions'
 import type { Automation } from '../../shared/bridge/automations'
+import { SerialQueue } from '../../shared/serialQueue'
 import { loggableMessageOf } from '../storage/loggable'
 import type { Host } from '../host'
 import { RunCoordinator } from './runCoordinator'
@@ -14,21 +15,21 @@ export async function startScheduler(host: Host): Promise<void> {
   const { scheduler, automations, accountDataSync, settings } = host
   const syncs = (automation?: Automation) =>
     stepsOf(automation?.action).some(({ type }) => type === 'sync-collection')
-  // Only one collection can be synced at a time, so automations that sync wait for each other even if they use
-  // different TVs.
-  const turns = new TvTurns((automation) => [
-    ...tvKeysOfAutomation(host, automation),
-    ...(syncs(automation) ? ['syncs'] : []),
-  ])
+  const tvTurns = new TvTurns((automation) => tvKeysOfAutomation(host, automation))
+  const syncTurns = new SerialQueue()
   const { sessionUser } = (await settings.getSettings()).auth
   await scheduler.initialize(createAutomationExecutor(host), sessionUser, {
     runWhenTvsAreFree: async (readAutomation, run) => {
       // Waits for the window, because TVs are connected only after the window has opened. Otherwise, automations that
       // were missed while the computer was off would run before their TVs are connected.
       await host.windows.opened
-      return turns.runWhenTvsAreFree(readAutomation, async () => {
-        if (syncs(readAutomation())) await waitUntilNoSyncRuns(host)
-        return run()
+      const runWhenTvsAreFree = () => tvTurns.runWhenTvsAreFree(readAutomation, run)
+      if (!syncs(readAutomation())) return runWhenTvsAreFree()
+      // Only one collection can be synced at a time, which can take an hour. The automation waits for its TVs only after
+      // that, so that other automations can use them in the meantime.
+      return syncTurns.run(async () => {
+        await waitUntilNoSyncRuns(host)
+        return runWhenTvsAreFree()
       })
     },
     runCoordinator: new RunCoordinator(host),
