@@ -7,7 +7,7 @@ import styles from './showSessionEndedMessage.module.css'
  * The name of the event that makes the window open the sign-in screen. The "Sign In" button in the message of
  * `showSessionEndedMessage` fires it.
  */
-export const signInWanted = 'auth:sign-in-wanted'
+export const signInWantedEvent = 'auth:sign-in-wanted'
 
 /** Says that the account has ended the session. The message stays until the returned function is called. */
 export function showSessionEndedMessage({ email }: AccountUser, onSignOut: () => void): () => void {
@@ -21,7 +21,7 @@ export function showSessionEndedMessage({ email }: AccountUser, onSignOut: () =>
         <Button small variant="quiet" onClick={onSignOut}>
           Sign Out
         </Button>
-        <Button small variant="primary" onClick={() => window.dispatchEvent(new Event(signInWanted))}>
+        <Button small variant="primary" onClick={() => window.dispatchEvent(new Event(signInWantedEvent))}>
           Sign In
         </Button>
       </div>

@@ -54,6 +54,6 @@ export function CollectionCard(props: CollectionCardProps) {
   )
 }
 
-export const CollectionCards = ({ children }: { children: ReactNode }) => (
+export const CollectionCardList = ({ children }: { children: ReactNode }) => (
   <ul className={styles.cards}>{children}</ul>
 )

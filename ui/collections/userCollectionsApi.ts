@@ -94,12 +94,12 @@ class UserCollectionsApi {
   /** Reads all pages. Throws if the user signs out meanwhile. */
   getCollectionImages(id: string, firstPage = 1, limit = rowsPerPage): Promise<CollectionRows> {
     return withErrorLogged('Error getting collection images:', async () => {
-      const still = createSignOutGuard()
+      const unlessSignedOut = createSignOutGuard()
       const rows = new Map<string, AccountCollectionImage>()
       const totals = new Set<number | null>()
       let read = 0
       for (let page = firstPage; ; page++) {
-        const { body } = await still(this.getPageOfImages(id, page, limit))
+        const { body } = await unlessSignedOut(this.getPageOfImages(id, page, limit))
         const found = listIn<AccountCollectionImage>(body, ['images', 'results'])
         const fresh = found.filter((row) => row?.id && !rows.has(row.id))
         for (const row of fresh) rows.set(row.id, row)

@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import toast from 'react-hot-toast'
-import { signInWanted } from '../account/showSessionEndedMessage'
+import { signInWantedEvent } from '../account/showSessionEndedMessage'
 import { hostBridge } from '../bridge'
 import { useGo } from '../window/navigation'
 import { useStoreActions, useStoreState } from '../appStore'
@@ -33,8 +33,8 @@ export function MenuCommands() {
 
   useEffect(() => {
     const signIn = () => go('/auth')
-    window.addEventListener(signInWanted, signIn)
-    return () => window.removeEventListener(signInWanted, signIn)
+    window.addEventListener(signInWantedEvent, signIn)
+    return () => window.removeEventListener(signInWantedEvent, signIn)
   }, [go])
   return null
 }

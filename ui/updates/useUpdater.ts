@@ -19,7 +19,10 @@ const initialState = (): UpdaterState => ({
 
 const unsupported = { ok: false, reason: 'unsupported' } as const
 
-/** Requests to the host's updater. They also change the state that `useUpdater` returns. */
+/**
+ * Requests to the host's updater. They also change the state that `useUpdater` returns, but tell the user nothing,
+ * unlike the function in `checkForUpdates.ts`.
+ */
 const requests = {
   checkForUpdates: async (): Promise<UpdaterState> => hostBridge?.updater.check() ?? initialState(),
   downloadUpdate: async (): Promise<UpdateDownloadResult> => hostBridge?.updater.download() ?? unsupported,

@@ -21,7 +21,7 @@ interface ActionPageProps extends Omit<StepFormProps<unknown>, 'settings' | 'cha
 
 /** The wizard's page on which the user chooses the steps of the automation. */
 export function ActionPage({ editing, isNew, onEditing, ...ofForm }: ActionPageProps) {
-  const { form, activeStep, recordSteps } = editing
+  const { form, activeStep, storedStepCount } = editing
   const step = form.steps[activeStep]!
   const Form = stepTypeOf(step)?.Form
   const change = (changed: (now: typeof step) => typeof step) =>
@@ -29,7 +29,7 @@ export function ActionPage({ editing, isNew, onEditing, ...ofForm }: ActionPageP
   return (
     <>
       <Steps editing={editing} onEditing={onEditing} />
-      {(isNew || activeStep >= recordSteps) && (
+      {(isNew || activeStep >= storedStepCount) && (
         <section>
           <h3 className={styles.label}>Action</h3>
           <div role="group" aria-label="Action" className={styles.actions}>

@@ -212,7 +212,7 @@ function Wizard(props: WizardProps) {
 function begin(automation: Automation | null, tvs: readonly WindowTv[]): Editing {
   if (automation) {
     const form = formFromAutomation(automation)
-    return { form, activeStep: 0, recordSteps: form.steps.length, isChanged: false }
+    return { form, activeStep: 0, storedStepCount: form.steps.length, isChanged: false }
   }
   const [tv, ...others] = tvs
   const tvKey = others.length === 0 ? tvKeyOf(tv) : null
@@ -221,7 +221,7 @@ function begin(automation: Automation | null, tvs: readonly WindowTv[]): Editing
   return {
     form: { ...createAutomationFormState(), ...target },
     activeStep: 0,
-    recordSteps: 0,
+    storedStepCount: 0,
     isChanged: false,
   }
 }

@@ -8,7 +8,7 @@ export interface Editing {
   /**
    * How many of the steps were already stored when the wizard opened. The user can't change the type of these steps.
    */
-  recordSteps: number
+  storedStepCount: number
   /** Whether the user has entered or changed something. */
   isChanged: boolean
 }
@@ -36,13 +36,13 @@ export function addStep(editing: Editing): Editing {
 }
 
 export function removeStep(editing: Editing, index: number): Editing {
-  const { form, activeStep, recordSteps } = editing
+  const { form, activeStep, storedStepCount } = editing
   const steps = form.steps.filter((_, other) => other !== index)
   if (steps.length === 0) return editing
   const wasLast = activeStep === steps.length
   return {
     ...changeForm(editing, { steps }),
     activeStep: activeStep > index || wasLast ? Math.max(0, activeStep - 1) : activeStep,
-    recordSteps: index < recordSteps ? recordSteps - 1 : recordSteps,
+    storedStepCount: index < storedStepCount ? storedStepCount - 1 : storedStepCount,
   }
 }

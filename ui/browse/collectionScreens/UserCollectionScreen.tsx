@@ -25,7 +25,7 @@ import { CollectionSyncModeModal } from '../../collections/sync/CollectionSyncMo
 import { SyncDetailsModal } from '../../collections/sync/SyncDetailsModal'
 import { syncCountSummary, syncStatusLabel } from '../../collections/sync/syncTexts'
 import { useCollectionSync, type SyncedTv } from '../../collections/sync/useCollectionSync'
-import { useReadAgain } from '../../collections/useReadAgain'
+import { useReadEmptyCollectionAgain } from '../../collections/useReadEmptyCollectionAgain'
 import type { UserCollection } from '../../collections/userCollection'
 import { CollectionMenu } from '../../collections/CollectionMenu'
 import { CollectionNotices, LoadImagesAgainButton } from '../../collections/CollectionNotices'
@@ -134,7 +134,7 @@ export function UserCollectionScreen({ collection }: { collection: UserCollectio
 }
 
 function NoImages({ collection }: { collection: UserCollection }) {
-  const isReading = useReadAgain(collection)
+  const isReading = useReadEmptyCollectionAgain(collection)
   if (isNotFullyLoaded(collection)) {
     return (
       <EmptyState

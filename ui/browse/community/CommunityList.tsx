@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react'
 import { Award, Bookmark, CloudOff, Images, Search, TrendingUp, Users, X } from 'lucide-react'
-import { CollectionCard, CollectionCards } from '../CollectionCard'
+import { CollectionCard, CollectionCardList } from '../CollectionCard'
 import { CollectionCardSkeleton } from '../CollectionCardSkeleton'
 import { Button } from '../../parts/Button'
 import { EmptyState } from '../../parts/EmptyState'
@@ -13,7 +13,7 @@ import { toDisplayImageUrl } from '../../window/imageUrls'
 import { isListOutdated } from '../../window/isListOutdated'
 import { useGo } from '../../window/navigation'
 import { useStoreActions, useStoreState } from '../../appStore'
-import type { CommunityList as List } from './community'
+import type { CommunityListState } from './community'
 import type { CommunityCard } from './communityRecords'
 import { emptyTexts, type CommunityTab, type CommunityView } from './communityView'
 import { useLoadMoreWhenVisible } from './useLoadMoreWhenVisible'
@@ -74,11 +74,11 @@ export function CommunityList({ view, onChange }: CommunityListProps) {
       </ScreenBar>
       {hasCards ? (
         <div className={styles.cards}>
-          <CollectionCards>
+          <CollectionCardList>
             {list.items.map((collection) => (
               <Card key={collection.id} collection={collection} />
             ))}
-          </CollectionCards>
+          </CollectionCardList>
           {list.isLoading && list.loadedAt !== null && <CollectionCardSkeleton count={3} />}
           {list.hasMore && <div ref={end} />}
         </div>
@@ -130,7 +130,7 @@ function Card({ collection }: { collection: CommunityCard }) {
 }
 
 /** Loads the shown list if necessary, and returns a function that loads more of it. */
-function useLoading({ tab, term }: CommunityView, list: List) {
+function useLoading({ tab, term }: CommunityView, list: CommunityListState) {
   const loadList = useStoreActions((actions) => actions.community.loadList)
   const load = ({ reset = false } = {}) => loadList({ sort: tab, search: term || undefined, reset })
 

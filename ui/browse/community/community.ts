@@ -8,7 +8,7 @@ import type { StoreModel } from '../../storeModel'
 
 type CommunityListName = 'staff' | 'trending' | 'search'
 
-export interface CommunityList {
+export interface CommunityListState {
   items: CommunityCard[]
   isLoading: boolean
   error: string | null
@@ -30,8 +30,8 @@ interface ListRequest {
 type Operation<Payload, Result> = Thunk<Community, Payload, undefined, StoreModel, Promise<Result>>
 
 export interface Community {
-  lists: Record<CommunityListName, CommunityList>
-  setList: Action<Community, { sort: string } & Partial<CommunityList>>
+  lists: Record<CommunityListName, CommunityListState>
+  setList: Action<Community, { sort: string } & Partial<CommunityListState>>
   patchItem: Action<Community, { id: CommunityCard['id']; delta: Partial<CommunityCard> }>
   removeItem: Action<Community, CommunityCard['id']>
   invalidateLists: Action<Community>
@@ -43,7 +43,7 @@ export interface Community {
 
 const pageSize = 20
 
-const emptyList = (): CommunityList => ({
+const emptyList = (): CommunityListState => ({
   items: [],
   isLoading: false,
   error: null,
@@ -109,7 +109,7 @@ export function createCommunityState(): Community {
       }
       const fields = await communityApi
         .getCommunityCollections({ sort, limit: pageSize, offset, q: search })
-        .then(({ collections, pagination }): Partial<CommunityList> => {
+        .then(({ collections, pagination }): Partial<CommunityListState> => {
           const before = list().items
           const cards = (collections ?? []).map(normalizeCommunityCard)
           const items = appendUniqueById(before, cards, { reset: isAnew })

@@ -3,7 +3,7 @@ import { Button } from '../../parts/Button'
 import { EmptyState } from '../../parts/EmptyState'
 import { Notice } from '../../parts/Notice'
 import { Screen } from '../../parts/Screen'
-import { CollectionCard, CollectionCards } from '../CollectionCard'
+import { CollectionCard, CollectionCardList } from '../CollectionCard'
 import { CollectionCardSkeleton } from '../CollectionCardSkeleton'
 import type { CuratedCollection } from './curatedCollections'
 import { useCuratedCollections } from './useCuratedCollections'
@@ -78,7 +78,7 @@ function Section({ title, icon, children }: { title: string; icon: string; child
       <h2>
         <span aria-hidden>{icon}</span> {title}
       </h2>
-      <CollectionCards>{children}</CollectionCards>
+      <CollectionCardList>{children}</CollectionCardList>
     </section>
   )
 }

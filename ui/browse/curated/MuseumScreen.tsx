@@ -3,7 +3,7 @@ import { CloudOff, MapPin } from 'lucide-react'
 import type { Artwork } from '../../../shared/artwork'
 import { readArtwork } from '../../../shared/artworkRecords'
 import { ArtGrid } from '../grid/ArtGrid'
-import type { Museum } from './museums'
+import type { UnsplashMuseum } from './museums'
 import { useArtActions } from '../useArtActions'
 import { useLoadMoreOnScroll } from '../useLoadMoreOnScroll'
 import { EmptyState } from '../../parts/EmptyState'
@@ -15,7 +15,7 @@ import { thumbnailUrlOf } from '../../window/imageUrls'
 import styles from './MuseumScreen.module.css'
 
 /** A museum's works on Unsplash. They are loaded page by page. */
-export function MuseumScreen({ museum }: { museum: Museum }) {
+export function MuseumScreen({ museum }: { museum: UnsplashMuseum }) {
   const { profile, images, isLoading, hasFailed, hasEnded, loadMore } = useMuseum(museum.username)
   const art = useArtActions(images, { asksForCollection: false })
   useLoadMoreOnScroll(loadMore, isLoading || hasEnded)

@@ -1,5 +1,5 @@
 /** A museum or library that shows its works on Unsplash. */
-export interface Museum {
+export interface UnsplashMuseum {
   name: string
   /** The museum's user name on Unsplash. The window uses this name as the museum's id. */
   username: string
@@ -36,11 +36,13 @@ function museumLogo(letters: string, colour: string): string {
   return `data:image/svg+xml,${encodeURIComponent(drawing)}`
 }
 
-export const unsplashMuseums: readonly Museum[] = list.map(([name, username, coverId, letters, colour]) => ({
-  name,
-  username,
-  get cover() {
-    return museumCoverUrl(`photo-${coverId}`)
-  },
-  photo: museumLogo(letters, colour),
-}))
+export const unsplashMuseums: readonly UnsplashMuseum[] = list.map(
+  ([name, username, coverId, letters, colour]) => ({
+    name,
+    username,
+    get cover() {
+      return museumCoverUrl(`photo-${coverId}`)
+    },
+    photo: museumLogo(letters, colour),
+  }),
+)

@@ -25,7 +25,7 @@ export const isNotFullyLoaded = (collection: UserCollection): boolean =>
  * Call this for a collection that couldn't be read from the account just now. If the window knows no picture of it, it
  * counts as not loaded instead of empty, because another device may have filled it.
  */
-export function notLoadedIfEmpty(collection: UserCollection): UserCollection {
+export function markNotLoadedIfEmpty(collection: UserCollection): UserCollection {
   const { userId, imagesLoadFailed } = collection
   const isEmpty = getCollectionDisplayImageCount(collection) === 0
   if (!isEmpty || imagesLoadFailed || !userId || !isOnAccount(collection)) return collection

@@ -13,7 +13,7 @@ import { accountRowsOf, type UserCollection } from '../userCollection'
 import {
   collectionsAtOnce,
   isOnAccount,
-  notLoadedIfEmpty,
+  markNotLoadedIfEmpty,
   readAccountRows,
   toUserCollection,
 } from './accountRecords'
@@ -72,7 +72,7 @@ export class CollectionLoad {
     const summaries = await this.unlessSignedOut(this.readLibrary().catch(() => []))
     const shown = new Set(this.context.collections().map(({ id }) => id))
     const others = summaries.filter(({ id }) => !shown.has(id)).map(fromLibraryOnly)
-    await this.show([...this.context.collections().map(notLoadedIfEmpty), ...others])
+    await this.show([...this.context.collections().map(markNotLoadedIfEmpty), ...others])
   }
 
   private async readLibrary(): Promise<CollectionSummary[]> {

@@ -15,15 +15,15 @@ export async function createLibraryCollectionOnAccount(
   userId: string,
   restoreMissing: boolean,
 ): Promise<{ created: AccountCollection; isNew: boolean }> {
-  const still = createSignOutGuard()
-  const list = await still(userCollectionsApi.getUserCollections())
-  const attempts = await still(hostBridge.collections.getCreationAttempts())
+  const unlessSignedOut = createSignOutGuard()
+  const list = await unlessSignedOut(userCollectionsApi.getUserCollections())
+  const attempts = await unlessSignedOut(hostBridge.collections.getCreationAttempts())
   // `listed` has the ids of the collections that existed before the first attempt, because each attempt since then may
   // have succeeded without an answer.
   const earlier = Object.values(attempts).find((attempt) => attempt.userId === userId)
   const listed = earlier?.listed ?? list.map((collection) => collection.id)
   const findMade = (collections: AccountCollection[]) =>
-    still(
+    unlessSignedOut(
       firstEmptyOutsideLibrary(
         collections.filter((collection) => collection.name === name && !listed.includes(collection.id)),
       ),
@@ -31,12 +31,16 @@ export async function createLibraryCollectionOnAccount(
   const made = earlier && (await findMade(list))
   if (made) return { created: made, isNew: false }
   const attempt = { userId, listed, restoreMissing }
-  await still(hostBridge.collections.keepCreationAttempt(id, attempt))
+  await unlessSignedOut(hostBridge.collections.keepCreationAttempt(id, attempt))
   try {
-    const created = await still(userCollectionsApi.createCollection(name, emoji, description, color))
+    const created = await unlessSignedOut(
+      userCollectionsApi.createCollection(name, emoji, description, color),
+    )
     return { created, isNew: true }
   } catch (error) {
-    const created = await findMade(await still(userCollectionsApi.getUserCollections().catch(() => [])))
+    const created = await findMade(
+      await unlessSignedOut(userCollectionsApi.getUserCollections().catch(() => [])),
+    )
     if (!created) throw error
     return { created, isNew: true }
   }
@@ -57,14 +61,14 @@ export async function createNewCollectionOnAccount(
   { name, emoji, description, color }: Pick<UserCollection, 'name' | 'emoji' | 'description' | 'color'>,
   idsBefore: readonly string[],
 ): Promise<AccountCollection> {
-  const still = createSignOutGuard()
+  const unlessSignedOut = createSignOutGuard()
   const { sessionSignal } = sessionStore
   const attempt = `${sessionStore.getUser()?.id} ${name}`
   const earlier = failedAttempts.get(attempt)
   const before = earlier ?? idsBefore
   const findMade = async () => {
-    const collections = await still(userCollectionsApi.getUserCollections())
-    return still(
+    const collections = await unlessSignedOut(userCollectionsApi.getUserCollections())
+    return unlessSignedOut(
       firstEmptyOutsideLibrary(
         collections.filter((collection) => collection.name === name && !before.includes(collection.id)),
       ),

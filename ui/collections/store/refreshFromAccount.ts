@@ -14,7 +14,7 @@ import {
   collectionsAtOnce,
   isNotFullyLoaded,
   isOnAccount,
-  notLoadedIfEmpty,
+  markNotLoadedIfEmpty,
   readAccountRows,
   toUserCollection,
 } from './accountRecords'
@@ -43,14 +43,14 @@ export const refreshCollectionsFromAccount: UserCollections['refreshCollectionsF
       return await refreshPictures(actions, getState, ids ?? null)
     } catch (error) {
       console.log('[UserCollections] Stopped reading collections again:', (error as Error).message)
-      if (!sessionSignal.aborted) for (const one of collections()) callNotLoadedIfEmpty(actions, one)
+      if (!sessionSignal.aborted) for (const one of collections()) showAsNotLoadedIfEmpty(actions, one)
       return false
     }
   },
 )
 
-function callNotLoadedIfEmpty(actions: Actions<UserCollections>, collection: UserCollection): void {
-  const latest = notLoadedIfEmpty(collection)
+function showAsNotLoadedIfEmpty(actions: Actions<UserCollections>, collection: UserCollection): void {
+  const latest = markNotLoadedIfEmpty(collection)
   if (latest !== collection) actions.updateCollection(latest)
 }
 
@@ -59,7 +59,7 @@ async function refreshPictures(
   getState: () => Pick<UserCollections, 'collections' | 'activeCollectionId'>,
   ids: string[] | null,
 ): Promise<boolean> {
-  const still = createSignOutGuard()
+  const unlessSignedOut = createSignOutGuard()
   const collections = () => getState().collections
   const onAccount = collections().filter((one) => isSynced(one) && (!ids || ids.includes(one.id)))
   let hasGone = false
@@ -69,7 +69,7 @@ async function refreshPictures(
   }
   const read = await mapConcurrently(collectionsAtOnce, onAccount, async (then) => ({
     then,
-    rows: await still(readRowsIfChanged(then).catch(failed)),
+    rows: await unlessSignedOut(readRowsIfChanged(then).catch(failed)),
   }))
 
   const reconcile = async (collection: UserCollection, rowsReadAt: number | null) => {
@@ -88,10 +88,10 @@ async function refreshPictures(
     const now = find()
     if (!now) continue
     if (!rows) {
-      callNotLoadedIfEmpty(actions, now)
+      showAsNotLoadedIfEmpty(actions, now)
       continue
     }
-    const isReconciled = await still(reconcile(withRows(now, then, rows.images), rows.readAt))
+    const isReconciled = await unlessSignedOut(reconcile(withRows(now, then, rows.images), rows.readAt))
     const latest = find()
     const updated = isReconciled && latest && withRows(latest, then, rows.images)
     if (updated && updated !== latest) actions.updateCollection(updated)
@@ -100,7 +100,7 @@ async function refreshPictures(
   // user may also expect photos that were added on another computer with the same library.
   for (const { id, missingFiles } of collections()) {
     const isOpen = id === getState().activeCollectionId || ids?.includes(id)
-    if (isOpen || missingFiles?.length) await still(actions.refreshCollectionDesktopState(id))
+    if (isOpen || missingFiles?.length) await unlessSignedOut(actions.refreshCollectionDesktopState(id))
   }
   if (hasGone) await actions.loadUserCollections({ force: true })
   return hasGone || read.every(({ rows }) => rows)

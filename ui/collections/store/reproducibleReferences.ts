@@ -46,7 +46,7 @@ export const syncReproducibleReferences: UserCollections['syncReproducibleRefere
       .filter(({ reference }) => !isKnown(reference, reference.id))
     if (wanted.length === 0) return 0
 
-    const still = createSignOutGuard()
+    const unlessSignedOut = createSignOutGuard()
     /**
      * Whether the user has removed the picture since the upload began. False for new pictures, which have no `assetId`
      * yet.
@@ -58,17 +58,20 @@ export const syncReproducibleReferences: UserCollections['syncReproducibleRefere
     try {
       const made = await mapConcurrently(4, wanted, async ({ image, reference }) => ({
         image,
-        reference: await withThumbnail({ image, reference }, still),
+        reference: await withThumbnail({ image, reference }, unlessSignedOut),
       }))
       const sent = made.filter((one) => canBeShownElsewhere(one.reference) && !isRemoved(one))
       const references = sent.map(({ reference }) => reference)
       if (references.length === 0) return 0
-      const answer = await still(userCollectionsApi.addImagesToCollectionBulk(collection.id, references))
+      const answer = await unlessSignedOut(
+        userCollectionsApi.addImagesToCollectionBulk(collection.id, references),
+      )
       const rows = byVariant(answer.details?.added_images ?? [], (row) => [row.variant_key, row.image_id])
       for (const { reference } of sent.filter(isRemoved)) {
         const variant = variantOf(reference.variantKey, reference.id)
         const row = rows.get(variant)
-        if (row) await still(userCollectionsApi.removeImageFromCollection(collection.id, String(row.id)))
+        if (row)
+          await unlessSignedOut(userCollectionsApi.removeImageFromCollection(collection.id, String(row.id)))
         rows.delete(variant)
       }
       const byKey = byVariant(references, (reference) => [reference.variantKey, reference.id])
@@ -105,11 +108,11 @@ const byVariant = <Item>(items: Item[], keyOf: (item: Item) => [string | null | 
 
 async function withThumbnail(
   { image, reference }: Rendered,
-  still: ReturnType<typeof createSignOutGuard>,
+  unlessSignedOut: ReturnType<typeof createSignOutGuard>,
 ): Promise<Artwork> {
   const { variantKey, source = null, id = null } = reference
   if (!image.localPath || !variantKey) return reference
-  const imageBase64 = await still(
+  const imageBase64 = await unlessSignedOut(
     hostBridge.image.createThumbnail(image.localPath, thumbnailSize).catch((error: unknown) => {
       console.error('[UserCollections] Could not build variant thumbnail:', error)
       return null
@@ -117,7 +120,9 @@ async function withThumbnail(
   )
   const url =
     imageBase64 &&
-    (await still(userCollectionsApi.uploadVariantThumbnail({ imageBase64, source, imageId: id, variantKey })))
+    (await unlessSignedOut(
+      userCollectionsApi.uploadVariantThumbnail({ imageBase64, source, imageId: id, variantKey }),
+    ))
   if (!url) return reference
   const urls = isCollageRecipe(reference.recipe)
     ? { thumb: url, regular: url, full: url }

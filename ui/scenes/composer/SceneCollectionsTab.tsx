@@ -11,7 +11,7 @@ import { defaultCollection } from '../../collections/libraryRecords'
 import { filterPickableCollections } from '../../collections/pickableCollections'
 import { countToShow, isNotFullyLoaded, notFullyLoadedMessage } from '../../collections/store/accountRecords'
 import type { UserCollection } from '../../collections/userCollection'
-import { useReadAgain } from '../../collections/useReadAgain'
+import { useReadEmptyCollectionAgain } from '../../collections/useReadEmptyCollectionAgain'
 import { Button } from '../../parts/Button'
 import { Picture } from '../../parts/Picture'
 import { Spinner } from '../../parts/Spinner'
@@ -77,7 +77,7 @@ export function SceneCollectionsTab({ onChoose }: { onChoose(image: Artwork): vo
 }
 
 function NoImages({ collection }: { collection: UserCollection }) {
-  const isReading = useReadAgain(collection)
+  const isReading = useReadEmptyCollectionAgain(collection)
   if (isNotFullyLoaded(collection)) return <p className={styles.note}>{notFullyLoadedMessage}</p>
   if (isReading) return <Spinner label="Loading images" size={28} />
   return <p className={styles.note}>This collection is empty.</p>

@@ -19,7 +19,7 @@ import { tvOrientationOr } from '../../tv/tvOrientation'
 import { GuestNote } from './CollectionSelect'
 import type { ImageStagingProps } from './ImageStaging'
 import { ImportFooter } from './ImportFooter'
-import { importSettings, mostColumns } from './importSettings'
+import { importSettings, mostImportColumns } from './importSettings'
 import { alreadyFitsText } from './photoReviews'
 import { StagingTile } from './StagingTile'
 import type { StagedFile } from './stagedFiles'
@@ -71,9 +71,9 @@ export function ImportScreen(props: ImportScreenProps) {
             <GridZoom
               columns={columns}
               minColumns={1}
-              maxColumns={mostColumns}
+              maxColumns={mostImportColumns}
               canZoomIn={columns !== 1}
-              canZoomOut={columns !== mostColumns}
+              canZoomOut={columns !== mostImportColumns}
               onZoomIn={() => zoomBy(-1)}
               onZoomOut={() => zoomBy(1)}
               onSetColumns={setColumns}
@@ -176,16 +176,16 @@ function PhotoAdjusting({ photo, orientationMode, onApply, onClose }: PhotoAdjus
   )
 }
 
-/**
- * Shows the number of photos, and how many of them are skipped, already have the TV's shape, or were adjusted by the
- * user.
- */
 interface SummaryProps {
   photos: StagedPhoto[]
   tv: WindowTv | null
   onResetEdits(): void
 }
 
+/**
+ * Shows the number of photos, and how many of them are skipped, already have the TV's shape, or were adjusted by the
+ * user.
+ */
 function Summary({ photos, tv, onResetEdits }: SummaryProps) {
   const used = photosToImport(photos)
   const skipped = photos.length - used.length
@@ -253,7 +253,7 @@ function FitSelector({ photos, fit, onChoose }: FitSelectorProps) {
 function useColumns(grid: RefObject<HTMLElement | null>) {
   const [columns, setColumns] = useState(importSettings.columns)
   const choose = (count: number) => {
-    const next = Math.min(mostColumns, Math.max(1, Math.round(count)))
+    const next = Math.min(mostImportColumns, Math.max(1, Math.round(count)))
     setColumns(next)
     importSettings.keepColumns(next)
   }

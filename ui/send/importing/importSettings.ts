@@ -10,7 +10,7 @@ const keys = {
   collection: 'orvella.lastImportCollectionId',
 }
 
-export const mostColumns = 8
+export const mostImportColumns = 8
 
 export const importSettings = {
   fit(): ImportFit {
@@ -22,7 +22,7 @@ export const importSettings = {
   /** The number of columns that the user has chosen. Null if the user hasn't chosen any number. */
   columns(): number | null {
     const columns = Number(jsonStorage.get(keys.columns, 0))
-    return columns >= 1 && columns <= mostColumns ? columns : null
+    return columns >= 1 && columns <= mostImportColumns ? columns : null
   },
   keepColumns: (columns: number) => jsonStorage.set(keys.columns, columns),
 

@@ -18,7 +18,7 @@ import { connectForSend } from './beginSend'
 import { CollectionAdditions, type ChosenCollection } from './collectionAdditions'
 import { deleteTempPictureOnceHidden } from './deleteTempPictureOnceHidden'
 import { keepsLocalCopies, markLocalCopySent } from './localCopies'
-import { makePanelFile, type Framing } from './makePanelFile'
+import { makePanelFile, type PictureFraming } from './makePanelFile'
 import { reportBatch, reportPicture, showArrivalAndAsk } from './reportDelivery'
 import { savePanelFile } from './savePanelFile'
 import { SendCard } from './sendCard'
@@ -53,7 +53,7 @@ export interface Delivery extends Destination {
 export interface PictureToDeliver {
   image: Artwork
   /** By default, the picture is only fitted to the screen. */
-  framing?: Framing
+  framing?: PictureFraming
 }
 
 /**

@@ -17,14 +17,14 @@ import { deleteTempPictureOnceHidden } from './deleteTempPictureOnceHidden'
  * - `fitted`: without a mat. A file of the library that has the size of a panel stays unchanged.
  * - `finished`: the picture's file is a temp file that is framed already.
  */
-export type Framing = ImageAdjustment | 'automatic' | 'fitted' | 'finished'
+export type PictureFraming = ImageAdjustment | 'automatic' | 'fitted' | 'finished'
 
 type Tell = (step: 'build' | 'fit') => void
 
 /** Makes the file for a TV's panel, which the caller deletes. `tell` is called when the next step begins. */
 export async function makePanelFile(
   image: Artwork,
-  framing: Framing,
+  framing: PictureFraming,
   orientation: Orientation,
   tell: Tell,
 ): Promise<Rendered> {
