@@ -198,7 +198,8 @@ test('the host is told which pictures are left in a collection that is being syn
   expect(callsTo('collections.picturesChanged')).toEqual([['c', [kept]]])
 })
 
-test('after a start, a stopped sync is shown only to its own user', async () => {
+test('after a start, a stopped sync is shown only to its own user, and again after another sync', async () => {
+  vi.useFakeTimers()
   const stopped = { ...run, state: 'interrupted', isRunning: false } as ActiveTvSync
   const { store } = openTestWindow(<Sidebar />, {
     bridge: { collections: { getActiveTvSyncs: () => [{ ...stopped, collectionId: 'of Bea' }, stopped] } },
@@ -209,7 +210,13 @@ test('after a start, a stopped sync is shown only to its own user', async () => 
     },
   })
   await act(async () => {})
-  expect(store.getState().collectionSync.active).toMatchObject({ collectionId: 'c' })
+  const shown = () => store.getState().collectionSync.active
+  expect(shown()).toMatchObject({ collectionId: 'c', state: 'interrupted' })
+  const other = { ...ended('completed', { uploadedCount: 10 }), tvKey: 'den' }
+  await act(async () => store.getActions().collectionSync.updateFromProgress(other))
+  expect(shown()).toMatchObject({ tvKey: 'den' })
+  await act(() => vi.advanceTimersByTimeAsync(3000))
+  expect(shown()).toMatchObject({ collectionId: 'c', tvKey: 'hall', state: 'interrupted' })
 })
 
 test('if the deletion of art was confirmed more than a day ago, resuming asks again', async () => {

@@ -29,8 +29,7 @@ const farewellMs = 2600
 export function SyncCard() {
   const sync = useStoreState((state) => state.collectionSync.active)
   const { resume, isResuming } = useSyncMessagesAndResumeButton(sync)
-  useUnfinishedSync()
-  useFarewell(sync?.state)
+  useUnfinishedSync(useFarewell(sync?.state))
   useEndOfSync(sync)
   usePicturesOfSync(sync)
 
@@ -60,10 +59,10 @@ export function SyncCard() {
 }
 
 /**
- * When the window opens or a user signs in, shows a sync that has begun earlier: the running sync, or else one that was
- * interrupted or has failed.
+ * Shows a sync that has begun earlier: the running sync, or else one that was interrupted or has failed. Looks for one
+ * when the window opens, when a user signs in, and each time `farewells` changes.
  */
-function useUnfinishedSync() {
+function useUnfinishedSync(farewells: number) {
   const isAllowed = useStoreState((state) => canUseCollections(state) && state.userCollections.hasLoaded)
   const { getState } = useStore()
   const setActive = useStoreActions((actions) => actions.collectionSync.setActive)
@@ -89,7 +88,7 @@ function useUnfinishedSync() {
     return () => {
       isCurrent = false
     }
-  }, [isAllowed, getState, setActive, getActiveTvSyncs])
+  }, [isAllowed, farewells, getState, setActive, getActiveTvSyncs])
 }
 
 /** Removes the card of a stopped sync when its user signs out, its collection is deleted or its TV is removed. */
@@ -146,13 +145,19 @@ function usePicturesOfSync(sync: ActiveSync | null) {
   }, [id, rows])
 }
 
-function useFarewell(state: string | null | undefined) {
+/** Removes the card of a finished sync after a while. Returns how many cards were removed so far. */
+function useFarewell(state: string | null | undefined): number {
   const clear = useStoreActions((actions) => actions.collectionSync.clear)
+  const [farewells, setFarewells] = useState(0)
   useEffect(() => {
     if (state !== 'completed') return
-    const timer = setTimeout(clear, farewellMs)
+    const timer = setTimeout(() => {
+      clear()
+      setFarewells((count) => count + 1)
+    }, farewellMs)
     return () => clearTimeout(timer)
   }, [state, clear])
+  return farewells
 }
 
 function Card({ sync, children }: { sync: ActiveSync; children?: ReactNode }) {
