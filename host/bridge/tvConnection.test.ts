@@ -129,6 +129,21 @@ test('an unreachable TV causes a message box only if the user has asked for it i
   await expect(ask('image.upload', '/photo.jpg', first)).rejects.toThrow(failure)
 })
 
+test('if a user stops waiting for a TV and then tries again, only the second attempt causes a message box', async () => {
+  const { tv, desktop, ask } = await openWindow([{}], {
+    limits: { probe: 100, probePause: 10 },
+    poolLimits: { silence: 100 },
+  })
+  tv.setPower('off')
+  await ask('settings.updateTvPreferences', { selectedTVs: [first] })
+  const stopped = ask('tvConnection.reach', first)
+  await ask('tvConnection.stopWaiting', first)
+  const again = ask('tvConnection.reach', first)
+  await expect(stopped).rejects.toThrow('not reachable')
+  await expect(again).rejects.toThrow('not reachable')
+  expect(desktop.callsTo('showMessageBox')).toHaveLength(1)
+})
+
 test.each([
   { kind: 'samsung-2025', answer: { supported: true, artMode: 'on' } },
   { kind: 'frame-2019', answer: { supported: true, apiVersion: '0.97' } },

@@ -10,8 +10,10 @@ export const tvConnectionHandlers = (
 ): Handlers => {
   const { pool, settings, tvConnections } = host
   const connectedTv = () => pool.connectedTv
-  /** The TVs for which the user has stopped waiting. */
-  const abandoned = new Set<TvKey>()
+  /** How many times the user has waited for a TV. */
+  let waits = 0
+  /** For each TV for which the user has stopped waiting: the value of `waits` at that moment. */
+  const stoppedAt = new Map<TvKey, number>()
   return {
     'tvConnection.connect': async (context, tv, { byItself = false, wakes } = {}) => {
       await settings.getSettings()
@@ -24,11 +26,13 @@ export const tvConnectionHandlers = (
     },
     'tvConnection.reach': (context, tv, wantedAt) => {
       const tvKey = tvConnections.keyOf(tv)
-      abandoned.delete(tvKey)
+      const wait = ++waits
       const reason = newWakeReason('a person sends or shows something on it', wantedAt)
-      return reachTvOrShowDialog(host, context, tv, reason, { isWaiting: () => !abandoned.has(tvKey) })
+      return reachTvOrShowDialog(host, context, tv, reason, {
+        isWaiting: () => wait > (stoppedAt.get(tvKey) ?? 0),
+      })
     },
-    'tvConnection.stopWaiting': (_context, tv) => void abandoned.add(tvConnections.keyOf(tv)),
+    'tvConnection.stopWaiting': (_context, tv) => void stoppedAt.set(tvConnections.keyOf(tv), waits),
     'tvConnection.disconnect': () => pool.setConnectedTv(null),
     'tvConnection.getStatus': () => {
       const connection = connectedTv()

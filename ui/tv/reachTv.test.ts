@@ -37,13 +37,16 @@ test('the host hears that the user has stopped waiting, but only while the TV is
   const reach = () => new Promise<void>((resolve) => (connect = resolve))
   const fake = createFakeBridge({ tvConnection: { reach, stopWaiting: () => {} } })
   installBridge(fake.bridge)
-  for (const calls of [0, 1]) {
+  for (const stops of [false, true]) {
     const leaving = new AbortController()
-    const reached = reachTv(tv, { signal: leaving.signal })
-    if (calls === 1) leaving.abort()
-    connect()
-    await reached
+    const reached = reachTv(tv, { signal: leaving.signal }).then(
+      () => 'connected',
+      () => 'stopped',
+    )
+    if (stops) leaving.abort()
+    else connect()
+    expect(await reached).toBe(stops ? 'stopped' : 'connected')
     leaving.abort()
-    expect(fake.callsTo('tvConnection.stopWaiting')).toHaveLength(calls)
+    expect(fake.callsTo('tvConnection.stopWaiting')).toHaveLength(stops ? 1 : 0)
   }
 })

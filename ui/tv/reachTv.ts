@@ -2,6 +2,7 @@ import toast from 'react-hot-toast'
 import { tvKeyOf } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
 import { hostBridge } from '../bridge'
+import { abortionOf } from '../window/abortionOf'
 import type { WindowTv } from '../window/savedTvs'
 
 /**
@@ -19,7 +20,10 @@ interface ReachOptions {
   onConnecting?: () => void
   /** The time of the user's click, if other work came first. A TV that was switched off since isn't woken. */
   wantedAt?: number
-  /** Aborted if the user stops waiting. Nobody then tells the user that the TV can't be reached. */
+  /**
+   * Aborted if the user stops waiting. The promise then rejects at once, and nobody tells the user that the TV can't be
+   * reached.
+   */
   signal?: AbortSignal
 }
 
@@ -39,7 +43,8 @@ export async function reachTv(
   }
   signal?.addEventListener('abort', stopWaiting)
   try {
-    await hostBridge.tvConnection.reach(tv, wantedAt)
+    const reached = hostBridge.tvConnection.reach(tv, wantedAt)
+    await (signal ? Promise.race([reached, abortionOf(signal)]) : reached)
   } finally {
     signal?.removeEventListener('abort', stopWaiting)
     window.clearTimeout(quick)

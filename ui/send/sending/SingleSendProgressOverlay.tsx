@@ -29,6 +29,7 @@ export function SingleSendProgressOverlay() {
       previewUrl={shown.previewUrl}
       orientation={shown.orientation}
       alreadyThere={shown.alreadyThere}
+      onCancel={shown.onCancel}
     />
   )
 }

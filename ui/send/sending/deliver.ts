@@ -106,7 +106,7 @@ async function processAll(
   if (!card.isBatch) card.beginPicture(1, pictures[0]!.image)
   // Pictures that aren't fitted were framed in a dialog, which has connected the TV already.
   if (tv && pictures.some(({ framing = 'fitted' }) => framing === 'fitted')) {
-    tv = await connectForSend(tv, { onConnecting: () => card.tell('connect'), wantedAt })
+    tv = await connectOnCard(tv, wantedAt, card)
     if (!tv) return null
   }
   let isCancelled = false
@@ -132,6 +132,18 @@ async function processAll(
     }
   }
   return outcomes
+}
+
+/** Connects the TV. Returns null if that fails, or if the user cancels it on the card. */
+async function connectOnCard(tv: WindowTv, wantedAt: number, card: SendCard): Promise<WindowTv | null> {
+  const waiting = new AbortController()
+  const onConnecting = () => {
+    card.tell('connect')
+    card.show({ onCancel: () => waiting.abort() })
+  }
+  const connected = await connectForSend(tv, { onConnecting, wantedAt, signal: waiting.signal })
+  card.show({ onCancel: null })
+  return connected
 }
 
 /**

@@ -22,7 +22,7 @@ export interface ImageProgressFields {
   error: string | null
   /** Replaces the usual heading, for example "2 of 3 sent to". Otherwise null. */
   heading: string | null
-  /** Stops the work after the current picture. Null if the user can't stop it. */
+  /** Stops waiting for the TV, or stops the work after the current picture. Null if the user can't stop it now. */
   onCancel: (() => void) | null
 }
 

@@ -165,6 +165,18 @@ test('nothing is downloaded for a TV that is off', async () => {
   expect([host.callsTo('image.downloadOriginal'), appStore.getState().imageProgress.mode]).toEqual([[], null])
 })
 
+test('while its TV connects, a send can be cancelled on the card', async () => {
+  const host = installHost({ reach: () => new Promise(() => {}) })
+  const { send } = openWindow()
+  said.mockClear()
+  let sending!: ReturnType<typeof send>
+  act(() => void (sending = send(hills)))
+  fireEvent.click(await screen.findByRole('button', { name: 'Cancel' }))
+  await act(async () => expect(await sending).toBeNull())
+  expect([host.callsTo('image.downloadOriginal'), said.mock.calls]).toEqual([[], []])
+  await waitFor(() => expect(screen.queryByRole('status')).toBeNull())
+})
+
 test('a failed send deletes its temp files and shows a message', async () => {
   const fails = () => Promise.reject(new Error('Disk full'))
   const unresized = installHost({ image: { frameForPanel: fails } })

@@ -1,6 +1,7 @@
 import { ACCOUNT_OUT_OF_REACH_MESSAGE, isWebPage } from '../../../shared/accountAnswers'
 import { parseJsonWithoutLocalFiles } from '../../../shared/parseJsonWithoutLocalFiles'
 import { hostBridge } from '../../bridge'
+import { abortionOf } from '../abortionOf'
 import { accountServerOrigin, authorizationWhenSignedOut } from './accountServer'
 import type { SessionResponse } from './accountUser'
 import { RequestFailure, serverErrorText } from '../requestFailure'
@@ -206,11 +207,6 @@ const sentByHost = (path: string, body: unknown): ApiRequest => ({
   body,
   ...(hostBridge && { deliver: (authorization) => hostBridge.auth.postOnce(path, body, authorization) }),
 })
-
-const abortionOf = (signal: AbortSignal) =>
-  new Promise<never>((_, reject) => {
-    signal.addEventListener('abort', () => reject(signal.reason as Error), { once: true })
-  })
 
 /** Parses an answer, or returns its text if it isn't JSON, such as an empty answer or an error page. */
 function parse(text: string): unknown {
