@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { SharpLoader } from '../host/images/sharpLoader'
 import { ImageProcessor } from '../host/images/imageProcessor'
-import { everywhere, PictureFiles } from '../host/images/pictureFiles'
-import { workHere } from '../host/images/pictureWork'
+import { unrestrictedAccess, PictureFiles } from '../host/images/pictureFiles'
+import { pictureWorkInThisProcess } from '../host/images/pictureWork'
 import { createDefaultMatSettings } from '../shared/frameMatting'
 import { renderWork } from '../simulators/art/renderWork'
 import { findWork } from '../simulators/art/works'
@@ -105,6 +105,9 @@ export async function measurePanelPictures(): Promise<PictureComparison[]> {
 /** The host's picture functions. They work in the given folder and never ask the user for access to a folder. */
 export function createImageProcessor(folder: string): { images: SharpLoader; pictures: ImageProcessor } {
   const images = new SharpLoader()
-  const files = new PictureFiles(everywhere, folder)
-  return { images, pictures: new ImageProcessor(workHere(images), { files, accountServer: '' }) }
+  const files = new PictureFiles(unrestrictedAccess, folder)
+  return {
+    images,
+    pictures: new ImageProcessor(pictureWorkInThisProcess(images), { files, accountServer: '' }),
+  }
 }

@@ -4,7 +4,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import sharp from 'sharp'
-import { workHere } from '../host/images/pictureWork'
+import { pictureWorkInThisProcess } from '../host/images/pictureWork'
 import { PictureUploads } from '../host/sending/pictureUploads'
 import { SentArtRecord } from '../host/sending/sentArt/sentArtRecord'
 import { UploadLedger } from '../host/sending/uploadLedger'
@@ -55,7 +55,7 @@ export const measureSendingNewPicture = (): Promise<Comparison> =>
         sentArtReconciler: { notifyWindowSoon() {} },
         sentArtCloudSync: { findUnframedPiece: async () => null },
         transfers,
-        images: workHere(),
+        images: pictureWorkInThisProcess(),
         files: {
           isMasBuild: () => false,
           isSandboxSafePath: () => true,

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import sharp from 'sharp'
-import { workHere } from '../host/images/pictureWork'
+import { pictureWorkInThisProcess } from '../host/images/pictureWork'
 import { PictureUploads } from '../host/sending/pictureUploads'
 import { SentArtRecord } from '../host/sending/sentArt/sentArtRecord'
 import { UploadLedger } from '../host/sending/uploadLedger'
@@ -53,7 +53,7 @@ export async function measurePhotoAcrossWall(): Promise<Comparison> {
     const panels = wallOf(tvs.map(({ tv }) => tv.ip))
     const storage = new AtomicStorageService({ folder, key: 'bench' })
     storage.openForWriting()
-    const images = workHere()
+    const images = pictureWorkInThisProcess()
     const sends = new WallSends({
       pool: {
         getConnection: (tvKey: string) => tvs.find(({ tv }) => tv.ip === tvKey) ?? null,

@@ -33,7 +33,7 @@ import { wasOpenedAtLogin } from './desktop/wasOpenedAtLogin'
 import { ImageProcessor } from './images/imageProcessor'
 import { PictureFiles } from './images/pictureFiles'
 import { PictureProcess } from './images/pictureProcess'
-import { workHere } from './images/pictureWork'
+import { pictureWorkInThisProcess } from './images/pictureWork'
 import { LocalCollectionService } from './library/localCollectionService'
 import { PanelFiles } from './images/panelFiles'
 import { OldSavedSends } from './walls/oldSavedSends'
@@ -59,7 +59,7 @@ import { TvThumbnailCache } from './tv/art/tvThumbnailCache'
 import { TvConnections } from './tv/tvConnections'
 import { TvDataStores } from './tv/tvDataStores'
 import { TvOrientations } from './tv/tvOrientations'
-import { createTvConnectionPool, createTvServices } from './tv/tvServices'
+import { createTvConnectionPool, createTvConnectionServices } from './tv/tvServices'
 import { OwedWalls } from './walls/owedWalls'
 import { WallCloudSync } from './walls/wallCloudSync'
 import { WallSends } from './walls/wallSends'
@@ -98,7 +98,7 @@ export function createHost(options: HostOptions) {
   // In the App Store build, only the host has access to the folders that the user has chosen.
   const images =
     options.worksOnPicturesItself || files.isMasBuild()
-      ? workHere()
+      ? pictureWorkInThisProcess()
       : new PictureProcess({ program: join(desktop.paths.app, 'pictures.cjs') }).work
   const pictures = new ImageProcessor(images, {
     files: pictureFiles,
@@ -122,7 +122,7 @@ export function createHost(options: HostOptions) {
 
   const windows = new HostWindows()
   const artChoices = new ArtChoices()
-  const tvServices = createTvServices({ lan: options.lan, storage, images, errorLog, breadcrumbs })
+  const tvServices = createTvConnectionServices({ lan: options.lan, storage, images, errorLog, breadcrumbs })
   const thumbnails = new TvThumbnailCache(userData)
   const pushes = new Pushes(desktop, windows)
   const quitting: Quitting = {

@@ -12,7 +12,7 @@ import {
   registerPowerMonitorHandlers,
 } from './desktop/lifecycle'
 import { openFirstWindow } from './desktop/applicationWindows'
-import { turnTvsOnWalls } from './walls/turnTvsOnWalls'
+import { updateWallsWhenTvsRotate } from './walls/updateWallsWhenTvsRotate'
 import { createHost } from './host'
 import type { HostOptions, Host } from './host'
 import { runSteps, runStepsWithoutWaiting } from './steps'
@@ -60,7 +60,7 @@ const readySteps: Step[] = [
     run: ({ library }) => library.markActiveTvSyncsInterrupted(),
   },
   { name: 'read the settings', run: ({ settings }) => settings.getSettings() },
-  { name: 'turn TVs on their walls', run: turnTvsOnWalls },
+  { name: 'update walls when TVs rotate', run: updateWallsWhenTvsRotate },
   {
     name: 'move the data that earlier versions stored under the addresses of TVs',
     run: ({ tvDataStores, settings }) =>

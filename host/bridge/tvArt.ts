@@ -10,7 +10,7 @@ export const tvArtHandlers = ({
   tvConnections,
 }: Host): Handlers => {
   const on = (tv: TvRecord) => tvConnections.to(tv)
-  const library = (tv: TvRecord) => new TvMattesAndFilters(() => on(tv))
+  const mattesAndFilters = (tv: TvRecord) => new TvMattesAndFilters(() => on(tv))
 
   return {
     'tvArt.getArtList': async (_context, tv) => {
@@ -34,13 +34,13 @@ export const tvArtHandlers = ({
     'tvArt.changeMatte': (_context, tv, contentId, matteId, version) =>
       on(tv).art.changeMatte(contentId, matteId, version),
     'tvArt.getArtItemSettings': (_context, tv, contentIds, options) =>
-      library(tv).getArtItemSettings(contentIds, options),
+      mattesAndFilters(tv).getArtItemSettings(contentIds, options),
     'tvArt.applyMatteBulk': (_context, tv, contentIds, matteId, versions) =>
-      library(tv).applyMatteBulk(contentIds, matteId, versions),
+      mattesAndFilters(tv).applyMatteBulk(contentIds, matteId, versions),
     'tvArt.getPhotoFilters': (_context, tv) => on(tv).art.getPhotoFilterList(),
     'tvArt.setPhotoFilter': (_context, tv, contentId, filterName, version) =>
       on(tv).art.setPhotoFilter(contentId, filterName, version),
     'tvArt.applyFilterBulk': (_context, tv, contentIds, filterName, versions) =>
-      library(tv).applyFilterBulk(contentIds, filterName, versions),
+      mattesAndFilters(tv).applyFilterBulk(contentIds, filterName, versions),
   }
 }

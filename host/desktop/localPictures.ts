@@ -11,12 +11,12 @@ import type { FileSystemService } from '../storage/fileSystemService'
  */
 export function createLocalPictureHandler(
   files: Pick<FileSystemService, 'withScopedAccess'>,
-  pictures: Pick<ImageProcessor, 'createWebpCopy'>,
+  pictures: Pick<ImageProcessor, 'encodeWebpCopy'>,
   library: Pick<LocalCollectionService, 'currentPathOf'>,
 ): PageHandlers['onLocalFile'] {
   // Returns null if no small copy can be made. The browser then gets the original, which it may be able to show.
   const shrink = (path: string, width: number, part: CropPct | null) => () =>
-    pictures.createWebpCopy(path, width, part).then(
+    pictures.encodeWebpCopy(path, width, part).then(
       (bytes) => ({ type: 'image/webp', bytes }),
       () => null,
     )

@@ -6,11 +6,11 @@ import type { PictureWork } from './pictureWork'
  * bytes that the TV has it already, for example from a sync.
  */
 export async function fitsPanel(
-  images: Pick<PictureWork, 'readFileHeader'>,
+  images: Pick<PictureWork, 'readPictureSizeAndFormat'>,
   path: string,
   panel: Size,
 ): Promise<boolean> {
-  const { format, orientation = 1, width, height } = await images.readFileHeader(path)
+  const { format, orientation = 1, width, height } = await images.readPictureSizeAndFormat(path)
   const hasSize = width === panel.width && height === panel.height
   return hasSize && orientation === 1 && (format === 'jpeg' || format === 'png')
 }

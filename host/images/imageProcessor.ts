@@ -4,7 +4,7 @@ import type { CollageRenderOptions } from '../../shared/collageLayouts'
 import { downloadOriginal, downloadToResize, type DownloadTools } from './downloads'
 import type { PictureWork } from './pictureWork'
 import { photoFilesOfCollage } from './renderCollage'
-import { DEFAULT_THUMBNAIL_EDGE_PX } from './singlePictures'
+import { DEFAULT_THUMBNAIL_EDGE_PX } from './previews'
 
 /**
  * Makes pictures for TVs, for the window and for uploads. Pass only downloads or temp copies to the methods that delete
@@ -110,8 +110,8 @@ export class ImageProcessor {
   }
 
   /** Returns a WebP copy of a picture file, because browsers can't show every format. */
-  createWebpCopy(imagePath: string, width: number, part: CropPct | null = null): Promise<Buffer> {
-    return this.read(imagePath, () => this.work.createWebpCopy(imagePath, width, part))
+  encodeWebpCopy(imagePath: string, width: number, part: CropPct | null = null): Promise<Buffer> {
+    return this.read(imagePath, () => this.work.encodeWebpCopy(imagePath, width, part))
   }
 
   exportWithoutMetadataBase64(imagePath: string): Promise<string> {

@@ -1,3 +1,4 @@
+import { isAbsolute } from 'node:path'
 import type { Metadata, Sharp } from 'sharp'
 import type { PictureSize } from '../../shared/bridge/pictures'
 import type { CropData, Rect, Size } from '../../shared/frameMatting'
@@ -25,6 +26,7 @@ export function getOrientedDimensions({
 const isOrdinary = ({ format, space, orientation = 1 }: Metadata) =>
   space !== 'cmyk' && (format === 'jpeg' || (format === 'png' && orientation === 1))
 
+/** The size in which a picture is displayed, and whether browsers need a copy in another format. */
 export const pictureSizeOf = (header: Metadata): PictureSize => ({
   ...getOrientedDimensions(header),
   ...(!isOrdinary(header) && { needsCopy: true }),
@@ -54,6 +56,17 @@ export function limitCropToPicture(
 /** Reads a picture's header. Throws if the picture is too large to open. */
 export const readHeader = async (images: SharpLoader, imagePath: string): Promise<Metadata> =>
   assertImageWithinLimits(await images.getSharp()(imagePath).metadata())
+
+export type PictureSizeAndFormat = Pick<Metadata, 'width' | 'height' | 'format' | 'orientation'>
+
+/** Reads the size and the format that are stored in a picture file. Throws if the picture is too large to open. */
+export async function readPictureSizeAndFormat(
+  images: SharpLoader,
+  path: string,
+): Promise<PictureSizeAndFormat> {
+  const { width, height, format, orientation } = await readHeader(images, path)
+  return { width, height, format, orientation }
+}
 
 /**
  * Rounds a crop of the upright picture to whole pixels, and limits it to the picture. Returns null if there is no crop.
@@ -88,3 +101,5 @@ export const openResizedToFill = async (
     fit: 'cover',
     position: crop ? 'centre' : 'attention',
   })
+
+export const isAbsolutePath = (path: unknown): boolean => typeof path === 'string' && isAbsolute(path)

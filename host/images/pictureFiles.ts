@@ -8,7 +8,7 @@ import { makeFolderWithoutParents } from '../storage/makeFolderWithoutParents'
 type FolderAccess = Pick<FileSystemService, 'ensureFolderAccess' | 'withScopedAccess'>
 
 /** The access of a process that may use all files without asking the user. */
-export const everywhere: FolderAccess = {
+export const unrestrictedAccess: FolderAccess = {
   ensureFolderAccess: (path) => Promise.resolve(path),
   withScopedAccess: async (_paths, operation) => operation(),
 }

@@ -25,10 +25,10 @@ test('pictures are made in the process, and errors keep their codes', async () =
   const panel = { width: 384, height: 216 }
   await work.resizeToFill(await photo('one.jpg', 400, 300), panel, made)
   expect(await readPixels(made)).toMatchObject(panel)
-  expect(Buffer.isBuffer(await work.createWebpCopy(made, 100))).toBe(true)
+  expect(Buffer.isBuffer(await work.encodeWebpCopy(made, 100))).toBe(true)
 
   const giant = await work
-    .readFileHeader(await photo('wide.jpg', 10_001, 10))
+    .readPictureSizeAndFormat(await photo('wide.jpg', 10_001, 10))
     .catch((error: unknown) => error)
   expect(giant).toBeInstanceOf(Error)
   expect(giant).toMatchObject({ code: 'IMAGE_TOO_LARGE', message: IMAGE_TOO_LARGE_MESSAGE })

@@ -4,8 +4,8 @@ import { messageOf } from '../../shared/messageOf'
 import { SerialQueue } from '../../shared/serialQueue'
 import { isInBackground } from './backgroundWork'
 import { PictureTurns, TrialEnded } from './pictureTurns'
-import { pictureWorkOf, type PictureJob } from './pictureWork'
-import { runtimeNotLoaded } from './sharpLoader'
+import { createPictureWork, type PictureJob } from './pictureWork'
+import { runtimeNotLoadedError } from './sharpLoader'
 import { UnreadableFiles } from './unreadableFiles'
 
 export interface PictureQuestion extends PictureJob {
@@ -39,7 +39,7 @@ const ATTEMPTS = 3
  * memory is given back afterwards. The process starts with the first picture.
  */
 export class PictureProcess {
-  readonly work = pictureWorkOf((job) =>
+  readonly work = createPictureWork((job) =>
     this.turns.run(isInBackground(), (isTrial) => this.runUnlessUnreadable(job, isTrial)),
   )
 
@@ -80,7 +80,9 @@ export class PictureProcess {
       } catch (error) {
         if (!(error instanceof ProcessEnded)) throw error
         if (attempt < ATTEMPTS) continue
-        throw error.hasStarted ? new UnreadableError(messageOf(error.cause)) : runtimeNotLoaded(error.cause)
+        throw error.hasStarted
+          ? new UnreadableError(messageOf(error.cause))
+          : runtimeNotLoadedError(error.cause)
       }
     }
   }
@@ -117,7 +119,7 @@ export class PictureProcess {
   }
 
   private connect(): Connection {
-    if (this.code instanceof Error) throw runtimeNotLoaded(this.code)
+    if (this.code instanceof Error) throw runtimeNotLoadedError(this.code)
     return new Connection(this.code, this.options)
   }
 }

@@ -1,20 +1,18 @@
 import { resizeDownload } from './downloads'
 import { explainDamagedFile } from './damagedFiles'
 import { explainPixelLimitError } from './imageLimits'
+import { readPictureSizeAndFormat } from './openPicture'
 import {
   createPortraitThumbnail,
   createPreviewForAiApp,
-  readFileHeader,
+  createThumbnailBase64,
+  encodeWebpCopy,
   readTinyVersion,
-  writePartForPanel,
-  writeWallThumbnail,
-} from './otherPictures'
+} from './previews'
 import { renderCollage } from './renderCollage'
 import { renderForPanel } from './renderForPanel'
 import { SharpLoader } from './sharpLoader'
 import {
-  createThumbnailBase64,
-  createWebpCopy,
   cropPicture,
   exportPartWithoutMetadataBase64,
   exportWithoutMetadataBase64,
@@ -22,6 +20,7 @@ import {
   getImageDimensions,
   resizeToFill,
 } from './singlePictures'
+import { writePartForPanel, writeWallThumbnail } from './wallFiles'
 
 /**
  * Everything that decodes or draws pictures. It usually runs in a process of its own, so arguments and results can only
@@ -32,13 +31,13 @@ const operations = {
   createPortraitThumbnail,
   createPreviewForAiApp,
   createThumbnailBase64,
-  createWebpCopy,
   cropPicture,
+  encodeWebpCopy,
   exportPartWithoutMetadataBase64,
   exportWithoutMetadataBase64,
   getAutoCropPct,
   getImageDimensions,
-  readFileHeader,
+  readPictureSizeAndFormat,
   readTinyVersion,
   renderCollage,
   renderForPanel,
@@ -66,14 +65,14 @@ export interface PictureJob {
 }
 
 /** Makes a `PictureWork` whose calls are all passed to `run`. */
-export const pictureWorkOf = (run: (job: PictureJob) => Promise<unknown>): PictureWork =>
+export const createPictureWork = (run: (job: PictureJob) => Promise<unknown>): PictureWork =>
   Object.fromEntries(
     Object.keys(operations).map((name) => [name, (...args: unknown[]) => run({ name, args })]),
   ) as unknown as PictureWork
 
-/** Works on pictures in this process. */
-export const workHere = (images = new SharpLoader()): PictureWork =>
-  pictureWorkOf(async ({ name, args }) => {
+/** A `PictureWork` that decodes and draws in the calling process. */
+export const pictureWorkInThisProcess = (images = new SharpLoader()): PictureWork =>
+  createPictureWork(async ({ name, args }) => {
     const operation = operations[name as keyof Operations] as (...all: unknown[]) => Promise<unknown>
     try {
       return await operation(images, ...args)

@@ -108,13 +108,13 @@ export class SharpLoader {
             : sharp(input, { ...openingRules, ...options }),
       })
     } catch (error) {
-      this.loadFailure = runtimeNotLoaded(error)
+      this.loadFailure = runtimeNotLoadedError(error)
       throw this.loadFailure
     }
   }
 }
 
-export const runtimeNotLoaded = (cause: unknown) =>
+export const runtimeNotLoadedError = (cause: unknown) =>
   new Error(`Image processing runtime could not be loaded. ${messageOf(cause)}`, { cause })
 
 /**

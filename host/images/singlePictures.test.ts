@@ -138,7 +138,7 @@ test.each<[string, boolean, () => Promise<Buffer>]>([
 test('in the window’s copy of a picture, transparent parts have the colour of paper, as on the TV', async () => {
   const { pictures, put } = createTestPictures()
   const ground = sharp({ create: { width: 16, height: 9, channels: 4, background: '#0000' } })
-  const copy = await pictures.createWebpCopy(put('drawing.png', await ground.png().toBuffer()), 8)
+  const copy = await pictures.encodeWebpCopy(put('drawing.png', await ground.png().toBuffer()), 8)
   expect(isSimilarColor((await readPixels(copy)).at(4, 2), [0xf3, 0xef, 0xe6])).toBe(true)
 })
 

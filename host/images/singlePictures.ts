@@ -1,19 +1,15 @@
-import { isAbsolute } from 'node:path'
 import type { PictureSize } from '../../shared/bridge/pictures'
-import {
-  resolveCropPctToPixels,
-  type CropData,
-  type CropPct,
-  type OrientationMode,
-  type Size,
-} from '../../shared/frameMatting'
+import { type CropData, type CropPct, type OrientationMode, type Size } from '../../shared/frameMatting'
 import { encodeLikeOriginal, encodeJpegFast, encodeSmallJpeg, fillTransparentParts } from './encoding'
-import { cropInPixels, pictureSizeOf, openResizedToFill, openUpright, readHeader } from './openPicture'
+import {
+  cropInPixels,
+  isAbsolutePath,
+  openResizedToFill,
+  openUpright,
+  pictureSizeOf,
+  readHeader,
+} from './openPicture'
 import type { SharpLoader } from './sharpLoader'
-
-export const DEFAULT_THUMBNAIL_EDGE_PX = 480
-const MIN_THUMBNAIL_EDGE_PX = 64
-const MAX_THUMBNAIL_EDGE_PX = 1024
 
 const AUTO_CROP_COPY_EDGE_PX = 640
 const AUTO_CROP_TARGETS = { landscape: { width: 320, height: 180 }, portrait: { width: 180, height: 320 } }
@@ -39,43 +35,6 @@ export async function resizeToFill(
 ): Promise<void> {
   const header = await readHeader(images, imagePath)
   await encodeJpegFast(await openResizedToFill(images, imagePath, dimensions, { header })).toFile(outputPath)
-}
-
-/** Returns a small JPEG copy of a picture, in base64. */
-export async function createThumbnailBase64(
-  images: SharpLoader,
-  imagePath: string,
-  maxEdge: number,
-): Promise<string> {
-  if (!isAbsolutePath(imagePath)) throw new Error('Invalid thumbnail source path')
-  const edge = Number(maxEdge)
-  if (!Number.isInteger(edge) || edge < MIN_THUMBNAIL_EDGE_PX || edge > MAX_THUMBNAIL_EDGE_PX) {
-    throw new Error('Invalid thumbnail dimensions')
-  }
-  const picture = images
-    .getSharp()(await images.toDecodableForPreview(imagePath))
-    .autoOrient()
-    .resize(edge, edge, { fit: 'inside', withoutEnlargement: true })
-  return (await encodeSmallJpeg(picture, 72).toBuffer()).toString('base64')
-}
-
-/** Returns a WebP copy of a picture, or of a part of the picture. The copy is at most `width` pixels wide. */
-export async function createWebpCopy(
-  images: SharpLoader,
-  imagePath: string,
-  width: number,
-  part: CropPct | null = null,
-): Promise<Buffer> {
-  const source = await images.toDecodableForPreview(imagePath)
-  const sharp = images.getSharp()
-  const whole = fillTransparentParts(sharp(source)).autoOrient()
-  const header = part && (await sharp(source).metadata())
-  const { width: w = 0, height: h = 0 } = header ? pictureSizeOf(header) : {}
-  const crop = header && cropInPixels(header, resolveCropPctToPixels(part, w, h))
-  return (crop ? whole.extract(crop) : whole)
-    .resize({ width, withoutEnlargement: true })
-    .webp({ quality: 80, effort: 1 })
-    .toBuffer()
 }
 
 /**
@@ -144,7 +103,5 @@ export async function getAutoCropPct(
     heightPct,
   }
 }
-
-const isAbsolutePath = (path: unknown) => typeof path === 'string' && isAbsolute(path)
 
 const clampUnit = (value: number) => Math.min(1, Math.max(0, value))

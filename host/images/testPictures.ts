@@ -3,9 +3,9 @@ import { join } from 'node:path'
 import sharp from 'sharp'
 import { testFolder } from '../storage/testFolder'
 import { ImageProcessor } from './imageProcessor'
-import { everywhere, PictureFiles } from './pictureFiles'
+import { unrestrictedAccess, PictureFiles } from './pictureFiles'
 import type { DownloadTools } from './downloads'
-import { workHere, type PictureWork } from './pictureWork'
+import { pictureWorkInThisProcess, type PictureWork } from './pictureWork'
 
 export type Color = [red: number, green: number, blue: number]
 
@@ -46,11 +46,11 @@ export function createTestPictures({
   contact?: string
 } = {}) {
   const folder = testFolder()
-  const files = new PictureFiles(everywhere, folder)
+  const files = new PictureFiles(unrestrictedAccess, folder)
   return {
     folder,
     pictures: new ImageProcessor(
-      { ...workHere(), ...work },
+      { ...pictureWorkInThisProcess(), ...work },
       {
         files,
         accountServer: 'http://127.0.0.1:9',

@@ -27,7 +27,7 @@ interface Context {
   sentArtReconciler: Pick<SentArtReconciler, 'notifyWindowSoon'>
   sentArtCloudSync: Pick<SentArtCloudSync, 'findUnframedPiece'>
   transfers: Pick<ImageTransferService, 'uploadToTV'>
-  images: Pick<PictureWork, 'readFileHeader' | 'createPortraitThumbnail'>
+  images: Pick<PictureWork, 'readPictureSizeAndFormat' | 'createPortraitThumbnail'>
   files: Pick<FileSystemService, 'isMasBuild' | 'isSandboxSafePath' | 'copyToTemp' | 'deleteTemp'>
   thumbnails: Pick<TvThumbnailCache, 'saveOrvellaPreview'>
   tvConnections: Pick<TvConnections, 'keyOf' | 'reach' | 'savedRecordOf' | 'to'>
@@ -137,7 +137,7 @@ export class PictureUploads {
   private async findDuplicate(sending: Sending): Promise<UploadResult | null> {
     const { imagePath, hash, tv, artwork = null, connection, purpose = null } = sending
     const { uploadLedger, images } = this.context
-    const readSize = () => images.readFileHeader(imagePath).catch(() => null)
+    const readSize = () => images.readPictureSizeAndFormat(imagePath).catch(() => null)
     const known = await unlessUnavailable('Failed to validate duplicate entry', () =>
       this.duplicates.findUploadedFile(tv, hash, readSize, connection),
     )

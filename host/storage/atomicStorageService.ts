@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { readWithRetriesSync, renameWithRetriesSync } from '../../platform/busyFiles'
-import { ChangeLog } from './changeLog'
+import { StoreJournal } from './storeJournal'
 import { replaceFileSync } from './replaceFile'
 import {
   headerOfStoreFile,
@@ -66,7 +66,7 @@ export class AtomicStorageService {
   private readonly temp: string
   private readonly key: EncryptionKey
   private readonly now: () => number
-  private readonly changes: ChangeLog
+  private readonly journal: StoreJournal
   private entries: Map<string, Entry> | null = null
   private writable = false
 
@@ -75,13 +75,13 @@ export class AtomicStorageService {
     this.temp = `${this.file}.tmp`
     this.key = encryptionKeyFrom(key)
     this.now = now
-    this.changes = new ChangeLog(`${this.file}.changes`, this.key, now)
+    this.journal = new StoreJournal(`${this.file}.changes`, this.key, now)
   }
 
   /**
    * Reads the file again, because another copy of Orvella may have changed it since the first read. Then allows
-   * writing, unless the file is damaged and can't be renamed. Call this only when no other copy of Orvella runs,
-   * because the two copies would overwrite each other's changes.
+   * writing. A damaged file is renamed first, so that it isn't overwritten; if this fails, nothing can be written. Call
+   * this only when no other copy of Orvella runs, because the two copies would overwrite each other's changes.
    */
   openForWriting(): void {
     try {
@@ -110,7 +110,7 @@ export class AtomicStorageService {
   }
 
   atomicWrite(key: string, value: unknown, schema: ValueSchema | null = null): Promise<boolean> {
-    return Promise.resolve(validateOrTell(key, value, schema) && this.writeAll({ [key]: value }))
+    return Promise.resolve(validateOrLog(key, value, schema) && this.writeAll({ [key]: value }))
   }
 
   /** Writes several values at once: after a crash, either all of them are changed or none. */
@@ -123,7 +123,7 @@ export class AtomicStorageService {
    * needn't be parsed again after each write.
    */
   atomicWriteWithoutCopy(key: string, value: unknown, schema: ValueSchema | null = null): Promise<boolean> {
-    return Promise.resolve(validateOrTell(key, value, schema) && this.writeAll({ [key]: value }, true))
+    return Promise.resolve(validateOrLog(key, value, schema) && this.writeAll({ [key]: value }, true))
   }
 
   /**
@@ -144,7 +144,7 @@ export class AtomicStorageService {
    */
   writeChangesIntoStoreFile(): void {
     try {
-      if (this.writable && this.changes.exists) this.replaceAll(this.current())
+      if (this.writable && this.journal.exists) this.replaceAll(this.current())
     } catch (error) {
       console.error('[Storage] Could not write the store as a whole:', error)
     }
@@ -207,7 +207,7 @@ export class AtomicStorageService {
   private readEntries(): Map<string, Entry> {
     const stored = this.readFile()
     const entries = new Map<string, Entry>()
-    for (const { text: line, encrypted } of [...stored, ...this.changes.readChanges(stored)]) {
+    for (const { text: line, encrypted } of [...stored, ...this.journal.readChanges(stored)]) {
       const lineEnd = line.indexOf('\n')
       const key = JSON.parse(line.slice(0, lineEnd)) as string
       const text = line.slice(lineEnd + 1)
@@ -236,7 +236,7 @@ export class AtomicStorageService {
    */
   private save(entries: Map<string, Entry>, news: readonly Buffer[]): void {
     if (!this.writable) throw new Error('The store is closed to writing')
-    if (!this.changes.append(news)) this.replaceAll(entries)
+    if (!this.journal.append(news)) this.replaceAll(entries)
     this.entries = entries
   }
 
@@ -249,7 +249,7 @@ export class AtomicStorageService {
       writeFileSync(file, headerOfStoreFile(entries.size))
       for (const { encrypted } of entries.values()) writeFileSync(file, encrypted)
     })
-    this.changes.clearAfterStoreWrite([...entries.values()].map(({ encrypted }) => encrypted))
+    this.journal.clearAfterStoreWrite([...entries.values()].map(({ encrypted }) => encrypted))
   }
 
   /** Renames a damaged file instead of overwriting it, because it may still be possible to rescue its content. */
@@ -257,7 +257,7 @@ export class AtomicStorageService {
     const aside = `${this.file}.damaged-${this.now()}`
     try {
       renameWithRetriesSync(this.file, aside)
-      this.changes.setAside()
+      this.journal.setAside()
       console.error(`[Storage] The store could not be read and was set aside as ${aside}:`, reason)
       return true
     } catch (error) {
@@ -271,7 +271,7 @@ export class AtomicStorageService {
   }
 }
 
-function validateOrTell(key: string, value: unknown, schema: ValueSchema | null): boolean {
+function validateOrLog(key: string, value: unknown, schema: ValueSchema | null): boolean {
   if (validate(value, schema)) return true
   console.error(`[Storage] Could not write "${key}": the value is not of the expected kind`)
   return false

@@ -198,7 +198,7 @@ export class FileSystemService {
       const folder = await this.ensureFolderAccess(wanted)
       return await this.withScopedAccess([imagePath, folder], async () => {
         await mkdir(folder, { recursive: true })
-        return copyBeside(resolve(imagePath), folder)
+        return copyUnderFreeName(resolve(imagePath), folder)
       })
     } catch (error) {
       console.error('[Files] Could not save the picture:', error)
@@ -374,7 +374,7 @@ function release(stop: () => void): void {
   }
 }
 
-async function copyBeside(source: string, folder: string): Promise<string> {
+async function copyUnderFreeName(source: string, folder: string): Promise<string> {
   const { name, ext } = parse(source)
   for (let copy = 1; ; copy++) {
     const destination = join(folder, copy === 1 ? `${name}${ext}` : `${name} (${copy})${ext}`)

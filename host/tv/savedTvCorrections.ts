@@ -71,9 +71,9 @@ export class SavedTvCorrections {
       const chosen = saved.orientationOverride ?? (mayBeChosen ? saved.orientation : null)
       return { ...saved, reportedOrientation: reported, orientation: chosen ?? reported }
     }
-    const isNews = (saved: SavedTv) => isSameTv(saved, tv) && !isDeepStrictEqual(saved, turned(saved))
-    if (!settings.current().tv.selectedTVs.some(isNews)) return
-    await this.change((saved) => (isNews(saved) ? turned(saved) : null))
+    const needsUpdate = (saved: SavedTv) => isSameTv(saved, tv) && !isDeepStrictEqual(saved, turned(saved))
+    if (!settings.current().tv.selectedTVs.some(needsUpdate)) return
+    await this.change((saved) => (needsUpdate(saved) ? turned(saved) : null))
   }
 
   private async change(edit: (tv: SavedTv) => Partial<SavedTv> | null): Promise<void> {

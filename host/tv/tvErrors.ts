@@ -8,11 +8,11 @@ export class TvUnreachableError extends Error {
   readonly code = 'TV_UNREACHABLE'
 
   /** True if a device at this address has refused the connection. It may be a TV that is still waking up. */
-  readonly hasRefused: boolean
+  readonly isConnectionRefused: boolean
 
-  constructor(ip: string, { hasRefused = false } = {}) {
+  constructor(ip: string, { isConnectionRefused = false } = {}) {
     super(`TV is not reachable at ${ip}:8001`)
-    this.hasRefused = hasRefused
+    this.isConnectionRefused = isConnectionRefused
   }
 }
 

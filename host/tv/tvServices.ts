@@ -24,7 +24,7 @@ export interface TvServices extends TvConnectionServices {
 }
 
 /** Creates the services that all TV connections of the host share. */
-export function createTvServices({
+export function createTvConnectionServices({
   lan,
   storage,
   images,

@@ -144,11 +144,13 @@ export class WallCloudSync {
    */
   async changeTvKey(from: TvKey, to: TvKey): Promise<void> {
     const { settings, scenes, recentSends } = this.services
-    const name = (tvKey: TvKey) => (tvKey === from ? to : tvKey)
+    const newKeyOf = (tvKey: TvKey) => (tvKey === from ? to : tvKey)
     const { walls } = settings.current()
-    await settings.replaceWalls(walls.map((wall) => ({ ...wall, panels: replaceTvKeys(wall.panels, name) })))
-    await scenes.replaceTvKeys(name)
-    await recentSends.replaceTvKeys(name)
+    await settings.replaceWalls(
+      walls.map((wall) => ({ ...wall, panels: replaceTvKeys(wall.panels, newKeyOf) })),
+    )
+    await scenes.replaceTvKeys(newKeyOf)
+    await recentSends.replaceTvKeys(newKeyOf)
     this.onChanged()
   }
 
@@ -297,7 +299,7 @@ export class WallCloudSync {
         // Skips scenes of other users, because earlier versions also sent them to this account.
         if (!isOwnOrUnowned(scenes.get(remote.id) ?? {}, userId)) continue
         assertStillSignedIn(cloud, userId)
-        const tvs = replaceTvKeys(pieces, this.nameHere())
+        const tvs = replaceTvKeys(pieces, this.createLocalKeyTranslator())
         const deleted = this.deletedHere.get(remote.id)
         // True if another computer has sent the same scene again after it was deleted here. If the other computer has
         // renamed the scene or changed its art, the scene stays.
@@ -354,15 +356,16 @@ export class WallCloudSync {
     const here = this.services.settings.current().walls
     const whole = walls.map((wall) => ({ ...here.find(({ id }) => id === wall.id), ...wall }))
     const asStored = normalizeSettings({ walls: whole }).walls
-    const name = this.nameHere()
+    const toLocalKey = this.createLocalKeyTranslator()
     return {
       asStored,
-      walls: asStored.map((wall) => ({ ...wall, panels: replaceTvKeys(wall.panels, name) })),
+      walls: asStored.map((wall) => ({ ...wall, panels: replaceTvKeys(wall.panels, toLocalKey) })),
       scenes,
     }
   }
 
-  private nameHere(): ReplaceTvKey {
+  /** Returns a function that gives the key that a TV has on this computer. */
+  private createLocalKeyTranslator(): ReplaceTvKey {
     return createTvKeyTranslator(this.services.settings.current().tv.selectedTVs)
   }
 }

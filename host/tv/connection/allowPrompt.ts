@@ -70,8 +70,8 @@ function phaseFor(state: ConnectionState, failure: Error | null, tv: TvRecord | 
   return phases[failure.reason]
 }
 
-/** Tells the window that it needn't show a prompt about the TV any more. */
-export const promptWithdrawn = (tv: TvRecord | null): TvAuthorizationPrompt => ({
+/** The message that makes the window close its prompt about the TV. */
+export const promptWithdrawalOf = (tv: TvRecord | null): TvAuthorizationPrompt => ({
   ...describeTv(tv),
   canDismiss: true,
   phase: 'authorization_complete',

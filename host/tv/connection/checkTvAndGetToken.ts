@@ -91,15 +91,15 @@ async function whileWanted<T>({ isWanted }: PreCheckContext, work: Promise<T>): 
 /** Asks the TV who it is, up to three times. Throws if it doesn't answer. */
 async function askForDevice(context: PreCheckContext, tv: TvRecord): Promise<DeviceInformation | null> {
   const { lan, limits } = context
-  let hasRefused = false
+  let isConnectionRefused = false
   for (let probe = 1; ; probe++) {
     const answer = await whileWanted(
       context,
       fetchDeviceInformation(lan, tv.ip, limits.probe).catch((error: unknown) => messageOf(error)),
     )
     if (typeof answer !== 'string') return answer.device
-    hasRefused ||= isRefusal(answer)
-    if (probe === PROBES) throw new TvUnreachableError(tv.ip, { hasRefused })
+    isConnectionRefused ||= isRefusal(answer)
+    if (probe === PROBES) throw new TvUnreachableError(tv.ip, { isConnectionRefused })
     await whileWanted(context, setTimeout(limits.probePause))
   }
 }

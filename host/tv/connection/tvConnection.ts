@@ -10,19 +10,19 @@ import type {
 import { codedError, NOT_CONNECTED_MESSAGE } from '../../../shared/errorCodes'
 import type { BreadcrumbService } from '../../storage/breadcrumbService'
 import type { ErrorLogService } from '../../storage/errorLogService'
-import { promptFor, promptWithdrawn } from './allowPrompt'
+import { promptFor, promptWithdrawalOf } from './allowPrompt'
 import type { ArtOnTv } from '../art/artOnTv'
 import { artmodeValueOf } from '../art/artModeState'
 import type { ArtSettings } from '../art/artSettings'
 import { ArtSocket, type ArtSocketReceiver, type SocketState } from './artSocket'
 import { reportedStates, type ConnectionState } from './connectionState'
-import { openChannel } from './openChannel'
+import { openTvSocket } from './openTvSocket'
 import type { ConnectionDiagnostics } from './connectionDiagnostics'
 import { fetchDeviceInformation } from '../deviceInformation'
 import type { ImageTransferService } from '../transfer/imageTransferService'
 import { eventNameOf, type ParsedMessage } from './tvMessage'
 import { recordMessage } from './recordMessage'
-import { ArtApplication, type ArtApplicationContext } from './artApplication'
+import { ArtApplicationClient, type ArtApplicationContext } from './artApplicationClient'
 import type { SentRequests } from './sentRequests'
 import { checkTvAndGetToken, type PreCheckContext, type PreCheckResult } from './checkTvAndGetToken'
 import type { ThumbnailRequests } from '../art/thumbnailRequests'
@@ -94,7 +94,7 @@ export class TvConnection {
   readonly thumbnails: ThumbnailRequests
   readonly diagnostics: ConnectionDiagnostics
   private readonly services: Required<TvConnectionServices>
-  private readonly artApplication: ArtApplication
+  private readonly artApplication: ArtApplicationClient
   private readonly receiver: ArtSocketReceiver
   /** The callers of `connect` that wait for the running attempt. */
   private readonly callers: Caller[] = []
@@ -111,7 +111,7 @@ export class TvConnection {
   ) {
     this.services = { limits: defaultTimeLimits, now: Date.now, random: Math.random, ...services }
     this.diagnostics = services.diagnosticsOf(this)
-    this.artApplication = new ArtApplication({
+    this.artApplication = new ArtApplicationClient({
       ...this.services,
       connection: this,
       recorder: this.diagnostics,
@@ -185,8 +185,8 @@ export class TvConnection {
   }
 
   /**
-   * Drops the connection and ends a running attempt. Call this if the socket may be dead although it looks open, for
-   * example after the computer has slept.
+   * Drops the connection and ends a running attempt. Unlike `disconnect`, leaves the message about an earlier failed
+   * attempt. Call this if the socket may be dead although it looks open, for example after the computer has slept.
    */
   dropConnection(): void {
     if (this.state !== 'off') this.end(null)
@@ -249,7 +249,7 @@ export class TvConnection {
     const before = this.prompt
     this.prompt = promptFor(this.state, this.failure, this.currentTv)
     if (this.prompt?.phase === before?.phase) return
-    this.emit('authorization-prompt', this.prompt ?? promptWithdrawn(this.currentTv))
+    this.emit('authorization-prompt', this.prompt ?? promptWithdrawalOf(this.currentTv))
   }
 
   /** The only way to "off". Remembers if the TV's viewer hasn't let Orvella in. */
@@ -290,7 +290,7 @@ export class TvConnection {
         is2024OrNewer: checked.tv._is2024OrNewer,
         hasToken: checked.token !== null,
       })
-      const webSocket = openChannel(this.services.lan, checked.tv.ip, 'com.samsung.art-app', checked.token)
+      const webSocket = openTvSocket(this.services.lan, checked.tv.ip, 'com.samsung.art-app', checked.token)
       const socket = new ArtSocket(webSocket, checked.tv, this.receiver, this.services)
       this.channel = { ...checked, socket, openedAt: this.services.now(), isGreeted: false }
       this.enter('opening')

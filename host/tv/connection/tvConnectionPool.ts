@@ -16,7 +16,7 @@ import { defaultPoolTimeLimits, type PoolTimeLimits } from '../timeLimits'
 import { notConnectedError, TvUnreachableError } from '../tvErrors'
 import { DELETED_EVENTS, SELECTED_EVENTS } from './artRequests'
 import { ConnectionStats } from './connectionStats'
-import { reachTv } from './reachTv'
+import { connectRepeatedly } from './connectRepeatedly'
 import type { TvConnection, TvConnectionEvent } from './tvConnection'
 import type { WakeOnLanService } from './wakeOnLanService'
 import type { WakeReason } from '../wakeReason'
@@ -213,7 +213,7 @@ export class TvConnectionPool {
     const mayWake = reason && entry.lastOnAt < reason.since + LATE_MESSAGE_MS
     const stopWaking = mayWake ? this.wake(entry, reason) : () => {}
     try {
-      await reachTv(connection, {
+      await connectRepeatedly(connection, {
         connect: () => {
           entry.failures = 0
           return this.connect(entry, onQuestion)
@@ -258,7 +258,7 @@ export class TvConnectionPool {
     // The TV is off, and nobody wakes it. A TV that was on a moment ago may only be restarting its art application.
     const isOff = isUnreachable && this.now() > entry.lastOnAt + limits.reach
     if (isOff && entry.wakers === 0) return false
-    const isSilent = isUnreachable && !failure.hasRefused
+    const isSilent = isUnreachable && !failure.isConnectionRefused
     return triedForMs < (isSilent ? limits.silence : limits.reach)
   }
 

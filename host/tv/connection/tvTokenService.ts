@@ -4,7 +4,7 @@ import type { TvRecord } from '../../../shared/bridge/tv'
 import type { ErrorLogService } from '../../storage/errorLogService'
 import { isSameTv, tvKeyOf, type TvIdentity, type TvKey } from '../../../shared/tvKeys'
 import { isReadByEarlierVersions } from '../../storage/withKeyRenamed'
-import { openChannel } from './openChannel'
+import { openTvSocket } from './openTvSocket'
 import type { TvMessage } from './tvMessage'
 import { isObject, parseJsonObjectOrThrow, stringOrNull } from '../../../shared/jsonObject'
 import { defaultTimeLimits, type TvTimeLimits } from '../timeLimits'
@@ -170,7 +170,7 @@ export class TvTokenService {
 
   private async openTokenChannel(tv: TvRecord): Promise<string> {
     try {
-      const channel = openChannel(this.options.lan, tv.ip, 'samsung.remote.control', NO_TOKEN_YET)
+      const channel = openTvSocket(this.options.lan, tv.ip, 'samsung.remote.control', NO_TOKEN_YET)
       return await this.waitForToken(channel, tv)
     } catch (error) {
       if (error instanceof NotAllowedError) throw error
@@ -195,7 +195,7 @@ export class TvTokenService {
       channel.on('message', (data: Buffer) => {
         const message = readTokenMessage(data, tv.ip)
         const token = tokenIn(message)
-        const reason = REFUSALS[message?.event ?? '']
+        const reason = REFUSAL_REASONS[message?.event ?? '']
         if (token) {
           void this.storeToken(tv, token).then(() => {
             resolve(token)
@@ -209,7 +209,7 @@ export class TvTokenService {
 }
 
 /** Messages after which the TV won't send a token any more. */
-const REFUSALS: Record<string, NotAllowedError['reason']> = {
+const REFUSAL_REASONS: Record<string, NotAllowedError['reason']> = {
   'ms.channel.unauthorized': 'denied',
   'ms.channel.timeout': 'ignored',
   'ms.channel.timeOut': 'ignored',

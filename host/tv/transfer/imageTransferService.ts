@@ -37,7 +37,7 @@ export interface UploadConnection extends PieceSource {
 
 export interface ImageTransferOptions {
   lan: Lan
-  images: Pick<PictureWork, 'readFileHeader' | 'readTinyVersion'>
+  images: Pick<PictureWork, 'readPictureSizeAndFormat' | 'readTinyVersion'>
   store: ConstructorParameters<typeof UnconfirmedUploads>[0]
   limits?: TvTimeLimits
   now?: () => number
@@ -219,7 +219,11 @@ export class ImageTransferService {
     if (!connection.isConnected()) throw notConnectedError()
     const tvKey = connection.getTvKey() ?? tvKeyOf(tv)!
     const imageData = await readFile(imagePath)
-    const { width = null, height = null, format } = await this.options.images.readFileHeader(imagePath)
+    const {
+      width = null,
+      height = null,
+      format,
+    } = await this.options.images.readPictureSizeAndFormat(imagePath)
     const artUuid = randomUUID()
     const apiVersion = await this.resolveApiVersion(artUuid, connection)
     const size = { width, height }

@@ -17,7 +17,7 @@ const SMALLEST_STORE = 64 * 1024
  * that a small change of a large store writes only a few bytes. It begins with a hash of the store's content to which
  * the changes belong. Changes that are written together are read back completely or not at all.
  */
-export class ChangeLog {
+export class StoreJournal {
   /** How many bytes may still be appended before the store's own file has to be written again. */
   private room = 0
   /** The header that the next write must put at the start of the file. Null if the file has it already. */

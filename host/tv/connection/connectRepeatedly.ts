@@ -2,7 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { NotAllowedError, notConnectedError, TvUnreachableError } from '../tvErrors'
 import type { TvConnection } from './tvConnection'
 
-interface ReachOptions {
+interface RepeatOptions {
   /** Makes one attempt, or joins the running one. */
   connect(): Promise<void>
   /** Whether there is another attempt after this failure. `triedForMs` is the time since the first attempt began. */
@@ -10,10 +10,13 @@ interface ReachOptions {
   pauseMs: number
 }
 
-/** Tries to connect a TV, again and again. */
-export async function reachTv(
+/**
+ * Connects a TV. Repeats failed attempts as long as `mayTryAgain` allows it, unless the TV refuses Orvella. Doesn't wake
+ * the TV.
+ */
+export async function connectRepeatedly(
   connection: Pick<TvConnection, 'state'>,
-  { connect, mayTryAgain, pauseMs }: ReachOptions,
+  { connect, mayTryAgain, pauseMs }: RepeatOptions,
 ): Promise<void> {
   const begun = Date.now()
   // If the TV already shows its Allow question, its viewer may have too little time left to answer. So it may ask again.

@@ -10,8 +10,11 @@ export type ChannelName = 'com.samsung.art-app' | 'samsung.remote.control'
 /** The TV shows the decoded name when it asks its viewer to allow the connection. */
 const APP_NAME = Buffer.from('Orvella').toString('base64')
 
-/** Opens a channel to a TV. Uses the TV's secure port if there is a token, and the unencrypted port otherwise. */
-export function openChannel(lan: Lan, ip: string, channel: ChannelName, token: string | null): WebSocket {
+/**
+ * Opens a web socket to one of a TV's channels. Uses the TV's secure port if there is a token, and the unencrypted port
+ * otherwise.
+ */
+export function openTvSocket(lan: Lan, ip: string, channel: ChannelName, token: string | null): WebSocket {
   const port = token ? 8002 : 8001
   const address = lanAddressOf(lan, ip, port)
   if (!address) throw new Error(`Nothing answers at ${ip}:${port}`)

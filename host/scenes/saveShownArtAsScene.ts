@@ -1,10 +1,10 @@
 import type { DesktopPage } from '../../platform/desktop'
 import type { SaveCurrentResult, SceneSaveItem } from '../../shared/bridge/scenesAndWalls'
 import type { Host } from '../host'
-import { tvRecordIfConnected } from '../scenes/saveScene'
-import { findPieceSource } from '../scenes/sceneSources'
+import { tvRecordIfConnected } from './saveScene'
+import { findPieceSource } from './sceneSources'
 import type { SentArtState } from '../sending/sentArt/sentArtState'
-import { reportWallSceneChange } from '../scenes/reportWallSceneChange'
+import { reportWallSceneChange } from './reportWallSceneChange'
 import { tvKeyOf } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
 

@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import type { SavedTv, Wall } from '../../shared/bridge/settings'
 import { createTestHost } from '../testHost'
-import { turnTvsOnWalls } from './turnTvsOnWalls'
+import { updateWallsWhenTvsRotate } from './updateWallsWhenTvsRotate'
 
-test('a TV whose orientation changes is turned on its wall, and its neighbour makes room', async () => {
+test('a TV whose orientation changes is rotated on its wall, and its neighbour makes room', async () => {
   const { settings } = createTestHost()
   const tv = (deviceKey: string, orientation: SavedTv['orientation']) => ({
     ip: deviceKey,
@@ -18,7 +18,7 @@ test('a TV whose orientation changes is turned on its wall, and its neighbour ma
   await settings.updateTvPreferences({ selectedTVs: [tv('left', 'landscape'), tv('right', null)] })
   await settings.replaceWalls([{ id: 'hall', name: 'Hall', gapCm: 5, bezel: 'gray', panels } satisfies Wall])
   const wallSync = { onChanged: vi.fn(), pushWallChanges: vi.fn() }
-  turnTvsOnWalls({ settings, wallSync })
+  updateWallsWhenTvsRotate({ settings, wallSync })
   await settings.updateTvPreferences({ selectedTVs: [tv('left', 'portrait'), tv('right', null)] })
   await vi.waitFor(() => expect(wallSync.pushWallChanges).toHaveBeenCalledOnce())
   const [left, right] = settings.current().walls[0]!.panels

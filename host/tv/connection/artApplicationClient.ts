@@ -40,7 +40,7 @@ export interface ArtApplicationContext {
 }
 
 /** What Orvella does with the art application of a connected TV, and what that application reports by itself. */
-export class ArtApplication {
+export class ArtApplicationClient {
   readonly art: ArtOnTv
   readonly settings: ArtSettings
   readonly thumbnails: ThumbnailRequests

@@ -10,28 +10,28 @@ interface Context {
   wallSync: Pick<WallCloudSync, 'onChanged' | 'pushWallChanges'>
 }
 
-/** From now on, each TV whose saved orientation changes is also turned on its wall. */
-export function turnTvsOnWalls({ settings, wallSync }: Context): void {
+/** From now on, each TV whose saved orientation changes is also rotated in the plan of its wall. */
+export function updateWallsWhenTvsRotate({ settings, wallSync }: Context): void {
   let known: readonly SavedTv[] = settings.current().tv.selectedTVs
-  const isTurned = ({ deviceKey, orientation }: SavedTv) =>
+  const isRotated = ({ deviceKey, orientation }: SavedTv) =>
     known.some((one) => one.deviceKey === deviceKey && one.orientation !== orientation)
   settings.watchTvs((tvs) => {
-    const turned = tvs.filter(isTurned)
+    const rotated = tvs.filter(isRotated)
     known = tvs
     const { walls: before } = settings.current()
-    const walls = before.map((wall) => withTvsTurned(wall, turned))
+    const walls = before.map((wall) => withTvsRotated(wall, rotated))
     if (isDeepStrictEqual(before, walls)) return
     settings.replaceWalls(walls).then(
       () => {
         wallSync.onChanged()
         void wallSync.pushWallChanges(before)
       },
-      (error: unknown) => console.error('[Walls] A turned TV was not saved:', messageOf(error)),
+      (error: unknown) => console.error('[Walls] A rotated TV was not saved:', messageOf(error)),
     )
   })
 }
 
-function withTvsTurned(wall: Wall, tvs: readonly SavedTv[]): Wall {
+function withTvsRotated(wall: Wall, tvs: readonly SavedTv[]): Wall {
   const panels = wall.panels.map((panel) => {
     const { orientation } = tvs.find(({ deviceKey }) => deviceKey === panel.tvKey) ?? {}
     return { ...panel, orientation: orientation ?? panel.orientation }

@@ -1,0 +1,80 @@
+import { resolveCropPctToPixels, type CropPct } from '../../shared/frameMatting'
+import { encodeJpegFast, encodeSmallJpeg, fillTransparentParts } from './encoding'
+import { cropInPixels, isAbsolutePath, pictureSizeOf } from './openPicture'
+import type { SharpLoader } from './sharpLoader'
+
+export const DEFAULT_THUMBNAIL_EDGE_PX = 480
+const MIN_THUMBNAIL_EDGE_PX = 64
+const MAX_THUMBNAIL_EDGE_PX = 1024
+
+const PORTRAIT_WIDTH = 360
+const PORTRAIT_QUALITY = 85
+
+const AI_APP_WIDTH = 320
+const AI_APP_QUALITY = 70
+const AI_APP_MAX_INPUT_PIXELS = 16_383 ** 2
+
+/** Returns a small JPEG copy of a picture, in base64. */
+export async function createThumbnailBase64(
+  images: SharpLoader,
+  imagePath: string,
+  maxEdge: number,
+): Promise<string> {
+  if (!isAbsolutePath(imagePath)) throw new Error('Invalid thumbnail source path')
+  const edge = Number(maxEdge)
+  if (!Number.isInteger(edge) || edge < MIN_THUMBNAIL_EDGE_PX || edge > MAX_THUMBNAIL_EDGE_PX) {
+    throw new Error('Invalid thumbnail dimensions')
+  }
+  const picture = images
+    .getSharp()(await images.toDecodableForPreview(imagePath))
+    .autoOrient()
+    .resize(edge, edge, { fit: 'inside', withoutEnlargement: true })
+  return (await encodeSmallJpeg(picture, 72).toBuffer()).toString('base64')
+}
+
+/** Returns a WebP copy of a picture, or of a part of the picture. The copy is at most `width` pixels wide. */
+export async function encodeWebpCopy(
+  images: SharpLoader,
+  imagePath: string,
+  width: number,
+  part: CropPct | null = null,
+): Promise<Buffer> {
+  const source = await images.toDecodableForPreview(imagePath)
+  const sharp = images.getSharp()
+  const whole = fillTransparentParts(sharp(source)).autoOrient()
+  const header = part && (await sharp(source).metadata())
+  const { width: w = 0, height: h = 0 } = header ? pictureSizeOf(header) : {}
+  const crop = header && cropInPixels(header, resolveCropPctToPixels(part, w, h))
+  return (crop ? whole.extract(crop) : whole)
+    .resize({ width, withoutEnlargement: true })
+    .webp({ quality: 80, effort: 1 })
+    .toBuffer()
+}
+
+/** Returns the thumbnail that the window shows for a portrait picture on a TV. */
+export const createPortraitThumbnail = async (images: SharpLoader, imagePath: string): Promise<Buffer> =>
+  images
+    .getSharp()(await images.toDecodableForPreview(imagePath))
+    .resize({ width: PORTRAIT_WIDTH })
+    .jpeg({ quality: PORTRAIT_QUALITY })
+    .toBuffer()
+
+/** Returns a small copy of a picture for an AI app. */
+export async function createPreviewForAiApp(images: SharpLoader, bytes: Buffer): Promise<Buffer> {
+  const limits = { limitInputPixels: AI_APP_MAX_INPUT_PIXELS }
+  const preview = images
+    .getSharp()(await images.toDecodable(bytes), limits)
+    .autoOrient()
+    .resize({ width: AI_APP_WIDTH, withoutEnlargement: true })
+  return encodeJpegFast(preview, AI_APP_QUALITY).toBuffer()
+}
+
+/** Returns the colours of a tiny version of a picture, to compare it with others. */
+export const readTinyVersion = (images: SharpLoader, bytes: Buffer): Promise<Buffer> =>
+  images
+    .getSharp()(bytes)
+    .resize(16, 9, { fit: 'cover' })
+    .removeAlpha()
+    .toColourspace('srgb')
+    .raw()
+    .toBuffer()

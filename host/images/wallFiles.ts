@@ -1,0 +1,34 @@
+import type { Rect, Size } from '../../shared/frameMatting'
+import { encodeJpegFast } from './encoding'
+import { openUpright, readHeader } from './openPicture'
+import type { SharpLoader } from './sharpLoader'
+
+const PANEL_QUALITY = 92
+const THUMBNAIL_EDGE_PX = 480
+const THUMBNAIL_QUALITY = 82
+
+/** Writes the file for a TV of a wall. The given part of the picture fills the whole screen. */
+export async function writePartForPanel(
+  images: SharpLoader,
+  imagePath: string,
+  part: Rect,
+  { width, height }: Size,
+  path: string,
+): Promise<void> {
+  const header = await readHeader(images, imagePath)
+  const picture = await openUpright(images, imagePath, { header, crop: part })
+  await encodeJpegFast(picture.resize(width, height, { fit: 'cover' }), PANEL_QUALITY).toFile(path)
+}
+
+/** Writes a thumbnail of a file that was made for a TV of a wall. */
+export async function writeWallThumbnail(
+  images: SharpLoader,
+  picturePath: string,
+  path: string,
+): Promise<void> {
+  await images
+    .getSharp()(picturePath)
+    .resize(THUMBNAIL_EDGE_PX, THUMBNAIL_EDGE_PX, { fit: 'inside' })
+    .jpeg({ quality: THUMBNAIL_QUALITY })
+    .toFile(path)
+}
