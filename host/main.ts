@@ -15,7 +15,7 @@ import { openFirstWindow } from './desktop/applicationWindows'
 import { updateWallsWhenTvsRotate } from './walls/updateWallsWhenTvsRotate'
 import { createHost } from './host'
 import type { HostOptions, Host } from './host'
-import { runSteps, runStepsWithoutWaiting } from './steps'
+import { runStepsInOrder, startStepsWithoutWaiting } from './steps'
 import type { Step } from './steps'
 
 const loadSteps: Step[] = [
@@ -46,8 +46,8 @@ const loadSteps: Step[] = [
     name: 'ask before quitting',
     run: (host) =>
       askBeforeQuitting(host, {
-        whenQuitting: () => runStepsWithoutWaiting(quitSteps, host),
-        afterWindowsClosed: () => runStepsWithoutWaiting(lastSteps, host),
+        whenQuitting: () => startStepsWithoutWaiting(quitSteps, host),
+        afterWindowsClosed: () => startStepsWithoutWaiting(lastSteps, host),
       }),
   },
 ]
@@ -124,9 +124,9 @@ const lastSteps: Step[] = [
 export async function startOrvella(options: HostOptions): Promise<Host | null> {
   const host = createHost(options)
   try {
-    if ((await runSteps(loadSteps, host)) === 'end') return null
+    if ((await runStepsInOrder(loadSteps, host)) === 'end') return null
     await host.desktop.whenReady()
-    await runSteps(readySteps, host)
+    await runStepsInOrder(readySteps, host)
     return host
   } catch (error) {
     const reason = messageOf(error)

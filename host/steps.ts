@@ -9,7 +9,7 @@ export interface Step {
 }
 
 /** Runs the steps one after another. A failed step is only logged, unless it is vital. */
-export async function runSteps(steps: Step[], host: Host): Promise<'done' | 'end'> {
+export async function runStepsInOrder(steps: Step[], host: Host): Promise<'done' | 'end'> {
   for (const { name, run, vital } of steps) {
     try {
       if ((await run(host)) === 'end') return 'end'
@@ -22,6 +22,6 @@ export async function runSteps(steps: Step[], host: Host): Promise<'done' | 'end
 }
 
 /** Starts all steps without waiting for them, because the process is about to end. */
-export function runStepsWithoutWaiting(steps: Step[], host: Host): void {
-  for (const step of steps) void runSteps([step], host).catch(() => {})
+export function startStepsWithoutWaiting(steps: Step[], host: Host): void {
+  for (const step of steps) void runStepsInOrder([step], host).catch(() => {})
 }

@@ -85,8 +85,8 @@ export class AccountList<T, E> {
   }
 
   /**
-   * Call when this computer stores the account's list, with the changes of other devices. `isChangedByOthers` then
-   * returns false for these changes.
+   * Call this when this computer takes over the account's list. It then knows the changes that other devices have made
+   * there, so `isChangedByOthers` no longer reports them.
    */
   noteStoredHere(list: T): void {
     const entries = this.entriesOf(list)

@@ -3,7 +3,6 @@ import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync, utimesSync, wri
 import { createServer, type Server, type Socket } from 'node:net'
 import { join } from 'node:path'
 import type { AssistantActivity, AssistantStatus } from '../../shared/bridge/assistant'
-import { hasCode } from '../../shared/errorCodes'
 import { isObject, stringOrNull, type JsonObject } from '../../shared/jsonObject'
 import { messageOf } from '../../shared/messageOf'
 import { catalogueOfThisVersion, TOOLS, type AssistantTool } from './toolCatalogue'
@@ -11,7 +10,7 @@ import { Chat } from './chat'
 import { CONNECTOR_VERSION, MIN_CONNECTOR_VERSION } from './connectorVersion'
 import { DISCOVERY_FILE, type AssistantDiscovery } from './discoveryFile'
 import { LineReader } from './lineReader'
-import { ToolError } from './toolError'
+import { failureReasonOf, textForAssistant, ToolError } from './toolError'
 
 const SETTINGS_FILE = 'assistant-settings.json'
 const PROTOCOL_VERSION = 1
@@ -195,16 +194,14 @@ export class AssistantControlServer {
     try {
       reply({ result: chat ? await this.callTool(params, chat) : await this.answer(method, params, socket) })
     } catch (error) {
-      const reason = reasonOf(error)
-      const message = error instanceof ToolError ? reason : `Orvella couldn't do that: ${reason}`
       const tool = stringOrNull(params.name) ?? undefined
       this.tell({
         phase: 'error',
         ...(tool && { tool }),
         client: stringOrNull(params.client),
-        message: reason,
+        message: failureReasonOf(error),
       })
-      reply({ error: { message } })
+      reply({ error: { message: textForAssistant(error) } })
     }
   }
 
@@ -303,12 +300,6 @@ function assertPlainValues({ inputSchema }: AssistantTool, args: JsonObject): vo
     }
   }
 }
-
-/** The error's message, or advice if a TV has refused a request. Such an error's message contains only a number. */
-const reasonOf = (error: unknown): string =>
-  hasCode(error, 'TV_REFUSED')
-    ? 'the TV refused it. Make sure that its Art Mode works, then try again.'
-    : messageOf(error)
 
 function readSwitch(path: string): boolean {
   try {

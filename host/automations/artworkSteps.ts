@@ -21,13 +21,13 @@ import {
 } from './downloadStepArtwork'
 import {
   connectionOrNull,
-  notConnected,
+  notConnectedResult,
   runOnEachTv,
   type OneTvRun,
   type Panel,
   type SeveralTvsRun,
   type StepResult,
-} from './stepRunners'
+} from './runOnTvs'
 
 type RandomArtwork = RandomArtworkStep['params']
 
@@ -50,7 +50,7 @@ export async function sendAndShowArtwork(run: OneTvRun, artwork: ArtworkSnapshot
     : await upload(run, artwork)
   const { content_id: contentId, category_id: categoryId = null, version } = result
   if (!contentId) throw new Error(`Failed to upload ${title} to the TV`)
-  const outcome = await selectPiece(run, { contentId, categoryId, version, title }, claim)
+  const outcome = await selectPieceIfStillWanted(run, { contentId, categoryId, version, title }, claim)
   const event = outcome.displayed ? 'scheduled-artwork-displayed' : 'scheduled-artwork-staged'
   log(event, { source, tv, artworkTitle: title, contentId, categoryId })
   return { ...result, artworkTitle: title, ...outcome }
@@ -133,7 +133,11 @@ export async function showRandomPiece(run: OneTvRun, { repeatBehavior }: RandomA
 
   const { artworkTitle: title, contentId, categoryId } = pieceDetails(item)
   if (!contentId) throw new Error('The selected TV artwork is missing a content id.')
-  const outcome = await selectPiece(run, { contentId, categoryId, version: item.image_date, title }, claim)
+  const outcome = await selectPieceIfStillWanted(
+    run,
+    { contentId, categoryId, version: item.image_date, title },
+    claim,
+  )
   return {
     success: true,
     content_id: contentId,
@@ -166,7 +170,7 @@ interface Piece {
  * Selects a piece on a TV, and returns whether the TV shows it now or why not. A TV that isn't in Art Mode shows it only
  * when Art Mode begins. Does nothing if other art was chosen for the TV after `claim` was created.
  */
-async function selectPiece(
+async function selectPieceIfStillWanted(
   run: OneTvRun,
   { contentId, categoryId, version, title }: Piece,
   claim: ClaimTv,
@@ -215,7 +219,7 @@ export async function sendAndShowArtworkOnSeveralTvs(
         { tvKey: panel.tvKey, success: false, error: messageOf(error) },
       ]),
     )
-    const off = ready.filter((panel) => !on.includes(panel)).map(({ tvKey }) => notConnected(tvKey))
+    const off = ready.filter((panel) => !on.includes(panel)).map(({ tvKey }) => notConnectedResult(tvKey))
     return [...(await Promise.all(sends)).flat(), ...off, ...skipped]
   }
   const isSplit = spread === 'split' && wall !== null

@@ -5,7 +5,7 @@ import type { Host } from '../host'
 import { newWakeReason, type WakeReason } from '../tv/wakeReason'
 import { runsAtMostOnceADay } from './cronTimes'
 import type { RunContext } from './automationRuns'
-import type { StepResult } from './stepRunners'
+import type { StepResult } from './runOnTvs'
 
 /** The TVs on which an automation works, in a fixed order. */
 export function tvKeysOfAutomation(
@@ -51,7 +51,7 @@ export const reachAnyTvOfAutomation = (
 }
 
 /** The result of a step on a TV that is off, if the run may not switch it on. This is no failure. */
-export const leftOut = { success: true, skipped: true, reason: 'tv-off' } as const
+export const leftOutResult = { success: true, skipped: true, reason: 'tv-off' } as const
 
 /** Replaces the failures on TVs that are off, if the run may not switch them on. */
 export const withTvsLeftOut = (
@@ -61,6 +61,6 @@ export const withTvsLeftOut = (
 ): StepResult[] =>
   results.map((result) =>
     wakeReason === null && !result.success && result.tvKey && pool.isOff(result.tvKey)
-      ? { tvKey: result.tvKey, ...leftOut }
+      ? { tvKey: result.tvKey, ...leftOutResult }
       : result,
   )

@@ -6,7 +6,7 @@ import { isObject } from '../../shared/jsonObject'
 import type { Host } from '../host'
 import { runInBackground } from '../images/backgroundWork'
 import type { WakeReason } from '../tv/wakeReason'
-import { leftOut, wakeReasonOf } from './automationTvs'
+import { leftOutResult, wakeReasonOf } from './automationTvs'
 import { withCurrentPictures } from './currentPictures'
 import { createExecutionLog, type LogExecution } from './executionLog'
 import { isSingleStepOnOneTv, runSteps } from './runSteps'
@@ -29,7 +29,7 @@ export function createAutomationExecutor(host: Host): ActionExecutor {
     const log = createExecutionLog(host.errorLog, automation)
     log('action-dispatch', { source })
     const target = await targetTvOf(host, automation, log)
-    if (!(await connect(host, target, wakeReason, log))) return leftOut
+    if (!(await connect(host, target, wakeReason, log))) return leftOutResult
     const [step] = stepsOf(automation.action)
     const run = stepTypeOf(step)?.run
     if (!step || !run || !('onOneTv' in run)) {

@@ -17,9 +17,10 @@ interface SavedTvs {
 }
 
 /**
- * Switches an automation off if its TV was removed, and on again if its TV was added again. Null if nothing changes.
+ * Returns the changes that switch an automation off if its TV was removed, and on again if its TV was added again. Null
+ * if nothing changes.
  */
-export function changesWithTvs(
+export function patchForSavedTvs(
   automation: Automation,
   { now, before }: SavedTvs,
   time: number,
@@ -40,7 +41,10 @@ export function changesWithTvs(
  * another TV, the automation is switched on again. After other changes, it stays as the user has left it, even if the TV
  * is added again.
  */
-export function endWaitForRemovedTv(current: Automation, changes: Partial<Automation>): Partial<Automation> {
+export function addReactivationIfTvChanged(
+  current: Automation,
+  changes: Partial<Automation>,
+): Partial<Automation> {
   if (!isOffBecauseTvWasRemoved(current)) return changes
   const isMoved = !isDeepStrictEqual(readTarget({ ...current, ...changes }), readTarget(current))
   return { ...(isMoved && { enabled: true }), ...changes, lastError: null }

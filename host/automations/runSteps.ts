@@ -7,7 +7,7 @@ import { withCurrentPictures } from './currentPictures'
 import { cycleIdOf } from './pictureCycles'
 import type { RunContext } from './automationRuns'
 import { describeShortfall } from './shortfalls'
-import type { SeveralTvsRun, StepResult } from './stepRunners'
+import type { SeveralTvsRun, StepResult } from './runOnTvs'
 import { stepTypeOf } from './stepTypes'
 
 const noTv = 'Add a TV before running this automation'

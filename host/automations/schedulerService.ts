@@ -19,7 +19,7 @@ import { realClock, type Clock } from './automationTimers'
 import { assertValidAutomation } from './automationValidation'
 import type { PictureCycles } from './pictureCycles'
 import { PlannedRuns } from './plannedRuns'
-import { changesWithTvs, endWaitForRemovedTv, isOffBecauseTvWasRemoved } from './removedTvs'
+import { patchForSavedTvs, addReactivationIfTvChanged, isOffBecauseTvWasRemoved } from './removedTvs'
 import { summarizeAutomationForLog, type LogSchedulerEvent } from './schedulerLog'
 import {
   accountAutomations,
@@ -180,7 +180,11 @@ export class SchedulerService {
   withReactivation(id: string, changes: Partial<Automation>): Partial<Automation> {
     const current = this.store.find(id)
     if (!current) return changes
-    return addReactivationIfRescheduled(current, endWaitForRemovedTv(current, changes), this.clock.now())
+    return addReactivationIfRescheduled(
+      current,
+      addReactivationIfTvChanged(current, changes),
+      this.clock.now(),
+    )
   }
 
   /** Does nothing if the automation is gone already. */
@@ -248,7 +252,7 @@ export class SchedulerService {
 
   /** Whether `disableAutomationsWithMissingTargetTv` would change automations. */
   hasAutomationsToSwitch(savedTvKeys: readonly string[]): boolean {
-    return this.store.visible().some((automation) => this.changesWithTvs(automation, savedTvKeys) !== null)
+    return this.store.visible().some((automation) => this.patchForSavedTvs(automation, savedTvKeys) !== null)
   }
 
   /**
@@ -257,7 +261,7 @@ export class SchedulerService {
    */
   async disableAutomationsWithMissingTargetTv(savedTvKeys: readonly string[]): Promise<Automation[]> {
     const changed = await this.store.changeVisible(
-      (automation) => this.changesWithTvs(automation, savedTvKeys),
+      (automation) => this.patchForSavedTvs(automation, savedTvKeys),
       { savedTvKeys },
     )
     for (const automation of changed) {
@@ -284,9 +288,12 @@ export class SchedulerService {
     })
   }
 
-  private changesWithTvs(automation: Automation, savedTvKeys: readonly string[]): Partial<Automation> | null {
+  private patchForSavedTvs(
+    automation: Automation,
+    savedTvKeys: readonly string[],
+  ): Partial<Automation> | null {
     const tvs = { now: savedTvKeys, before: this.store.read().savedTvKeys }
-    return changesWithTvs(automation, tvs, this.clock.now())
+    return patchForSavedTvs(automation, tvs, this.clock.now())
   }
 
   private async forgetPictureCycles(id: string): Promise<void> {

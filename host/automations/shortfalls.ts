@@ -5,7 +5,7 @@ import { isObject } from '../../shared/jsonObject'
 import { tvKeyOf } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
 import type { Host } from '../host'
-import type { StepResult } from './stepRunners'
+import type { StepResult } from './runOnTvs'
 
 /** Texts about TVs that don't show the art of a run, by the reason in their results. */
 const reasons: Record<string, (names: string, isOne: boolean) => string> = {

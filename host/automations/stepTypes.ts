@@ -11,7 +11,7 @@ import {
   showRandomPiece,
   showRandomPieceOnEachTv,
 } from './artworkSteps'
-import { sameRequestForEachTv, type OwnTvsRunner, type TargetRunner } from './stepRunners'
+import { sameRequestForEachTv, type OwnTvsRunner, type TargetRunner } from './runOnTvs'
 import { runSyncCollectionStep } from './syncCollectionStep'
 
 /**

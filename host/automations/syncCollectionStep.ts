@@ -5,7 +5,7 @@ import { clearScopeOf } from '../../shared/clearingAutomations'
 import type { Host } from '../host'
 import { syncCollectionToTv } from '../sending/collectionSync/collectionSync'
 import { countPhotosElsewhere } from './photosElsewhere'
-import type { OneTvRun } from './stepRunners'
+import type { OneTvRun } from './runOnTvs'
 import { tvKeyOf } from '../../shared/tvKeys'
 
 const LOOK_MS = 500

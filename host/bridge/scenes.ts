@@ -2,8 +2,9 @@ import type { SceneTvPiece } from '../../shared/bridge/scenesAndWalls'
 import type { LabelledTvArtItem } from '../../shared/bridge/tv'
 import { stringOrNull } from '../../shared/jsonObject'
 import type { Host } from '../host'
-import { tvRecordIfConnected, saveScene } from '../scenes/saveScene'
-import { newSceneReason, showScene } from '../scenes/showScene'
+import { tvRecordIfConnected } from '../scenes/tvRecordIfConnected'
+import { saveScene } from '../scenes/saveScene'
+import { newSceneWakeReason, showScene } from '../scenes/showScene'
 import { getOrLoadThumbnail } from '../tv/art/getOrLoadThumbnail'
 import { reportWallSceneChange } from '../scenes/reportWallSceneChange'
 import type { Handlers } from './registry'
@@ -45,7 +46,7 @@ export const scenesHandlers = (host: Host): Handlers => {
     },
 
     'scenes.save': ({ page }, scene) => saveScene(host, page, scene),
-    'scenes.show': ({ page }, id) => showScene(host, page, id, newSceneReason()),
+    'scenes.show': ({ page }, id) => showScene(host, page, id, newSceneWakeReason()),
 
     'scenes.rename': async ({ page }, id, name) => {
       const scene = await scenes.rename(id, name)

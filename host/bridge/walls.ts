@@ -3,7 +3,7 @@ import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
 import { findPieceSource } from '../scenes/sceneSources'
 import { isOwnOrUnowned } from '../scenes/sceneService'
-import { isShown, newSceneReason, showSceneItems, showScene } from '../scenes/showScene'
+import { isShown, newSceneWakeReason, showSceneItems, showScene } from '../scenes/showScene'
 import { saveShownArtAsScene } from '../scenes/saveShownArtAsScene'
 import { deleteThumbnails, hasPieceId } from '../walls/wallSends'
 import { reportWallSceneChange } from '../scenes/reportWallSceneChange'
@@ -53,13 +53,13 @@ export const wallsHandlers = (host: Host): Handlers => {
     },
 
     'walls.showSetup': async ({ page }, id) => {
-      if (scenes.get(id)) return showScene(host, page, id, newSceneReason())
+      if (scenes.get(id)) return showScene(host, page, id, newSceneWakeReason())
       const send = recentSends.get(id)
       if (!send) throw new Error('That setup is gone.')
       const results = await showSceneItems(
         host,
         send.tvs.map((piece) => ({ ...piece, tvName: null, thumbUrl: null, source: null })),
-        newSceneReason(),
+        newSceneWakeReason(),
       )
       // Saves the time at which the pictures were shown. Errors are ignored, because the TVs already show the pictures.
       if (results.some(isShown)) await recentSends.markShown(id).catch(() => null)

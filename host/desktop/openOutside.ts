@@ -3,7 +3,7 @@ import type { Desktop } from '../../platform/desktop'
 const WEB = new Set(['http:', 'https:'])
 const CHOSEN = new Set([...WEB, 'mailto:', 'cursor:', 'vscode:'])
 
-/** Opens a link that Orvella has made itself in another application, such as the browser or an AI app. */
+/** Opens one of Orvella's own links in another application, such as the browser or an AI app. */
 export const openOutside = (desktop: Pick<Desktop, 'openExternal'>, url: string): Promise<void> =>
   openIfAllowed(desktop, url, CHOSEN)
 

@@ -1,7 +1,6 @@
 import type { DesktopPage } from '../../platform/desktop'
 import type { Scene, SceneSaveItem, SceneSaveRequest } from '../../shared/bridge/scenesAndWalls'
 import type { Wall } from '../../shared/bridge/settings'
-import type { TvRecord } from '../../shared/bridge/tv'
 import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
 import type { SentArtState } from '../sending/sentArt/sentArtState'
@@ -9,6 +8,7 @@ import { reportWallSceneChange } from './reportWallSceneChange'
 import { isLastingSource, makeTvFileFromSource, findPieceSource } from './sceneSources'
 import type { TvKey } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
+import { tvRecordIfConnected } from './tvRecordIfConnected'
 
 const THUMBNAIL_EDGE_PX = 480
 
@@ -39,10 +39,6 @@ export async function saveScene(
   if (before?.wallId && before.wallId !== scene.wallId) reportWallSceneChange(host, page, before, 'removed')
   reportWallSceneChange(host, page, scene)
   return scene
-}
-
-export function tvRecordIfConnected({ pool }: Pick<Host, 'pool'>, tvKey: TvKey): TvRecord | null {
-  return pool.getConnection(tvKey)?.tv ?? null
 }
 
 async function prepareItem(

@@ -1,7 +1,7 @@
 import type { DesktopPage } from '../../platform/desktop'
 import type { SaveCurrentResult, SceneSaveItem } from '../../shared/bridge/scenesAndWalls'
 import type { Host } from '../host'
-import { tvRecordIfConnected } from './saveScene'
+import { tvRecordIfConnected } from './tvRecordIfConnected'
 import { findPieceSource } from './sceneSources'
 import type { SentArtState } from '../sending/sentArt/sentArtState'
 import { reportWallSceneChange } from './reportWallSceneChange'

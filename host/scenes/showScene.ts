@@ -8,7 +8,7 @@ import { showSceneItem, type SceneDependencies } from './showSceneItem'
 import { isOwnOrUnowned, SCENE_GONE } from './sceneService'
 import { makeTvFileFromSource } from './sceneSources'
 
-export const newSceneReason = () => newWakeReason('a person shows a scene')
+export const newSceneWakeReason = () => newWakeReason('a person shows a scene')
 
 /** Shows a scene and reports the progress to the page. Without a `wakeReason`, TVs that are off stay off. */
 export async function showScene(

@@ -27,7 +27,7 @@ export type PieceProgress = Omit<SceneShowProgress, 'sceneId' | 'tvKey'>
 
 /** The functions with which `showSceneItem` accesses the TVs, the files and the saved scenes. */
 export interface SceneDependencies {
-  /** Wakes and connects a TV. */
+  /** Connects a TV, and wakes it if there is a reason. */
   reach(tvKey: TvKey): Promise<unknown>
   getConnection(tvKey: TvKey): ConnectedTv | null
   claim: ClaimTv

@@ -79,8 +79,8 @@ export function relayThrough(bundle: string, log: (...parts: unknown[]) => void)
 }
 
 /**
- * Adds what an adapter inside the sandbox can't read. The message "initialize" gets the name of the AI app. A tool call
- * gets the content of the user's image file.
+ * Adds to an AI app's message what the adapter inside the sandbox can't find out: the app's name to "initialize", and the
+ * content of the user's image file to a tool call.
  */
 export async function addAppNameOrImageData(line: string, nameOf = clientNameWithHostApp): Promise<string> {
   let message: unknown

@@ -14,7 +14,7 @@ import {
   type ItemOnTv,
   type SyncSituation,
 } from './syncPlan'
-import { images, type SyncProgress } from './syncProgress'
+import { imageCountText, type SyncProgress } from './syncProgress'
 
 type Services = Pick<Host, 'library' | 'uploadLedger' | 'tvConnections' | 'pieceActions'>
 
@@ -188,7 +188,7 @@ export class OldPieces {
     await progress.store({ toClear: this.toClear })
     if (failed.length === 0) return
     throw new Error(
-      `Couldn't remove ${images(failed.length)} from ${sync.ids.tvName}. The TV didn't confirm the delete. Try again once the TV is responsive.`,
+      `Couldn't remove ${imageCountText(failed.length)} from ${sync.ids.tvName}. The TV didn't confirm the delete. Try again once the TV is responsive.`,
     )
   }
 }

@@ -145,20 +145,20 @@ export class SyncProgress {
     const { uploadedCount, uploadTotalItems, deletedCount } = this.counts
     switch (reason) {
       case 'tv-removed': {
-        const sent = uploadedCount > 0 ? ` ${images(uploadedCount)} had been sent.` : ''
+        const sent = uploadedCount > 0 ? ` ${imageCountText(uploadedCount)} had been sent.` : ''
         return `The sync ended because ${tvName} was removed from your TVs.${sent}`
       }
       case 'connection-lost': {
-        const left = images(uploadTotalItems - this.processedCount)
+        const left = imageCountText(uploadTotalItems - this.processedCount)
         return `Lost the connection to ${tvName}. ${uploadedCount} uploaded so far. Reconnect and resume to upload the remaining ${left}.`
       }
       case 'stopped':
         if (this.processedCount > 0) return stoppedText
         return deletedCount > 0
-          ? `Sync was stopped after removing ${images(deletedCount)} from ${tvName}. Nothing has been uploaded yet. Resume to upload this collection.`
+          ? `Sync was stopped after removing ${imageCountText(deletedCount)} from ${tvName}. Nothing has been uploaded yet. Resume to upload this collection.`
           : 'Sync was stopped before any uploads. Resume to upload this collection.'
     }
   }
 }
 
-export const images = (count: number) => (count === 1 ? '1 image' : `${count} images`)
+export const imageCountText = (count: number) => (count === 1 ? '1 image' : `${count} images`)

@@ -104,7 +104,7 @@ export const runOnEachTv = (
   Promise.all(
     panels.map(async ({ tvKey }, index): Promise<StepResult> => {
       const connection = connectionOrNull(host, tvKey)
-      if (!connection) return notConnected(tvKey)
+      if (!connection) return notConnectedResult(tvKey)
       try {
         await work(connection, index)
         return { tvKey, success: true }
@@ -114,7 +114,7 @@ export const runOnEachTv = (
     }),
   )
 
-export const notConnected = (tvKey: Panel['tvKey']): StepResult => ({
+export const notConnectedResult = (tvKey: Panel['tvKey']): StepResult => ({
   ...{ tvKey, success: false, offline: true },
   error: 'Not connected',
 })
