@@ -214,7 +214,8 @@ test('when two computers save pictures at the same time, the collection gets tho
   // The cloud folder keeps the other computer's version, which has one picture less and a new one. It hasn't downloaded
   // one of the files yet.
   renameSync(manifest, join(folder, 'manifest (Anna’s conflicted copy 2026-12-31).json'))
-  await library.getCollectionSummaries()
+  // A new computer waits for the manifest, because a new one would have no name.
+  await (await startLibrary({ saveFolder })).library.getCollectionSummaries()
   expect(existsSync(manifest)).toBe(false)
   renameSync(late, `${saveFolder}/late`)
   rmSync(removed!.localPath)

@@ -5,13 +5,7 @@ import type { LocalArtifact } from '../../shared/bridge/library'
 import { messageOf } from '../../shared/messageOf'
 import { replaceFile } from '../storage/replaceFile'
 import { withPathsInCollectionFolder } from './artifactPaths'
-import {
-  fromManifest,
-  joinRemoved,
-  needsCollectionFolder,
-  normalizeCollectionState,
-  withoutRemoved,
-} from './collectionRecords'
+import { fromManifest, joinRemoved, withoutRemoved } from './collectionRecords'
 import type { Collections, CollectionsContext } from './collections'
 
 /**
@@ -45,11 +39,10 @@ async function addPicturesOf(
   { folder, record, manifests, collections, now }: Context,
   id: string,
 ): Promise<void> {
-  // A collection of the account has no manifest after its last file was removed. Otherwise, the cloud folder may not have
-  // downloaded the manifest yet. A new one would replace it, without the collection's name.
-  const known = normalizeCollectionState(record.readCollection(id), id)
-  const hasNoFiles = known.name !== null && !needsCollectionFolder(known)
-  if (!hasNoFiles && !(await manifests.readManifest(id))) return
+  // If this computer doesn't know the collection, the cloud folder hasn't downloaded the manifest yet. A new one would
+  // replace it, without the collection's name.
+  const hasManifest = (await manifests.readManifest(id)) !== null
+  if (!hasManifest && !record.readCollection(id)?.name) return
   const copy = fromManifest(JSON.parse(await readTextWithRetries(path)), id)
   const artifactsDir = folder.getArtifactsDir(id)
   const names = new Set(await readdir(artifactsDir))
@@ -67,7 +60,9 @@ async function addPicturesOf(
     const found = unlisted.filter(({ localPath }) => names.has(basename(localPath)))
     missing = unlisted.filter((artifact) => !found.includes(artifact))
     const isSame = found.length === 0 && localArtifacts === current.localArtifacts
-    return isSame ? null : { localArtifacts: [...localArtifacts, ...found], removedAssetIds }
+    return isSame && (hasManifest || localArtifacts.length === 0)
+      ? null
+      : { localArtifacts: [...localArtifacts, ...found], removedAssetIds }
   })
   if (missing.length === 0) await rename(path, `${path}.merged-${now()}`)
   // Otherwise, a photo that the user removes would be added again if its file stays, for example for a collage.
