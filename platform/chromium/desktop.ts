@@ -21,7 +21,7 @@ import type {
   WindowOptions,
 } from '../desktop'
 import { EventListeners } from '../events'
-import { findBrowser, requireBrowser } from './browser/findBrowser'
+import { findBrowser, findBrowserOrThrow } from './browser/findBrowser'
 import { OutsideLinks } from './browser/outsideLinks'
 import { Dialogs } from './menusAndDialogs/dialogs'
 import { Menus } from './menusAndDialogs/menus'
@@ -169,7 +169,7 @@ export class ChromiumDesktop implements Desktop {
     if (!this.server.isListening) return
     mkdirSync(this.paths.temp, { recursive: true, mode: 0o700 })
     if (!wasOpenedAtLogin()) this.loginItem.updatePaths()
-    const program = this.hasDisplay ? requireBrowser() : findBrowser()
+    const program = this.hasDisplay ? findBrowserOrThrow() : findBrowser()
     if (this.display === 'screen') this.watchForWakeAndUnlock()
     this.createBrowsers(program)
   }

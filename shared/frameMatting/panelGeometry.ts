@@ -114,6 +114,7 @@ export function getPictureAreaInPixels(
   return part ?? { x: 0, y: 0, width, height }
 }
 
+/** Like `getFrameGeometry`, but ignores backgrounds: a picture without a mat fills the panel. */
 export function getMatGeometry(
   orientationMode: OrientationMode = 'landscape',
   settings: Loose<MatSettings> = {},

@@ -17,7 +17,7 @@ import {
 import { type WindowTv } from '../window/savedTvs'
 import { formFromAutomation } from './form/formConversion'
 import { oneTimeIsoFromForm, type AutomationFormState } from './form/formState'
-import { needSingleTv, settingsOf, singleTvOnly, type StepFormState } from './form/stepFormState'
+import { needSingleTv, settingsOf, singleTvOnlyText, type StepFormState } from './form/stepFormState'
 import { stepTypeOf, type CollectionNames, type StepContext } from './stepTypes'
 import { tvKeyOf } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
@@ -61,7 +61,7 @@ export function describeProblem(
   const steps = stepsOf(action)
   const target = readTarget(automation)
   const failure = (text: string) => ({ text, isFailure: true })
-  if (wallOrAllTvsOf(action) && needSingleTv(steps)) return failure(singleTvOnly)
+  if (wallOrAllTvsOf(action) && needSingleTv(steps)) return failure(singleTvOnlyText)
   const isGone = target.kind === 'tv' && !savedTvs.some((tv) => tvKeyOf(tv) === target.tvKey)
   if (isGone && !showsOnlyScenes(steps)) {
     return failure(`${target.name || 'Its TV'} was removed. Add the TV again, or choose another one.`)

@@ -9,7 +9,7 @@ import {
   formFromAutomation,
   replaceUnavailableSpreads,
 } from './form/formConversion'
-import { needSingleTv, singleTvOnly, whyStepCannotBeSaved } from './form/stepFormState'
+import { needSingleTv, singleTvOnlyText, whyStepCannotBeSaved } from './form/stepFormState'
 import type { StepContext } from './stepTypes'
 
 /**
@@ -25,7 +25,7 @@ export async function saveAutomation(
   const problem =
     (!form.name.trim() && 'Give the automation a name') ||
     form.steps.map((step) => whyStepCannotBeSaved(step, context)).find(Boolean) ||
-    (form.multiTarget && needSingleTv(form.steps) && singleTvOnly)
+    (form.multiTarget && needSingleTv(form.steps) && singleTvOnlyText)
   if (problem) {
     toast.error(problem)
     return false

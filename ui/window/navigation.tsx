@@ -15,7 +15,7 @@ import {
   type NavigateOptions,
 } from 'react-router'
 import { rememberPlace } from './storedHistory'
-import { recordVisit, type VisitedPlaces } from './visitedPlaces'
+import { visitedAfterMove, type VisitedPlaces } from './visitedPlaces'
 
 interface Place {
   location: Location
@@ -63,7 +63,7 @@ export function PlaceProvider({ visited, children }: PlaceProviderProps) {
   useLayoutEffect(() => {
     latest.current = navigate
     const isNew = place.location !== location
-    if (isNew) place.visited = recordVisit(place.visited, location.key, move)
+    if (isNew) place.visited = visitedAfterMove(place.visited, location.key, move)
     place.location = location
     rememberPlace(location, place.visited)
     if (isNew) place.listeners.forEach((listener) => listener())

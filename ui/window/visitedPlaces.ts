@@ -8,10 +8,14 @@ export interface VisitedPlaces {
 export type Move = 'POP' | 'PUSH' | 'REPLACE'
 
 /**
- * Updates the list after a navigation. "POP" means that the user went back or forward. The router doesn't say how far,
+ * Returns the list after a navigation. "POP" means that the user went back or forward. The router doesn't say how far,
  * so the new index is found by the place's key.
  */
-export function recordVisit({ entries, cursor }: VisitedPlaces, place: string, move: Move): VisitedPlaces {
+export function visitedAfterMove(
+  { entries, cursor }: VisitedPlaces,
+  place: string,
+  move: Move,
+): VisitedPlaces {
   if (move === 'POP') {
     const index = entries.indexOf(place)
     return { entries, cursor: index < 0 ? cursor : index }

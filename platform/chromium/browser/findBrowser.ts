@@ -49,7 +49,7 @@ export function findBrowser({
 }
 
 /** Returns the path of the browser that shows Orvella's windows. Throws an error for the user if there is none. */
-export function requireBrowser(): string {
+export function findBrowserOrThrow(): string {
   const browser = findBrowser()
   if (browser) return browser
   const named = process.env.ORVELLA_BROWSER

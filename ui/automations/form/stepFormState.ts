@@ -65,7 +65,7 @@ export function whyStepCannotBeSaved(step: StepFormState, context: StepContext):
   return type?.unavailable?.(settings, context) ?? type?.missing?.(settings) ?? null
 }
 
-export const singleTvOnly = 'A collection can only be synced to one TV at a time. Choose a single TV.'
+export const singleTvOnlyText = 'A collection can only be synced to one TV at a time. Choose a single TV.'
 
 /** Whether one of the steps can't run on a wall or on all TVs. */
 export const needSingleTv = (steps: readonly { type: string }[]): boolean =>

@@ -7,7 +7,7 @@ import { tooltip } from '../../parts/Tooltip'
 import { useIgnoreSecondClick } from '../../parts/useIgnoreSecondClick'
 import { actionLook } from '../actionLook'
 import { maxAutomationSteps } from '../form/formState'
-import { settingsOf, singleTvOnly, withSettings } from '../form/stepFormState'
+import { settingsOf, singleTvOnlyText, withSettings } from '../form/stepFormState'
 import { stepTypeOf, stepTypes, type StepFormProps } from '../stepTypes'
 import { addStep, changeStep, removeStep, type Editing } from './wizardEditing'
 import { SpreadChoice } from './SpreadChoice'
@@ -45,7 +45,7 @@ export function ActionPage({ editing, isNew, onEditing, ...ofForm }: ActionPageP
                   disabled={isBlocked}
                   className={classes(styles.action, isChosen && styles.chosen)}
                   onClick={() => change((now) => ({ ...now, type: type as AutomationStep['type'] }))}
-                  {...tooltip(isBlocked ? singleTvOnly : card.tooltip)}
+                  {...tooltip(isBlocked ? singleTvOnlyText : card.tooltip)}
                 >
                   <Icon aria-hidden />
                   {card.title}

@@ -7,7 +7,7 @@ import { classes } from '../../parts/classes'
 import { SingleTvIcon } from '../../parts/WallIcon'
 import { type WindowTv } from '../../window/savedTvs'
 import type { AutomationFormState } from '../form/formState'
-import { needSingleTv, singleTvOnly } from '../form/stepFormState'
+import { needSingleTv, singleTvOnlyText } from '../form/stepFormState'
 import { SpreadChoice } from './SpreadChoice'
 import styles from './TargetPage.module.css'
 import { tvKeyOf } from '../../../shared/tvKeys'
@@ -44,7 +44,7 @@ export function TargetPage(props: TargetProps) {
       ) : (
         <AutomationTargetList {...props} />
       )}
-      {tvs.length > 1 && needSingleTv(steps) && <p className={styles.note}>{singleTvOnly}</p>}
+      {tvs.length > 1 && needSingleTv(steps) && <p className={styles.note}>{singleTvOnlyText}</p>}
       {steps.map((step, index) => (
         <SpreadChoice
           key={index}

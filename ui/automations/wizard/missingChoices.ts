@@ -5,7 +5,7 @@ import type { WindowTv } from '../../window/savedTvs'
 import type { AutomationFormState } from '../form/formState'
 import {
   needSingleTv,
-  singleTvOnly,
+  singleTvOnlyText,
   whyStepCannotBeSaved,
   settingsOf,
   type StepFormState,
@@ -37,7 +37,7 @@ export function whyTargetIsIncomplete(
   tvs: readonly WindowTv[],
 ): string | null {
   const { steps, multiTarget, targetType, targetDeviceKey } = form
-  if (multiTarget && needSingleTv(steps)) return singleTvOnly
+  if (multiTarget && needSingleTv(steps)) return singleTvOnlyText
   if (showsOnlyScenes(steps) || multiTarget?.kind === 'all') return null
   const isChosen =
     multiTarget?.kind === 'wall'

@@ -14,7 +14,7 @@ import { isOwnPhotoOrRender } from '../accountImageRecords'
 import { isMissingFromAccount } from '../missingFromAccount'
 import { canUseCollections, filterPickableCollections } from '../pickableCollections'
 import type { CollectionData } from '../store/saveCollection'
-import { useLoadAgainRow } from '../useLoadAgainRow'
+import { useLoadAgainRowProps } from '../useLoadAgainRowProps'
 import { useUserCollections } from '../useUserCollections'
 import type { UserCollection } from '../userCollection'
 import { addToCollection } from './addToCollection'
@@ -140,7 +140,7 @@ interface ChoicesProps extends Pick<AddToCollectionModalProps, 'isOpen' | 'image
 
 function Choices({ isOpen, imageData, isSelecting, onChoose }: ChoicesProps) {
   const { collections, isLoading, hasFailed } = useUserCollections(isOpen)
-  const loadAgainRow = useLoadAgainRow()
+  const loadAgainRow = useLoadAgainRowProps()
   const items: Artwork[] = imageData ? [imageData].flat() : []
   // Published collections accept only art from catalogues, no files of this computer.
   const isForFiles = isSelecting || items.some(isOwnPhotoOrRender)

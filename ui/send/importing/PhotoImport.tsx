@@ -11,7 +11,7 @@ import type { Destination } from '../sending/deliver'
 import { artworkOfPhotoFile } from '../collage/collagePictures'
 import type { CollageEntryState } from '../collage/initialCollage'
 import { ImageStaging } from './ImageStaging'
-import { finishImport } from './finishImport'
+import { sendOrSaveImportedPhotos } from './sendOrSaveImportedPhotos'
 import { deleteTempCopies, toStagedFile, type StagedFile } from './stagedFiles'
 
 interface Staged {
@@ -70,7 +70,7 @@ export function PhotoImport() {
     setStaged(null)
   }
   const start = (destination: Destination, photos: StagedFile[]) => {
-    void finishImport(destination, photos)
+    void sendOrSaveImportedPhotos(destination, photos)
     closeAndDeleteOtherCopies(photos)
   }
   const combine = (files: StagedFile[], tv: WindowTv | null) => {

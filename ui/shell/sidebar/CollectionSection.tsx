@@ -8,7 +8,7 @@ import { defaultCollection } from '../../collections/libraryRecords'
 import type { CollectionData } from '../../collections/store/saveCollection'
 import { isMissingFromAccount, missingFromAccountLabel } from '../../collections/missingFromAccount'
 import { canUseCollections, filterPickableCollections } from '../../collections/pickableCollections'
-import { useLoadAgainRow } from '../../collections/useLoadAgainRow'
+import { useLoadAgainRowProps } from '../../collections/useLoadAgainRowProps'
 import { useUserCollections } from '../../collections/useUserCollections'
 import type { UserCollection } from '../../collections/userCollection'
 import { IconButton } from '../../parts/IconButton'
@@ -26,7 +26,7 @@ export function CollectionSection({ hasAiArt = false }: { hasAiArt?: boolean }) 
   const isSignedIn = useStoreState((state) => state.auth.isAuthenticated)
   const mayCreate = useStoreState(canUseCollections)
   const { collections, hasLoaded, hasFailed } = useUserCollections()
-  const loadAgainRow = useLoadAgainRow()
+  const loadAgainRow = useLoadAgainRowProps()
   const saveCollection = useStoreActions((actions) => actions.userCollections.saveCollection)
   const go = useGo()
   const [isCollapsed, toggle] = useSectionCollapsed('collections')

@@ -5,7 +5,10 @@ import { deleteTempCopies, type StagedFile } from './stagedFiles'
  * Sends the imported photos to the TV as the user has framed them, or only saves them. Then deletes those of the
  * imported files that are only temp copies.
  */
-export async function finishImport(destination: Destination, files: readonly StagedFile[]): Promise<void> {
+export async function sendOrSaveImportedPhotos(
+  destination: Destination,
+  files: readonly StagedFile[],
+): Promise<void> {
   await deliver({ ...destination, pictures: files.map(toPicture), canCancel: true })
   deleteTempCopies(files)
 }

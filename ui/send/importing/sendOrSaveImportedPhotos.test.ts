@@ -15,7 +15,7 @@ import { appStore } from '../../appStore'
 import { fitToAdjustment } from '../framing/adjustment'
 import { readingTimes } from '../sending/reportDelivery'
 import type { Destination } from '../sending/deliver'
-import { finishImport } from './finishImport'
+import { sendOrSaveImportedPhotos } from './sendOrSaveImportedPhotos'
 import { toStagedFile, type StagedFile } from './stagedFiles'
 
 const hall: WindowTv = { ip: '10.0.0.1', name: 'Hall', orientation: 'landscape' }
@@ -102,7 +102,7 @@ beforeEach(() => {
 afterEach(() => void vi.restoreAllMocks())
 
 const run = ({ files: photos = files, ...destination }: Partial<Destination> & { files?: StagedFile[] }) =>
-  finishImport({ tv: null, collection: trips, ...destination }, photos)
+  sendOrSaveImportedPhotos({ tv: null, collection: trips, ...destination }, photos)
 const collected = () => library.filesOf('trips').map(({ localPath }) => localPath)
 const all = ['/library/a.jpg', '/library/b.jpg', '/library/c.jpg']
 
