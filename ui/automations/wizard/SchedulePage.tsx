@@ -1,4 +1,5 @@
 import { weekdayOptions } from '../../../shared/automationTiming'
+import { systemWords } from '../../../shared/systemWords'
 import { TextField } from '../../parts/TextField'
 import { currentTimeZone, type AutomationFormState } from '../form/formState'
 import { Pills } from './Pills'
@@ -53,7 +54,7 @@ export function SchedulePage({ form, change: changeForm }: SchedulePageProps) {
         }
       >
         {!form.scheduled && (
-          <p className={styles.hint}>It runs when you click Run Now, or from the menu bar.</p>
+          <p className={styles.hint}>It runs when you click Run Now, or from the {systemWords.tray}.</p>
         )}
       </Pills>
       {form.scheduled && form.runType === 'recurring' && <Recurring form={form} change={change} />}
