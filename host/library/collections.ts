@@ -204,14 +204,18 @@ export class Collections {
         await this.addPicturesOfConflictedCopies(id)
         try {
           const manifest = await manifests.readManifest(id)
-          if (!manifest) return null
-          const state = await this.withCurrentPathsAndStatus(manifest, record.readCollection(id))
-          if (state.localArtifacts.length < manifest.localArtifacts.length) await this.removeAgain(id)
-          return state
+          if (manifest) {
+            const state = await this.withCurrentPathsAndStatus(manifest, record.readCollection(id))
+            if (state.localArtifacts.length < manifest.localArtifacts.length) await this.removeAgain(id)
+            return state
+          }
+          // Without a damaged manifest, `exists` is only true if macOS has moved the manifest to iCloud.
+          if (manifests.isDamaged(id) || !(await manifests.exists(id))) return null
         } catch {
-          const known = await this.getLastKnownState(id)
-          return needsCollectionFolder(known) ? known : null
+          // Another program has locked the manifest.
         }
+        const known = await this.getLastKnownState(id)
+        return needsCollectionFolder(known) ? known : null
       }),
     )
     const listed = [...states.filter((state) => state !== null), ...(await this.listWithoutFolder(ids))]
@@ -407,7 +411,7 @@ export class Collections {
   ): Promise<CollectionState> {
     const { collectionId, conversionStatus } = state
     const listed = await this.withOwnFiles(collectionId, state.localArtifacts, stored)
-    const removed = await this.findStillRemoved(listed, joinRemoved(stored, state))
+    const removed = await this.findStillRemoved(listed, joinRemoved(stored, state), stored)
     const isCutOff = conversionStatus === 'converting' && !this.context.writes.isConverting(collectionId)
     return {
       ...state,
@@ -418,17 +422,22 @@ export class Collections {
   }
 
   /**
-   * Returns the ids of removed pictures, without those that are listed and have a file again: the user has restored
-   * them from a backup.
+   * Returns the ids of removed pictures, without those that the user has restored from a backup: they are listed and
+   * have a file again. If a whole collection was deleted here and restored, its pictures don't need their files yet,
+   * because a cloud folder may download the list first.
    */
   private async findStillRemoved(
     listed: readonly LocalArtifact[],
     removed: string[] | undefined,
+    stored: StoredCollection | null,
   ): Promise<string[] | undefined> {
     const listedAgain = listed.filter(({ assetId }) => removed?.includes(assetId))
     if (listedAgain.length === 0) return removed
     const { folder } = this.context
-    const found = await Promise.all(listedAgain.map(({ localPath }) => folder.exists(localPath)))
+    const isRestored = isTraceOfDeletion(stored) && listedAgain.length === listed.length
+    const found = await Promise.all(
+      listedAgain.map(({ localPath }) => isRestored || folder.exists(localPath)),
+    )
     const restored = new Set(listedAgain.filter((_, index) => found[index]).map(({ assetId }) => assetId))
     return removed?.filter((assetId) => !restored.has(assetId))
   }
@@ -449,6 +458,9 @@ export class Collections {
     return artifacts.map((artifact) => withPathsInCollectionFolder(artifact, own))
   }
 }
+
+/** Whether the store only remembers which pictures a deleted collection had. All other collections have a date. */
+const isTraceOfDeletion = (stored: StoredCollection | null) => stored?.createdAt === null
 
 /** The photo files that the collages among these pictures show. */
 const photosIn = (artifacts: DeepReadonly<LocalArtifact[]>): string[] =>

@@ -219,9 +219,23 @@ describe('In a cloud folder that two computers share', () => {
     const manifest = join(saveFolder, 'Collections', ID, 'manifest.json')
     for (const path of [manifest, ...files])
       renameSync(path, join(dirname(path), `.${basename(path)}.icloud`))
+    expect((await library.getCollectionSummaries()).map(({ id }) => id)).toContain(ID)
     const localInputs = await photos(4)
     const state = await library.appendToLocalCollection({ collectionId: ID, localInputs, imageProcessor })
     expect(titlesOf(state)).toEqual(['Photo 1', 'Photo 2', 'Photo 3', 'Photo 4'])
+  })
+
+  test('a deleted collection can be restored, even if the cloud folder downloads its list before its photos', async () => {
+    const { library, saveFolder } = await withTwoComputers()
+    const folder = join(saveFolder, 'Collections', ID)
+    const backup = testFolder()
+    cpSync(folder, backup, { recursive: true })
+    await library.deleteCollection(ID)
+    for (const restored of ['manifest.json', 'artifacts']) {
+      cpSync(join(backup, restored), join(folder, restored), { recursive: true })
+      await library.getCollectionSummaries()
+      expect(titlesOf(await library.getCollectionState(ID))).toEqual(['Photo 1', 'Photo 2', 'Photo 3'])
+    }
   })
 
   test.each(['before', 'after'])(
