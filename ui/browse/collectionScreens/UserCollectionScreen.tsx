@@ -13,6 +13,7 @@ import { Spinner } from '../../parts/Spinner'
 import { Tag } from '../../parts/Tag'
 import { tooltip, tooltipWithNameIfCut } from '../../parts/Tooltip'
 import { TvSelectModal } from '../../send/sending/TvSelectModal'
+import { reachTv } from '../../tv/reachTv'
 import { thumbnailUrlOf } from '../../window/imageUrls'
 import type { WindowTv } from '../../window/savedTvs'
 import { useStoreActions, useStoreState } from '../../appStore'
@@ -205,7 +206,8 @@ function SyncButtons({ collection, images, canSync, isDisabled }: SyncButtonsPro
   const close = () => setDialog(null)
   const syncTo = typeof dialog === 'object' ? dialog : null
 
-  const connect = async (tv: WindowTv) => {
+  const connect = async (tv: WindowTv, signal: AbortSignal) => {
+    await reachTv(tv, { signal })
     await hostBridge.tvConnection.connect(tv)
     return hostBridge.tvConnection.getStatus()
   }

@@ -120,7 +120,7 @@ function TvButton({ staging: { target, hasTvs, isConnecting, isBusy } }: { stagi
         isOpen={dialog === 'choose'}
         title="Choose a TV"
         message="Photos you send will go to this TV"
-        connect={(tv) => reachTv(tv).then(() => tv)}
+        connect={(tv, signal) => reachTv(tv, { signal }).then(() => tv)}
         onConnected={(tv) => {
           target.choose(tv)
           close()

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import toast from 'react-hot-toast'
 import { Button } from '../../parts/Button'
 import { ChoiceRow } from '../../parts/ChoiceRow'
@@ -17,9 +17,12 @@ interface TvSelectModalProps<Connected> {
   isOpen: boolean
   title?: string
   message: string
-  /** Connects the chosen TV. If this fails, an error message appears. */
-  connect(tv: WindowTv): Promise<Connected>
-  /** Called with the result of `connect`, unless the user has closed the dialog or chosen another TV meanwhile. */
+  /**
+   * Connects the chosen TV. If this fails, an error message appears. The signal is aborted if the user closes the dialog
+   * or chooses another TV meanwhile.
+   */
+  connect(tv: WindowTv, signal: AbortSignal): Promise<Connected>
+  /** Called with the result of `connect`, unless the signal was aborted. */
   onConnected(connected: Connected): void
   onClose(): void
 }
@@ -36,25 +39,27 @@ export function TvSelectModal<Connected>({
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
   /** The chosen TV, if connecting takes longer than `QUICK_MS`. Otherwise null. */
   const [connecting, setConnecting] = useState<WindowTv | null>(null)
-  /** Increases when the user chooses a TV or closes the dialog. The TV that was chosen before is then ignored. */
-  const choices = useRef(0)
+  /** Aborted when the user chooses another TV or closes the dialog. */
+  const choice = useRef<AbortController>(null)
+  useEffect(() => () => choice.current?.abort(), [])
   const close = () => {
-    choices.current++
+    choice.current?.abort()
     setConnecting(null)
     onClose()
   }
 
   const choose = async (tv: WindowTv) => {
-    const own = ++choices.current
-    const isWanted = () => own === choices.current
+    choice.current?.abort()
+    const { signal } = (choice.current = new AbortController())
+    const isWanted = () => !signal.aborted
     setConnecting(null)
     const timer = window.setTimeout(() => isWanted() && setConnecting(tv), QUICK_MS)
     try {
-      const connected = await connect(tv)
+      const connected = await connect(tv, signal)
       if (isWanted()) onConnected(connected)
     } catch (error) {
       console.error(`Could not connect to ${tv.ip}:`, error)
-      toast.error(sendFailureMessage(error, tv, 'connect'))
+      if (isWanted()) toast.error(sendFailureMessage(error, tv, 'connect'))
     }
     window.clearTimeout(timer)
     if (isWanted()) setConnecting(null)

@@ -263,20 +263,25 @@ test('if the chosen TV is off, a message names it and another TV can be chosen',
   press(/^Hall/)
   await waitFor(() => expect(said).toHaveBeenLastCalledWith("Couldn't connect to Hall"))
   press(/^Attic/)
-  expect(connect.mock.calls).toMatchObject([[hall], [attic]])
+  expect(connect.mock.calls.map(([tv]) => tv.ip)).toEqual([hall.ip, attic.ip])
 })
 
 test('while a TV connects, the dialog says so, and the user can close it or choose another TV', async () => {
   installBridge(createFakeBridge({ walls: { getStatus: () => [] } }).bridge)
   openWindow()
-  const connected: Array<() => void> = []
+  const attempts: Array<{ signal: AbortSignal; end(error?: Error): void }> = []
+  const connect = (tv: WindowTv, signal: AbortSignal) =>
+    new Promise<string>((resolve, reject) => {
+      attempts.push({ signal, end: (error) => (error ? reject(error) : resolve(tv.ip)) })
+    })
   const onConnected = vi.fn()
+  said.mockClear()
   render(
     <StoreProvider store={appStore}>
       <TvSelectModal
         isOpen
         message="Which one?"
-        connect={(tv) => new Promise<string>((resolve) => connected.push(() => resolve(tv.ip)))}
+        connect={connect}
         onConnected={onConnected}
         onClose={() => {}}
       />
@@ -288,9 +293,13 @@ test('while a TV connects, the dialog says so, and the user can close it or choo
   press('Cancel')
   press(/^Hall/)
   press(/^Attic/)
-  await act(async () => [0, 1].forEach((earlier) => connected[earlier]!()))
-  expect(onConnected).not.toHaveBeenCalled()
-  await act(async () => connected[2]!())
+  expect(attempts.map(({ signal }) => signal.aborted)).toEqual([true, true, false])
+  await act(async () => {
+    attempts[0]!.end()
+    attempts[1]!.end(new Error('TV is not reachable'))
+  })
+  expect([onConnected.mock.calls, said.mock.calls]).toEqual([[], []])
+  await act(async () => attempts[2]!.end())
   expect(onConnected.mock.calls).toEqual([[attic.ip]])
 })
 
