@@ -9,14 +9,14 @@ import { actionLook } from '../actionLook'
 import { maxAutomationSteps } from '../form/formState'
 import { settingsOf, singleTvOnlyText, withSettings } from '../form/stepFormState'
 import { stepTypeOf, stepTypes, type StepFormProps } from '../stepTypes'
-import { addStep, changeStep, removeStep, type Editing } from './wizardEditing'
+import { addStep, changeStep, removeStep, type WizardState } from './wizardEditing'
 import { SpreadChoice } from './SpreadChoice'
 import styles from './ActionPage.module.css'
 
 interface ActionPageProps extends Omit<StepFormProps<unknown>, 'settings' | 'change'> {
-  editing: Editing
+  editing: WizardState
   isNew: boolean
-  onEditing(change: (now: Editing) => Editing): void
+  onEditing(change: (now: WizardState) => WizardState): void
 }
 
 /** The wizard's page on which the user chooses the steps of the automation. */

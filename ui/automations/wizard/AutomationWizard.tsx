@@ -17,7 +17,7 @@ import { formFromAutomation } from '../form/formConversion'
 import type { StepContext } from '../stepTypes'
 import { ActionPage } from './ActionPage'
 import { TargetPage } from './TargetPage'
-import { changeForm, changeStep, type Editing } from './wizardEditing'
+import { changeForm, changeStep, type WizardState } from './wizardEditing'
 import { whyActionIsIncomplete, whyTargetIsIncomplete, whyTimeIsIncomplete } from './missingChoices'
 import { ReviewSentence } from './ReviewSentence'
 import { SchedulePage } from './SchedulePage'
@@ -209,7 +209,7 @@ function Wizard(props: WizardProps) {
 }
 
 /** The wizard's state when it opens. For a new automation, the TV is already chosen if only one TV is saved. */
-function begin(automation: Automation | null, tvs: readonly WindowTv[]): Editing {
+function begin(automation: Automation | null, tvs: readonly WindowTv[]): WizardState {
   if (automation) {
     const form = formFromAutomation(automation)
     return { form, activeStep: 0, storedStepCount: form.steps.length, isChanged: false }

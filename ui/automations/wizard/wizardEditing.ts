@@ -2,7 +2,7 @@ import { maxAutomationSteps, type AutomationFormState } from '../form/formState'
 import { createDefaultStep, type StepFormState } from '../form/stepFormState'
 
 /** The form, and which of its steps is being edited. */
-export interface Editing {
+export interface WizardState {
   form: AutomationFormState
   activeStep: number
   /**
@@ -13,29 +13,29 @@ export interface Editing {
   isChanged: boolean
 }
 
-export const changeForm = (editing: Editing, changes: Partial<AutomationFormState>): Editing => ({
+export const changeForm = (editing: WizardState, changes: Partial<AutomationFormState>): WizardState => ({
   ...editing,
   form: { ...editing.form, ...changes },
   isChanged: true,
 })
 
 export const changeStep = (
-  editing: Editing,
+  editing: WizardState,
   index: number,
   change: (step: StepFormState) => StepFormState,
-): Editing =>
+): WizardState =>
   changeForm(editing, {
     steps: editing.form.steps.map((step, other) => (other === index ? change(step) : step)),
   })
 
 /** Adds a step with default settings, and selects it for editing. Does nothing if no more steps are allowed. */
-export function addStep(editing: Editing): Editing {
+export function addStep(editing: WizardState): WizardState {
   const { steps } = editing.form
   if (steps.length >= maxAutomationSteps) return editing
   return { ...changeForm(editing, { steps: [...steps, createDefaultStep()] }), activeStep: steps.length }
 }
 
-export function removeStep(editing: Editing, index: number): Editing {
+export function removeStep(editing: WizardState, index: number): WizardState {
   const { form, activeStep, storedStepCount } = editing
   const steps = form.steps.filter((_, other) => other !== index)
   if (steps.length === 0) return editing

@@ -10,12 +10,12 @@ import { useGo, useReadLocation } from '../../window/navigation'
 import { tvScreenPath, type WindowTv } from '../../window/savedTvs'
 import { isAtOrBelow } from './SidebarRow'
 
-export type MenuPlace = { x: number; y: number } & (
+export type SidebarMenuPlace = { x: number; y: number } & (
   { tv: WindowTv; wall?: undefined } | { wall: Wall; tv?: undefined }
 )
 
 /** The context menu of a TV or a wall in the sidebar. */
-export function SidebarMenu({ place, onClose }: { place: MenuPlace | null; onClose(): void }) {
+export function SidebarMenu({ place, onClose }: { place: SidebarMenuPlace | null; onClose(): void }) {
   const tvItems = useTvItems(place?.tv)
   const wallItems = useWallItems(place?.wall)
 

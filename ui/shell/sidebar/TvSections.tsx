@@ -11,7 +11,7 @@ import { groupTvsByWall } from '../../tv/groupTvsByWall'
 import { useGo } from '../../window/navigation'
 import { tvScreenPath, type WindowTv } from '../../window/savedTvs'
 import { useStoreActions, useStoreState } from '../../appStore'
-import { SidebarMenu, type MenuPlace } from './SidebarMenu'
+import { SidebarMenu, type SidebarMenuPlace } from './SidebarMenu'
 import { SidebarLink, SidebarRow } from './SidebarRow'
 import { SidebarSection } from './SidebarSection'
 import { useSectionCollapsed } from './useSectionCollapsed'
@@ -28,7 +28,7 @@ export function TvSections() {
   const liveStates = useTvLiveStates({ withArt: false })
   const go = useGo()
   const [isAdding, setAdding] = useState(false)
-  const [menu, setMenu] = useState<MenuPlace | null>(null)
+  const [menu, setMenu] = useState<SidebarMenuPlace | null>(null)
   const closeMenu = useCallback(() => setMenu(null), [])
   const [areTvsCollapsed, toggleTvs] = useSectionCollapsed('tvs')
   const [areWallsCollapsed, toggleWalls] = useSectionCollapsed('walls')
@@ -99,7 +99,7 @@ interface TvRowProps {
   tv: WindowTv
   isConnected: boolean
   isNested: boolean
-  onMenu(place: MenuPlace): void
+  onMenu(place: SidebarMenuPlace): void
 }
 
 const TvRow = memo(function TvRow({ tv, isConnected, isNested, onMenu }: TvRowProps) {
@@ -145,7 +145,7 @@ interface WallRowProps {
   wall: Wall
   connected: number
   total: number
-  onMenu(place: MenuPlace): void
+  onMenu(place: SidebarMenuPlace): void
 }
 
 const WallRow = memo(function WallRow({ wall, connected, total, onMenu }: WallRowProps) {

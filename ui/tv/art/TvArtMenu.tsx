@@ -4,7 +4,7 @@ import { Menu } from '../../parts/Menu'
 import { isMyPhotosArtItem } from '../../../shared/tvArtItemRules'
 import { type TvPiece } from './tvPieces'
 
-export interface MenuPlace {
+export interface TvArtMenuPlace {
   items: readonly TvPiece[]
   /** Where the menu opens: the point of a right click, or a tile's "More" button. */
   anchor: { x: number; y: number } | { current: HTMLElement }
@@ -13,7 +13,7 @@ export interface MenuPlace {
 }
 
 interface TvArtMenuProps {
-  place: MenuPlace | null
+  place: TvArtMenuPlace | null
   /** The element that scrolls the art. */
   scroller: RefObject<HTMLElement | null>
   currentId: string | null

@@ -17,7 +17,7 @@ import { TvSettingsModal } from '../settings/TvSettingsModal'
 import { TvNameInline } from '../TvNameInline'
 import { useFollowOrientations } from '../useFollowOrientations'
 import { useStableTv } from '../useStableTv'
-import { TvArtMenu, type MenuPlace } from './TvArtMenu'
+import { TvArtMenu, type TvArtMenuPlace } from './TvArtMenu'
 import type { TvPiece } from './tvPieces'
 import { TvArtGrid } from './TvArtGrid'
 import { TvArtGridSkeleton } from './TvArtGridSkeleton'
@@ -125,7 +125,7 @@ interface TvArtWithMenuProps {
 
 function TvArtWithMenu({ art, content, width, columns, portrait }: TvArtWithMenuProps) {
   const { tvArt, actions, running, settings, selection, visible, selected, currentId } = art
-  const [menu, setMenu] = useState<MenuPlace | null>(null)
+  const [menu, setMenu] = useState<TvArtMenuPlace | null>(null)
   const closeMenu = useCallback(() => setMenu(null), [])
   useClickElsewhere(selected.length > 0, selection.resetSelection)
 

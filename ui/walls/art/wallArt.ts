@@ -72,13 +72,13 @@ export const framingKey = (tvKey: TvKey | null, id: string): string => `${tvKey 
 
 export const isReframed = ({ zoom, cx, cy }: Framing): boolean => zoom !== 1 || cx !== 0.5 || cy !== 0.5
 
-type Tray = Pick<WallArt, 'staged' | 'arrangement'>
+type TrayContents = Pick<WallArt, 'staged' | 'arrangement'>
 
 /**
  * The tray's only picture, if all TVs get it: split across the wall, or the same picture on each TV. Otherwise null. A
  * picture that is split has no mat, because a mat would only be visible at the ends of the wall.
  */
-export function pictureForAllTvs({ staged, arrangement }: Tray): StagedArt | null {
+export function pictureForAllTvs({ staged, arrangement }: TrayContents): StagedArt | null {
   const [picture] = staged
   if (!picture || staged.length > 1 || arrangement === 'one') return null
   return (arrangement === 'split' && picture.withoutMat) || picture
@@ -100,7 +100,8 @@ export function withoutMatIfTurned(
  * Whether the user chooses the art for each TV. False if the tray is empty, or if all TVs get the only picture in the
  * tray.
  */
-export const isArtChosenPerTv = (art: Tray): boolean => art.staged.length > 0 && !pictureForAllTvs(art)
+export const isArtChosenPerTv = (art: TrayContents): boolean =>
+  art.staged.length > 0 && !pictureForAllTvs(art)
 
 export const stagedById = ({ staged }: Pick<WallArt, 'staged'>, id: string | undefined): StagedArt | null =>
   staged.find((piece) => piece.id === id) ?? null

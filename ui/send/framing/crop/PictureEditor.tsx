@@ -13,7 +13,7 @@ import { stretchTooltip, type OutputSharpness } from '../outputSharpness'
 import { TvPreview } from '../TvPreview'
 import { ZoomControl } from '../ZoomControl'
 import { CropSelector } from './CropSelector'
-import type { Editing } from './cropEditing'
+import type { CropChoices } from './cropEditing'
 import { shapeIconSize } from './shapeIcon'
 import type { PictureEditing } from './usePictureEditing'
 import styles from './PictureEditor.module.css'
@@ -149,7 +149,7 @@ function Footer({ zoom, warning, disabled, onZoom }: FooterProps) {
   )
 }
 
-interface SidePanelProps extends Pick<Editing, 'shape' | 'isDrawing' | 'matSettings' | 'background'> {
+interface SidePanelProps extends Pick<CropChoices, 'shape' | 'isDrawing' | 'matSettings' | 'background'> {
   actions: PictureEditing['actions']
   orientationMode: Orientation
   isBusy: boolean

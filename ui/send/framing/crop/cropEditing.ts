@@ -17,7 +17,7 @@ import { DEFAULT_FRAMING, FULL_CROP, inferShapeFromCrop, type CropShape, type Fr
 import { editableRecipeOf } from '../pictureRecipes'
 
 /** The user's choices so far in the crop dialog. */
-export interface Editing {
+export interface CropChoices {
   shape: CropShape
   framing: Framing
   /** The crop for the shape "custom", or null. It is kept while another shape is chosen. */
@@ -44,10 +44,10 @@ const untouched = { framing: DEFAULT_FRAMING, customPct: null, isDrawing: false,
  */
 export function createEditing(
   { image, orientationMode, initialAdjustment }: EditedPicture,
-  previous: Editing | null,
-): { editing: Editing; usesSavedMat: boolean } {
+  previous: CropChoices | null,
+): { editing: CropChoices; usesSavedMat: boolean } {
   const defaultMat = createDefaultMatSettings(orientationMode)
-  const fresh: Editing = { ...untouched, shape: 'fill', matSettings: defaultMat, background: 'black' }
+  const fresh: CropChoices = { ...untouched, shape: 'fill', matSettings: defaultMat, background: 'black' }
 
   if (initialAdjustment) {
     const { shape, framing, customPct, matSettings, background } = initialAdjustment
@@ -82,7 +82,10 @@ export function createEditing(
 }
 
 /** Adapts the choices to a TV with another orientation. */
-export const adaptEditingToOrientation = (editing: Editing, orientationMode: Orientation): Editing => ({
+export const adaptEditingToOrientation = (
+  editing: CropChoices,
+  orientationMode: Orientation,
+): CropChoices => ({
   ...editing,
   matSettings: adaptLinkedMatToOrientation(editing.matSettings, orientationMode),
 })
@@ -92,11 +95,11 @@ export const adaptEditingToOrientation = (editing: Editing, orientationMode: Ori
  * the new crop fills the screen too, even if the orientation has changed since then.
  */
 export function restoreEarlierCrop(
-  editing: Editing,
+  editing: CropChoices,
   recipe: ArtworkRecipe,
   size: Size,
   orientationMode: Orientation,
-): Editing {
+): CropChoices {
   const madeFor = recipe.orientationMode || orientationMode
   const mat = recipe.mat?.enabled ? matOf(recipe, madeFor) : null
   const roomAspect = getMatOpeningAspectRatio(madeFor, mat)
@@ -110,7 +113,7 @@ const matOf = ({ mat }: ArtworkRecipe, orientationMode: Orientation): MatSetting
   )
 
 /** Changes the shape. Switches the mat off for "Fill", and on when the user leaves "Fill". */
-export function chooseShape(editing: Editing, shape: CropShape): Editing {
+export function chooseShape(editing: CropChoices, shape: CropShape): CropChoices {
   const { matSettings } = editing
   if (shape === editing.shape && shape !== 'custom') {
     return shape === 'fill' ? { ...editing, matSettings: { ...matSettings, enabled: false } } : editing
@@ -126,7 +129,7 @@ export function chooseShape(editing: Editing, shape: CropShape): Editing {
   }
 }
 
-export const resetEditing = (editing: Editing): Editing =>
+export const resetEditing = (editing: CropChoices): CropChoices =>
   editing.shape === 'custom'
     ? { ...editing, ...untouched, isDrawing: true }
     : { ...editing, framing: DEFAULT_FRAMING }
@@ -135,7 +138,7 @@ export const resetEditing = (editing: Editing): Editing =>
  * Ends the drawing of a crop. Uses the crop that was just drawn, or else a crop that was drawn earlier, or else the
  * whole picture.
  */
-export const acceptDrawnCrop = (editing: Editing): Editing =>
+export const acceptDrawnCrop = (editing: CropChoices): CropChoices =>
   editing.isDrawing
     ? {
         ...editing,

@@ -21,7 +21,7 @@ import {
   resetEditing,
   restoreEarlierCrop,
   adaptEditingToOrientation,
-  type Editing,
+  type CropChoices,
   type EditedPicture,
 } from './cropEditing'
 import { usePicturePreview } from './usePicturePreview'
@@ -33,13 +33,13 @@ interface State {
    */
   key: string
   orientationMode: Orientation
-  editing: Editing
+  editing: CropChoices
   /** True while the user's mat settings are being loaded for a picture that has no earlier choices. */
   awaitsMat: boolean
   isRestored: boolean
 }
 
-function open(opened: EditedPicture, key: string, previous: Editing | null): State {
+function open(opened: EditedPicture, key: string, previous: CropChoices | null): State {
   const { editing, usesSavedMat } = createEditing(opened, previous)
   const { orientationMode } = opened
   return { key, orientationMode, editing, awaitsMat: usesSavedMat, isRestored: false }
@@ -67,7 +67,7 @@ export function usePictureEditing({ image, orientationMode, initialAdjustment }:
   if (state !== known) setState(state)
 
   const change = useCallback(
-    (next: (editing: Editing) => Editing) =>
+    (next: (editing: CropChoices) => CropChoices) =>
       setState((latest) => ({ ...latest, editing: next(latest.editing) })),
     [],
   )
