@@ -1,6 +1,6 @@
 import type { TvConnectionState, TvRecord } from '../../shared/bridge/tv'
 import type { Host } from '../host'
-import { asSavedTv } from '../tv/asSavedTv'
+import { savedRecordOrGiven } from '../tv/savedRecordOrGiven'
 import { notConnectedError } from '../tv/tvErrors'
 import type { WakeReason } from '../tv/wakeReason'
 import type { Chat } from './chat'
@@ -18,7 +18,7 @@ export class AssistantTv {
     const tv = tvKey === undefined ? pool.connectedTv?.currentTv : tvKey && { ip: '', deviceKey: tvKey }
     const { selectedTVs } = settings.current().tv
     // The chat may have chosen a TV that the user has removed since. The result is null then.
-    return (tv && selectedTVs.find((saved) => saved === asSavedTv(tv, selectedTVs))) ?? null
+    return (tv && selectedTVs.find((saved) => saved === savedRecordOrGiven(tv, selectedTVs))) ?? null
   }
 
   stateOf(tv: TvRecord | null): TvConnectionState {

@@ -281,9 +281,9 @@ export class Collections {
   /** Creates the Downloads collection, or adds what it lacks. If it is complete, nothing is written. */
   async ensureDefaultDownloadsCollectionUnlocked(): Promise<CollectionState> {
     const id = this.defaultDownloadsCollectionId
-    const { state, isWhereItBelongs } = await this.read(id)
+    const { state, hasNeededManifest } = await this.read(id)
     const missing = patchToCompleteDownloadsCollection(state, this.context.isoNow())
-    if (!missing && isWhereItBelongs) return state
+    if (!missing && hasNeededManifest) return state
     return this.setCollectionStateUnlocked(id, missing ?? {})
   }
 
@@ -375,16 +375,16 @@ export class Collections {
     return paths.flat()
   }
 
-  private async read(collectionId: string): Promise<{ state: CollectionState; isWhereItBelongs: boolean }> {
+  private async read(collectionId: string): Promise<{ state: CollectionState; hasNeededManifest: boolean }> {
     const id = toFolderId(collectionId)
     if (id === null) {
-      return { state: createDefaultCollectionState(collectionId), isWhereItBelongs: false }
+      return { state: createDefaultCollectionState(collectionId), hasNeededManifest: false }
     }
     const manifest = await this.context.manifests.readManifest(id)
     const state = await this.combineWithManifest(id, manifest)
     return {
       state: manifest ? state : await this.withoutFilesRemovedElsewhere(state),
-      isWhereItBelongs: manifest !== null || !this.context.folder.hasConfiguredLibrary(),
+      hasNeededManifest: manifest !== null || !this.context.folder.hasConfiguredLibrary(),
     }
   }
 

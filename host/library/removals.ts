@@ -7,9 +7,9 @@ import type { Disks } from './location/moveFolder'
 import type { LibraryRecord } from './libraryRecord'
 import type { Manifests } from './manifests'
 import type { PhotoWrites } from './photoWrites'
-import { reconcileArtifacts } from './reconcileArtifacts'
+import { alignArtifactsWithAccount } from './alignArtifactsWithAccount'
 
-/** Lists of files are smaller than this. */
+/** A disk with less free space than this counts as full. A collection's list of files always needs less. */
 const FULL_BELOW_BYTES = 16 * 1024 * 1024
 
 export interface RemovalsContext {
@@ -40,7 +40,7 @@ export class Removals {
     request: Omit<ReconcileRequest, 'collectionId'>,
   ): Promise<CollectionState> {
     return this.change(collectionId, ({ localArtifacts }) => {
-      const { kept, hasChanged } = reconcileArtifacts(localArtifacts, request, this.context.isoNow())
+      const { kept, hasChanged } = alignArtifactsWithAccount(localArtifacts, request, this.context.isoNow())
       return hasChanged ? kept : null
     })
   }

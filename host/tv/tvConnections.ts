@@ -2,7 +2,7 @@ import type { SavedTv } from '../../shared/bridge/settings'
 import type { TvConnectionState, TvRecord } from '../../shared/bridge/tv'
 import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
 import type { AppSettingsService } from '../storage/appSettingsService'
-import { asSavedTv } from './asSavedTv'
+import { savedRecordOrGiven } from './savedRecordOrGiven'
 import type { TvConnection } from './connection/tvConnection'
 import type { PoolReachOptions, TvConnectionPool } from './connection/tvConnectionPool'
 import type { TvTokenService } from './connection/tvTokenService'
@@ -67,7 +67,7 @@ export class TvConnections {
    * The host's saved record of the TV, or `tv` itself if it isn't saved. The caller's record may have an old address.
    */
   savedRecordOf(tv: TvRecord): TvRecord | SavedTv {
-    return asSavedTv(tv, this.context.settings.current().tv.selectedTVs)
+    return savedRecordOrGiven(tv, this.context.settings.current().tv.selectedTVs)
   }
 
   /** The TV's key in the pool. The window uses the same key. */

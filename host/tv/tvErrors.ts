@@ -63,6 +63,7 @@ export class UploadRefusedError extends Error {
   }
 }
 
+/** True only if the TV has refused the request, and not for a lost connection or a missing answer. */
 export const isTvError = (error: unknown): error is TvError => error instanceof TvError
 
 export const createArtListUnavailableError = (reason: string) =>
@@ -75,7 +76,7 @@ export const createArtListUnavailableError = (reason: string) =>
  * Returns the error without the pairing token and the text after it. Errors about an invalid URL quote the URL, which
  * contains the token.
  */
-export function withoutToken(error: unknown): Error {
+export function errorWithoutToken(error: unknown): Error {
   const message = messageOf(error)
   const clean = message.replace(/[?&]?token=.*/is, '')
   if (error instanceof Error && clean === message) return error

@@ -3,7 +3,7 @@ import type { Pushes } from '../../window/pushes'
 import type { AppSettingsService } from '../../storage/appSettingsService'
 import { uniqueContentIds } from '../../tv/art/artItemFields'
 import { versionsOf } from '../../../shared/samePiece'
-import { asSavedTv } from '../../tv/asSavedTv'
+import { savedRecordOrGiven } from '../../tv/savedRecordOrGiven'
 import type { TvConnection } from '../../tv/connection/tvConnection'
 import { NEW_PIECE_LISTED_WITHIN_MS } from './sentArtChanges'
 import type { TrackedTv, SentArtRecord } from './sentArtRecord'
@@ -80,6 +80,6 @@ export class SentArtReconciler {
    * if the connection has no TV.
    */
   tvRecordOf({ currentTv }: TvConnection): TvRecord | null {
-    return currentTv && asSavedTv(currentTv, this.context.settings.current().tv.selectedTVs)
+    return currentTv && savedRecordOrGiven(currentTv, this.context.settings.current().tv.selectedTVs)
   }
 }

@@ -2,7 +2,7 @@ import { WebSocket } from 'ws'
 import type { TvRecord } from '../../../shared/bridge/tv'
 import { parseMessage, type ParsedMessage } from './tvMessage'
 import type { TvTimeLimits } from '../timeLimits'
-import { notConnectedError, withoutToken } from '../tvErrors'
+import { notConnectedError, errorWithoutToken } from '../tvErrors'
 
 export type MessageListener = (message: ParsedMessage, socket: ArtSocket) => void
 
@@ -53,7 +53,7 @@ export class ArtSocket {
     })
     // This listener is never removed, because `close` emits an error if the socket is still connecting. Without a
     // listener, the error would be thrown.
-    socket.on('error', (error) => this.fail(withoutToken(error)))
+    socket.on('error', (error) => this.fail(errorWithoutToken(error)))
     socket.on('close', (code, reason) => {
       clearInterval(this.heartbeat)
       receiver.closed(this, code, reason.toString(), this.error)

@@ -3,7 +3,7 @@ import type { Lan } from '../../../platform/lan'
 import { MAX_ANSWER_BYTES } from '../fetchTvJson'
 import { lanAddressOf } from '../tvAddress'
 import { defaultTimeLimits } from '../timeLimits'
-import { withoutToken } from '../tvErrors'
+import { errorWithoutToken } from '../tvErrors'
 
 export type ChannelName = 'com.samsung.art-app' | 'samsung.remote.control'
 
@@ -31,6 +31,6 @@ export function openTvSocket(lan: Lan, ip: string, channel: ChannelName, token: 
       skipUTF8Validation: true,
     })
   } catch (error) {
-    throw withoutToken(error)
+    throw errorWithoutToken(error)
   }
 }

@@ -8,7 +8,7 @@ import { openTvSocket } from './openTvSocket'
 import type { TvMessage } from './tvMessage'
 import { isObject, parseJsonObjectOrThrow, stringOrNull } from '../../../shared/jsonObject'
 import { defaultTimeLimits, type TvTimeLimits } from '../timeLimits'
-import { NotAllowedError, withoutToken } from '../tvErrors'
+import { NotAllowedError, errorWithoutToken } from '../tvErrors'
 
 export interface TvTokenRecord {
   token: string
@@ -174,7 +174,7 @@ export class TvTokenService {
       return await this.waitForToken(channel, tv)
     } catch (error) {
       if (error instanceof NotAllowedError) throw error
-      const context = { errorMessage: withoutToken(error).message }
+      const context = { errorMessage: errorWithoutToken(error).message }
       const { errorLog } = this.options
       errorLog.captureTvConnectionError('Token acquisition failed', 'token_acquisition_error', tv, context)
       throw new NotAllowedError('unknown')

@@ -5,7 +5,7 @@ import { isSameTv, tvKeyOf, type TvIdentity } from '../../shared/tvKeys'
  * Returns the host's saved record of a TV, or `tv` itself if it isn't saved. The caller's record may have an old
  * address.
  */
-export function asSavedTv<T extends TvIdentity>(tv: T, savedTvs: readonly SavedTv[]): T | SavedTv {
+export function savedRecordOrGiven<T extends TvIdentity>(tv: T, savedTvs: readonly SavedTv[]): T | SavedTv {
   const reachable = savedTvs.filter(({ ip }) => ip)
   return (
     reachable.find(({ deviceKey }) => deviceKey === tvKeyOf(tv)) ??

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import type { LocalArtifact } from '../../shared/bridge/library'
-import { reconcileArtifacts } from './reconcileArtifacts'
+import { alignArtifactsWithAccount } from './alignArtifactsWithAccount'
 
 const NOW = '2026-05-01T10:00:00.000Z'
 
@@ -52,7 +52,7 @@ describe('A row of the account belongs to', () => {
       false,
     ],
   ])('%s', (_whom, synced, artifact, belongs) => {
-    const { kept, hasChanged } = reconcileArtifacts([artifact], { syncedArtifacts: [synced] }, NOW)
+    const { kept, hasChanged } = alignArtifactsWithAccount([artifact], { syncedArtifacts: [synced] }, NOW)
     expect(hasChanged).toBe(belongs)
     expect(kept[0]!.serverSync?.rowId).toBe(belongs ? 'r1' : undefined)
   })
@@ -60,7 +60,11 @@ describe('A row of the account belongs to', () => {
 
 test('repeating a sync changes nothing, and a link keeps the time of its first sync', () => {
   const request = { syncedArtifacts: [row({ assetId: 'b' })], removedAssetIds: ['c'], orderedAssetIds: ['b'] }
-  const first = reconcileArtifacts([file('a', 0), file('b', 1), file('c', 2), file('d', 3)], request, NOW)
+  const first = alignArtifactsWithAccount(
+    [file('a', 0), file('b', 1), file('c', 2), file('d', 3)],
+    request,
+    NOW,
+  )
   expect(first.kept.map(({ assetId, order }) => [assetId, order])).toEqual([
     ['b', 0],
     ['a', 1],
@@ -77,9 +81,12 @@ test('repeating a sync changes nothing, and a link keeps the time of its first s
   expect(JSON.stringify(first.kept[0]!.serverSync)).toBe(JSON.stringify(link))
 
   const later = '2026-06-01T10:00:00.000Z'
-  expect(reconcileArtifacts(first.kept, request, later)).toEqual({ kept: first.kept, hasChanged: false })
+  expect(alignArtifactsWithAccount(first.kept, request, later)).toEqual({
+    kept: first.kept,
+    hasChanged: false,
+  })
   const added = { syncedArtifacts: [row({ assetId: 'b', rowId: 'r2' })] }
-  expect(reconcileArtifacts(first.kept, added, later).kept[0]!.serverSync).toMatchObject({
+  expect(alignArtifactsWithAccount(first.kept, added, later).kept[0]!.serverSync).toMatchObject({
     rowId: 'r2',
     syncedAt: later,
   })

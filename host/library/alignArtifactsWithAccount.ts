@@ -11,7 +11,7 @@ type SyncedRow = Partial<NonNullable<ReconcileRequest['syncedArtifacts']>[number
  * Removes the files in `removedAssetIds`, sorts the others by `orderedAssetIds`, and links each file to its row in the
  * account. Returns the same object for each file that hasn't changed.
  */
-export function reconcileArtifacts(
+export function alignArtifactsWithAccount(
   artifacts: readonly LocalArtifact[],
   {
     syncedArtifacts = [],
