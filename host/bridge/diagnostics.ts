@@ -1,5 +1,5 @@
 import { messageOf } from '../../shared/messageOf'
-import { sendReport } from '../diagnostics/diagnosticReportService'
+import { sendReport } from '../diagnostics/sendReport'
 import type { MultiTvSnapshot } from '../diagnostics/multiTvDiagnostics'
 import type { Host } from '../host'
 import type { Handlers } from './registry'

@@ -8,7 +8,7 @@ import { createTestHostWithTvs } from '../bridge/testHostWindow'
 import { createLogFolder } from '../storage/logFolder'
 import { textSection } from './slackMessage'
 import { postToSlack } from './slackWebhook'
-import { sendReport } from './diagnosticReportService'
+import { sendReport } from './sendReport'
 
 const logs = (['log', 'warn', 'error'] as const).map((level) => vi.spyOn(console, level))
 for (const log of logs) log.mockImplementation(() => {})

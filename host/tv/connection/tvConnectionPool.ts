@@ -2,19 +2,15 @@ import type { Orientation } from '../../../shared/bridge/pictures'
 import type {
   PooledTvArt,
   PooledTvStatus,
-  TvAnswer,
   TvAuthorizationPrompt,
   TvConnectionChange,
   TvConnectionState,
   TvRecord,
 } from '../../../shared/bridge/tv'
-import { reportedPieceIds } from '../art/artOnTv'
 import type { Pushes } from '../../window/pushes'
-import { stringOrNull } from '../../../shared/jsonObject'
-import { ShownThumbnails } from '../art/shownThumbnails'
+import { ShownArt } from '../art/shownArt'
 import { defaultPoolTimeLimits, type PoolTimeLimits } from '../timeLimits'
 import { notConnectedError, TvUnreachableError } from '../tvErrors'
-import { DELETED_EVENTS, SELECTED_EVENTS } from './artRequests'
 import { ConnectionStats } from './connectionStats'
 import { connectRepeatedly } from './connectRepeatedly'
 import type { TvConnection, TvConnectionEvent } from './tvConnection'
@@ -23,12 +19,6 @@ import type { WakeReason } from '../wakeReason'
 import { AllowPromptsInWindow } from './allowPromptsInWindow'
 import { isSameTv, tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
-
-/**
- * Events after which a TV may show another piece. After each of them, the window asks the TV what it shows. The TV's
- * answer to this question must not be in the list, because each answer would cause the next question.
- */
-const ART_CHANGE_EVENTS = [...SELECTED_EVENTS, ...DELETED_EVENTS, 'image_added', 'art_mode_changed']
 
 /** A TV's last messages may arrive this long after it has been switched off. */
 const LATE_MESSAGE_MS = 1000
@@ -81,7 +71,7 @@ interface PoolEntry {
   wakers: number
   /** When the TV was last certainly on. */
   lastOnAt: number
-  thumbnails: ShownThumbnails
+  shownArt: ShownArt
   stats: ConnectionStats
 }
 
@@ -305,22 +295,7 @@ export class TvConnectionPool {
   async getCurrentArt(tvKey: TvKey): Promise<PooledTvArt | null> {
     const entry = this.entries.get(tvKey)
     if (entry?.connection.state !== 'ready') return null
-    const [current, artMode] = await Promise.all([
-      entry.connection.art.getCurrentArt().catch(() => null),
-      entry.connection.settings.getArtmodeStatus(this.limits.artMode).catch(() => null),
-    ])
-    const contentId = stringOrNull(current?.content_id) || null
-    const [thumbnail, list] = await Promise.all([
-      contentId && entry.thumbnails.get(contentId),
-      contentId ? entry.connection.art.getArtList({ anyAge: true }) : [],
-    ])
-    return {
-      contentId,
-      version: list.find(({ content_id }) => content_id === contentId)?.image_date || null,
-      categoryId: stringOrNull(current?.category_id),
-      thumbnail,
-      artMode: stringOrNull(artMode?.value)?.toLowerCase() ?? null,
-    }
+    return entry.shownArt.read()
   }
 
   diagnostics(): TvPoolDiagnostics[] {
@@ -359,11 +334,11 @@ export class TvConnectionPool {
       hasAsked: false,
       wakers: 0,
       lastOnAt: 0,
-      thumbnails: new ShownThumbnails({
+      shownArt: new ShownArt({
         connection,
         isUpright: () => (entry.tv.reportedOrientation ?? entry.tv.orientation) === 'portrait',
         orvellaPreview: this.options.orvellaPreview,
-        retryAfterMs: this.limits.thumbnailRetry,
+        limits: this.limits,
       }),
       stats: new ConnectionStats(this.now),
     }
@@ -455,7 +430,8 @@ export class TvConnectionPool {
       this.handlePrompt(entry, event[1])
     } else {
       if (entry.connection.state === 'ready') entry.lastOnAt = this.now()
-      this.handleArtEvent(entry, event[1])
+      const change = entry.shownArt.changeAfter(event[1])
+      if (change) this.options.push('walls.onArtChanged', { tvKey: entry.tvKey, ...change })
     }
   }
 
@@ -496,7 +472,7 @@ export class TvConnectionPool {
     entry.failures = 0
     entry.hasAsked = false
     // The TV's pieces may have changed while it wasn't connected.
-    entry.thumbnails.forget()
+    entry.shownArt.forgetThumbnails()
     this.options.push('walls.onArtChanged', { tvKey })
     void this.updateOrientations([tvKey])
   }
@@ -510,18 +486,5 @@ export class TvConnectionPool {
   private stopPolling(): void {
     clearInterval(this.pollTimer)
     this.pollTimer = undefined
-  }
-
-  private handleArtEvent({ tvKey, thumbnails }: PoolEntry, answer: TvAnswer): void {
-    const { event = '' } = answer
-    if (!ART_CHANGE_EVENTS.includes(event)) return
-    if (event !== 'image_added' && !DELETED_EVENTS.includes(event)) {
-      this.options.push('walls.onArtChanged', { tvKey })
-      return
-    }
-    // Forgets the thumbnails of these ids, because TVs give the ids of deleted pieces to new pieces.
-    const pieces = reportedPieceIds(answer)
-    thumbnails.forget(pieces.length > 0 ? pieces : undefined)
-    this.options.push('walls.onArtChanged', { tvKey, pieces })
   }
 }
