@@ -8,7 +8,7 @@ type Collection = Pick<
 >
 
 /**
- * Returns the collections that are offered to the user: all but the Downloads collection, and folders of the library
+ * Returns the collections that are offered to the user. Leaves out the Downloads collection, and folders of the library
  * that belong neither to a user nor to a guest.
  */
 export function filterPickableCollections<C extends Collection>(collections: readonly C[]): C[] {
