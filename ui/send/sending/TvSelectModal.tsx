@@ -58,8 +58,9 @@ export function TvSelectModal<Connected>({
       const connected = await connect(tv, signal)
       if (isWanted()) onConnected(connected)
     } catch (error) {
+      if (!isWanted()) return
       console.error(`Could not connect to ${tv.ip}:`, error)
-      if (isWanted()) toast.error(sendFailureMessage(error, tv, 'connect'))
+      toast.error(sendFailureMessage(error, tv, 'connect'))
     }
     window.clearTimeout(timer)
     if (isWanted()) setConnecting(null)
