@@ -14,11 +14,11 @@ import { uniqueTvArt } from '../tv/art/artCategories'
 import { deleteThumbnails } from '../walls/wallSends'
 import { cycleIdOf, type CyclePick } from './pictureCycles'
 import {
-  downloadStepArtwork,
+  saveStepArtworkToTempFile,
   stepArtworkLabel,
   pickRandomArtwork,
   renderStepArtworkForPanel,
-} from './downloadStepArtwork'
+} from './saveStepArtworkToTempFile'
 import {
   connectionOrNull,
   notConnectedResult,
@@ -241,7 +241,7 @@ async function sendToPanels(
 ): Promise<StepResult[]> {
   const shown = mode === 'same' && (await showIfOnAllTvs(host, artwork, panels, claim))
   if (shown) return shown
-  const imagePath = await downloadStepArtwork(host, artwork)
+  const imagePath = await saveStepArtworkToTempFile(host, artwork)
   try {
     const request = { panels: panels as WallPanel[], mode, imagePath, artwork: readArtwork(artwork) }
     const outcomes = await host.wallSends.sendAndShowOnWall(request, {

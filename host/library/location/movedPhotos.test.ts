@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import type { ArtworkSnapshot } from '../../../shared/bridge/automations'
-import { downloadStepArtwork } from '../../automations/downloadStepArtwork'
+import { saveStepArtworkToTempFile } from '../../automations/saveStepArtworkToTempFile'
 import { createPageHandlers } from '../../bridge/page'
 import { createTestHostWithPage } from '../../bridge/testHostWindow'
 import { makeTvFileFromSource } from '../../scenes/sceneSources'
@@ -24,7 +24,7 @@ test('automations, scenes and the window find a photo after its library or its c
     await createPageHandlers(host).onLocalFile(photo!.localPath, async (path) => void (shown = path), null)
     const source = { kind: 'local', localPath: photo!.localPath, recipe: null, title: null } as const
     const panel = await makeTvFileFromSource(host, source, null)
-    const original = await downloadStepArtwork(host, photo as unknown as ArtworkSnapshot)
+    const original = await saveStepArtworkToTempFile(host, photo as unknown as ArtworkSnapshot)
     expect(await host.pictures.getImageDimensions(panel)).toEqual({ width: 3840, height: 2160 })
     expect(readFileSync(original)).toEqual(picture)
     expect(readFileSync(shown!)).toEqual(picture)

@@ -21,7 +21,7 @@ import type { ConnectionDiagnostics } from './connectionDiagnostics'
 import { fetchDeviceInformation } from '../deviceInformation'
 import type { ImageTransferService } from '../transfer/imageTransferService'
 import { eventNameOf, type ParsedMessage } from './tvMessage'
-import { recordMessage } from './recordMessage'
+import { recordTvMessage } from './recordTvMessage'
 import { ArtApplicationClient, type ArtApplicationContext } from './artApplicationClient'
 import type { SentRequests } from './sentRequests'
 import { checkTvAndGetToken, type PreCheckContext, type PreCheckResult } from './checkTvAndGetToken'
@@ -388,7 +388,7 @@ export class TvConnection {
   // Messages
 
   private received(parsed: ParsedMessage, socket: ArtSocket): void {
-    recordMessage(parsed, this.diagnostics)
+    recordTvMessage(parsed, this.diagnostics)
     const { message, answer } = parsed
     if (!message) return
     try {

@@ -14,7 +14,7 @@ type Tools = Pick<Host, 'panelFiles'>
  * Fetches a picture that an automation has stored, in its original size, and returns the path of a temporary file. A
  * collage without a file is rendered again. The caller must delete the file.
  */
-export async function downloadStepArtwork(
+export async function saveStepArtworkToTempFile(
   { panelFiles }: Tools,
   snapshot: ArtworkSnapshot | null | undefined,
 ): Promise<string> {
@@ -39,7 +39,7 @@ export async function renderStepArtworkForPanel(
   artwork: ArtworkSnapshot | null | undefined,
   { orientation }: Pick<TvRecord, 'orientation'>,
 ): Promise<string> {
-  const file = await downloadStepArtwork(host, artwork)
+  const file = await saveStepArtworkToTempFile(host, artwork)
   const isFinished =
     artwork?.localPath &&
     (await fitsPanel(host.images, file, getTargetDimensions(toOrientationMode(orientation))))

@@ -3,7 +3,7 @@ import type { ConnectionRecorder } from './connectionRecorder'
 import { ART_MESSAGE, eventNameOf, requestIdOf, type ParsedMessage } from './tvMessage'
 
 /** Records a message from a TV for error reports. */
-export function recordMessage(
+export function recordTvMessage(
   parsed: ParsedMessage,
   recorder: Pick<ConnectionRecorder, 'recordMessage'>,
 ): void {
