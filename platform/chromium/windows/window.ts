@@ -152,6 +152,7 @@ export class ChromiumWindow implements DesktopWindow {
 
   onPageLoaded(): void {
     this.loaded = true
+    this.makeHiddenPageKnowIt()
     this.listeners.fire('load-finished')
   }
 
@@ -161,6 +162,19 @@ export class ChromiumWindow implements DesktopWindow {
     if (maximized === this.maximized) return
     this.maximized = maximized
     this.listeners.fire(maximized ? 'maximize' : 'unmaximize')
+  }
+
+  /**
+   * Minimises the headless browser's window, which makes `document.hidden` true. Otherwise, messages would disappear
+   * before the user has seen them. Each new page counts as visible, even in a window that is minimised already.
+   */
+  private makeHiddenPageKnowIt(): void {
+    if (this.visible) return
+    this.browser.runWithTab(this, async (browser, tab) => {
+      if (this.visible) return
+      await browser.setBounds(tab, { windowState: 'normal' })
+      await browser.setBounds(tab, { windowState: 'minimized' })
+    })
   }
 
   private setState(state: WindowState): void {

@@ -193,8 +193,6 @@ export class WindowBrowser implements BrowserOfWindow {
       if (headless) {
         await browser.hideHeadlessUserAgent(tab)
         open(page)
-        // Minimises the invisible window, which makes `document.hidden` true. The page then does less work.
-        await browser.setBounds(tab, { windowState: 'minimized' }).catch(() => {})
       } else {
         await this.place(browser, tab, window, joins ? null : opensAt)
       }
