@@ -141,6 +141,19 @@ test('a phone’s photo that an old TV reports while it is still storing Orvella
   expect(await tv.pictures.originalFile(tv.gallery.find(id)!)).toEqual(picture)
 })
 
+test('a phone’s photo that an old TV reports before it lists Orvella’s isn’t taken for Orvella’s', async () => {
+  const { tv, send } = await openWindow({ kind: 'frame-2019' }, { limits: { uploadLook: 300 } })
+  await send()
+  const [picture, phones] = await Promise.all(['#148', '#41c'].map(coloured))
+  tv.behaviour.listAfterMs = 1000
+  const sending = send(picture)
+  const received = () => tv.eventLog.events.filter(({ what }) => what === 'picture')
+  await eventually(() => expect(received()).toHaveLength(2))
+  await tv.receivePictureFromPhone(phones!)
+  const { content_id: id } = await sending
+  expect(await tv.pictures.originalFile(tv.gallery.find(id)!)).toEqual(picture)
+})
+
 test.each<TvOptions & { isFirst: boolean }>([
   { isFirst: true, kind: 'frame-2019', dates: 'none' },
   { isFirst: false, kind: 'frame-2019' },

@@ -383,10 +383,14 @@ export class ImageTransferService {
     return !earlier || earlier.hash === upload.hash
   }
 
-  /** Confirms the upload after a while, unless something clearer is found out before. */
+  /**
+   * Confirms the upload after a while, unless something clearer is found out before. If the TV has reported several
+   * pieces, some are another device's, and only the TV's list can tell which one is the picture.
+   */
   private suppose(upload: PendingUpload, confirmation: Confirmation): void {
     upload.supposed = confirmation
     clearTimeout(upload.supposedTimer)
+    if (upload.reported.size > 1) return
     upload.supposedTimer = setTimeout(() => this.confirm(upload, confirmation), this.limits.uploadLook)
   }
 
