@@ -4,9 +4,10 @@ import { pathExists } from '../../storage/pathExists'
 import type { LibraryRecord } from '../libraryRecord'
 import type { Disks } from './moveFolder'
 
-/** Names that cloud programs give to their folders, such as "OneDrive - Family". */
-const CLOUD_FOLDER =
-  /(^|[\\/])(dropbox|onedrive|google ?drive|icloud ?drive|mobile documents|cloudstorage|nextcloud|owncloud|pcloud|synology ?drive|mega|box|sync)\b/i
+/** Names that cloud programs give to their folders, such as "OneDrive - Family" or "Meine Ablage" (Google Drive). */
+const CLOUD_FOLDER = /cloud|drive|(^|[\\/])(dropbox|mobile documents|mega|box|sync|meine ablage|mi unidad)\b/i
+/** macOS can share these folders of the home folder through iCloud. Their paths don't show it. */
+const SHARED_BY_MACOS = /^(desktop|documents)\b/i
 
 /**
  * Finds out why a library's folder is missing: the user has deleted it, or its drive is disconnected. A disconnected
@@ -18,6 +19,7 @@ export class LibraryDisk {
     private readonly disks: Disks,
     private readonly userData: string,
     private readonly places: Pick<DesktopPaths, 'home' | 'downloads'>,
+    private readonly platform: NodeJS.Platform = process.platform,
   ) {}
 
   /** Call this while the save folder contains the library, and only inside `LibraryRecord.runExclusive`. */
@@ -34,7 +36,9 @@ export class LibraryDisk {
    */
   async isPrivate(saveFolder: string): Promise<boolean> {
     const { home, downloads } = this.places
-    if (CLOUD_FOLDER.test(relative(home, saveFolder)) || !(await pathExists(saveFolder))) return false
+    const place = relative(home, saveFolder)
+    const isInCloud = CLOUD_FOLDER.test(place) || (this.platform === 'darwin' && SHARED_BY_MACOS.test(place))
+    if (isInCloud || !(await pathExists(saveFolder))) return false
     // Earlier versions haven't remembered the disk. They proposed the Downloads folder, which many users empty.
     if (resolve(saveFolder) === resolve(downloads)) return true
     return this.record.readState().folderOnOwnDisk === saveFolder && this.isOnOwnDisk(saveFolder)
