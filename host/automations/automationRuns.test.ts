@@ -223,6 +223,11 @@ test('A scene goes to its own TVs, whatever the target of the automation is', as
   await run(await create({ type: 'sequence', params: { steps } }))
   expect(home.tvs.map(({ gallery }) => gallery.current)).toEqual(['MY_F0002', 'MY_F0001'])
   expect(home.tvs[1]!.art.settings.brightness).toBe('4')
+
+  home.tvs[0]!.gallery.current = 'MY_F0001'
+  const target = { kind: 'wall', wallId: 'deleted', wallName: null } as const
+  await run(await create({ type: 'show-scene', params: { sceneId, sceneName: 'Evening', target } }))
+  expect(home.tvs[0]!.gallery.current).toBe('MY_F0002')
 })
 
 test('Each TV of a wall gets its part of a picture, but none changes while one of them shows a programme', async () => {

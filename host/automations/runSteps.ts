@@ -1,4 +1,4 @@
-import { readTarget, SEQUENCE_ACTION, stepsOf } from '../../shared/automationActions'
+import { readTarget, SEQUENCE_ACTION, showsOnlyScenes, stepsOf } from '../../shared/automationActions'
 import type { AutomationStep, Automation } from '../../shared/bridge/automations'
 import type { Host } from '../host'
 import type { WakeReason } from '../tv/wakeReason'
@@ -89,7 +89,10 @@ export async function runSteps(
   }
 }
 
-/** The TVs of the automation's wall, or all saved TVs. Null if the automation runs on a single TV. */
+/**
+ * The TVs of the automation's wall, or all saved TVs. Null if the automation runs on a single TV, or only on the TVs of
+ * scenes.
+ */
 function severalTvsOf(
   host: Host,
   automation: Automation,
@@ -97,6 +100,7 @@ function severalTvsOf(
 ): Omit<SeveralTvsRun, 'cycleId'> | null {
   const { walls, tv } = host.settings.current()
   const target = readTarget(automation)
+  if (showsOnlyScenes(stepsOf(automation.action))) return null
   if (target.kind === 'wall') {
     const wall = walls.find(({ id }) => id === target.wallId)
     if (!wall) throw new Error('The wall assigned to this automation is no longer available')
