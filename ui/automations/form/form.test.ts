@@ -312,7 +312,9 @@ test('without the account, an edit keeps the collections that couldn’t be load
 test.each([
   ['a photo whose file is gone', 'display-specific-artwork', { artwork: { assetId: 'x', localPath: '/x' } }],
   ['a scene that was deleted', 'show-scene', { sceneId: 'gone', sceneName: 'Winter' }],
+  ['a collection that was deleted on another computer', 'sync-collection', { collectionId: '7' }],
 ] as const)('the wizard asks for another choice instead of %s', (_, type, settings) => {
   const chosen = step(type, { collectionId: '8', ...settings })
-  expect(whyActionIsIncomplete([chosen], 0, collectionsById([own]), { scenes: [] })).not.toBeNull()
+  const collections = collectionsById([own, { ...sea, missingFromAccount: 'deleted' }])
+  expect(whyActionIsIncomplete([chosen], 0, collections, { scenes: [] })).not.toBeNull()
 })

@@ -3,6 +3,7 @@ import { isOnlyOnThisComputer } from '../../../shared/automationPictures'
 import type { SyncCollectionStep } from '../../../shared/bridge/automations'
 import { hostBridge } from '../../bridge'
 import { defaultCollection, isLocalOnlyCollection } from '../../collections/libraryRecords'
+import { isMissingFromAccount, missingFromAccountMessage } from '../../collections/missingFromAccount'
 import { accountRowsOf } from '../../collections/userCollection'
 import { makeSyncStepPicture } from '../form/makeArtworkSnapshot'
 import type { StepFormProps, StepType } from '../stepTypes'
@@ -51,10 +52,12 @@ export const syncCollection: StepType<SyncCollectionStep['params'], Settings> = 
     `sync ${collections.get(collectionId)?.name ?? 'a collection'}`,
   needsSingleTv: true,
   missing: ({ collectionId }) => (collectionId ? null : 'Choose a collection to sync'),
-  unavailable: ({ collectionId }, { collections, isIncomplete }) =>
-    collectionId && !isIncomplete && !collections.has(collectionId)
-      ? 'That collection is not available yet'
-      : null,
+  unavailable({ collectionId }, { collections, isIncomplete }) {
+    if (!collectionId || isIncomplete) return null
+    const collection = collections.get(collectionId)
+    if (!collection) return 'That collection is not available yet'
+    return isMissingFromAccount(collection) ? missingFromAccountMessage(collection, 'sync it to a TV') : null
+  },
   isOnlyHere({ collectionId, clearExisting }, collections) {
     const collection = collections.get(collectionId)
     return (
