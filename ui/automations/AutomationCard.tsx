@@ -16,9 +16,9 @@ import {
   describeAutomationAction,
   describeAutomationTarget,
   describeLastRun,
-  describeProblem,
   describeTiming,
 } from './automationSummaries'
+import type { AutomationProblem } from './automationProblems'
 import { automationRunType } from './automationRunType'
 import { stepTypeOf } from './stepTypes'
 import { systemWords } from '../../shared/systemWords'
@@ -29,6 +29,7 @@ interface AutomationCardProps {
   collections: CollectionsById
   tvs: readonly WindowTv[]
   walls: readonly Wall[]
+  problem: AutomationProblem | null
   isRunning: boolean
   onEdit(): void
   onRun(): void
@@ -37,7 +38,7 @@ interface AutomationCardProps {
 }
 
 export function AutomationCard(props: AutomationCardProps) {
-  const { automation, collections, tvs, walls, isRunning, onEdit, onRun, onToggle, onDelete } = props
+  const { automation, collections, tvs, walls, problem, isRunning, onEdit, onRun, onToggle, onDelete } = props
   const { name, enabled, action, storageScope } = automation
   const [isMenuOpen, setMenuOpen] = useState(false)
   const menuButton = useRef<HTMLButtonElement>(null)
@@ -48,7 +49,6 @@ export function AutomationCard(props: AutomationCardProps) {
     )[0]
     return shown && thumbnailUrlOf(shown)
   }, [action, collections])
-  const problem = describeProblem(automation, tvs)
   const lastRun = describeLastRun(automation)
   return (
     <article

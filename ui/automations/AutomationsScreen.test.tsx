@@ -2,6 +2,9 @@
 import { act, cleanup, fireEvent, screen, within } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { Automation } from '../../shared/bridge/automations'
+import type { Scene } from '../../shared/bridge/scenesAndWalls'
+import type { Wall } from '../../shared/bridge/settings'
+import type { UserCollection } from '../collections/userCollection'
 import { Toaster } from '../parts/Toaster'
 import { openTestWindow } from '../testWindow'
 import { AutomationsScreen } from './AutomationsScreen'
@@ -71,6 +74,70 @@ test('a clearing automation asks before "Run Now", and cards say what is wrong o
   expect((await card('Everywhere')).getByText(/only be synced to one TV/)).toBeTruthy()
   expect((await card('Away')).getByText(/Den was removed/)).toBeTruthy()
   expect(await (await card('Renamed')).findByText('Random artwork from New')).toBeTruthy()
+})
+
+test('cards say at once which automations lack a deleted wall, scene or collection', async () => {
+  const showScene = { type: 'show-scene', params: { sceneId: 's' } }
+  const random = (picture: object) => ({
+    type: 'display-random-artwork',
+    params: { collectionIds: ['7'], imagePool: [picture] },
+  })
+  const wall = { kind: 'wall', wallId: 'w' }
+  const actions = {
+    'On a wall': { type: 'set-brightness', params: { value: 2, target: wall } },
+    'Two steps': { type: 'sequence', params: { steps: [dim('').action, showScene] } },
+    Sync: { type: 'sync-collection', params: { collectionId: '7' } },
+    'Own photos': random({ localPath: '/a.jpg' }),
+    'From the web': random({ urls: { full: 'https://museum.example/a.jpg' } }),
+  }
+  const never = new Promise<never>(() => {})
+  let scenes: Scene[] | Promise<never> = never
+  const { store, fire } = openTestWindow(<AutomationsScreen />, {
+    bridge: {
+      // The test stores the collections itself.
+      collections: { getSummaries: () => never },
+      scenes: { list: () => scenes },
+      scheduler: {
+        getSchedules: () =>
+          Object.entries(actions).map(([name, action]) => ({ ...dim(name), action }) as Automation),
+      },
+    },
+    prepare: (store) => store.getActions().auth.setResolvedSession(true),
+  })
+  const { walls, userCollections } = store.getActions()
+  const missing = () =>
+    screen
+      .queryAllByText(/no longer available/)
+      .map((text) => [text.closest('article')!.querySelector('h3')!.textContent, text.textContent])
+  await screen.findByText('Sync')
+  expect(missing()).toEqual([])
+
+  const seas = { id: '7', name: 'Seas' } as UserCollection
+  await act(async () => {
+    scenes = [{ id: 's', items: [] } as unknown as Scene]
+    fire('scenes.onChanged', {})
+    walls.setItems([{ id: 'w' } as Wall])
+    userCollections.setCollections([seas])
+    userCollections.setHasLoaded(true)
+  })
+  expect(missing()).toEqual([])
+
+  // Another computer has deleted the collection, but this one still has its photos.
+  await act(async () => userCollections.setCollections([{ ...seas, missingFromAccount: 'deleted' }]))
+  expect(missing()).toEqual([['Sync', 'Its collection is no longer available. Choose another one.']])
+
+  await act(async () => {
+    scenes = []
+    fire('scenes.onChanged', {})
+    walls.setItems([])
+    userCollections.setCollections([])
+  })
+  expect(missing()).toEqual([
+    ['On a wall', 'Its wall is no longer available. Choose another one.'],
+    ['Two steps', 'Its scene is no longer available. Choose another one.'],
+    ['Sync', 'Its collection is no longer available. Choose another one.'],
+    ['Own photos', 'Its collection is no longer available. Choose another one.'],
+  ])
 })
 
 test('"Run Now" during a run says that the automation is already running', async () => {

@@ -19,6 +19,7 @@ import { useStoreState } from '../appStore'
 import { toUserMessage } from '../window/toUserMessage'
 import { useStateKeptInHistory } from '../window/useStateKeptInHistory'
 import { AutomationCard } from './AutomationCard'
+import { useDescribeProblem } from './automationProblems'
 import { describeAutomationAction } from './automationSummaries'
 import { automationRunType } from './automationRunType'
 import type { AutomationFormState } from './form/formState'
@@ -37,6 +38,7 @@ export function AutomationsScreen() {
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const [scenes] = useScenes()
   const walls = useStoreState((state) => state.walls.items)
+  const describeProblem = useDescribeProblem(scenes)
   const primaryKey = useStoreState((state) => state.primaryTvKey.value)
   const orientationMode = useStoreState((state) => state.orientationMode.value)
   const primary = primaryKey ? tvs.find((tv) => tvKeyOf(tv) === primaryKey) : undefined
@@ -141,6 +143,7 @@ export function AutomationsScreen() {
                       collections={collections}
                       tvs={tvs}
                       walls={walls}
+                      problem={describeProblem(automation)}
                       isRunning={runningIds.includes(automation.id)}
                       onEdit={() => setEdited({ automation, openedAt: Date.now() })}
                       onRun={() => void runNow(automation)}

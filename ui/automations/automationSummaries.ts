@@ -5,7 +5,6 @@ import {
   showsOnlyScenes,
   stepsOf,
 } from '../../shared/automationActions'
-import { automationFailureText } from '../../shared/bridge/failures'
 import type { AutomationStep, Automation } from '../../shared/bridge/automations'
 import {
   formatDateTimeLabel,
@@ -17,7 +16,7 @@ import {
 import { type WindowTv } from '../window/savedTvs'
 import { formFromAutomation } from './form/formConversion'
 import { oneTimeIsoFromForm, type AutomationFormState } from './form/formState'
-import { needSingleTv, settingsOf, singleTvOnlyText, type StepFormState } from './form/stepFormState'
+import { settingsOf, type StepFormState } from './form/stepFormState'
 import { stepTypeOf, type CollectionNames, type StepContext } from './stepTypes'
 import { tvKeyOf } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
@@ -47,29 +46,6 @@ export function describeTiming(
     default:
       return record.cronExpression
   }
-}
-
-/**
- * What the user should know about a stored automation: why it can't run, why its last run failed, or what the last run
- * couldn't do. Null if there is nothing to say.
- */
-export function describeProblem(
-  automation: Automation,
-  savedTvs: readonly WindowTv[],
-): { text: string; isFailure: boolean } | null {
-  const { action, lastRunStatus, lastError } = automation
-  const steps = stepsOf(action)
-  const target = readTarget(automation)
-  const failure = (text: string) => ({ text, isFailure: true })
-  if (wallOrAllTvsOf(action) && needSingleTv(steps)) return failure(singleTvOnlyText)
-  const isGone = target.kind === 'tv' && !savedTvs.some((tv) => tvKeyOf(tv) === target.tvKey)
-  if (isGone && !showsOnlyScenes(steps)) {
-    return failure(`${target.name || 'Its TV'} was removed. Add the TV again, or choose another one.`)
-  }
-  if (!lastError) return null
-  return lastRunStatus === 'failed'
-    ? failure(automationFailureText(lastError))
-    : { text: lastError, isFailure: false }
 }
 
 /** When a stored automation ran last, and whether that failed. Null if it has never run. */

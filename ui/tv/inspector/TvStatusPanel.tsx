@@ -1,10 +1,12 @@
 import type { CSSProperties } from 'react'
 import { findTvsOfAutomation } from '../../../shared/automationActions'
 import type { Automation } from '../../../shared/bridge/automations'
+import type { Scene } from '../../../shared/bridge/scenesAndWalls'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import { useStoreState } from '../../appStore'
 import { actionLook } from '../../automations/actionLook'
-import { describeLastRun, describeProblem, describeTiming } from '../../automations/automationSummaries'
+import { useDescribeProblem } from '../../automations/automationProblems'
+import { describeLastRun, describeTiming } from '../../automations/automationSummaries'
 import { useAutomations } from '../../automations/useAutomations'
 import { Picture } from '../../parts/Picture'
 import { useScenes } from '../../scenes/useScenes'
@@ -70,8 +72,9 @@ export function TvStatusPanel({ art, status, portrait }: TvStatusPanelProps) {
 
 /** Lists the automations that run on this TV. */
 export function AutomationsPanel({ tvKey }: { tvKey: TvKey | null }) {
-  const { automations, isLoading } = useAutomationsOnTv(tvKey)
-  const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
+  const [scenes] = useScenes()
+  const { automations, isLoading } = useAutomationsOnTv(tvKey, scenes)
+  const describeProblem = useDescribeProblem(scenes)
   return (
     <section>
       <h2>Automations</h2>
@@ -81,7 +84,7 @@ export function AutomationsPanel({ tvKey }: { tvKey: TvKey | null }) {
           {automations.map((automation) => {
             const Icon = automationIconInInspector(automation.action?.type)
             const lastRun = describeLastRun(automation)
-            const problem = describeProblem(automation, tvs)
+            const problem = describeProblem(automation)
             return (
               <li
                 key={automation.id}
@@ -104,12 +107,11 @@ export function AutomationsPanel({ tvKey }: { tvKey: TvKey | null }) {
   )
 }
 
-function useAutomationsOnTv(tvKey: TvKey | null) {
+function useAutomationsOnTv(tvKey: TvKey | null, scenes: readonly Scene[] | null) {
   const { automations, isLoading } = useAutomations()
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const primaryTvKey = useStoreState((state) => state.primaryTvKey.value)
   const walls = useStoreState((state) => state.walls.items)
-  const [scenes] = useScenes()
   const home = {
     ...{ tvKeys: tvs.map(tvKeyOf), primaryTvKey, walls },
     findScene: (id: string) => scenes?.find((scene) => scene.id === id),
