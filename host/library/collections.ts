@@ -1,5 +1,5 @@
-import { readdir, stat } from 'node:fs/promises'
-import { basename, dirname, join } from 'node:path'
+import { readdir } from 'node:fs/promises'
+import { basename, dirname } from 'node:path'
 import type {
   CollectionMetadata,
   CollectionState,
@@ -7,8 +7,6 @@ import type {
   LocalArtifact,
 } from '../../shared/bridge/library'
 import { messageOf } from '../../shared/messageOf'
-import { isCollageRecipe } from '../../shared/collageLayouts'
-import type { DeepReadonly } from '../storage/atomicStorageService'
 import { toFolderId } from '../storage/folderId'
 import { isInCollectionFolder, withPathsInCollectionFolder } from './artifactPaths'
 import {
@@ -25,7 +23,6 @@ import {
 import { addPicturesOfConflictedCopies } from './conflictedCopies'
 import type { LibraryAccessCheck } from './location/libraryAccess'
 import type { LibraryFolder } from './location/libraryFolder'
-import { ownPropertyOrNull } from './libraryRecord'
 import type { LibraryRecord, StoredCollection } from './libraryRecord'
 import type { Manifests } from './manifests'
 import type { PhotoWrites } from './photoWrites'
@@ -43,15 +40,11 @@ export interface CollectionsContext {
   record: LibraryRecord
   manifests: Manifests
   writes: PhotoWrites
-  photosOfScenes(): readonly string[]
   now(): number
   isoNow(): string
 }
 
 export const DEFAULT_DOWNLOADS_COLLECTION_ID = 'system-downloads'
-
-/** A cloud folder may need this long to download the list that names a new photo. */
-const NEW_PHOTO_MS = 24 * 60 * 60 * 1000
 
 const METADATA_FIELDS = ['name', 'emoji', 'description', 'color', 'userId'] as const
 
@@ -119,15 +112,6 @@ export class Collections {
       !(await manifests.exists(state.collectionId))
     if (!isRemoved) return state
     return { ...state, localArtifacts: state.localArtifacts.filter((file) => !missing.includes(file)) }
-  }
-
-  /**
-   * The photo files that the collages on this computer use. They must not be deleted, because editing a collage needs
-   * them. Some exist only in the temporary folder, for example photos that were dragged from a mail.
-   */
-  getPhotosOfCollages(): Set<string> {
-    const { collections } = this.context.record.readState()
-    return new Set(Object.values(collections).flatMap(({ localArtifacts }) => photosIn(localArtifacts ?? [])))
   }
 
   setCollectionState(collectionId: string, patch: CollectionPatch): Promise<CollectionState> {
@@ -287,94 +271,6 @@ export class Collections {
     return this.setCollectionStateUnlocked(id, missing ?? {})
   }
 
-  /**
-   * Deletes the files of the removed pictures, and photos that were kept only because a removed collage used them.
-   * Files that a remaining picture, a collage or a scene still uses stay. Files outside the library always stay,
-   * because a manifest could name any file of this computer.
-   */
-  async deleteFilesOf(removed: readonly LocalArtifact[], remaining: readonly LocalArtifact[]): Promise<void> {
-    const { folder } = this.context
-    const kept = new Set(remaining.flatMap(pathsOf))
-    const isInUse = await this.findPhotosInUse()
-    const paths = new Set([
-      ...removed.flatMap(pathsOf),
-      ...(await this.findUnlistedPhotos(photosIn(removed))),
-    ])
-    await Promise.all(
-      [...paths].map(async (path) => {
-        if (!kept.has(path) && !isInUse(path) && (await folder.contains(path)))
-          await folder.deleteFileQuietly(path)
-      }),
-    )
-  }
-
-  /**
-   * Deletes the folder of a deleted collection, except photos that scenes, or collages in other collections, need. New
-   * photos that the collection didn't list also stay: another computer that shares the library may have just added them.
-   */
-  async deleteFolderOf(collectionId: string): Promise<void> {
-    const { folder, now } = this.context
-    const artifactsDir = folder.getArtifactsDir(collectionId)
-    const names = await folder.withAccess(() => readdir(artifactsDir)).catch(() => [])
-    const isInUse = await this.findPhotosInUse()
-    const isShared = await folder.mayBeShared()
-    const isNew = (path: string) =>
-      folder
-        .withAccess(() => stat(path))
-        .then(
-          ({ ctimeMs }) => now() - ctimeMs < NEW_PHOTO_MS,
-          () => false,
-        )
-    const paths = names.map((name) => join(artifactsDir, name))
-    const stays = await Promise.all(
-      paths.map(async (path) => isInUse(path) || (isShared && (await isNew(path)))),
-    )
-    if (!stays.includes(true)) return folder.removeDirectoryQuietly(folder.getCollectionDir(collectionId))
-    await folder.removeDirectoryQuietly(folder.getThumbnailsDir(collectionId))
-    await Promise.all(paths.filter((_, index) => !stays[index]).map(folder.deleteFileQuietly))
-  }
-
-  /**
-   * Returns a function that says whether a collage or a scene needs a file. Only file names are compared: they are
-   * unique, and the rest of a path changes when the library moves.
-   */
-  private async findPhotosInUse(): Promise<(path: string) => boolean> {
-    const { folder, manifests, photosOfScenes, record } = this.context
-    const known = record.readState().collections
-    // Also reads the manifests of collections that this computer's store lacks, for example after Orvella was installed
-    // again.
-    const others = (await folder.listCollectionIds().catch(() => [])).filter(
-      (id) => !ownPropertyOrNull(known, id)?.localArtifacts?.length,
-    )
-    const found = await Promise.all(others.map((id) => manifests.readManifest(id))).catch(() => null)
-    // A collage in a collection that can't be read at the moment may show any file.
-    if (!found) return () => true
-    const photos = found.flatMap((state) => photosIn(state?.localArtifacts ?? []))
-    const names = new Set(
-      [...this.getPhotosOfCollages(), ...photosOfScenes(), ...photos].map((path) => basename(path)),
-    )
-    return (path) => names.has(basename(path))
-  }
-
-  /**
-   * Returns the current paths of those photos that were removed from their collection. Their files still exist only
-   * because a collage showed them.
-   */
-  private async findUnlistedPhotos(photos: readonly string[]): Promise<string[]> {
-    const { folder, manifests } = this.context
-    const paths = await Promise.all(
-      photos.map(async (photo) => {
-        const path = await folder.currentPathOf(photo)
-        const id = folder.collectionOf(path)
-        if (id === null) return []
-        const state = await this.getCollectionState(id).catch(() => null)
-        if (!state || manifests.isDamaged(id)) return []
-        return state.localArtifacts.some(({ localPath }) => localPath === path) ? [] : [path]
-      }),
-    )
-    return paths.flat()
-  }
-
   private async read(collectionId: string): Promise<{ state: CollectionState; hasNeededManifest: boolean }> {
     const id = toFolderId(collectionId)
     if (id === null) {
@@ -461,14 +357,6 @@ export class Collections {
 
 /** Whether the store only remembers which pictures a deleted collection had. All other collections have a date. */
 const isTraceOfDeletion = (stored: StoredCollection | null) => stored?.createdAt === null
-
-/** The photo files that the collages among these pictures show. */
-const photosIn = (artifacts: DeepReadonly<LocalArtifact[]>): string[] =>
-  artifacts
-    .flatMap(({ recipe }) => (isCollageRecipe(recipe) ? recipe.cells : []))
-    .flatMap((cell) => cell?.image?.localPath ?? [])
-
-const pathsOf = ({ localPath, thumbnailPath }: LocalArtifact) => [localPath, thumbnailPath].filter(Boolean)
 
 export function requireCollectionId(collectionId: unknown): string {
   const id = toFolderId(collectionId)

@@ -20,12 +20,14 @@ import type { PhotoWrite, PhotoWrites } from './photoWrites'
 import type { PictureOperations } from '../images/panelFiles'
 import { replaceArtifacts, undoReplacement } from './replaceArtifacts'
 import { getSourceImageId, withPhotoHash } from './sourceFacts'
+import type { UnneededFiles } from './unneededFiles'
 
 export interface ConversionsContext {
   folder: LibraryFolder
   access: LibraryAccessCheck
   collections: Collections
   artifacts: Artifacts
+  unneeded: UnneededFiles
   writes: PhotoWrites
   isoNow(): string
 }
@@ -133,7 +135,7 @@ export class Conversions {
   }
 
   private async convert(write: PhotoWrite, conversion: Conversion): Promise<CollectionState> {
-    const { collections, artifacts, folder, isoNow } = this.context
+    const { collections, artifacts, folder, unneeded, isoNow } = this.context
     await folder.requireLibrary()
     const { collectionId } = write
     const { remoteImages, localInputs } = conversion
@@ -179,7 +181,7 @@ export class Conversions {
           lastConvertedAt: isoNow(),
         }
       })
-      await collections.deleteFilesOf([...replaced, ...made], state.localArtifacts)
+      await unneeded.deleteFilesOf([...replaced, ...made], state.localArtifacts)
       return state
     } catch (error) {
       await commit((live) => ({
@@ -246,9 +248,9 @@ export class Conversions {
 
   /** Deletes the new files after a failure, except those that the collection already lists. */
   private async deleteUnlisted(write: PhotoWrite, made: readonly LocalArtifact[]): Promise<void> {
-    const { collections, folder } = this.context
+    const { collections, folder, unneeded } = this.context
     const { localArtifacts } = await collections.getCollectionState(write.collectionId)
-    await collections.deleteFilesOf(made, localArtifacts)
+    await unneeded.deleteFilesOf(made, localArtifacts)
     if (write.isOrphan) await folder.removeEmptyCollectionDirs(write.collectionId)
   }
 }

@@ -25,6 +25,7 @@ import { promoteLocalOnlyCollection } from './promoteLocalOnlyCollection'
 import type { PromotionContext } from './promoteLocalOnlyCollection'
 import { Removals } from './removals'
 import { TvSyncStatuses } from './tvSyncStatuses'
+import { UnneededFiles } from './unneededFiles'
 
 export interface LibraryServices {
   storage: AtomicStorageService
@@ -54,6 +55,7 @@ export class LocalCollectionService {
   private readonly access: LibraryAccessCheck
   private readonly writes = new PhotoWrites()
   private readonly collections: Collections
+  private readonly unneeded: UnneededFiles
   private readonly conversions: Conversions
   private readonly removals: Removals
   private readonly location: LibraryLocation
@@ -84,11 +86,13 @@ export class LocalCollectionService {
     }
     const collections = new Collections(base)
     const artifacts = new Artifacts(base)
-    const parts = { ...base, collections, artifacts }
+    const unneeded = new UnneededFiles({ ...base, collections })
+    const parts = { ...base, collections, artifacts, unneeded }
 
     this.folder = folder
     this.access = access
     this.collections = collections
+    this.unneeded = unneeded
     this.conversions = new Conversions(parts)
     this.removals = new Removals(parts)
     this.location = new LibraryLocation(parts)
@@ -164,7 +168,7 @@ export class LocalCollectionService {
     if (this.folder.collectionOf(path) !== null) await this.folder.requireLibrary()
   }
 
-  getPhotosOfCollages = () => this.collections.getPhotosOfCollages()
+  getPhotosOfCollages = () => this.unneeded.getPhotosOfCollages()
 
   updateCollectionMetadata: Collections['updateCollectionMetadata'] = (collectionId, metadata) =>
     this.collections.updateCollectionMetadata(collectionId, metadata)

@@ -8,6 +8,7 @@ import type { LibraryRecord } from './libraryRecord'
 import type { Manifests } from './manifests'
 import type { PhotoWrites } from './photoWrites'
 import { alignArtifactsWithAccount } from './alignArtifactsWithAccount'
+import type { UnneededFiles } from './unneededFiles'
 
 /** A disk with less free space than this counts as full. A collection's list of files always needs less. */
 const FULL_BELOW_BYTES = 16 * 1024 * 1024
@@ -17,6 +18,7 @@ export interface RemovalsContext {
   record: LibraryRecord
   manifests: Manifests
   collections: Collections
+  unneeded: UnneededFiles
   writes: PhotoWrites
   disks: Disks
   userData: string
@@ -63,7 +65,7 @@ export class Removals {
   }
 
   deleteCollection(collectionId: string): Promise<true> {
-    const { record, manifests, collections, writes } = this.context
+    const { record, manifests, collections, unneeded, writes } = this.context
     return record.runExclusive(async () => {
       const id = requireCollectionId(collectionId)
       const state = await collections.getCollectionState(id)
@@ -85,15 +87,15 @@ export class Removals {
       try {
         await save().catch(async (error: unknown) => {
           if (!(await this.isDiskFull())) throw error
-          await collections.deleteFilesOf(state.localArtifacts, [])
+          await unneeded.deleteFilesOf(state.localArtifacts, [])
           await save()
         })
       } catch (error) {
         await manifests.syncManifestWithState(state).catch(() => {})
         throw error
       }
-      await collections.deleteFilesOf(state.localArtifacts, [])
-      await collections.deleteFolderOf(id)
+      await unneeded.deleteFilesOf(state.localArtifacts, [])
+      await unneeded.deleteFolderOf(id)
       // Tells running tasks to delete the pictures that they still write into this collection. Called last, because a
       // task may have begun during the deletion.
       writes.markWritesAsOrphans(id)
@@ -118,7 +120,7 @@ export class Removals {
     collectionId: string,
     edit: (current: CollectionState) => LocalArtifact[] | null,
   ): Promise<CollectionState> {
-    const { record, collections } = this.context
+    const { record, collections, unneeded } = this.context
     return record.runExclusive(async () => {
       let before: LocalArtifact[] = []
       let after: LocalArtifact[] = []
@@ -133,10 +135,10 @@ export class Removals {
       const state = await save().catch(async (error: unknown) => {
         if (!(await this.isDiskFull())) throw error
         // Deleting the files first makes room for the new list.
-        await collections.deleteFilesOf(before, after)
+        await unneeded.deleteFilesOf(before, after)
         return save()
       })
-      await collections.deleteFilesOf(before, state.localArtifacts)
+      await unneeded.deleteFilesOf(before, state.localArtifacts)
       return state
     })
   }
