@@ -307,7 +307,9 @@ export class Collections {
   ): Promise<CollectionState> {
     const { collectionId, conversionStatus } = state
     const listed = await this.withOwnFiles(collectionId, state.localArtifacts, stored)
-    const removed = await this.findStillRemoved(listed, joinRemoved(stored, state), stored)
+    const removed = isRestoredAsDeleted(state, stored)
+      ? undefined
+      : await this.findStillRemoved(listed, joinRemoved(stored, state))
     const isCutOff = conversionStatus === 'converting' && !this.context.writes.isConverting(collectionId)
     return {
       ...state,
@@ -318,22 +320,17 @@ export class Collections {
   }
 
   /**
-   * Returns the ids of removed pictures, without those that the user has restored from a backup: they are listed and
-   * have a file again. If a whole collection was deleted here and restored, its pictures don't need their files yet,
-   * because a cloud folder may download the list first.
+   * Returns the ids of removed pictures, without those that are listed and have a file again: the user has restored
+   * them from a backup.
    */
   private async findStillRemoved(
     listed: readonly LocalArtifact[],
     removed: string[] | undefined,
-    stored: StoredCollection | null,
   ): Promise<string[] | undefined> {
     const listedAgain = listed.filter(({ assetId }) => removed?.includes(assetId))
     if (listedAgain.length === 0) return removed
     const { folder } = this.context
-    const isRestored = isTraceOfDeletion(stored) && listedAgain.length === listed.length
-    const found = await Promise.all(
-      listedAgain.map(({ localPath }) => isRestored || folder.exists(localPath)),
-    )
+    const found = await Promise.all(listedAgain.map(({ localPath }) => folder.exists(localPath)))
     const restored = new Set(listedAgain.filter((_, index) => found[index]).map(({ assetId }) => assetId))
     return removed?.filter((assetId) => !restored.has(assetId))
   }
@@ -355,8 +352,13 @@ export class Collections {
   }
 }
 
-/** Whether the store only remembers which pictures a deleted collection had. All other collections have a date. */
-const isTraceOfDeletion = (stored: StoredCollection | null) => stored?.createdAt === null
+/**
+ * Whether a collection that was deleted on this computer has the same list as before. The user has then restored it, but
+ * a cloud folder can download the list before the files. With another list, another computer has changed the collection
+ * before it knew of the deletion.
+ */
+const isRestoredAsDeleted = (state: CollectionState, stored: StoredCollection | null): boolean =>
+  stored?.createdAt === null && state.localArtifacts.length > 0 && state.updatedAt === stored.updatedAt
 
 export function requireCollectionId(collectionId: unknown): string {
   const id = toFolderId(collectionId)

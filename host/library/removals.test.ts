@@ -238,6 +238,19 @@ describe('In a cloud folder that two computers share', () => {
     }
   })
 
+  test('a deleted collection that the other computer has renamed meanwhile doesn’t list its photos again', async () => {
+    const { library, other, saveFolder } = await withTwoComputers()
+    const manifest = join(saveFolder, 'Collections', ID, 'manifest.json')
+    await other.updateCollectionMetadata(ID, { name: 'Summer' })
+    const renamed = readFileSync(manifest)
+    await other.updateCollectionMetadata(ID, { name: 'Holidays' })
+    await library.deleteCollection(ID)
+    mkdirSync(dirname(manifest))
+    writeFileSync(manifest, renamed)
+    await library.getCollectionSummaries()
+    expect(await other.getLocalArtifacts(ID)).toEqual([])
+  })
+
   test.each(['before', 'after'])(
     'a photo that is added to a deleted collection brings back no other photo, if it is added %s the cloud reports the deletion',
     async (moment) => {

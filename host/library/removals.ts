@@ -81,7 +81,10 @@ export class Removals {
       // Another computer that shares the library may add a photo before it learns of the deletion. The collection then
       // comes back with its old list, from which these pictures must be removed again.
       const { removedAssetIds } = patchForNewArtifactList(state, [])
-      const removed = removedAssetIds && { [id]: { ...createDefaultCollectionState(id), removedAssetIds } }
+      const { updatedAt } = state
+      const removed = removedAssetIds && {
+        [id]: { ...createDefaultCollectionState(id), updatedAt, removedAssetIds },
+      }
       const save = () =>
         record.writeStateOrThrow({ ...before, collections: { ...others, ...removed }, tvSync: otherSyncs })
       try {
