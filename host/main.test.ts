@@ -1,6 +1,6 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { afterEach, describe, expect, test, vi } from 'vitest'
 import type { Automation } from '../shared/bridge/automations'
 import { SchedulerService } from './automations/schedulerService'
 import { startOrvella } from './main'
@@ -38,9 +38,6 @@ function onboarded(script: Parameters<typeof scriptedHostOptions>[0] = {}): Scri
   return options
 }
 
-beforeEach(() => {
-  // Hides the warning that the launch couldn't be reported, because there is no account server in these tests.
-})
 afterEach(() => {
   vi.restoreAllMocks()
 })

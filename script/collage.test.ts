@@ -6,7 +6,7 @@ import sharp from 'sharp'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { eventually } from './eventually'
 import { openOrvella } from './openOrvella'
-import { addTvsAndSignIn, dropFiles, waitUntilStill } from './userSteps'
+import { addTvsAndSignIn, dropFiles, waitForPicturesAndTransitions } from './userSteps'
 
 /**
  * The folder for the photos that the tests use. It is created before TMPDIR changes below, because Orvella treats
@@ -79,7 +79,7 @@ it('the TV shows the same parts of the photos as the editor did', async () => {
   await button('Resize top and bottom photos').first().press('ArrowDown')
   await page.mouse.move(0, 0)
   // The buttons on a photo fade out after the pointer has left the photo.
-  await waitUntilStill(page)
+  await waitForPicturesAndTransitions(page)
 
   const seen = await canvas().screenshot()
   const { width: size } = (await canvas().boundingBox())!

@@ -43,7 +43,7 @@ export async function dropFiles(page: Page, files: string[]): Promise<void> {
 }
 
 /** Waits until all pictures are loaded and all CSS transitions have ended. */
-export async function waitUntilStill(page: Page): Promise<void> {
+export async function waitForPicturesAndTransitions(page: Page): Promise<void> {
   await page.waitForFunction(
     () =>
       [...document.images].every(({ complete }) => complete) &&

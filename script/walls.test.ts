@@ -5,7 +5,7 @@ import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import type { SavedTv } from '../shared/bridge/settings'
 import { eventually } from './eventually'
 import { openOrvella } from './openOrvella'
-import { waitUntilStill } from './userSteps'
+import { waitForPicturesAndTransitions } from './userSteps'
 
 let orvella: Awaited<ReturnType<typeof openOrvella>>
 beforeAll(async () => {
@@ -69,7 +69,7 @@ it('TVs can be added to a wall and moved there, and a drag snaps into line and i
   await eventually(() => expect(wall().panels.map(({ x }) => Math.round(x))).toEqual([0, 127, 185]))
 
   // Waits until the TVs have moved to their places.
-  await waitUntilStill(page)
+  await waitForPicturesAndTransitions(page)
 
   const stores = vi.spyOn(host.storage, 'atomicWrite')
   const { x, y, width } = (await button('Right').boundingBox())!

@@ -84,7 +84,10 @@ export interface Artwork {
 
   title?: string | null
   description?: string | null
-  /** Where the picture comes from, for the user. */
+  /**
+   * Where the picture comes from, such as "unsplash" or "collage". `sourceNameOf` makes a name for the user from it. To
+   * find out which picture it is, use `original`.
+   */
   source?: string | null
   metadata?: ArtworkMetadata | null
   /** The artist or photographer. `user` and `profile_link` say more about the photographers of Unsplash. */

@@ -3,7 +3,7 @@ import { pathOfLocalFileUrl } from '../../shared/localFileUrl'
 import { messageOf } from '../../shared/messageOf'
 import { pictureRequestHeaders } from '../images/downloads'
 import type { PictureWork } from '../images/pictureWork'
-import { readBodyUpTo } from '../images/readBodyUpTo'
+import { readBodyUnlessTooLong } from '../images/readBodyUnlessTooLong'
 import { isWebAddress, MAX_DATA_BYTES } from './imageInput'
 
 const LINK_TIMEOUT_MS = 15_000
@@ -53,7 +53,7 @@ async function read(source: string, contact?: string): Promise<Buffer> {
     await response.body?.cancel()
     throw new Error(`HTTP ${response.status}`)
   }
-  const bytes = await readBodyUpTo(response, MAX_DATA_BYTES)
+  const bytes = await readBodyUnlessTooLong(response, MAX_DATA_BYTES)
   if (!bytes) throw new Error('The picture is too large')
   return bytes
 }

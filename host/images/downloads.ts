@@ -5,7 +5,7 @@ import { uncroppedUnsplashUrl } from '../../shared/unsplashUrl'
 import { encodeJpegFast } from './encoding'
 import { assertImageWithinLimits } from './imageLimits'
 import type { PictureFiles } from './pictureFiles'
-import { readBodyUpTo } from './readBodyUpTo'
+import { readBodyUnlessTooLong } from './readBodyUnlessTooLong'
 import type { SharpLoader } from './sharpLoader'
 
 /** What downloads need. */
@@ -102,7 +102,7 @@ async function fetchBytes(
     await response.body?.cancel()
     throw new Error(`Request failed with status code ${response.status}`)
   }
-  const bytes = await readBodyUpTo(response, MOST_BYTES).catch((error) => {
+  const bytes = await readBodyUnlessTooLong(response, MOST_BYTES).catch((error) => {
     throw failed(error)
   })
   if (!bytes) throw new Error('The picture is too large to download.')

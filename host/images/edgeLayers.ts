@@ -19,7 +19,7 @@ export interface EdgeLayer {
  * function draws a small layer, and repeats the middle pixel of each edge until the edge has its full length. Parts of
  * the layer that lie outside the canvas are left out.
  */
-export async function buildEdgeLayers(
+export async function drawEdgeLayer(
   sharp: SharpModule,
   { toSvg, place, cornerSize, depth = cornerSize }: EdgeLayer,
   canvas: Size,

@@ -1,6 +1,3 @@
-const HEARTBEAT_INTERVAL_MS = 5000
-const HEARTBEAT_SILENT_MS = 15_000
-const STALE_TOKEN_TIMEOUT_MS = 15_000
 export const LEGACY_PROBE_TIMEOUT_MS = 3000
 
 /** Time limits and pauses for the connection to a TV, in milliseconds. Tests use shorter times. */
@@ -55,10 +52,10 @@ export const defaultTimeLimits: TvTimeLimits = {
   probePause: 1000,
   modelQuestion: 5000,
   socketOpen: 30_000,
-  heartbeatInterval: HEARTBEAT_INTERVAL_MS,
-  heartbeatSilent: HEARTBEAT_SILENT_MS,
+  heartbeatInterval: 5000,
+  heartbeatSilent: 15_000,
   rePairing: 1000,
-  staleToken: STALE_TOKEN_TIMEOUT_MS,
+  staleToken: 15_000,
   tokenApproval: 30_000,
   question: 60_000,
   answer: 5000,

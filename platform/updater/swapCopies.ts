@@ -37,7 +37,8 @@ let { restarts } = order
 process.stdin.on('data', () => (restarts = true))
 await once(process.stdin, 'close')
 
-// Without this file, Orvella doesn't take what is left in the update folder for a complete update.
+// This file marks a complete update. It is deleted first, so that Orvella never installs what an interrupted swap has
+// left behind.
 rmSync(join(updateFolder, 'ready'), { force: true })
 
 let isInstalled = false

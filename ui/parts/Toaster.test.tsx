@@ -56,7 +56,7 @@ test('the next page shows the errors that nobody has read, once', async () => {
     toast.error("The photo couldn't be sent")
   })
   act(() => void toast.success('Saved', { id: 'save' }))
-  // The page ends without unmounting anything.
+  // When a real page ends, nothing is unmounted. Here, unmounting deletes the stored messages, so they are put back.
   const stored = { ...localStorage }
   cleanup()
   toast.remove()

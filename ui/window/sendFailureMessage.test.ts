@@ -23,7 +23,6 @@ const unreachable = fromHost('TV is not reachable at 10.0.0.1:8001', 'TV_UNREACH
 
 test.each<[Parameters<typeof sendFailureMessage>[2], unknown, string]>([
   ['frame picture', unreachable, "Couldn't connect to Hall"],
-  ['show sent picture', unreachable, "Couldn't show it on the TV"],
   [
     'sync collection',
     unreachable,

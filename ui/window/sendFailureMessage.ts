@@ -1,5 +1,5 @@
-import { hasCode, isTvOutOfReach, PIECE_GONE_MESSAGE } from '../../shared/errorCodes'
-import { tvNameOf, tvNameOrNull } from '../../shared/tvName'
+import { hasCode, isTvOutOfReach } from '../../shared/errorCodes'
+import { tvNameOrNull } from '../../shared/tvName'
 import type { WindowTv } from './savedTvs'
 import { fixableReasonOr, toUserMessage } from './toUserMessage'
 
@@ -8,7 +8,7 @@ import { fixableReasonOr, toUserMessage } from './toUserMessage'
  * the user.
  */
 const attempts = {
-  // Empty, because `sendFailureMessage` has other messages for 'connect' and 'show earlier picture'.
+  // Empty, because the message is always that the TV couldn't be connected.
   connect: '',
   'send picture': "Couldn't send the image to your TV. Make sure it's on and connected, then try again.",
   'frame picture': 'Failed to process image',
@@ -19,12 +19,7 @@ const attempts = {
   'sync collection': 'Failed to sync collection to TV',
   'resume sync': 'Failed to resume collection sync',
   'sync picture': 'Upload failed',
-  'show sent picture': "Couldn't show it on the TV",
-  'show earlier picture': '',
 }
-
-/** True if the piece is no longer on the TV, or if the TV refuses to show it. */
-export const isMissingOnTv = (failure: unknown): boolean => hasCode(failure, 'PIECE_GONE', 'TV_REFUSED')
 
 /**
  * The message for the user after a failed attempt. `failure` is an error, or the stored text of one. Pass `tv` if the
@@ -36,12 +31,6 @@ export function sendFailureMessage(
   attempt: keyof typeof attempts,
 ): string {
   const fallback = attempts[attempt]
-  if (attempt === 'show sent picture') return hasCode(failure, 'PIECE_GONE') ? PIECE_GONE_MESSAGE : fallback
-  if (attempt === 'show earlier picture') {
-    return isMissingOnTv(failure)
-      ? `It's no longer on ${tvNameOf(tv!)}. Send it again to put it back.`
-      : `Couldn't reach ${tvNameOf(tv!)}`
-  }
   // The name isn't needed for syncs, whose card shows it. So their message can say what to do.
   const isSync = attempt === 'sync collection' || attempt === 'resume sync'
   if (tv && !isSync && (attempt === 'connect' || isTvOutOfReach(failure))) {

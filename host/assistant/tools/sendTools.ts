@@ -2,7 +2,7 @@ import type { Artwork } from '../../../shared/artwork'
 import type { TvRecord } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
 import { pictureRequestHeaders } from '../../images/downloads'
-import { readBodyUpTo } from '../../images/readBodyUpTo'
+import { readBodyUnlessTooLong } from '../../images/readBodyUnlessTooLong'
 import type { ClaimTv } from '../../tv/art/artChoices'
 import { newWakeReason, type WakeReason } from '../../tv/wakeReason'
 import type { ToolHandlers } from '../controlServer'
@@ -57,7 +57,7 @@ export async function downloadToTemp(
     await response.body?.cancel()
     throw new ToolError(`Couldn't download ${url} (it answered ${response.status}).`)
   }
-  const bytes = await readBodyUpTo(response, MAX_DATA_BYTES).catch((error: unknown) => {
+  const bytes = await readBodyUnlessTooLong(response, MAX_DATA_BYTES).catch((error: unknown) => {
     throw failed(error)
   })
   if (!bytes) {

@@ -29,8 +29,8 @@ export class ArtSocket {
   private heartbeat: NodeJS.Timeout | undefined
   private answersPings = false
   /**
-   * How long the TV has been silent, counted in heartbeats. A clock would also count the time in which Orvella itself
-   * was too busy to read the TV's answers.
+   * How long the TV has been silent. Each heartbeat adds its interval. A clock would also count the time in which Orvella
+   * itself was too busy to read the TV's answers.
    */
   private silentMs = 0
   private isRightTv: Promise<boolean> | undefined

@@ -12,7 +12,7 @@ import { thumbnailUrlOf } from '../../window/imageUrls'
 import type { WindowTv } from '../../window/savedTvs'
 import { PromptCard } from '../sending/PromptCard'
 import { sendCardsId } from '../sending/SendCards'
-import { isMissingOnTv, sendFailureMessage } from '../../window/sendFailureMessage'
+import { hasCode } from '../../../shared/errorCodes'
 
 interface AlreadyOnTvPromptProps {
   isOpen: boolean
@@ -43,9 +43,10 @@ export function AlreadyOnTvPrompt({ isOpen, tv, entry, image, answer }: AlreadyO
       onClose()
     } catch (error) {
       console.error("[SendTo] The tracked copy couldn't be shown:", error)
-      const message = sendFailureMessage(error, tv, 'show earlier picture')
-      if (isMissingOnTv(error)) setMissing(message)
-      else toast.error(message)
+      // Some TVs refuse to show a piece that they no longer have.
+      if (hasCode(error, 'PIECE_GONE', 'TV_REFUSED')) {
+        setMissing(`It's no longer on ${name}. Send it again to put it back.`)
+      } else toast.error(`Couldn't reach ${name}`)
       setShowing(false)
     }
   }

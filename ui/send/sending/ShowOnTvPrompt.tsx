@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import toast from 'react-hot-toast'
-import { hasCode } from '../../../shared/errorCodes'
+import { hasCode, PIECE_GONE_MESSAGE } from '../../../shared/errorCodes'
 import { tvNameOf } from '../../../shared/tvName'
 import { Button } from '../../parts/Button'
 import { useStoreActions, useStoreState } from '../../appStore'
@@ -8,7 +8,6 @@ import { useSavedRecordOf } from '../../tv/savedRecordOf'
 import { withTvArtChangeUnderWay } from '../../tv/tvArtChangeUnderWay'
 import { reachTvAndShowPiece } from '../../tv/showPiece'
 import { PromptCard } from './PromptCard'
-import { sendFailureMessage } from '../../window/sendFailureMessage'
 
 /** Asks after a send whether the TV should show the picture now. */
 export function ShowOnTvPrompt() {
@@ -34,8 +33,9 @@ function Prompt() {
       hide()
     } catch (error) {
       console.error('Failed to select uploaded image:', error)
-      toast.error(sendFailureMessage(error, tv, 'show sent picture'))
-      if (hasCode(error, 'PIECE_GONE')) hide()
+      const isGone = hasCode(error, 'PIECE_GONE')
+      toast.error(isGone ? PIECE_GONE_MESSAGE : "Couldn't show it on the TV")
+      if (isGone) hide()
     } finally {
       setBusy(false)
     }

@@ -9,7 +9,7 @@ import type { QueueLayout } from './queueLayout'
 import type { ChangeArt } from './wallTray'
 import type { WallDrag } from './useWallDrag'
 import type { QueueHighlight } from './wallDrag'
-import { clearQueue, removeFromQueue, type StagedArt } from './wallArt'
+import { clearQueueOfTv, removeFromQueue, type StagedArt } from './wallArt'
 import styles from './WallArt.module.css'
 
 export interface HoveredPiece {
@@ -95,7 +95,7 @@ export const QueueStrip = memo(function QueueStrip(props: QueueStripProps) {
         className={styles.clear}
         onClick={() => {
           onHover(null)
-          change((art) => clearQueue(art, tvKey))
+          change((art) => clearQueueOfTv(art, tvKey))
         }}
       />
     </div>

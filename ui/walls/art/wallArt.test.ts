@@ -6,7 +6,7 @@ import {
   addToTray,
   centred,
   pictureForAllTvs,
-  clearQueue,
+  clearQueueOfTv,
   setFraming,
   noArt,
   selectInTray,
@@ -144,7 +144,7 @@ test('pictures keep their framing when TVs are swapped, and lose it when they le
   const framings = ({ framings }: WallArt) => Object.fromEntries(framings)
   expect(framings(dropArt(art, 'attic', all, 'tv'))).toEqual({ 'attic|a': moved })
   expect(framings(dropArt(art, 'attic', queued(0), 'tv'))).toEqual({})
-  expect(framings(clearQueue(art, 'hall'))).toEqual({})
+  expect(framings(clearQueueOfTv(art, 'hall'))).toEqual({})
   const without = removeStaged(art, 'a')
   expect([framings(without), queuesOf(without), without.staged.length]).toEqual([
     {},

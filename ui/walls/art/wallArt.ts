@@ -194,7 +194,7 @@ export function clearAfterSend(art: WallArt, sent: WallArt): WallArt {
 /** Removes the art of TVs that are no longer on the wall. */
 export function keepArtOnlyFor(art: WallArt, tvKeys: readonly TvKey[]): WallArt {
   const missing = [...art.queues.keys()].filter((tvKey) => !tvKeys.includes(tvKey))
-  return missing.reduce(clearQueue, art)
+  return missing.reduce(clearQueueOfTv, art)
 }
 
 export function removeFromQueue(art: WallArt, tvKey: TvKey, id: string): WallArt {
@@ -213,7 +213,7 @@ export function removeFromQueue(art: WallArt, tvKey: TvKey, id: string): WallArt
 }
 
 /** Removes all pictures that a TV was to get, so that it keeps what it shows now. */
-export function clearQueue(art: WallArt, tvKey: TvKey): WallArt {
+export function clearQueueOfTv(art: WallArt, tvKey: TvKey): WallArt {
   return {
     ...withQueue(art, tvKey, []),
     framings: new Map([...art.framings].filter(([key]) => !key.startsWith(framingKey(tvKey, '')))),

@@ -97,7 +97,11 @@ export function useWallTray({ id, panels }: Wall) {
 }
 
 export type OpenWallTray = ReturnType<typeof useWallTray>
-/** Manages the copies that were made for the tray. A send may still need files that the tray no longer contains. */
+
+/**
+ * Deletes the temporary files of pictures that have left the tray. Waits until no send is running, because a send may
+ * still need them.
+ */
 class StagedFiles {
   private held: readonly StagedArt[] = []
   private unwanted: StagedArt[] = []
