@@ -1,4 +1,5 @@
-import { readTarget, stepsOf } from '../../shared/automationActions'
+import { stepsOf } from '../../shared/automationActions'
+import { readTarget } from '../../shared/automationTarget'
 import type { Automation, AutomationStep } from '../../shared/bridge/automations'
 import type { SavedTv } from '../../shared/bridge/settings'
 import { hasCode } from '../../shared/errorCodes'

@@ -1,5 +1,6 @@
 import type { Automation } from '../../shared/bridge/automations'
 import { nextCronTime } from './cronTimes'
+import { isMissed } from './runConditions'
 
 /**
  * The time and the timers of the scheduler. Tests replace them, so that they needn't wait for the time of an
@@ -24,11 +25,6 @@ export const simulatedHomeClock = ({ now }: { now(): number }): Clock => ({ ...r
 
 /** The longest time that `setTimeout` can wait. */
 const MAX_TIMEOUT_MS = 2_147_483_647
-/**
- * The longest delay of a recurring automation's run. If the computer was asleep at the planned time and wakes later
- * than this, the run is skipped.
- */
-const GRACE_MS = 60_000
 const MINUTE_MS = 60_000
 
 const timing = ['runType', 'oneTimeAt', 'cronExpression', 'timezone'] as const
@@ -111,8 +107,6 @@ export class AutomationTimers {
       : nextCronTime(cronExpression, timezone, this.clock.now())
   }
 }
-
-export const isMissed = (due: number, now: number) => now - due > GRACE_MS
 
 /**
  * Calls `callback` each minute, with the number of milliseconds by which the clock was changed since the last call. The

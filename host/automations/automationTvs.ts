@@ -1,4 +1,4 @@
-import { findTvsOfAutomation } from '../../shared/automationActions'
+import { findTvsOfAutomation } from '../../shared/automationTarget'
 import type { Automation } from '../../shared/bridge/automations'
 import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
 import type { Host } from '../host'

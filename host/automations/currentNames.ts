@@ -1,4 +1,5 @@
-import { wallOrAllTvsOf, stepsOf, withStepsChanged } from '../../shared/automationActions'
+import { stepsOf, withStepsChanged } from '../../shared/automationActions'
+import { wallOrAllTvsOf } from '../../shared/automationTarget'
 import type { Automation, AutomationAction, AutomationStep } from '../../shared/bridge/automations'
 import { tvKeyOf } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'

@@ -3,6 +3,13 @@ import type { Automation } from '../../shared/bridge/automations'
 import { nextCronTime } from './cronTimes'
 
 const LONGEST_RUN_MS = 15 * 60_000
+const GRACE_MS = 60_000
+
+/**
+ * Whether it is too late for a planned run, for example because the computer was asleep. Such runs are skipped, except
+ * those of one-time automations of this computer.
+ */
+export const isMissed = (due: number, now: number) => now - due > GRACE_MS
 
 /**
  * Whether a run is done or under way already, here or on another of the user's computers. `due` is the planned time, or

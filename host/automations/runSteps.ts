@@ -1,4 +1,5 @@
-import { readTarget, SEQUENCE_ACTION, showsOnlyScenes, stepsOf } from '../../shared/automationActions'
+import { SEQUENCE_ACTION, showsOnlyScenes, stepsOf } from '../../shared/automationActions'
+import { readTarget } from '../../shared/automationTarget'
 import type { AutomationStep, Automation } from '../../shared/bridge/automations'
 import type { Host } from '../host'
 import type { WakeReason } from '../tv/wakeReason'

@@ -32,7 +32,7 @@ interface Context {
   send(window: DesktopWindow, request: AssistantRendererRequest): void
 }
 
-/** Lets the tools of AI apps, automations and the tray use what only the page of the main window knows or can do. */
+/** Asks the main window's page for what only this page knows or can do. AI apps, automations and the tray need this. */
 export class MainWindowRequests {
   private readonly questions = new PageQuestions<AssistantAnswer>()
 

@@ -14,7 +14,7 @@ import type { AccountUser } from '../window/account/accountUser'
 import { ProfilePicture } from './ProfilePicture'
 import { serverErrorText } from '../window/requestFailure'
 import { useStoreActions, useStoreState } from '../appStore'
-import { displayNameWithoutEmail, initialsOf } from './displayName'
+import { displayNameOrUser, initialsOf } from './displayName'
 import styles from './AccountScreen.module.css'
 
 export function AccountScreen() {
@@ -44,7 +44,7 @@ function Account({ user }: { user: AccountUser }) {
   const [question, setQuestion] = useState<Question | null>(null)
   const [isDeleting, setDeleting] = useState(false)
   const close = () => setQuestion(null)
-  const name = displayNameWithoutEmail(user)
+  const name = displayNameOrUser(user)
 
   // Loads the user's record again, because the user may have confirmed a new email address since the sign-in.
   useEffect(() => {

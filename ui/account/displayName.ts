@@ -7,7 +7,7 @@ export function displayNameOrEmailPrefix(user: AccountUser | null, otherwise = '
 }
 
 /** The user's name on the account screen. Unlike `displayNameOrEmailPrefix`, it never uses the email address. */
-export function displayNameWithoutEmail(user: AccountUser): string {
+export function displayNameOrUser(user: AccountUser): string {
   const profile = user.user_metadata
   return profile?.display_name || profile?.full_name || profile?.name || 'User'
 }

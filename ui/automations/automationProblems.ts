@@ -1,10 +1,5 @@
-import {
-  readTarget,
-  SCENE_ACTION,
-  showsOnlyScenes,
-  stepsOf,
-  wallOrAllTvsOf,
-} from '../../shared/automationActions'
+import { SCENE_ACTION, showsOnlyScenes, stepsOf } from '../../shared/automationActions'
+import { readTarget, wallOrAllTvsOf } from '../../shared/automationTarget'
 import { showsFilesOfThisComputer } from '../../shared/automationPictures'
 import { automationFailureText } from '../../shared/bridge/failures'
 import type { Automation } from '../../shared/bridge/automations'

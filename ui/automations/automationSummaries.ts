@@ -1,10 +1,5 @@
-import {
-  wallOrAllTvsOf,
-  readTarget,
-  SEQUENCE_ACTION,
-  showsOnlyScenes,
-  stepsOf,
-} from '../../shared/automationActions'
+import { SEQUENCE_ACTION, showsOnlyScenes, stepsOf } from '../../shared/automationActions'
+import { wallOrAllTvsOf, readTarget } from '../../shared/automationTarget'
 import type { AutomationStep, Automation } from '../../shared/bridge/automations'
 import {
   formatDateTimeLabel,

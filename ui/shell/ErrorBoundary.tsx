@@ -19,35 +19,35 @@ interface ErrorBoundaryProps {
 export class CodeNotLoadedError extends Error {}
 
 /** Shows a "Try Again" button in place of a part of the window that has failed. The other parts still work. */
-export class ErrorBoundary extends Component<ErrorBoundaryProps, { failedAt: string | null }> {
-  /** `failedAt` is the visit during which the children failed, or null while they work. */
-  override state = { failedAt: null }
+export class ErrorBoundary extends Component<ErrorBoundaryProps, { failedVisit: string | null }> {
+  /** `failedVisit` is the `visit` during which the children failed. Null while they work. */
+  override state = { failedVisit: null }
   private needsNewPage = false
 
   static getDerivedStateFromProps(
     { visit = '' }: ErrorBoundaryProps,
-    { failedAt }: { failedAt: string | null },
+    { failedVisit }: { failedVisit: string | null },
   ) {
-    return failedAt !== null && failedAt !== visit ? { failedAt: null } : null
+    return failedVisit !== null && failedVisit !== visit ? { failedVisit: null } : null
   }
 
   override componentDidCatch(error: unknown) {
     const { part = 'screen', visit = '' } = this.props
     console.error(`A ${part} failed:`, error)
     this.needsNewPage = error instanceof CodeNotLoadedError
-    this.setState({ failedAt: visit })
+    this.setState({ failedVisit: visit })
   }
 
   private readonly tryAgain = () => {
     // After a failure, React never tries again to load the code of a screen, so the whole page is loaded anew.
     // `replace` opens the same screen again, while a reload would open Home.
     if (this.needsNewPage) location.replace(location.href)
-    else this.setState({ failedAt: null })
+    else this.setState({ failedVisit: null })
   }
 
   override render() {
     const { part = 'screen', children } = this.props
-    if (this.state.failedAt === null) return children
+    if (this.state.failedVisit === null) return children
     const again = <Button onClick={this.tryAgain}>Try Again</Button>
     if (part === 'title bar') return again
     return (

@@ -1,4 +1,5 @@
-import { readTarget, SCENE_ACTION, stepsOf } from '../../../shared/automationActions'
+import { SCENE_ACTION, stepsOf } from '../../../shared/automationActions'
+import { readTarget } from '../../../shared/automationTarget'
 import type { AutomationStep, Automation, AutomationAction } from '../../../shared/bridge/automations'
 import type { SavedTv } from '../../../shared/bridge/settings'
 import { stepTypeOf } from '../../automations/stepTypes'

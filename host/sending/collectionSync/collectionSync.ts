@@ -94,7 +94,7 @@ async function sendCollection(
   const mayBeTurned = lastSync?.state !== 'completed' || lastSync.orientationMode !== orientation
   const isTurned = ({ item, entry }: ItemOnTv) =>
     mayBeTurned && mustBeReoriented(item, listed.get(entry.contentId!)!, orientation)
-  const present = onTv.filter((one) => !oldPieces.copyOf(one.item) && !isTurned(one))
+  const present = onTv.filter((one) => !oldPieces.oldPieceOf(one.item) && !isTurned(one))
   const isPresent = new Set(present.map(({ item }) => item))
   const missing = items.filter((item) => !isPresent.has(item))
   progress.counts.uploadTotalItems = missing.length

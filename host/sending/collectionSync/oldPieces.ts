@@ -86,7 +86,7 @@ async function collectionsSyncedTo(
 /** Deletes old pieces from the TV during a sync. */
 export class OldPieces {
   /** The old pieces of the pictures that the sync sends again. */
-  private readonly copies: ReadonlyMap<SyncItem, ItemOnTv>
+  private readonly replaced: ReadonlyMap<SyncItem, ItemOnTv>
   /** Whether all old pieces are deleted, except those that new copies replace. */
   isCleared: boolean
 
@@ -99,16 +99,16 @@ export class OldPieces {
     onTv: readonly ItemOnTv[],
   ) {
     this.isCleared = toClear === null
-    this.copies = new Map(onTv.filter((one) => this.isToClear(one.entry)).map((one) => [one.item, one]))
+    this.replaced = new Map(onTv.filter((one) => this.isToClear(one.entry)).map((one) => [one.item, one]))
   }
 
-  copyOf(item: SyncItem): ItemOnTv | undefined {
-    return this.copies.get(item)
+  oldPieceOf(item: SyncItem): ItemOnTv | undefined {
+    return this.replaced.get(item)
   }
 
-  /** Deletes the old pieces that no new copy replaces. `deleteCopyOf` deletes each of the others. */
+  /** Deletes the old pieces that no new copy replaces. `deleteOldPieceOf` deletes each of the others. */
   async clear(): Promise<void> {
-    const replaced = new Set([...this.copies.values()].map(({ entry }) => entry.contentId))
+    const replaced = new Set([...this.replaced.values()].map(({ entry }) => entry.contentId))
     const toDelete = Object.keys(this.toClear!.pieces).filter((id) => !replaced.has(id))
     this.progress.tell('delete', { totalDeleteCount: toDelete.length })
     if (toDelete.length > 0) await this.delete(toDelete)
@@ -121,14 +121,14 @@ export class OldPieces {
    * Deletes the old piece of a picture whose new copy is ready to be sent. Returns false if there is no old piece, or if
    * it is deleted already.
    */
-  async deleteCopyOf(item: SyncItem): Promise<boolean> {
-    const copy = this.copies.get(item)
-    if (!copy || !(await this.entryIfLeft(copy))) return false
-    await this.delete([copy.entry.contentId!])
+  async deleteOldPieceOf(item: SyncItem): Promise<boolean> {
+    const old = this.replaced.get(item)
+    if (!old || !(await this.entryIfLeft(old))) return false
+    await this.delete([old.entry.contentId!])
     return true
   }
 
-  /** Deletes what `clear` and `deleteCopyOf` have left. Call this when all pictures are sent. */
+  /** Deletes what `clear` and `deleteOldPieceOf` have left. Call this when all pictures are sent. */
   async finish(): Promise<void> {
     // Keeps the TV's art if the collection was emptied during the sync, because nothing would replace it.
     const mayClear = this.clearScope !== 'all' || this.progress.counts.totalItems > 0
@@ -143,8 +143,8 @@ export class OldPieces {
   private async deleteCopiesOfRemovedPictures(): Promise<void> {
     const others = await collectionsSyncedTo(this.services, this.sync)
     const toDelete = new Set<string>()
-    for (const copy of this.copies.values()) {
-      const entry = await this.entryIfLeft(copy)
+    for (const old of this.replaced.values()) {
+      const entry = await this.entryIfLeft(old)
       if (!entry) continue
       const isNeeded = hasOtherPurpose(entry, this.sync.ids.collectionId, others)
       if (this.clearScope === 'all' || !isNeeded) toDelete.add(entry.contentId!)

@@ -60,7 +60,7 @@ export class SyncUploads {
     const { sync, oldPieces } = this
     const { uploads, tvConnections } = this.services
     try {
-      const isReplacing = await oldPieces.deleteCopyOf(item)
+      const isReplacing = await oldPieces.deleteOldPieceOf(item)
       const result = await uploads.send(path, sync.tv, {
         artwork: artworkOf(item),
         attempts: 3,
@@ -74,7 +74,7 @@ export class SyncUploads {
             return sync.ids.collectionId
           },
         },
-        formerPurposes: oldPieces.copyOf(item)?.entry,
+        formerPurposes: oldPieces.oldPieceOf(item)?.entry,
       })
       const { skippedDuplicate, version } = result
       return createSyncStatusItem(item, {

@@ -62,8 +62,8 @@ export class ArtApplicationClient {
   }
 
   /**
-   * Handles a message, before the requests that wait for answers see it. Messages on an old socket can still confirm
-   * uploads, but they don't affect Art Mode, because the new socket may already have reported its latest status.
+   * Handles a message of the TV. Call this before the message is passed to waiting requests. A message on an old socket
+   * can still confirm an upload, but doesn't change the Art Mode status: the new socket may have reported a later one.
    */
   receive(answer: TvAnswer, socket: ArtSocket): void {
     this.handlePieces(answer, socket.tv)

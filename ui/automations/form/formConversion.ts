@@ -1,4 +1,5 @@
-import { wallOrAllTvsOf, SEQUENCE_ACTION, stepsOf } from '../../../shared/automationActions'
+import { SEQUENCE_ACTION, stepsOf } from '../../../shared/automationActions'
+import { wallOrAllTvsOf } from '../../../shared/automationTarget'
 import { parseCronExpression } from '../../../shared/automationTiming'
 import { showsFilesOfThisComputer } from '../../../shared/automationPictures'
 import type { Automation, AutomationAction, ScheduleConfig } from '../../../shared/bridge/automations'

@@ -1,5 +1,5 @@
 import type { CSSProperties } from 'react'
-import { findTvsOfAutomation } from '../../../shared/automationActions'
+import { findTvsOfAutomation } from '../../../shared/automationTarget'
 import type { Automation } from '../../../shared/bridge/automations'
 import type { Scene } from '../../../shared/bridge/scenesAndWalls'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
