@@ -255,9 +255,10 @@ export const bridgeGroups = {
     crop: request<(imagePath: string, cropData: CropData, saveFolder?: string | null) => string>(),
     resize: request<(imagePath: string, dimensions: Size, saveFolder?: string | null) => string>(),
     /**
-     * Makes a temp file in the size of a TV's panel, framed as the recipe says. Without a recipe, the picture fills the
-     * panel; `isCentred` then keeps its middle, and `pictureArea` leaves out the rest of the file. Deletes the given temp
-     * file, also if this fails.
+     * Makes a temp file in the size of a TV's panel, framed as the recipe says. Without a recipe, the picture is cropped
+     * to fill the panel: `isCentred` keeps its middle instead of the part that stands out most. If the file contains a
+     * mat, pass the part inside the mat as `pictureArea`, so that the mat is left out. Deletes `tempFile`, also if this
+     * fails.
      */
     frameForPanel:
       request<

@@ -209,8 +209,9 @@ export class AccountList<T, E> {
       const [old, sent] = [there.get(key), wanted.get(key)]
       if (isDeepStrictEqual(old, sent)) continue
       const before = this.sent.get(key)
-      // The account may still carry out an earlier request that got no answer. So if this version was sent before,
-      // finding it on the account doesn't prove that the account has the other changes of this edit.
+      // An entry that is sent again unchanged keeps the number of the edit that sent it first. That edit's request may
+      // have reached the account even if it got no answer. So finding the entry there doesn't prove that the account has
+      // the other changes of this edit.
       const isRepeated = before && isDeepStrictEqual(before.versions.at(-1), sent)
       this.sent.set(key, {
         versions: [...(before?.versions ?? []), old, sent],

@@ -31,8 +31,8 @@ export class LibraryDisk {
   }
 
   /**
-   * Whether the save folder exists and belongs to no cloud folder, network drive or removable drive. Other computers
-   * can't change a library in such a folder.
+   * Whether the save folder exists on this computer's own disk, and in no cloud folder. If so, no other computer can
+   * change the library, and if the library is missing, the reason can't be a disconnected drive.
    */
   async isPrivate(saveFolder: string): Promise<boolean> {
     const { home, downloads } = this.places
