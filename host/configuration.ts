@@ -17,7 +17,7 @@ export interface Configuration {
   opensRealNetwork: boolean
   /** API_BASE_URL: the account server, for host and page alike. */
   accountServer: string
-  /** ORVELLA_PHOTO_SERVICE: the server that has the photo service's pictures. */
+  /** ORVELLA_PHOTO_SERVICE: the server from which Unsplash's pictures are loaded. */
   photoService: string
   /** ORVELLA_APP_IDENTITY: the name by which the application identifies itself to the account server. */
   applicationIdentity: string

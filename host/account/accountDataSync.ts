@@ -32,7 +32,7 @@ interface Services {
   owed: OwedTvs
   scheduler: {
     hasAutomationsToSwitch(tvKeys: string[]): boolean
-    disableAutomationsWithMissingTargetTv(tvKeys: string[]): Promise<Automation[]>
+    switchAutomationsOfRemovedAndAddedTvs(tvKeys: string[]): Promise<Automation[]>
   }
   automations: {
     syncWithAccount(userId: string): Promise<Automation[]>
@@ -266,7 +266,7 @@ export class AccountDataSync {
       // The user may have paused or changed these automations on another computer.
       if (scheduler.hasAutomationsToSwitch(keys)) await automations.syncWithAccount(userId).catch(() => {})
       this.assertStillSignedIn(userId)
-      changed = await scheduler.disableAutomationsWithMissingTargetTv(keys)
+      changed = await scheduler.switchAutomationsOfRemovedAndAddedTvs(keys)
     } catch (error) {
       console.warn(`Failed to switch automations of removed or added TVs: ${loggableMessageOf(error)}`)
       return

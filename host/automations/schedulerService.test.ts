@@ -201,10 +201,10 @@ test('Automations of a removed TV are switched off; a TV with a new key keeps it
   await onTv('hall')
   await onTv('manual:1')
   await scheduler.changeTvKey('manual:1' as never, 'bedroom' as never)
-  expect(await scheduler.disableAutomationsWithMissingTargetTv(['bedroom'])).toMatchObject([
+  expect(await scheduler.switchAutomationsOfRemovedAndAddedTvs(['bedroom'])).toMatchObject([
     { targetDeviceKey: 'hall', enabled: false, lastError: 'Target TV is no longer available' },
   ])
-  expect(await scheduler.disableAutomationsWithMissingTargetTv(['bedroom'])).toEqual([])
+  expect(await scheduler.switchAutomationsOfRemovedAndAddedTvs(['bedroom'])).toEqual([])
 })
 
 test('A change that can’t be stored fails, and the automation runs as before', async () => {
@@ -363,10 +363,10 @@ test.each([
     const { scheduler, stored, clock, runs } = await start()
     const onTv = { targetType: 'specific-tv', targetDeviceKey: 'tv' } as const
     const { id } = await scheduler.createAutomation({ ...daily('08:00'), ...onTv })
-    await scheduler.disableAutomationsWithMissingTargetTv(['other'])
+    await scheduler.switchAutomationsOfRemovedAndAddedTvs(['other'])
     expect(await stored(id)).toMatchObject({ enabled: false })
     if (Object.keys(change).length > 0) await scheduler.updateAutomation(id, change)
-    await scheduler.disableAutomationsWithMissingTargetTv(['other', 'tv'])
+    await scheduler.switchAutomationsOfRemovedAndAddedTvs(['other', 'tv'])
     expect(await stored(id)).toMatchObject(expected)
     await clock.advanceTo('2026-05-04T08:00:00Z')
     expect(runs).toHaveLength(expected.enabled ? 1 : 0)
@@ -377,11 +377,11 @@ test('An automation returns with its TV if the TV was removed during a run, or �
   const { scheduler, stored, execute } = await start()
   const onTv = { targetType: 'specific-tv', targetDeviceKey: 'tv' } as const
   const { id } = await scheduler.createAutomation({ ...daily('08:00'), ...onTv })
-  execute.mockImplementationOnce(() => scheduler.disableAutomationsWithMissingTargetTv([]))
+  execute.mockImplementationOnce(() => scheduler.switchAutomationsOfRemovedAndAddedTvs([]))
   await scheduler.runNow(id)
   execute.mockRejectedValueOnce(new Error('The TV assigned to this automation is no longer available'))
   await expect(scheduler.runNow(id)).rejects.toThrow()
-  await scheduler.disableAutomationsWithMissingTargetTv(['tv'])
+  await scheduler.switchAutomationsOfRemovedAndAddedTvs(['tv'])
   expect(await stored(id)).toMatchObject({ enabled: true, lastError: null })
 })
 
@@ -391,7 +391,7 @@ test('An automation that an earlier version has left off doesn’t go on by itse
   const { id } = await scheduler.createAutomation({ ...daily('08:00'), ...onTv })
   await scheduler.updateAutomation(id, { enabled: false, lastError: 'Target TV is no longer available' })
   for (const savedTvKeys of [['tv'], [], ['tv']]) {
-    await scheduler.disableAutomationsWithMissingTargetTv(savedTvKeys)
+    await scheduler.switchAutomationsOfRemovedAndAddedTvs(savedTvKeys)
     expect(await stored(id)).toMatchObject({ enabled: false, lastError: null })
   }
 })
@@ -400,9 +400,9 @@ test('A one-time automation doesn’t run late because its TV is added again', a
   const { scheduler, clock, runs, stored } = await start()
   const onTv = { targetType: 'specific-tv', targetDeviceKey: 'tv' } as const
   const { id } = await scheduler.createAutomation({ ...once('2026-05-04T08:00:00Z'), ...onTv })
-  await scheduler.disableAutomationsWithMissingTargetTv([])
+  await scheduler.switchAutomationsOfRemovedAndAddedTvs([])
   await clock.advanceTo('2026-05-06T08:00:00Z')
-  await scheduler.disableAutomationsWithMissingTargetTv(['tv'])
+  await scheduler.switchAutomationsOfRemovedAndAddedTvs(['tv'])
   await clock.advanceTo('2026-05-06T09:00:00Z')
   expect(runs).toEqual([])
   expect(await stored(id)).toMatchObject({

@@ -250,7 +250,7 @@ export class SchedulerService {
 
   // Methods for changes to what automations use.
 
-  /** Whether `disableAutomationsWithMissingTargetTv` would change automations. */
+  /** Whether `switchAutomationsOfRemovedAndAddedTvs` would change automations. */
   hasAutomationsToSwitch(savedTvKeys: readonly string[]): boolean {
     return this.store.visible().some((automation) => this.patchForSavedTvs(automation, savedTvKeys) !== null)
   }
@@ -259,7 +259,7 @@ export class SchedulerService {
    * Switches off the automations whose TV isn't saved any more, and switches them on again when the TV is back. Returns
    * the changed automations.
    */
-  async disableAutomationsWithMissingTargetTv(savedTvKeys: readonly string[]): Promise<Automation[]> {
+  async switchAutomationsOfRemovedAndAddedTvs(savedTvKeys: readonly string[]): Promise<Automation[]> {
     const changed = await this.store.changeVisible(
       (automation) => this.patchForSavedTvs(automation, savedTvKeys),
       { savedTvKeys },

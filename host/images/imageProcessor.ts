@@ -44,7 +44,7 @@ export class ImageProcessor {
     return reported(
       '❌ Image cropping failed:',
       this.tools.files.create({ namePrefix: 'frame-cropped', saveFolder, sources }, (path) =>
-        this.work.cropPicture(imagePath, cropData, path),
+        this.work.saveCropped(imagePath, cropData, path),
       ),
     )
   }
@@ -58,7 +58,7 @@ export class ImageProcessor {
     return reported(
       '❌ Image resize failed:',
       this.tools.files.create({ namePrefix: 'frame-final', saveFolder, sources }, (path) =>
-        this.work.resizeToFill(imagePath, dimensions, path),
+        this.work.saveResizedToFill(imagePath, dimensions, path),
       ),
     )
   }

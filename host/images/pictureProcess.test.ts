@@ -23,7 +23,7 @@ test('pictures are made in the process, and errors keep their codes', async () =
   }
   const made = join(folder, 'made.jpg')
   const panel = { width: 384, height: 216 }
-  await work.resizeToFill(await photo('one.jpg', 400, 300), panel, made)
+  await work.saveResizedToFill(await photo('one.jpg', 400, 300), panel, made)
   expect(await readPixels(made)).toMatchObject(panel)
   expect(Buffer.isBuffer(await work.encodeWebpCopy(made, 100))).toBe(true)
 

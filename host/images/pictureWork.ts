@@ -13,12 +13,12 @@ import { renderCollage } from './renderCollage'
 import { renderForPanel } from './renderForPanel'
 import { SharpLoader } from './sharpLoader'
 import {
-  cropPicture,
+  saveCropped,
   exportPartWithoutMetadataBase64,
   exportWithoutMetadataBase64,
   getAutoCropPct,
   getImageDimensions,
-  resizeToFill,
+  saveResizedToFill,
 } from './singlePictures'
 import { writePartForPanel, writeWallThumbnail } from './wallFiles'
 
@@ -31,7 +31,7 @@ const operations = {
   createPortraitThumbnail,
   createPreviewForAiApp,
   createThumbnailBase64,
-  cropPicture,
+  saveCropped,
   encodeWebpCopy,
   exportPartWithoutMetadataBase64,
   exportWithoutMetadataBase64,
@@ -41,7 +41,7 @@ const operations = {
   readTinyVersion,
   renderCollage,
   renderForPanel,
-  resizeToFill,
+  saveResizedToFill,
   resizeDownload,
   writePartForPanel,
   writeWallThumbnail,

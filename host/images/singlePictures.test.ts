@@ -111,7 +111,7 @@ describe('A source', () => {
   test('stays when the disk is full, and no partial result is left', async () => {
     const { pictures, put, folder } = createTestPictures({
       work: {
-        resizeToFill: async (_source, _size, path) => {
+        saveResizedToFill: async (_source, _size, path) => {
           writeFileSync(path, 'half a picture')
           throw new Error('ENOSPC: no space left on device')
         },

@@ -15,7 +15,7 @@ const AUTO_CROP_COPY_EDGE_PX = 640
 const AUTO_CROP_TARGETS = { landscape: { width: 320, height: 180 }, portrait: { width: 180, height: 320 } }
 
 /** Crops a picture. `cropData` is given in pixels of the upright picture, as the user sees it. */
-export async function cropPicture(
+export async function saveCropped(
   images: SharpLoader,
   imagePath: string,
   cropData: CropData,
@@ -27,7 +27,7 @@ export async function cropPicture(
 }
 
 /** Resizes and crops a picture to fill a size, so that the part that stands out most stays visible. */
-export async function resizeToFill(
+export async function saveResizedToFill(
   images: SharpLoader,
   imagePath: string,
   dimensions: Size,

@@ -14,7 +14,7 @@ import type { TvKey } from '../../shared/tvKeys'
 import type { ClaimTv } from '../tv/art/artChoices'
 import type { TvConnection } from '../tv/connection/tvConnection'
 import { OFFLINE, offlineError } from './offlineError'
-import { selectPiece, tvHasPiece } from './selectPiece'
+import { askTvToShowPiece, tvHasPiece } from './askTvToShowPiece'
 
 const PIECE_LOST = "This piece is no longer on the TV, and where it came from isn't known."
 
@@ -76,7 +76,7 @@ export async function showSceneItem(
     if (!claim(tvKey)) return leave()
     if (hasPiece !== false) {
       try {
-        await selectPiece(connection, piece, { hasAnsweredBefore: hasPiece !== null })
+        await askTvToShowPiece(connection, piece, { hasAnsweredBefore: hasPiece !== null })
         tell({ status: 'done' })
         return { tvKey, success: true }
       } catch (error) {
@@ -127,7 +127,7 @@ async function sendAnew(
     const isWanted = claim(tvKey)
     if (isWanted) {
       if (!connection) throw offlineError()
-      await selectPiece(connection, piece, { hasAnsweredBefore: true, showsNow: isFree })
+      await askTvToShowPiece(connection, piece, { hasAnsweredBefore: true, showsNow: isFree })
     }
     // A failure to store the new id is only logged, because the piece is on the TV already.
     await storePieceId(item, piece).catch((error: unknown) =>

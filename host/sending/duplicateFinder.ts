@@ -52,7 +52,8 @@ export class DuplicateFinder {
 
   /**
    * Asks the account whether another device has sent this artwork to the TV, and returns the artwork's piece. Null if
-   * no device has sent it, if the user has framed it, or if the TV no longer has the piece.
+   * no device has sent it, or if the TV no longer has the piece. Also null for an artwork with a crop or mat, because
+   * the other device may have framed it differently.
    */
   async findPieceFromOtherDevice(
     tv: TrackedTv,

@@ -21,7 +21,7 @@ export type FilterState =
   | { status: 'error'; filterId: null; error: string }
 
 export interface FilterOptions {
-  /** If true, asks the TV for the filters that its art list doesn't contain. */
+  /** If true, asks the TV for the filter of each piece whose filter isn't in the art list. */
   resolveFilterDetails?: boolean
 }
 

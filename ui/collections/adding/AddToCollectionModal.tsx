@@ -18,7 +18,7 @@ import { useLoadAgainRowProps } from '../useLoadAgainRowProps'
 import { useUserCollections } from '../useUserCollections'
 import type { UserCollection } from '../userCollection'
 import { addToCollection } from './addToCollection'
-import { CollectionChoice } from './CollectionChoice'
+import { CollectionButton } from './CollectionButton'
 import { idsOfCollectionsWithAny } from './idsOfCollectionsWithAny'
 import styles from './AddToCollectionModal.module.css'
 
@@ -164,7 +164,7 @@ function Choices({ isOpen, imageData, isSelecting, onChoose }: ChoicesProps) {
       )}
       {offered.map((collection) => (
         <li key={collection.id}>
-          <CollectionChoice
+          <CollectionButton
             collection={collection}
             hasAnyPicture={holding.has(collection.id)}
             onChoose={isMissingFromAccount(collection) ? null : () => onChoose(collection)}

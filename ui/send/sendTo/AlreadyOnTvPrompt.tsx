@@ -19,7 +19,7 @@ interface AlreadyOnTvPromptProps {
   tv: WindowTv
   entry: TvPresence
   image: Artwork
-  /** Called with the TV if the artwork should be sent again. */
+  /** Called with the TV if the artwork should be sent again, otherwise with null. */
   answer(tv: WindowTv | null): void
 }
 

@@ -27,7 +27,7 @@ interface SelectOptions {
  * Asks a TV to show one of its pieces. Slow TVs may not answer in time, so a missing answer is no error, unless the TV
  * hasn't answered the previous request either.
  */
-export async function selectPiece(
+export async function askTvToShowPiece(
   connection: Connection,
   { contentId, categoryId }: SavedPiece,
   { hasAnsweredBefore, showsNow = true }: SelectOptions,

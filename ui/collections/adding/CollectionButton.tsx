@@ -12,9 +12,9 @@ import {
 } from '../missingFromAccount'
 import { countToShow } from '../store/accountRecords'
 import type { UserCollection } from '../userCollection'
-import styles from './CollectionChoice.module.css'
+import styles from './CollectionButton.module.css'
 
-interface CollectionChoiceProps {
+interface CollectionButtonProps {
   collection: UserCollection
   /** True if the collection already has at least one of the pictures to add. */
   hasAnyPicture: boolean
@@ -23,7 +23,7 @@ interface CollectionChoiceProps {
 }
 
 /** A button for choosing one of the user's collections. */
-export function CollectionChoice({ collection, hasAnyPicture, onChoose }: CollectionChoiceProps) {
+export function CollectionButton({ collection, hasAnyPicture, onChoose }: CollectionButtonProps) {
   const { name, emoji, isLocalOnly, conversionStatus } = collection
   const color = collection.color || defaultCollection.color
   const isMissing = isMissingFromAccount(collection)
