@@ -37,7 +37,7 @@ export interface AiOptions {
   usage?: AiUsage | null
 }
 
-interface PaintingAnswer {
+export interface PaintingAnswer {
   url: string
   thumbUrl?: string | null
   width: number

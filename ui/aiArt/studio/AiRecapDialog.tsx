@@ -4,7 +4,7 @@ import { Button } from '../../parts/Button'
 import { Dialog } from '../../parts/Dialog'
 import { Tag } from '../../parts/Tag'
 import { AiUsageMeter } from './AiUsageMeter'
-import type { AiRecap } from './useStudio'
+import type { AiRecap } from './usePaintingOrder'
 import styles from './AiRecapDialog.module.css'
 
 interface AiRecapDialogProps {
@@ -53,8 +53,7 @@ function ignoreHeldKeys(event: KeyboardEvent) {
   if (event.repeat && (event.key === 'Enter' || event.key === ' ')) event.preventDefault()
 }
 
-function Recap({ mode, prepared, inspiration, words, style, styleThumb, orientation, usage }: AiRecap) {
-  const picture = prepared ?? inspiration
+function Recap({ mode, picture, words, style, styleThumb, orientation, usage }: AiRecap) {
   return (
     <div className={styles.recap}>
       {picture && (

@@ -8,7 +8,7 @@ import { TvScreenIcon } from '../../browse/grid/TvScreenIcon'
 import { titleOfPainting } from '../paintingArtwork'
 import { formatPaintingAge } from './paintingAge'
 import { TvShapedStage } from './TvShapedStage'
-import type { AiPainting } from './useStudio'
+import type { AiPainting } from './usePaintingOrder'
 import styles from './AiResultStage.module.css'
 
 interface AiResultStageProps {
