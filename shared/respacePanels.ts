@@ -77,14 +77,14 @@ type AreNeighbours = (one: Screen, other: Screen) => boolean
 const middleOf = (screen: WallRect, axis: Axis) => screen[axis] + screen[sideOn[axis]] / 2
 const lengthOf = ({ start, end }: Span) => end - start
 
-function spanBefore(axis: Axis, screens: readonly Screen[]): Span {
+function formerSpan(axis: Axis, screens: readonly Screen[]): Span {
   return {
     start: Math.min(...screens.map((screen) => screen[axis])),
     end: Math.max(...screens.map((screen) => screen[axis] + screen[sideOn[axis]])),
   }
 }
 
-function spanIn(places: Places, axis: Axis, screens: readonly Screen[]): Span {
+function newSpan(axis: Axis, screens: readonly Screen[], places: Places): Span {
   return {
     start: Math.min(...screens.map((screen) => places.get(screen)!)),
     end: Math.max(...screens.map((screen) => places.get(screen)! + screen.size[sideOn[axis]])),
@@ -99,10 +99,10 @@ function placeOnAxis(
   areNeighbours: AreNeighbours,
 ): Places {
   const places: Places = new Map()
-  let { start } = spanBefore(axis, screens)
+  let { start } = formerSpan(axis, screens)
   for (const band of bandsOf(axis, screens, gaps.former)) {
     const inBand = placeInBand(axis, band, gaps.next, areNeighbours)
-    const span = spanIn(inBand, axis, band)
+    const span = newSpan(axis, band, inBand)
     for (const [screen, place] of inBand) places.set(screen, start + place - span.start)
     start += lengthOf(span) + gaps.next
   }
@@ -110,7 +110,7 @@ function placeOnAxis(
 }
 
 /**
- * Divides the TVs into groups, such as the columns of a grid. The groups are placed one gap apart. Single TVs can be
+ * Divides the TVs into bands, such as the columns of a grid. The bands are placed one gap apart. Single TVs can be
  * further apart: in a grid of TVs with different sizes, each TV is in the middle of its cell.
  */
 function bandsOf(axis: Axis, screens: readonly Screen[], gapCm: number): Screen[][] {
@@ -118,7 +118,7 @@ function bandsOf(axis: Axis, screens: readonly Screen[], gapCm: number): Screen[
   const sorted = [...screens].sort((one, other) => one[axis] - other[axis])
   for (const [index, screen] of sorted.entries()) {
     const band = bands.at(-1)
-    const space = band ? screen[axis] - spanBefore(axis, band).end : 0
+    const space = band ? screen[axis] - formerSpan(axis, band).end : 0
     const isNeighbour = (one: Screen) =>
       sorted.slice(index).some((other) => {
         const isClose = distance(axis, one, other) < space + ALIGNED_WITHIN_CM
@@ -130,10 +130,26 @@ function bandsOf(axis: Axis, screens: readonly Screen[], gapCm: number): Screen[
   return bands
 }
 
+// Names and comments from here on describe the x axis. On the y axis, "left" means "above", and "above or below" means
+// "beside".
+
+/** The neighbours on the left of each TV. The TVs are in order from left to right. */
+type LeftNeighbours = Map<Screen, Screen[]>
+
+/** TVs that are placed one gap apart, from left to right. */
+interface Line {
+  first: Screen
+  screens: Screen[]
+  /** The length with the new sizes and the new gap. */
+  length: number
+  /** The TVs directly above or below the line. */
+  across: Screen[]
+}
+
 /**
- * Places the TVs of one group: first the longest line of neighbours, then the other lines, aligned with the longest
- * one. The comments in this function describe the x axis. On the y axis, "left" means "above", and "above or below"
- * means "beside".
+ * Places the TVs of one band: first the longest line of neighbours, then the other lines, each aligned with the placed
+ * TVs above or below it as before. Only the distances between the returned places count, because the caller moves the
+ * whole band.
  */
 function placeInBand(
   axis: Axis,
@@ -142,93 +158,114 @@ function placeInBand(
   areNeighbours: AreNeighbours,
 ): Places {
   const inOrder = [...band].sort((one, other) => middleOf(one, axis) - middleOf(other, axis))
-  const before = new Map(
+  const leftNeighbours: LeftNeighbours = new Map(
     inOrder.map((screen, index) => [
       screen,
       inOrder.slice(0, index).filter((other) => areNeighbours(screen, other)),
     ]),
   )
-  const distanceBefore = (screen: Screen) => screen[axis] - spanBefore(axis, before.get(screen)!).end
-  /**
-   * Whether `screen` stays aligned with another TV above or below it, instead of moving next to its own left neighbour.
-   * This is the case if the other TV has a left neighbour too, and hangs closer to that neighbour.
-   */
-  const isAlignedAcross = (screen: Screen) =>
-    inOrder.some(
-      (other) =>
-        neighbourAxis(screen, other) === crossOf[axis] &&
-        before.get(other)!.length > 0 &&
-        distanceBefore(other) < distanceBefore(screen) - ALIGNED_WITHIN_CM &&
-        alignmentsOf(spanBefore(axis, [screen]), spanBefore(axis, [other])).length > 0,
-    )
-  const followers = inOrder.filter((screen) => before.get(screen)!.length > 0 && !isAlignedAcross(screen))
-  /** Places TVs one gap to the right of their left neighbours, if all these neighbours have been placed. */
-  const placeFollowers = (places: Places): Places => {
-    for (const screen of followers) {
-      const others = before.get(screen)!
-      if (places.has(screen) || !others.every((other) => places.has(other))) continue
-      places.set(screen, spanIn(places, axis, others).end + gapCm)
-    }
-    return places
-  }
+  const followers = findFollowers(axis, leftNeighbours)
   const lines = inOrder
-    .filter((screen) => !followers.includes(screen))
-    .map((first) => [...placeFollowers(new Map([[first, 0]])).keys()])
-    .sort((one, other) => lengthOf(spanBefore(axis, other)) - lengthOf(spanBefore(axis, one)))
+    .filter((screen) => !followers.has(screen))
+    .map((first) => lineFrom(first, axis, band, followers, gapCm))
+    .sort((one, other) => lengthOf(formerSpan(axis, other.screens)) - lengthOf(formerSpan(axis, one.screens)))
 
   const places: Places = new Map()
-  const besides = (line: readonly Screen[]) =>
-    [...places.keys()].filter((other) => line.some((screen) => isNextTo(axis, band, screen, other)))
+  const isPlaced = (screen: Screen) => places.has(screen)
+  const isReady = ({ first, across }: Line) =>
+    across.some(isPlaced) && leftNeighbours.get(first)!.every(isPlaced)
   const waiting = [...lines]
   while (waiting.length > 0) {
-    const isReady = (line: Screen[]) =>
-      besides(line).length > 0 && before.get(line[0]!)!.every((screen) => places.has(screen))
-    const [line] = waiting.splice(Math.max(0, waiting.findIndex(isReady)), 1) as [Screen[]]
-    const [first] = line as [Screen]
-    const beside = besides(line)
-    const linesBeside = lines.filter((other) => other.some((screen) => beside.includes(screen)))
-    const wholeLines = linesBeside.flat().filter((screen) => places.has(screen))
-    const groups = [beside, wholeLines, [...places.keys()]].filter((group) => group.length > 0)
-    const length = spanIn(placeFollowers(new Map([[first, 0]])), axis, line).end
-    const spans = groups.map((group) => ({ was: spanBefore(axis, group), now: spanIn(places, axis, group) }))
-    const start = alignedStart(spanBefore(axis, line), length, spans)
-    const neighbours = before.get(first)!.filter((screen) => places.has(screen))
-    places.set(first, Math.max(start, spanIn(places, axis, neighbours).end + gapCm))
-    placeFollowers(places)
+    const [line] = waiting.splice(Math.max(0, waiting.findIndex(isReady)), 1) as [Line]
+    const start = alignedStart(axis, line, lines, places)
+    const neighbours = leftNeighbours.get(line.first)!.filter(isPlaced)
+    places.set(line.first, Math.max(start, newSpan(axis, neighbours, places).end + gapCm))
+    placeFollowers(axis, followers, gapCm, places)
   }
   return places
 }
 
 /**
- * Whether two TVs hang above each other (for the x axis) or beside each other (for the y axis), with no TV between
- * them.
+ * Returns the TVs that are placed next to their left neighbours. The others have no left neighbour, or stay aligned with
+ * a TV above or below them that has a left neighbour too, and hangs closer to it.
  */
-function isNextTo(axis: Axis, screens: readonly Screen[], one: Screen, other: Screen): boolean {
+function findFollowers(axis: Axis, leftNeighbours: LeftNeighbours): LeftNeighbours {
+  const all = [...leftNeighbours].filter(([, neighbours]) => neighbours.length > 0)
+  const distanceToLeft = (screen: Screen, neighbours: Screen[]) =>
+    screen[axis] - formerSpan(axis, neighbours).end
+  const isAlignedAcross = (screen: Screen, neighbours: Screen[]) =>
+    all.some(
+      ([other, othersNeighbours]) =>
+        neighbourAxis(screen, other) === crossOf[axis] &&
+        distanceToLeft(other, othersNeighbours) < distanceToLeft(screen, neighbours) - ALIGNED_WITHIN_CM &&
+        alignmentsOf(formerSpan(axis, [screen]), formerSpan(axis, [other])).length > 0,
+    )
+  return new Map(all.filter(([screen, neighbours]) => !isAlignedAcross(screen, neighbours)))
+}
+
+/** Adds the followers to `places`, one gap to the right of their left neighbours, if all these neighbours are there. */
+function placeFollowers(axis: Axis, followers: LeftNeighbours, gapCm: number, places: Places): void {
+  for (const [screen, neighbours] of followers) {
+    if (places.has(screen) || !neighbours.every((other) => places.has(other))) continue
+    places.set(screen, newSpan(axis, neighbours, places).end + gapCm)
+  }
+}
+
+/** Returns the line that begins with `first`, which is no follower. */
+function lineFrom(
+  first: Screen,
+  axis: Axis,
+  band: readonly Screen[],
+  followers: LeftNeighbours,
+  gapCm: number,
+): Line {
+  const places: Places = new Map([[first, 0]])
+  placeFollowers(axis, followers, gapCm, places)
+  const screens = [...places.keys()]
+  return {
+    first,
+    screens,
+    length: newSpan(axis, screens, places).end,
+    across: band.filter((other) => screens.some((screen) => isNextAcross(axis, band, screen, other))),
+  }
+}
+
+/** Whether one TV hangs above the other, with no TV between them. */
+function isNextAcross(axis: Axis, screens: readonly Screen[], one: Screen, other: Screen): boolean {
   const cross = crossOf[axis]
-  const areInLine = (one: Screen, other: Screen) => neighbourAxis(one, other) === cross
+  const areAcross = (one: Screen, other: Screen) => neighbourAxis(one, other) === cross
   const isBefore = (one: Screen, other: Screen) => middleOf(one, cross) < middleOf(other, cross)
   const isBetween = (screen: Screen) =>
-    areInLine(screen, one) && areInLine(screen, other) && isBefore(one, screen) === isBefore(screen, other)
+    areAcross(screen, one) && areAcross(screen, other) && isBefore(one, screen) === isBefore(screen, other)
   return (
-    areInLine(one, other) &&
+    areAcross(one, other) &&
     !screens.some((screen) => screen !== one && screen !== other && isBetween(screen))
   )
 }
 
 /**
- * Returns the new start of a line of TVs. `groups` are TVs that have been placed already. The line stays aligned with
- * the first group with which it was aligned before. If it was aligned with that group in several ways, such as at the
- * start and in the middle, the other groups decide which of these alignments is kept.
+ * Returns the new start of a line. The line stays aligned with the placed TVs directly above or below it. If it wasn't
+ * aligned with these, it stays aligned with their whole lines, or else with all placed TVs. If it was aligned in several
+ * ways, such as at the start and in the middle, it keeps the alignment that it also has with another of these groups.
  */
-function alignedStart(line: Span, length: number, groups: readonly { was: Span; now: Span }[]): number {
-  const aligned = groups.filter(({ was }) => alignmentsOf(line, was).length > 0)
-  const [group = groups[0]] = aligned
-  if (!group) return line.start
-  const [first = [], ...others] = aligned.map(({ was }) => alignmentsOf(line, was))
-  const alignment = first.find((one) => others.some((other) => other.includes(one))) ?? first[0]
-  return alignment === undefined
-    ? group.now.start + line.start - group.was.start
-    : group.now.start + alignment * (lengthOf(group.now) - length)
+function alignedStart(axis: Axis, line: Line, lines: readonly Line[], places: Places): number {
+  const across = line.across.filter((screen) => places.has(screen))
+  const linesAcross = lines.filter(({ screens }) => screens.some((screen) => across.includes(screen)))
+  const inLinesAcross = linesAcross.flatMap(({ screens }) => screens).filter((screen) => places.has(screen))
+  const former = formerSpan(axis, line.screens)
+  const groups = [across, inLinesAcross, [...places.keys()]]
+    .filter((group) => group.length > 0)
+    .map((group) => {
+      const was = formerSpan(axis, group)
+      return { was, now: newSpan(axis, group, places), alignments: alignmentsOf(former, was) }
+    })
+  const [nearest] = groups
+  if (!nearest) return former.start
+  const [group, ...others] = groups.filter(({ alignments }) => alignments.length > 0)
+  if (!group) return nearest.now.start + former.start - nearest.was.start
+  const isShared = (one: number) => others.some(({ alignments }) => alignments.includes(one))
+  const alignment = group.alignments.find(isShared) ?? group.alignments[0]!
+  return group.now.start + alignment * (lengthOf(group.now) - line.length)
 }
 
 /** How two spans are aligned. Contains 0.5 for the same middle, 0 for the same start, and 1 for the same end. */
