@@ -15,7 +15,9 @@ import {
   applyTvChanges,
   mapRemoteTvStateToLocalPreferences,
   mergeLocalTvsIntoRemote,
+  undoUnconfirmedChanges,
   type RemoteTvState,
+  type TvChanges,
   type TvPreferencesDraft,
 } from './remoteTvState'
 import { signedInUserId, SignedOutMeanwhile, assertStillSignedIn } from './signedInUser'
@@ -220,26 +222,22 @@ export class AccountDataSync {
     const { owed } = this.services
     this.assertStillSignedIn(userId)
     const local = this.localTvs()
-    const isUnconfirmed = (tv: Partial<SavedTv>) => !this.accountTvs.isConfirmed(tvKeyOf(tv) ?? '')
-    owed.dropSentTvs(userId, list.tvs, (tv) => !isUnconfirmed(tv), local)
-    const missing = owed.unsentTvsAmong(userId, this.withoutDeleted(local, list))
-    const answered = this.asLocal(mergeLocalTvsIntoRemote(list, missing).state)
-    const after = this.completed(applyTvChanges(localAtRequest, local, answered))
+    const isConfirmed = (tv: Partial<SavedTv>) => this.accountTvs.isConfirmed(tvKeyOf(tv) ?? '')
+    owed.dropSentTvs(userId, list.tvs, isConfirmed, local)
+    const unsent = owed.unsentTvsAmong(userId, this.withoutDeleted(local, list))
+    const merged = this.asLocal(mergeLocalTvsIntoRemote(list, unsent).state)
+    const next = this.completed(applyTvChanges(localAtRequest, local, merged))
+
+    // Another device may still undo unconfirmed changes by accident. So they stay owed, and are sent again if it does.
     const sent = owed.changesToSend(userId, local)
-    const onlyUnconfirmed = (tv: TvPreferences) => ({
-      ...(this.accountTvs.isConfirmed(PRIMARY) ? answered : tv),
-      selectedTVs: tv.selectedTVs.filter(isUnconfirmed),
-    })
-    // The account's list, without the changes that another device may still undo by accident. These changes stay owed,
-    // so that they are sent again if that happens.
-    const before = sent
-      ? this.completed(applyTvChanges(onlyUnconfirmed(sent.after), onlyUnconfirmed(sent.before), answered))
-      : answered
-    const changesFrom = (base: TvPreferences) =>
-      isDeepStrictEqual(after, base) ? null : { before: base, after }
-    owed.replaceChanges(userId, changesFrom(answered), changesFrom(before))
+    const isPrimaryConfirmed = this.accountTvs.isConfirmed(PRIMARY)
+    const confirmed = sent
+      ? this.completed(undoUnconfirmedChanges(merged, sent, isConfirmed, isPrimaryConfirmed))
+      : merged
+    owed.replaceChanges(userId, changesBetween(merged, next), changesBetween(confirmed, next))
+
     this.accountTvs.noteStoredHere(list)
-    await this.applyLocalTvPreferences(userId, after)
+    await this.applyLocalTvPreferences(userId, next)
   }
 
   private async applyLocalTvPreferences(userId: string, tv: TvPreferences): Promise<void> {
@@ -335,6 +333,10 @@ export class AccountDataSync {
     assertStillSignedIn(this.services.account, userId)
   }
 }
+
+/** Null if both lists are the same. */
+const changesBetween = (before: TvPreferences, after: TvPreferences): TvChanges | null =>
+  isDeepStrictEqual(before, after) ? null : { before, after }
 
 function ignoreSignOut(error: unknown): null {
   if (error instanceof SignedOutMeanwhile) return null

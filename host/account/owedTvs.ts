@@ -2,7 +2,7 @@ import type { SavedTv, TvPreferences } from '../../shared/bridge/settings'
 import type { AtomicStorageService, DeepReadonly } from '../storage/atomicStorageService'
 import { normalizeSettings } from '../storage/settingsRecord'
 import { OwedRecords } from './owedRecords'
-import type { RemoteTv } from './remoteTvState'
+import type { RemoteTv, TvChanges } from './remoteTvState'
 import { isSameTv } from '../../shared/tvKeys'
 
 interface Owed {
@@ -14,11 +14,6 @@ interface Owed {
    */
   before: TvPreferences | null
   after?: TvPreferences
-}
-
-interface TvChanges {
-  before: TvPreferences
-  after: TvPreferences
 }
 
 /** For each user, the changes to TVs that the account may not have yet. */

@@ -5,6 +5,7 @@ import {
   applyTvChanges,
   mapRemoteTvStateToLocalPreferences,
   mergeLocalTvsIntoRemote,
+  undoUnconfirmedChanges,
   type RemoteTv,
 } from './remoteTvState'
 import { isSameTv } from '../../shared/tvKeys'
@@ -119,5 +120,26 @@ describe('The user’s changes applied to another list', () => {
       deviceKey: 'x',
       customName: 'Hall',
     })
+  })
+})
+
+describe('The account’s list without the user’s unconfirmed changes', () => {
+  const before = local([tv('renamed', '1', { customName: 'Porch' }), tv('removed', '2')], 'renamed')
+  const after = local([tv('renamed', '1', { customName: 'Hall' }), tv('added', '3')], 'added')
+  // Another device has added a TV meanwhile.
+  const onAccount = local([...after.selectedTVs, tv('others', '4')], 'added')
+
+  test.each<[string, string[], boolean, string[], string]>([
+    ['all confirmed', ['renamed', 'removed', 'added'], true, ['renamed: Hall', 'added', 'others'], 'added'],
+    ['none confirmed', [], false, ['renamed: Porch', 'others', 'removed'], 'renamed'],
+    ['only the new name confirmed', ['renamed'], false, ['renamed: Hall', 'others', 'removed'], 'renamed'],
+    ['only the primary TV confirmed', [], true, ['renamed: Porch', 'others', 'removed'], 'added'],
+  ])('%s', (_, confirmed, isPrimaryConfirmed, tvs, primary) => {
+    const isConfirmed = ({ deviceKey }: SavedTv) => confirmed.includes(deviceKey)
+    const list = undoUnconfirmedChanges(onAccount, { before, after }, isConfirmed, isPrimaryConfirmed)
+    const names = list.selectedTVs.map(({ deviceKey, customName }) =>
+      [deviceKey, customName].filter(Boolean).join(': '),
+    )
+    expect([names, list.primaryTvKey]).toEqual([tvs, primary])
   })
 })

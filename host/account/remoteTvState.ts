@@ -92,6 +92,12 @@ export function withLocalOnlyFields(
   })
 }
 
+/** The user's TVs before and after they changed them. */
+export interface TvChanges {
+  before: TvPreferences
+  after: TvPreferences
+}
+
 type IsNewerInTarget = (tv: Partial<SavedTv>, field: keyof SavedTv) => boolean
 
 /**
@@ -118,6 +124,23 @@ export function applyTvChanges(
         ? target.autoReconnectEnabled
         : autoReconnectEnabled,
   }
+}
+
+/**
+ * Returns `target` without the changes that the user made between `before` and `after`, except for the confirmed ones.
+ * `isPrimaryConfirmed` is about the choice of the primary TV and its auto-reconnect setting.
+ */
+export function undoUnconfirmedChanges(
+  target: TvPreferences,
+  { before, after }: TvChanges,
+  isConfirmed: (tv: SavedTv) => boolean,
+  isPrimaryConfirmed: boolean,
+): TvPreferencesDraft {
+  const onlyUnconfirmed = (tv: TvPreferences): TvPreferences => ({
+    ...(isPrimaryConfirmed ? target : tv),
+    selectedTVs: tv.selectedTVs.filter((one) => !isConfirmed(one)),
+  })
+  return applyTvChanges(onlyUnconfirmed(after), onlyUnconfirmed(before), target)
 }
 
 /**
