@@ -222,23 +222,31 @@ export class AccountDataSync {
     const { owed } = this.services
     this.assertStillSignedIn(userId)
     const local = this.localTvs()
-    const isConfirmed = (tv: Partial<SavedTv>) => this.accountTvs.isConfirmed(tvKeyOf(tv) ?? '')
-    owed.dropSentTvs(userId, list.tvs, isConfirmed, local)
+    owed.dropSentTvs(userId, list.tvs, this.isConfirmed, local)
     const unsent = owed.unsentTvsAmong(userId, this.withoutDeleted(local, list))
     const merged = this.asLocal(mergeLocalTvsIntoRemote(list, unsent).state)
     const next = this.completed(applyTvChanges(localAtRequest, local, merged))
-
-    // Another device may still undo unconfirmed changes by accident. So they stay owed, and are sent again if it does.
-    const sent = owed.changesToSend(userId, local)
-    const isPrimaryConfirmed = this.accountTvs.isConfirmed(PRIMARY)
-    const confirmed = sent
-      ? this.completed(undoUnconfirmedChanges(merged, sent, isConfirmed, isPrimaryConfirmed))
-      : merged
-    owed.replaceChanges(userId, changesBetween(merged, next), changesBetween(confirmed, next))
-
+    this.updateOwedChanges(userId, merged, next)
     this.accountTvs.noteStoredHere(list)
     await this.applyLocalTvPreferences(userId, next)
   }
+
+  /**
+   * Records which changes in `next` are still owed to the account, whose list is `onAccount`. Unconfirmed changes stay
+   * owed, so that they are sent again if another device undoes them by accident.
+   */
+  private updateOwedChanges(userId: string, onAccount: TvPreferences, next: TvPreferences): void {
+    const { owed } = this.services
+    const sent = owed.changesToSend(userId, this.localTvs())
+    const isPrimaryConfirmed = this.accountTvs.isConfirmed(PRIMARY)
+    const confirmed = sent
+      ? this.completed(undoUnconfirmedChanges(onAccount, sent, this.isConfirmed, isPrimaryConfirmed))
+      : onAccount
+    owed.replaceChanges(userId, changesBetween(onAccount, next), changesBetween(confirmed, next))
+  }
+
+  private readonly isConfirmed = (tv: Partial<SavedTv>): boolean =>
+    this.accountTvs.isConfirmed(tvKeyOf(tv) ?? '')
 
   private async applyLocalTvPreferences(userId: string, tv: TvPreferences): Promise<void> {
     const { settings, pushes, tvDataStores, isConnected } = this.services
