@@ -31,7 +31,7 @@ export async function measureArtListWhileOthersWait(): Promise<Comparison> {
     readyState: WebSocket.OPEN,
     send: (_data: string, sent: () => void) => sent(),
   })
-  const receiver = { opened() {}, recognised: async () => true, received() {}, failed() {}, closed() {} }
+  const receiver = { opened() {}, isRightTv: async () => true, received() {}, failed() {}, closed() {} }
   const options = { limits, now: Date.now }
   const socket = new ArtSocket(wire as unknown as WebSocket, { ip: '192.168.77.21' }, receiver, options)
   const requests = new ArtRequests({

@@ -127,8 +127,8 @@ export function applyTvChanges(
 }
 
 /**
- * Returns `target` without the changes that the user made between `before` and `after`, except for the confirmed ones.
- * `isPrimaryConfirmed` is about the choice of the primary TV and its auto-reconnect setting.
+ * Undoes in `target` what the user changed between `before` and `after`. Changes that the account has confirmed are
+ * kept. `isPrimaryConfirmed` says this for the choice of the primary TV and for its auto-reconnect setting.
  */
 export function undoUnconfirmedChanges(
   target: TvPreferences,

@@ -54,7 +54,7 @@ export async function runSteps(
 
   const tvKeys = severalTvsOf(host, automation, wakeReason)?.panels.map(({ tvKey }) => tvKey) ?? []
   await host.pool.reachAll(tvKeys, wakeReason)
-  // Reads the TVs only now, because their orientations may have changed when they were connected.
+  // Reads the TVs again, because connecting them may have changed their stored orientations.
   const severalTvs = severalTvsOf(host, automation, wakeReason)
   let results: StepResult[] = []
   const shortfalls = new Set<string>()

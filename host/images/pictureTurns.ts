@@ -4,7 +4,10 @@ interface Turn {
   start(isTrial: boolean): void
 }
 
-/** Thrown by a picture's work to end its trial. */
+/**
+ * Thrown by a picture's work if the picture is too slow for the place that is for trials. The work then begins again
+ * later. See `PictureTurns`.
+ */
 export class TrialEnded extends Error {}
 
 /**

@@ -229,7 +229,7 @@ test('when two computers save pictures at the same time, the collection gets tho
   expect(merged.every(({ localPath }) => existsSync(localPath))).toBe(true)
   const { assetId, localPath } = merged.at(-1)!
   await library.removeLocalArtifact('local-1', assetId)
-  // The file of a removed photo stays if a collage needs it.
+  // Puts the photo's file back, as if a collage still needed it. The photo must stay removed from the collection.
   writeFileSync(localPath, '')
   expect(await listed()).toHaveLength(4)
 })

@@ -5,7 +5,7 @@ import { isObject } from '../../shared/jsonObject'
 import { requireCollectionId } from './collections'
 import type { LibraryRecord } from './libraryRecord'
 import { ownPropertyOrNull } from './libraryRecord'
-import { withKeyRenamed } from '../storage/withKeyRenamed'
+import { withTvKeyRenamed } from '../storage/withTvKeyRenamed'
 
 export interface StatusUpdate {
   /**
@@ -114,7 +114,7 @@ export class TvSyncStatuses {
   changeTvKey(from: TvKey, to: TvKey): Promise<void> {
     return this.record.runExclusive(() =>
       this.record.writeSyncsOrThrow(
-        mapValues(this.record.readState().tvSync, (statuses) => withKeyRenamed(statuses, from, to)),
+        mapValues(this.record.readState().tvSync, (statuses) => withTvKeyRenamed(statuses, from, to)),
       ),
     )
   }

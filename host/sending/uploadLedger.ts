@@ -2,7 +2,7 @@ import type { TvArtItem } from '../../shared/bridge/tv'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import { isObject } from '../../shared/jsonObject'
-import { withKeyRenamed } from '../storage/withKeyRenamed'
+import { withTvKeyRenamed } from '../storage/withTvKeyRenamed'
 import { tvKeyOf, type TvKey, type TvIdentity } from '../../shared/tvKeys'
 import { isStillListed } from './duplicateFinder'
 import {
@@ -173,7 +173,7 @@ export class UploadLedger {
   /** Stores the TV's entries under its new key. Call this when a TV's key has changed. */
   changeTvKey(from: TvKey, to: TvKey): Promise<boolean> {
     return this.changes.run(() =>
-      this.storage.atomicWrite(LEDGER_KEY, withKeyRenamed(this.storedLedger(), from, to), isObject),
+      this.storage.atomicWrite(LEDGER_KEY, withTvKeyRenamed(this.storedLedger(), from, to), isObject),
     )
   }
 

@@ -301,8 +301,8 @@ export class WallCloudSync {
         assertStillSignedIn(cloud, userId)
         const tvs = replaceTvKeys(pieces, this.createLocalKeyTranslator())
         const deleted = this.deletedHere.get(remote.id)
-        // True if another computer has sent the same scene again after it was deleted here. If the other computer has
-        // renamed the scene or changed its art, the scene stays.
+        // True if a scene that was deleted here is on the account again. It is then deleted once more. If its name or art
+        // is different, another computer has changed it, so it stays.
         const isBack =
           deleted?.owner === userId && deleted.name === remote.name && hasSamePieces(sentItems(deleted), tvs)
         const isDeleted = () => isBack || owed.owesSceneDeletion(userId, remote.id)

@@ -7,7 +7,7 @@ import { isFramingKey, type ArtworkKeys } from '../../../shared/artworkKeys'
 import { isSamePiece } from '../../../shared/samePiece'
 import { accountIdentityOf } from './accountIdentity'
 import type { SentArtState } from './sentArtState'
-import { withKeyRenamed } from '../../storage/withKeyRenamed'
+import { withTvKeyRenamed } from '../../storage/withTvKeyRenamed'
 
 /** How long it may take until a TV lists a new piece. */
 export const NEW_PIECE_LISTED_WITHIN_MS = 2 * 60 * 1000
@@ -118,13 +118,13 @@ export function withPiecesMarkedReplaced(
 export function withTvKeyChanged(state: SentArtState, from: TvKey, to: TvKey): SentArtState {
   const artworks = Object.entries(state.artworks).map(([key, artwork]) => {
     if (!artwork.tvs[from]) return [key, artwork]
-    const tvs = withKeyRenamed(artwork.tvs, from, to)
+    const tvs = withTvKeyRenamed(artwork.tvs, from, to)
     return [key, { ...artwork, tvs: { ...tvs, [to]: { ...tvs[to], tvKey: to } } }]
   })
   return {
     artworks: Object.fromEntries(artworks) as SentArtState['artworks'],
-    contentIndex: withKeyRenamed(state.contentIndex, from, to),
-    replaced: withKeyRenamed(state.replaced ?? {}, from, to),
+    contentIndex: withTvKeyRenamed(state.contentIndex, from, to),
+    replaced: withTvKeyRenamed(state.replaced ?? {}, from, to),
   }
 }
 

@@ -20,7 +20,7 @@ function fallSilent() {
     ping: vi.fn(),
     terminate: vi.fn(),
   })
-  const receiver = { opened() {}, recognised: async () => true, received() {}, closed() {} }
+  const receiver = { opened() {}, isRightTv: async () => true, received() {}, closed() {} }
   new ArtSocket(wire as unknown as WebSocket, { ip: '192.168.77.21' }, receiver, { limits })
   wire.emit('open')
   wire.emit('pong')

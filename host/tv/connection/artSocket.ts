@@ -12,7 +12,7 @@ export type SocketState = (typeof SOCKET_STATES)[number]
 export interface ArtSocketReceiver {
   opened(socket: ArtSocket): void
   /** Called when the socket has opened. Resolves to false if it leads to another TV, which must get no requests. */
-  recognised(socket: ArtSocket): Promise<boolean>
+  isRightTv(socket: ArtSocket): Promise<boolean>
   received(message: ParsedMessage, socket: ArtSocket): void
   /** Called once at the end. `error` is null if the TV has closed the socket without an error. */
   closed(socket: ArtSocket, code: number, reason: string, error: Error | null): void
@@ -43,7 +43,7 @@ export class ArtSocket {
   ) {
     socket.on('open', () => {
       this.startHeartbeat()
-      this.isRightTv = receiver.recognised(this)
+      this.isRightTv = receiver.isRightTv(this)
       receiver.opened(this)
     })
     socket.on('message', (data: Buffer) => this.receive(data))
@@ -77,7 +77,10 @@ export class ArtSocket {
     return () => void this.waiting.delete(listener)
   }
 
-  /** Sends data once the TV has been recognised. Resolves when the data has been written to the network. */
+  /**
+   * Sends data once it is certain that the socket leads to the right TV. Throws if it leads to another one. Resolves when
+   * the data has been written to the network.
+   */
   async send(data: string | Uint8Array): Promise<void> {
     if (!(await this.isRightTv)) throw notConnectedError()
     return new Promise((resolve, reject) => {

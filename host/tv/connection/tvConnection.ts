@@ -127,7 +127,7 @@ export class TvConnection {
       opened: (socket) => {
         if (socket === this.channel?.socket) this.enter('waiting')
       },
-      recognised: (socket) => this.isCheckedTv(socket),
+      isRightTv: (socket) => this.isCheckedTv(socket),
       received: (message, socket) => this.received(message, socket),
       closed: (socket, ...ending) => {
         if (socket === this.channel?.socket) this.channelClosed(this.channel, ...ending)

@@ -5,7 +5,7 @@ import type { BreadcrumbService } from '../../storage/breadcrumbService'
 import { isObject, type JsonObject } from '../../../shared/jsonObject'
 import { tvKeyOf, type TvIdentity, type TvKey } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
-import { withKeyRenamed } from '../../storage/withKeyRenamed'
+import { withTvKeyRenamed } from '../../storage/withTvKeyRenamed'
 import type { WakeReason } from '../wakeReason'
 
 /**
@@ -45,7 +45,7 @@ export class WakeOnLanService {
 
   /** Moves a TV's MAC address to its new key. */
   async changeTvKey(from: TvKey, to: TvKey): Promise<void> {
-    await this.store(withKeyRenamed(this.known(), from, to))
+    await this.store(withTvKeyRenamed(this.known(), from, to))
   }
 
   async resolveAndRememberMac(tv: TvIdentity): Promise<string | null> {

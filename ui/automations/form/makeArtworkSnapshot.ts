@@ -73,7 +73,10 @@ export const makePictureSnapshots = (collections: readonly UserCollection[]): Ar
       .filter(hasFileOrAddress),
   )
 
-/** Converts the account's record of a picture into the record that a sync step stores, also for earlier versions. */
+/**
+ * Makes the record that a sync step stores for a picture of the account. The picture's id is in several fields, because
+ * earlier versions of Orvella look for it there.
+ */
 export function makeSyncStepPicture(image: Artwork): ArtworkRecord {
   const { original, urls } = image
   const id = original?.id ?? null

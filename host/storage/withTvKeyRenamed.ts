@@ -9,7 +9,7 @@ export const isReadByEarlierVersions = (tvKey: string): boolean => isIP(tvKey) >
  * Returns a copy of the record with the value of the key `from` under the key `to`. If `to` has a value already, that
  * value stays. The key `from` is removed, unless earlier versions of Orvella read it.
  */
-export function withKeyRenamed<T>(
+export function withTvKeyRenamed<T>(
   record: Readonly<Record<string, T>>,
   from: string,
   to: string,
