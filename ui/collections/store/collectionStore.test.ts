@@ -319,6 +319,20 @@ test('a photo that another computer adds to a shared library appears in the open
   expect(getCollectionDisplayImages(named('Trips'))).toMatchObject([{ localPath: photo.localPath }])
 })
 
+test('a collection that another computer adds to a shared library appears after the next refresh', async () => {
+  await signIn(ada)
+  await actions().loadUserCollections()
+  const userId = server.person(ada.email).id
+  library.append({ collectionId: 'shared', localInputs: [photo], collectionMeta: { name: 'Shared', userId } })
+  await actions().refreshCollectionsFromAccount()
+  expect(getCollectionDisplayImages(named('Shared'))).toMatchObject([{ localPath: photo.localPath }])
+
+  // Collections that are shown already don't cause a full load.
+  const asked = server.requests.length
+  await actions().refreshCollectionsFromAccount()
+  expect(server.requests.length - asked).toBe(1)
+})
+
 test('after a failure, the server isn’t asked again for a while', async () => {
   await signIn(ada)
   const mend = server.fault('/api/user-collections', { status: 500 })

@@ -1,6 +1,7 @@
 import { thunk, type Actions } from 'easy-peasy'
 import type { Artwork } from '../../../shared/artwork'
 import { mapConcurrently } from '../../../shared/mapConcurrently'
+import { hostBridge } from '../../bridge'
 import { sessionStore } from '../../window/account/sessionStore'
 import { createSignOutGuard } from '../../window/account/signOutGuard'
 import { isNotFound } from '../../window/requestFailure'
@@ -19,11 +20,12 @@ import {
   toUserCollection,
 } from './accountRecords'
 import { addChangesMadeWhileReading } from './changesMadeWhileReading'
-import { accountMetadataIfLibraryDiffers } from './combineRecords'
+import { accountMetadataIfLibraryDiffers, isCollectionVisibleTo } from './combineRecords'
 
 /**
  * Reads the collections' pictures from the account again, because another device may have changed them. Also looks for
- * new, renamed, published and deleted collections if `ids` is missing or contains an unknown id.
+ * new, renamed, published and deleted collections if `ids` is missing or contains an unknown id. This includes
+ * collections that another computer has added to a shared library.
  */
 export const refreshCollectionsFromAccount: UserCollections['refreshCollectionsFromAccount'] = thunk(
   async (actions, ids, { getState }) => {
@@ -35,7 +37,7 @@ export const refreshCollectionsFromAccount: UserCollections['refreshCollectionsF
       const before = collections()
       const list = await createSignOutGuard()(userCollectionsApi.getUserCollections())
       // Only a full load also updates the library.
-      if (hasAccountListChanged(list, before)) {
+      if (hasAccountListChanged(list, before) || (await hasLibraryOtherCollections(isShown))) {
         await actions.loadUserCollections({ force: true })
         return getState().hasLoaded && !collections().some(isNotFullyLoaded)
       }
@@ -48,6 +50,12 @@ export const refreshCollectionsFromAccount: UserCollections['refreshCollectionsF
     }
   },
 )
+
+async function hasLibraryOtherCollections(isShown: (id: string) => boolean): Promise<boolean> {
+  const summaries = await hostBridge.collections.getSummaries().catch(() => [])
+  const userId = sessionStore.getUser()?.id
+  return summaries.some((summary) => isCollectionVisibleTo(userId, summary) && !isShown(summary.id))
+}
 
 function showAsNotLoadedIfEmpty(actions: Actions<UserCollections>, collection: UserCollection): void {
   const latest = markNotLoadedIfEmpty(collection)
