@@ -6,8 +6,8 @@ import { isPathInside } from '../../storage/isPathInside'
 import { rewriteArtifactPaths } from '../artifactPaths'
 import { needsCollectionFolder, normalizeCollectionState } from '../collectionRecords'
 import { listCollectionIds } from './libraryFolder'
+import type { LibraryMoveContext } from './libraryMove'
 import { moveFolder } from './moveFolder'
-import type { LibraryMoveContext } from './pathRebase'
 
 /**
  * Moves old collections into the library: those that were made before the user chose a save folder. Call this only

@@ -4,40 +4,31 @@ import type {
   LibraryPreferencesPatch,
 } from '../../../shared/bridge/settings'
 import { messageOf } from '../../../shared/messageOf'
-import type { AppSettingsService } from '../../storage/appSettingsService'
-import type { FileSystemService } from '../../storage/fileSystemService'
 import { DEFAULT_DOWNLOADS_COLLECTION_ID } from '../collections'
 import type { LibraryAccessCheck } from './libraryAccess'
 import type { LibraryDisk } from './libraryDisk'
-import { collectionsFolder, listTree } from './libraryFolder'
-import { assertUsableSaveFolder, saveFolderFor, moveCollectionLibraryRoot } from './saveFolder'
-import type { MovedLibrary } from './saveFolder'
 import { migrateLegacyCollections } from './legacyCollections'
-import { PathRebase, isSameFolder } from './pathRebase'
-import type { LibraryMoveContext } from './pathRebase'
+import { LibraryMove } from './libraryMove'
+import type { LibraryMoveContext } from './libraryMove'
+import { assertUsableSaveFolder, isSameFolder, saveFolderFor } from './saveFolder'
 import type { PhotoWrites } from '../photoWrites'
 
 const LIBRARY_MIGRATION_VERSION = 1
 
 export interface LocationContext extends LibraryMoveContext {
-  files: FileSystemService
-  settings: AppSettingsService
   access: LibraryAccessCheck
   disk: LibraryDisk
   writes: PhotoWrites
 }
 
-/**
- * Opens the library in the save folder that the settings name. If the user chooses another save folder, the library can
- * be moved there.
- */
+/** Opens the library in the save folder that the settings name, and changes these settings. */
 export class LibraryLocation {
-  private readonly rebase: PathRebase
+  private readonly move: LibraryMove
   /** True while the library moves to another save folder. This takes minutes if the folder is on another disk. */
   isMoving = false
 
   constructor(private readonly context: LocationContext) {
-    this.rebase = new PathRebase(context)
+    this.move = new LibraryMove(context)
   }
 
   configureLibrary(library: Partial<LibraryPreferences> = {}): Promise<void> {
@@ -68,61 +59,22 @@ export class LibraryLocation {
     current: string | null,
     next: string | null,
   ): Promise<AppSettings> {
-    const { settings } = this.context
+    const { settings, files } = this.context
     const isOther = !isSameFolder(current, next)
-    const isMove = patch.moveExistingLibrary === true && isOther
-    if (next && isOther) await assertUsableSaveFolder(this.context.files, next)
-    const moved = isMove && current && next ? await this.moveLibrary(current, next) : null
-    try {
-      if (moved?.isCopy) await this.rebase.setPendingLibraryRebase(current!, next!, true)
-      await settings.throwingIfNotSaved().updateLibraryPreferences({ ...patch, saveFolderPath: next })
-    } catch (error) {
-      if (moved) await this.undoMove(moved)
-      throw error
-    }
+    const isMove = patch.moveExistingLibrary === true && isOther && current !== null && next !== null
+    if (next && isOther) await assertUsableSaveFolder(files, next)
+    const saveSettings = () =>
+      settings.throwingIfNotSaved().updateLibraryPreferences({ ...patch, saveFolderPath: next })
+    await (isMove ? this.move.start(current, next, saveSettings) : saveSettings())
     await this.configureUnlocked(settings.current().library, {
       isChosen: Boolean(patch.saveFolderPath?.trim()),
     })
-    if (moved) await this.completeMove()
+    // Opening the library has also finished the move. This is a second attempt in case opening failed.
+    if (isMove)
+      await this.move.finish().catch((error: unknown) => {
+        console.warn('[Library] The next start finishes the move:', messageOf(error))
+      })
     return settings.current()
-  }
-
-  private async moveLibrary(from: string, to: string): Promise<MovedLibrary | null> {
-    const { files, disks } = this.context
-    await this.rebase.setPendingLibraryRebase(from, to)
-    let moved: MovedLibrary | null = null
-    try {
-      moved = await moveCollectionLibraryRoot(files, disks, from, to)
-      return moved
-    } finally {
-      if (!moved) await this.forgetMove()
-    }
-  }
-
-  private async undoMove(moved: MovedLibrary): Promise<void> {
-    try {
-      await moved.undo()
-      await this.forgetMove()
-    } catch (error) {
-      // The library may still be in the new folder. The record of the move isn't deleted, so that the next start finds
-      // the library there.
-      console.error('[Library] Could not move the library back:', messageOf(error))
-    }
-  }
-
-  /** Deletes the record of the move. If this fails, the next start deletes it. */
-  private forgetMove(): Promise<void> {
-    return this.rebase.setPendingLibraryRebase().catch((error: unknown) => {
-      console.warn('[Library] Could not forget a move:', messageOf(error))
-    })
-  }
-
-  private async completeMove(): Promise<void> {
-    try {
-      await this.rebase.completePendingLibraryRebase()
-    } catch (error) {
-      console.warn('[Library] The next start finishes the move:', messageOf(error))
-    }
   }
 
   private async configureUnlocked(
@@ -146,9 +98,9 @@ export class LibraryLocation {
     }
     const isFirstStart = (library.migrationVersion ?? 0) < LIBRARY_MIGRATION_VERSION
     try {
-      await this.followMovedLibrary()
+      await this.move.recover()
       await (isFirstStart || isChosen ? folder.ensureBaseDir() : folder.requireLibrary())
-      await this.rebase.completePendingLibraryRebase()
+      await this.move.finish()
       await migrateLegacyCollections(this.context)
       await collections.ensureDefaultDownloadsCollectionUnlocked()
       await folder.withAccess(() => disk.remember(folder.saveFolderPath!))
@@ -158,25 +110,5 @@ export class LibraryLocation {
     }
     if (!isFirstStart) return
     await settings.updateLibraryPreferences({ migrationVersion: LIBRARY_MIGRATION_VERSION })
-  }
-
-  /** Finishes an interrupted move: updates the settings if the library is already complete at its new place. */
-  private async followMovedLibrary(): Promise<void> {
-    const { folder, files, settings } = this.context
-    const pending = this.rebase.pending()
-    if (!pending) return
-    const { from, to, isCopied } = pending
-    const [here, there] = await files.withScopedAccess([from, to], () =>
-      Promise.all([listTree(collectionsFolder(from)), listTree(collectionsFolder(to))]),
-    )
-    const copies = new Set(there)
-    const isWhole = isCopied && there.length > 0 && here.every((path) => copies.has(path))
-    // The new folder lacks files of the old library. So the move is recorded again without `isCopied`, and the old
-    // library isn't deleted.
-    if (isCopied && !isWhole) await this.rebase.setPendingLibraryRebase(from, to)
-    if (!isSameFolder(from, folder.saveFolderPath)) return
-    if (there.length === 0 || (here.length > 0 && !isWhole)) return
-    folder.saveFolderPath = to
-    await settings.throwingIfNotSaved().updateLibraryPreferences({ saveFolderPath: to })
   }
 }

@@ -1,20 +1,17 @@
 import { mkdtemp, rmdir } from 'node:fs/promises'
-import { dirname, join, normalize } from 'node:path'
-import {
-  FOLDER_UNUSABLE_MESSAGE,
-  LIBRARY_AWAY_MESSAGE,
-  type FolderInspection,
-} from '../../../shared/bridge/library'
+import { dirname, join, normalize, resolve } from 'node:path'
+import { FOLDER_UNUSABLE_MESSAGE, type FolderInspection } from '../../../shared/bridge/library'
 import { codedError } from '../../../shared/errorCodes'
 import { messageOf } from '../../../shared/messageOf'
 import type { FileSystemService } from '../../storage/fileSystemService'
 import { pathExists } from '../../storage/pathExists'
-import { collectionsFolder, listCollectionIds, listFolder } from './libraryFolder'
-import { moveOrCopyFolder, deleteCopiedFolder } from './moveFolder'
+import { collectionsFolder, listCollectionIds } from './libraryFolder'
 import { MANIFEST_FILE_NAME } from '../manifests'
-import type { Disks } from './moveFolder'
 
 type Access = Pick<FileSystemService, 'withScopedAccess'>
+
+export const isSameFolder = (one: string | null, other: string | null): boolean =>
+  one === null || other === null ? one === other : resolve(one) === resolve(other)
 
 /**
  * Returns the save folder that the user means. If they have chosen a library's own folder "Collections", this is the
@@ -63,33 +60,4 @@ export async function inspectLibraryFolder(files: Access, chosenFolder: unknown)
     console.warn(`Failed to inspect ${saveFolder}: ${messageOf(error)}`)
     return { ...nothing, error: messageOf(error) }
   }
-}
-
-/** A library that was moved or copied to its new place. The move can still be undone. */
-export interface MovedLibrary {
-  /** True if the library was copied, so that the original still exists. */
-  isCopy: boolean
-  undo(): Promise<void>
-}
-
-/** Moves the library to another save folder, or copies it if that folder is on another disk. */
-export function moveCollectionLibraryRoot(
-  files: Access,
-  disks: Disks,
-  previous: string,
-  next: string,
-): Promise<MovedLibrary> {
-  const from = collectionsFolder(previous)
-  const to = collectionsFolder(next)
-  const withAccess = <T>(operation: () => Promise<T>) => files.withScopedAccess([previous, next], operation)
-  return withAccess(async () => {
-    if (!(await pathExists(from))) throw codedError('LIBRARY_AWAY', LIBRARY_AWAY_MESSAGE)
-    if ((await listFolder(to)).length > 0)
-      throw new Error('The new save folder already has a Collections library.')
-    const isCopy = (await moveOrCopyFolder(from, to, disks)) === 'copied'
-    return {
-      isCopy,
-      undo: () => withAccess(() => (isCopy ? deleteCopiedFolder(to, disks) : disks.rename(to, from))),
-    }
-  })
 }
