@@ -8,7 +8,8 @@ import { artmodeValueOf, ArtModeState } from '../art/artModeState'
 import { ArtOnTv, parseArtList } from '../art/artOnTv'
 import { ArtSettings } from '../art/artSettings'
 import { ThumbnailRequests } from '../art/thumbnailRequests'
-import type { ImageTransferService, UploadConnection } from '../transfer/imageTransferService'
+import type { ImageTransferService } from '../transfer/imageTransferService'
+import type { UploadConnection } from '../transfer/upload'
 import { reportedHostOrKnown } from '../tvAddress'
 import type { TvTimeLimits } from '../timeLimits'
 import type { Lan } from '../../../platform/lan'
@@ -78,10 +79,11 @@ export class ArtApplicationClient {
     const id = requestIdOf(answer)
     const event = eventNameOf(answer)
     if (event === 'image_added') {
-      if (!transfers.handleImageAdded(id, answer, connection, tvKeyOf(tv)!)) this.changedByOthers(answer, tv)
+      const isOurs = transfers.confirmations.handleImageAdded(id, answer, connection, tvKeyOf(tv)!)
+      if (!isOurs) this.changedByOthers(answer, tv)
     } else if (DELETED_EVENTS.includes(event)) {
       if (!sentRequests.has(id)) this.changedByOthers(answer, tv)
-    } else if (event === 'error') transfers.handleRefusal(id, answer.error_code)
+    } else if (event === 'error') transfers.confirmations.handleRefusal(id, answer.error_code)
     else if (event === 'ready_to_use') {
       try {
         const connInfo = parseJsonObjectOrThrow(answer.conn_info)

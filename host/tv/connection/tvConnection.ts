@@ -213,7 +213,8 @@ export class TvConnection {
     if (this.isConnected() && (await ask())) return false
     // Another caller may already be connecting the TV again.
     const isInUse = this.state === 'ready' || this.state === 'asleep'
-    if (isInUse && attempt === this.attempt && !transfers.hasUploadsOn(this)) this.dropConnection()
+    const isUploading = transfers.confirmations.hasUploadsOn(this)
+    if (isInUse && attempt === this.attempt && !isUploading) this.dropConnection()
     return true
   }
 
@@ -382,7 +383,7 @@ export class TvConnection {
       'CONNECTION_LOST',
       `${NOT_CONNECTED_MESSAGE} - the connection closed during upload`,
     )
-    this.services.transfers.rejectUploadsOn(this, error)
+    this.services.transfers.confirmations.rejectUploadsOn(this, error)
   }
 
   // Messages

@@ -2,38 +2,27 @@ import { createHash, randomUUID } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import type { Lan } from '../../../platform/lan'
 import type { TransferResult } from '../../../shared/bridge/sending'
-import type { TvAnswer, TvArtItem, TvRecord } from '../../../shared/bridge/tv'
-import { codedError } from '../../../shared/errorCodes'
+import type { TvRecord } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
-import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
+import { tvKeyOf } from '../../../shared/tvKeys'
 import { tvNameOrNull } from '../../../shared/tvName'
 import type { PictureWork } from '../../images/pictureWork'
-import type { SoughtPicture } from './findPieceByThumbnail'
 import { wrapArtRequest } from '../connection/artRequests'
-import type { ArtOnTv } from '../art/artOnTv'
-import { stringOrNull, type JsonObject } from '../../../shared/jsonObject'
+import type { JsonObject } from '../../../shared/jsonObject'
 import { SentDates, type Confirmation, type SentPicture } from './sentDates'
-import { SentPieceFinder, type PieceSource } from './sentPieceFinder'
+import { SentPieceFinder } from './sentPieceFinder'
 import { sendOverSideSocket } from './sendOverSideSocket'
 import { defaultTimeLimits, type TvTimeLimits } from '../timeLimits'
-import { UnconfirmedUploads, type UnconfirmedUpload } from './unconfirmedUploads'
-import { notConnectedError, UploadRefusedError } from '../tvErrors'
+import { UnconfirmedUploads } from './unconfirmedUploads'
+import type { Upload, UploadConnection } from './upload'
+import { UploadConfirmations } from './uploadConfirmations'
+import { notConnectedError } from '../tvErrors'
 import {
   createSocketUploadCommand,
   createWsBinarySendImagePayload,
   sideSocketHeader,
   uploadFileType,
-  type UploadFileType,
 } from './uploadMessages'
-
-/** The parts of a TV connection that uploads use. */
-export interface UploadConnection extends PieceSource {
-  art: Pick<ArtOnTv, 'getApiVersion' | 'getArtList'>
-  getTvKey(): TvKey | null
-  isConnected(): boolean
-  sendRawMessage(message: object): Promise<void>
-  sendBinaryMessage(bytes: Uint8Array): Promise<void>
-}
 
 export interface ImageTransferOptions {
   lan: Lan
@@ -43,60 +32,17 @@ export interface ImageTransferOptions {
   now?: () => number
 }
 
-interface PendingUpload extends UnconfirmedUpload, SoughtPicture {
-  artUuid: string
-  fileType: UploadFileType
-  apiVersion: string | null
-  transport: 'socket-d2d' | 'ws-binary-0.97'
-  connection: UploadConnection
-  isTransferring: boolean
-  sideTransfer: AbortController
-  /** True once the whole picture has been written to the network. From this moment, the TV may have the picture. */
-  isFullySent: boolean
-  /**
-   * The ids of the new pieces that the TV has reported since it got the picture, and that may be the picture. Contains
-   * `undefined` if the TV has reported a piece without an id.
-   */
-  reported: Set<string | undefined>
-  /** True if the TV's list has to be read, or read again, to find this picture. */
-  isLookDue: boolean
-  isLooking: boolean
-  lookTimer?: NodeJS.Timeout
-  /**
-   * The last new piece that may be the uploaded picture. If nothing clearer is found out in time, Orvella assumes that
-   * it is.
-   */
-  supposed?: Confirmation
-  supposedTimer?: NodeJS.Timeout
-  timer: NodeJS.Timeout
-  resolve(confirmation: Confirmation): void
-  reject(error: Error): void
-}
-
 const KEPT_DIAGNOSTICS = 20
 const REPORTED_DIAGNOSTICS = 10
-const REMEMBERED_MS = 300_000
 
-/**
- * Uploads picture files to TVs, several at once. Each upload belongs to one connection and one TV. Only this TV can
- * confirm it, by a message or by its art list.
- */
+/** Uploads picture files to TVs, several at once. Each upload belongs to one connection and one TV. */
 export class ImageTransferService {
-  private readonly pendingTransfers = new Map<string, PendingUpload>()
-  /**
-   * The uploads that have ended recently, by id. If the TV confirms such an upload late, this also confirms a new
-   * upload of the same file.
-   */
-  private readonly ended = new Map<string, { hash: string; at: number }>()
+  /** TV connections report new pieces, refused pictures and their own end here. */
+  readonly confirmations: UploadConfirmations
   private readonly unconfirmed: UnconfirmedUploads
   private readonly recentUploadDiagnostics: JsonObject[] = []
   private readonly dates: SentDates
   private readonly pieces: SentPieceFinder
-  /**
-   * The TVs whose confirmations contain the ids of uploads. If such a TV sends a confirmation without one of Orvella's
-   * ids, it is about another device's picture.
-   */
-  private readonly tvsNamingUploads = new Set<TvKey>()
   private readonly limits: TvTimeLimits
   private readonly now: () => number
 
@@ -106,6 +52,9 @@ export class ImageTransferService {
     this.dates = new SentDates(this.now)
     this.pieces = new SentPieceFinder(this.dates, options.images, this.limits)
     this.unconfirmed = new UnconfirmedUploads(options.store)
+    const { dates, pieces, unconfirmed, limits, now } = this
+    const record = this.recordUpload.bind(this)
+    this.confirmations = new UploadConfirmations({ dates, pieces, unconfirmed, limits, now, record })
   }
 
   /**
@@ -113,7 +62,7 @@ export class ImageTransferService {
    * send this message twice; the second message is ignored.
    */
   handleReadyToUse(artUuid: string | null, connInfo: JsonObject): void {
-    const upload = this.pendingTransfers.get(artUuid ?? '')
+    const upload = this.confirmations.pendingUpload(artUuid)
     if (!upload) return this.record('ready-to-use-missing-transfer', { artUuid })
     if (upload.isTransferring) return
     upload.isTransferring = true
@@ -130,74 +79,7 @@ export class ImageTransferService {
       record: (phase, details) => this.record(phase, { artUuid, ...details }),
       fullySent: () => (upload.isFullySent = true),
       signal: upload.sideTransfer.signal,
-    }).catch((error: Error) => this.fail(upload, error))
-  }
-
-  /**
-   * Handles a TV's message about a new piece. All clients get this message, so the piece may be another device's
-   * picture:
-   * - If the message has the id of an upload, this upload is confirmed.
-   * - If the message has no upload id, but this TV always sends one, the message is ignored.
-   * - Otherwise, Orvella looks for its picture in the TV's list. The picture may not be there yet, so the message alone
-   *   is no proof. It confirms an upload only if the list doesn't show the picture in time.
-   *
-   * Returns false if the piece is another device's, and also if this isn't known yet.
-   */
-  handleImageAdded(
-    artUuid: string | null,
-    { content_id, category_id }: TvAnswer,
-    connection: UploadConnection,
-    tvKey: TvKey,
-  ): boolean {
-    const confirmation = {
-      contentId: stringOrNull(content_id) ?? undefined,
-      categoryId: stringOrNull(category_id) ?? undefined,
-    }
-    const named = this.pendingTransfers.get(artUuid ?? '')
-    const isLate = this.ended.has(artUuid ?? '')
-    if (named || isLate) this.tvsNamingUploads.add(tvKey)
-    if (named) {
-      this.confirm(named, { ...confirmation, isCertain: true })
-      return true
-    }
-    if (this.tvsNamingUploads.has(tvKey) && !isLate) return false
-    const waiting = this.pendingOn(connection).filter(
-      (upload) => upload.isFullySent && this.mayConfirm(artUuid, upload),
-    )
-    const listsDates = this.dates.tvListsSentDates(tvKey)
-    // Without dates, the pictures of several uploads can't be told apart for certain.
-    if (!listsDates && waiting.length > 1) return isLate
-    for (const upload of waiting) {
-      upload.reported.add(confirmation.contentId)
-      if (!listsDates) this.suppose(upload, { ...confirmation, isCertain: false })
-      // The search starts a moment later, so that the caller can first discard the connection's cached list.
-      queueMicrotask(() => void this.lookFor(upload))
-    }
-    return isLate
-  }
-
-  /** Handles a TV's error message. If the message has the id of an upload, the TV has refused this upload. */
-  handleRefusal(artUuid: string | null, errorCode: unknown): void {
-    const upload = this.pendingTransfers.get(artUuid ?? '')
-    if (!upload) return
-    this.recordUpload('upload-refused', upload, { errorCode: errorCode ?? null })
-    // The TV has refused this picture, so the new piece that it has reported is another device's.
-    upload.supposed = undefined
-    void this.fail(upload, new UploadRefusedError(errorCode))
-  }
-
-  /** Rejects all uploads on a connection that has closed, and returns their number. */
-  rejectUploadsOn(connection: UploadConnection, error: Error): number {
-    const uploads = this.pendingOn(connection)
-    for (const upload of uploads) {
-      this.recordUpload('socket-closed', upload)
-      this.giveUp(upload, error)
-    }
-    return uploads.length
-  }
-
-  hasUploadsOn(connection: UploadConnection): boolean {
-    return this.pendingOn(connection).length > 0
+    }).catch((error: Error) => this.confirmations.fail(upload, error))
   }
 
   getRecentUploadDiagnostics(): JsonObject[] {
@@ -228,16 +110,17 @@ export class ImageTransferService {
     const apiVersion = await this.resolveApiVersion(artUuid, connection)
     const size = { width, height }
     const hash = knownHash ?? createHash('sha256').update(imageData).digest('hex')
-    const earlier = await this.findUploadedEarlier({ ...size, imageData }, hash, tvKey, connection)
+    const picture = { ...size, imageData }
+    const earlier = await this.confirmations.findUploadedEarlier(picture, hash, tvKey, connection)
     const finish = async (result: Omit<TransferResult, 'width' | 'height'>) => {
       await saveResult({ ...result, ...size })
       await this.unconfirmed.noteRecorded(tvKey, hash)
       return { ...result, ...size }
     }
-    if (earlier) return finish(earlier)
+    if (earlier) return finish(await this.resultOf(earlier.sent, earlier.confirmation, connection))
 
     const acceptsDates = apiVersion !== '0.97'
-    const namesUploads = this.tvsNamingUploads.has(tvKey)
+    const namesUploads = this.confirmations.tvNamesUploads(tvKey)
     const others = await this.pieces.pieceIdsBeforeUpload(tvKey, { acceptsDates, namesUploads }, connection)
     const date = acceptsDates ? this.dates.chooseDate(tvKey, this.unconfirmed.latestDate(tvKey)) : null
     const isDateListed = this.dates.tvListsSentDates(tvKey) === true
@@ -247,49 +130,34 @@ export class ImageTransferService {
       ...sent,
       ...(this.dates.tvListsSentDates(tvKey) === false && { date: null }),
     })
-    const confirmation = await new Promise<Confirmation>((resolve, reject) => {
-      const upload: PendingUpload = {
-        ...sent,
-        artUuid,
-        imageData,
-        ...size,
-        fileType: uploadFileType(format),
-        apiVersion,
-        transport: apiVersion === '0.97' ? 'ws-binary-0.97' : 'socket-d2d',
-        connection,
-        isTransferring: false,
-        sideTransfer: new AbortController(),
-        isFullySent: false,
-        reported: new Set(),
-        isLookDue: false,
-        isLooking: false,
-        timer: setTimeout(() => {
-          this.recordUpload('upload-timeout', upload)
-          void this.fail(
-            upload,
-            codedError('UPLOAD_TIMEOUT', 'Upload timeout - image was not confirmed by TV'),
-          )
-        }, this.limits.uploadConfirmation),
-        resolve,
-        reject,
-      }
-      this.recordUpload('upload-start', upload, {
-        tv: {
-          name: tvNameOrNull(tv),
-          ip: tv.ip,
-          modelName: tv.modelName || tv._detectedModel || null,
-        },
-        imagePath,
-        fileSize: imageData.length,
-        width,
-        height,
-        fileType: upload.fileType,
-      })
-      this.pendingTransfers.set(artUuid, upload)
-      const send = upload.transport === 'socket-d2d' ? this.askForSocket(upload) : this.sendInOneFrame(upload)
-      send.catch((error: Error) => this.fail(upload, error))
+    const upload: Upload = {
+      ...sent,
+      ...picture,
+      artUuid,
+      fileType: uploadFileType(format),
+      apiVersion,
+      transport: apiVersion === '0.97' ? 'ws-binary-0.97' : 'socket-d2d',
+      connection,
+      isTransferring: false,
+      sideTransfer: new AbortController(),
+      isFullySent: false,
+    }
+    this.recordUpload('upload-start', upload, {
+      tv: {
+        name: tvNameOrNull(tv),
+        ip: tv.ip,
+        modelName: tv.modelName || tv._detectedModel || null,
+      },
+      imagePath,
+      fileSize: imageData.length,
+      width,
+      height,
+      fileType: upload.fileType,
     })
-    const result = await this.resultOf(sent, confirmation, connection)
+    const confirmed = this.confirmations.waitFor(upload)
+    const send = upload.transport === 'socket-d2d' ? this.askForSocket(upload) : this.sendInOneFrame(upload)
+    send.catch((error: Error) => this.confirmations.fail(upload, error))
+    const result = await this.resultOf(sent, await confirmed, connection)
     if (result.content_id) await this.unconfirmed.markAsOtherPicture(tvKey, result.content_id)
     return finish(result)
   }
@@ -324,28 +192,6 @@ export class ImageTransferService {
     }
   }
 
-  /**
-   * Finds the picture on the TV if an earlier upload has arrived without a confirmation, so that it isn't sent twice.
-   * Throws if the TV's list can't be read, because the picture may be on the TV.
-   */
-  private async findUploadedEarlier(
-    picture: SoughtPicture,
-    hash: string,
-    tvKey: TvKey,
-    connection: UploadConnection,
-  ) {
-    for (const sent of this.unconfirmed.find(tvKey, hash)) {
-      const listed = await this.pieces.findUnconfirmed(sent, picture, connection)
-      if (!listed) {
-        this.unconfirmed.remove(sent)
-        continue
-      }
-      this.unconfirmed.confirm(sent)
-      return this.resultOf(sent, confirmationOf(listed), connection)
-    }
-    return null
-  }
-
   private async resolveApiVersion(artUuid: string, connection: UploadConnection): Promise<string | null> {
     try {
       return (await connection.art.getApiVersion()).trim() || null
@@ -355,14 +201,14 @@ export class ImageTransferService {
     }
   }
 
-  private async askForSocket(upload: PendingUpload): Promise<void> {
+  private async askForSocket(upload: Upload): Promise<void> {
     const { artUuid, fileType, imageData, connection, date } = upload
     const request = createSocketUploadCommand(artUuid, fileType, imageData.length, date!)
     await connection.sendRawMessage(wrapArtRequest(request))
     this.recordUpload('upload-command-sent', upload, { request })
   }
 
-  private async sendInOneFrame(upload: PendingUpload): Promise<void> {
+  private async sendInOneFrame(upload: Upload): Promise<void> {
     const { artUuid, fileType, imageData, connection } = upload
     const payload = createWsBinarySendImagePayload(artUuid, fileType, imageData)
     await connection.sendBinaryMessage(payload)
@@ -374,96 +220,7 @@ export class ImageTransferService {
     })
   }
 
-  /**
-   * False if the id belongs to an earlier upload of another picture, because the TV's message is then a late
-   * confirmation of that upload.
-   */
-  private mayConfirm(artUuid: string | null, upload: PendingUpload): boolean {
-    const earlier = this.ended.get(artUuid ?? '')
-    return !earlier || earlier.hash === upload.hash
-  }
-
-  /**
-   * Confirms the upload after a while, unless something clearer is found out before. If the TV has reported several
-   * pieces, some are another device's, and only the TV's list can tell which one is the picture.
-   */
-  private suppose(upload: PendingUpload, confirmation: Confirmation): void {
-    upload.supposed = confirmation
-    clearTimeout(upload.supposedTimer)
-    if (upload.reported.size > 1) return
-    upload.supposedTimer = setTimeout(() => this.confirm(upload, confirmation), this.limits.uploadLook)
-  }
-
-  /**
-   * Looks for the picture in the TV's list. Repeats this until the upload ends, because some TVs list new pieces late.
-   */
-  private async lookFor(upload: PendingUpload): Promise<void> {
-    upload.isLookDue = true
-    if (upload.isLooking) return
-    upload.isLooking = true
-    clearTimeout(upload.lookTimer)
-    while (upload.isLookDue && this.isPending(upload)) {
-      upload.isLookDue = false
-      const listed = await this.pieces.findReported(upload, upload.reported, upload.connection)
-      if (listed) this.confirm(upload, confirmationOf(listed))
-    }
-    upload.isLooking = false
-    if (!this.isPending(upload)) return
-    upload.lookTimer = setTimeout(() => void this.lookFor(upload), this.limits.uploadLook)
-  }
-
-  private isPending({ artUuid }: PendingUpload): boolean {
-    return this.pendingTransfers.has(artUuid)
-  }
-
-  private confirm(upload: PendingUpload, confirmation: Confirmation): void {
-    // If the upload has failed meanwhile, the picture stays unconfirmed, so that the next attempt finds it on the TV.
-    if (!this.isPending(upload)) return
-    const { contentId, categoryId } = confirmation
-    this.recordUpload('image-added', upload, { contentId, categoryId })
-    this.unconfirmed.confirm(upload)
-    this.end(upload, () => upload.resolve(confirmation))
-  }
-
-  /**
-   * Ends an upload after an error. If the TV's messages or its list show that the picture has arrived, the upload still
-   * succeeds. Otherwise, it is rejected.
-   */
-  private async fail(upload: PendingUpload, error: Error): Promise<void> {
-    if (!this.isPending(upload)) return
-    const listed = upload.isFullySent ? await this.dates.findPieceByDate(upload, upload.connection) : null
-    if (listed) this.confirm(upload, confirmationOf(listed))
-    else if (upload.supposed) this.confirm(upload, upload.supposed)
-    else this.giveUp(upload, error)
-  }
-
-  private giveUp(upload: PendingUpload, error: Error): void {
-    if (!upload.isFullySent) {
-      // Without this, the TV would still receive the rest of the picture, and would have it twice after the next
-      // attempt.
-      upload.sideTransfer.abort()
-      this.unconfirmed.remove(upload)
-    }
-    this.end(upload, () => upload.reject(error))
-  }
-
-  private pendingOn(connection: UploadConnection): PendingUpload[] {
-    return [...this.pendingTransfers.values()].filter((upload) => upload.connection === connection)
-  }
-
-  /** Settles an upload. Does nothing if it has already ended. */
-  private end(upload: PendingUpload, settle: () => void): void {
-    if (!this.pendingTransfers.delete(upload.artUuid)) return
-    clearTimeout(upload.timer)
-    clearTimeout(upload.lookTimer)
-    clearTimeout(upload.supposedTimer)
-    settle()
-    const now = this.now()
-    for (const [id, { at }] of this.ended) if (now - at >= REMEMBERED_MS) this.ended.delete(id)
-    this.ended.set(upload.artUuid, { hash: upload.hash, at: now })
-  }
-
-  private recordUpload(phase: string, upload: PendingUpload, details: JsonObject = {}): void {
+  private recordUpload(phase: string, upload: Upload, details: JsonObject = {}): void {
     const { artUuid, apiVersion, transport } = upload
     this.record(phase, { artUuid, apiVersion, transport, ...details })
   }
@@ -473,10 +230,3 @@ export class ImageTransferService {
     this.recentUploadDiagnostics.splice(0, this.recentUploadDiagnostics.length - KEPT_DIAGNOSTICS)
   }
 }
-
-const confirmationOf = ({ content_id, category_id, image_date }: TvArtItem): Confirmation => ({
-  contentId: content_id,
-  categoryId: category_id ?? undefined,
-  isCertain: true,
-  listedDate: image_date,
-})
