@@ -2,7 +2,7 @@ import type { SceneOrRecentSend, Scene } from '../../shared/bridge/scenesAndWall
 import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
 import { findPieceSource } from '../scenes/sceneSources'
-import { isOwnOrUnowned } from '../scenes/sceneService'
+import { isOwnOrUnowned } from '../scenes/sceneOwner'
 import { isShown, newSceneWakeReason, showSceneItems, showScene } from '../scenes/showScene'
 import { saveShownArtAsScene } from '../scenes/saveShownArtAsScene'
 import { deleteThumbnails, hasPieceId } from '../walls/wallSends'

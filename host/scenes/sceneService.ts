@@ -9,11 +9,12 @@ import type {
 } from '../../shared/bridge/scenesAndWalls'
 import type { TvKey } from '../../shared/tvKeys'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
-import { isSamePiece } from '../../shared/samePiece'
-import { hasSamePieces, type PieceWithTv } from './piecesWithTvs'
+import { combineWithStored, hasUnsentEdit, toSceneItem, type CloudPiece, type CloudScene } from './cloudScene'
+import { hasSamePieces, isSameOnTv, type PieceWithTv } from './piecesWithTvs'
 import { replaceTvKeys, type ReplaceTvKey } from './replaceTvKeys'
 import { validEmojiAndColor } from './validEmojiAndColor'
 import { cleanName, SavedRecords } from './savedRecords'
+import { isOwnOrUnowned, ownerAfterEdit } from './sceneOwner'
 import { ThumbnailFolders } from './thumbnailFolders'
 
 export interface SceneDraft {
@@ -29,34 +30,7 @@ export interface SceneDraft {
   userId?: string | null
 }
 
-/**
- * A wall's scene that comes from the account. The host has added its owner, and has replaced the TV keys by those that
- * this computer uses.
- */
-export interface CloudScene {
-  id: string
-  wallId: string
-  name?: string | null
-  createdAt?: string | null
-  shownAt?: string | null
-  tvs?: readonly CloudPiece[]
-  /** The id of the user whose account has the scene. */
-  owner?: string
-}
-
-export interface CloudPiece extends PieceWithTv {
-  categoryId?: string | null
-  thumbUrl?: string | null
-}
-
-/** The owner of a scene that has pictures of several users. No account gets such a scene. */
-const NOBODY = 'nobody'
-
 export const SCENE_GONE = 'That scene is gone.'
-
-/** Whether a user's account may get the scene. A scene without an owner may go to any account. */
-export const isOwnOrUnowned = ({ owner }: Pick<Scene, 'owner'>, userId: string | null | undefined): boolean =>
-  !owner || owner === userId
 
 const latestTime = ({ shownAt, updatedAt, createdAt }: Scene) => shownAt || updatedAt || createdAt || ''
 
@@ -222,6 +196,13 @@ export class SceneService {
       .flatMap(({ contentId, source }) => (!contentId && source?.kind === 'local' ? source.localPath : []))
   }
 
+  replaceTvKeys(newKeyOf: ReplaceTvKey): Promise<void> {
+    return this.scenes.runExclusively(async (scenes) => {
+      const renamed = scenes.map((scene) => ({ ...scene, items: replaceTvKeys(scene.items, newKeyOf) }))
+      if (!isDeepStrictEqual(renamed, scenes)) await this.scenes.write(renamed)
+    })
+  }
+
   /**
    * Makes a scene from a wall's recent send. The scene gets the send's id, because the account may already have the
    * send as a scene with this id. `sourceOf` returns where a piece came from.
@@ -257,8 +238,7 @@ export class SceneService {
         ...(cloudSyncedAt && { cloudSyncedAt }),
         items: await Promise.all(
           pieces.map(async ({ thumb, ...piece }, index) => ({
-            ...unknownItem,
-            ...cloudItem(piece),
+            ...toSceneItem(piece),
             source: sourceOf({ ...piece, thumb }),
             thumb: thumb && (await this.thumbnails.copy(id, index, thumb, '.jpg')),
           })),
@@ -338,13 +318,6 @@ export class SceneService {
     })
   }
 
-  replaceTvKeys(newKeyOf: ReplaceTvKey): Promise<void> {
-    return this.scenes.runExclusively(async (scenes) => {
-      const renamed = scenes.map((scene) => ({ ...scene, items: replaceTvKeys(scene.items, newKeyOf) }))
-      if (!isDeepStrictEqual(renamed, scenes)) await this.scenes.write(renamed)
-    })
-  }
-
   /**
    * Stores a wall's scene that comes from the account. A stored scene with unsent edits keeps them. Returns the stored
    * scene, or null if the user has removed the scene from its wall.
@@ -362,39 +335,7 @@ export class SceneService {
         }
         return stored
       }
-      const now = this.now().toISOString()
-      const pieces = (remote.tvs ?? []).filter(({ tvKey, contentId }) => tvKey && contentId)
-      const known = stored?.items ?? []
-      // If an item's art was never sent to its TV, the account doesn't have the item. It is then taken from the stored
-      // scene.
-      const ahead = known.filter(
-        (item) => !item.contentId && !pieces.some(({ tvKey }) => tvKey === item.tvKey),
-      )
-      const scene: Scene = {
-        id: remote.id,
-        name: cleanName(remote.name) || stored?.name || 'Wall art',
-        wallId: remote.wallId,
-        emoji: stored?.emoji ?? null,
-        color: stored?.color ?? null,
-        createdAt: remote.createdAt || stored?.createdAt || now,
-        updatedAt: stored?.updatedAt || now,
-        shownAt: stored?.shownAt || remote.shownAt || null,
-        cloudSyncedAt: now,
-        owner: remote.owner,
-        items: [
-          ...pieces.map((piece) => {
-            const own = known.find((item) => isSameOnTv(item, piece))
-            const { tvName, thumb, source } = own ?? unknownItem
-            return {
-              tvName,
-              thumb,
-              source,
-              ...cloudItem({ ...piece, version: piece.version || own?.version }),
-            }
-          }),
-          ...ahead,
-        ],
-      }
+      const scene = combineWithStored(remote, stored, this.now().toISOString())
       await this.scenes.write(
         stored ? scenes.map((one) => (one === stored ? scene : one)) : [...scenes, scene],
       )
@@ -462,48 +403,11 @@ export class SceneService {
   }
 }
 
-/** Whether the scene was edited after it was last sent to the account. If it was never sent, any edit counts. */
-export const hasUnsentEdit = ({ cloudSyncedAt, createdAt, updatedAt }: Scene): boolean =>
-  updatedAt > (cloudSyncedAt ?? createdAt)
-
-/**
- * Returns the owner of a scene after an edit: the user who added all its pictures, or `NOBODY` if several users did.
- * Only the owner's account gets the scene, so pictures of one user never reach another user's account.
- */
-function ownerAfterEdit(
-  before: Scene | undefined,
-  items: readonly SceneSaveItem[],
-  userId: string | null | undefined,
-): string | undefined {
-  if (!before?.owner || !userId || before.owner === userId) return before?.owner
-  const isKept = ({ tvKey, contentId, version, source }: SceneSaveItem) =>
-    before.items.some((item) =>
-      contentId
-        ? isSameOnTv(item, { tvKey, contentId, version })
-        : item.tvKey === tvKey && hasSameSource(item, { source }),
-    )
-  const kept = items.filter(isKept).length
-  return kept === 0 ? userId : kept === items.length ? before.owner : NOBODY
-}
-
-const isSameOnTv = (one: PieceWithTv, other: PieceWithTv): boolean =>
-  one.tvKey === other.tvKey && isSamePiece(one, other)
-
 const hasSameSource = (one: Pick<SceneSaveItem, 'source'>, other: Pick<SceneSaveItem, 'source'>): boolean =>
   isDeepStrictEqual(one.source, other.source)
 
 const hasSameArt = (one: SceneItem, other: SceneItem): boolean =>
   one.contentId === other.contentId && hasSameSource(one, other)
-
-const unknownItem = { tvName: null, thumb: null, source: null }
-
-const cloudItem = ({ tvKey, contentId, categoryId, version, thumbUrl }: CloudPiece) => ({
-  tvKey,
-  contentId,
-  categoryId: categoryId || null,
-  version: version || null,
-  thumbUrl: thumbUrl || null,
-})
 
 /** Returns an unused name for a copy: first "Evening copy", then "Evening copy 2". */
 function unusedCopyName(name: string, scenes: readonly Scene[]): string {

@@ -5,7 +5,8 @@ import { isInArtMode } from '../tv/art/isInArtMode'
 import { newWakeReason, type WakeReason } from '../tv/wakeReason'
 import { reportWallSceneChange } from './reportWallSceneChange'
 import { showSceneItem, type SceneDependencies } from './showSceneItem'
-import { isOwnOrUnowned, SCENE_GONE } from './sceneService'
+import { isOwnOrUnowned } from './sceneOwner'
+import { SCENE_GONE } from './sceneService'
 import { makeTvFileFromSource } from './sceneSources'
 
 export const newSceneWakeReason = () => newWakeReason('a person shows a scene')

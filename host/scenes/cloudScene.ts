@@ -1,0 +1,72 @@
+import type { Scene, SceneItem } from '../../shared/bridge/scenesAndWalls'
+import { isSameOnTv, type PieceWithTv } from './piecesWithTvs'
+import { cleanName } from './savedRecords'
+
+/**
+ * A wall's scene that comes from the account. The host has added its owner, and has replaced the TV keys by those that
+ * this computer uses.
+ */
+export interface CloudScene {
+  id: string
+  wallId: string
+  name?: string | null
+  createdAt?: string | null
+  shownAt?: string | null
+  tvs?: readonly CloudPiece[]
+  /** The id of the user whose account has the scene. */
+  owner?: string
+}
+
+export interface CloudPiece extends PieceWithTv {
+  categoryId?: string | null
+  thumbUrl?: string | null
+}
+
+/** Whether the scene was edited after it was last sent to the account. If it was never sent, any edit counts. */
+export const hasUnsentEdit = ({ cloudSyncedAt, createdAt, updatedAt }: Scene): boolean =>
+  updatedAt > (cloudSyncedAt ?? createdAt)
+
+/** Returns the account's scene, together with what only this computer knows about it, such as its pictures' sources. */
+export function combineWithStored(remote: CloudScene, stored: Scene | undefined, now: string): Scene {
+  const pieces = (remote.tvs ?? []).filter(({ tvKey, contentId }) => tvKey && contentId)
+  const known = stored?.items ?? []
+  // If an item's art was never sent to its TV, the account doesn't have the item. It is then taken from the stored
+  // scene.
+  const ahead = known.filter((item) => !item.contentId && !pieces.some(({ tvKey }) => tvKey === item.tvKey))
+  return {
+    id: remote.id,
+    name: cleanName(remote.name) || stored?.name || 'Wall art',
+    wallId: remote.wallId,
+    emoji: stored?.emoji ?? null,
+    color: stored?.color ?? null,
+    createdAt: remote.createdAt || stored?.createdAt || now,
+    updatedAt: stored?.updatedAt || now,
+    shownAt: stored?.shownAt || remote.shownAt || null,
+    cloudSyncedAt: now,
+    owner: remote.owner,
+    items: [
+      ...pieces.map((piece) => {
+        const own = known.find((item) => isSameOnTv(item, piece))
+        return toSceneItem({ ...piece, version: piece.version || own?.version }, own)
+      }),
+      ...ahead,
+    ],
+  }
+}
+
+/** Returns a scene's item for the piece. The last argument is what only this computer knows about it. */
+export const toSceneItem = (
+  { tvKey, contentId, categoryId, version, thumbUrl }: CloudPiece,
+  { tvName, thumb, source }: Pick<SceneItem, 'tvName' | 'thumb' | 'source'> = unknownHere,
+): SceneItem => ({
+  tvKey,
+  tvName,
+  contentId,
+  categoryId: categoryId || null,
+  version: version || null,
+  thumb,
+  thumbUrl: thumbUrl || null,
+  source,
+})
+
+const unknownHere = { tvName: null, thumb: null, source: null }
