@@ -1,6 +1,6 @@
 import { randomBytes, randomUUID } from 'node:crypto'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { copyFile, mkdir, readFile, writeFile } from 'node:fs/promises'
+import { copyFile, mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { LocalCollectionService } from '../host/library/localCollectionService'
@@ -23,13 +23,22 @@ const PHOTOS = 50
 const PHOTO_SIZE = 2 * 1024 * 1024
 
 /** Listing the collections, as the window does at every start. Baseline: only reading and parsing their manifests. */
-export const measureListingCollections = () => withLargeLibrary((library) => library.getCollectionSummaries())
+export const measureListingCollections = () =>
+  withLargeLibrary((library) => library.getCollectionSummaries(), readManifest)
 
+/** Reading the collections, and looking whether their files are there. Baseline: only reading manifests and folders. */
 export const measureCollectionStates = () =>
-  withLargeLibrary((library, ids) => library.getCollectionStates(ids))
+  withLargeLibrary(
+    (library, ids) => library.getCollectionStates(ids),
+    (folder) => Promise.all([readManifest(folder), readdir(join(folder, 'artifacts'))]),
+  )
+
+const readManifest = async (folder: string) =>
+  JSON.parse(await readFile(join(folder, 'manifest.json'), 'utf8')) as unknown
 
 async function withLargeLibrary(
   ask: (library: LocalCollectionService, ids: string[]) => Promise<unknown>,
+  readFolder: (folder: string) => Promise<unknown>,
 ): Promise<Comparison> {
   const { library, storage, base, close } = await openLibrary()
   try {
@@ -44,12 +53,7 @@ async function withLargeLibrary(
     return await compareWithBaseline(
       20,
       () => ask(library, ids),
-      () =>
-        Promise.all(
-          ids.map(
-            async (id) => JSON.parse(await readFile(join(base, id, 'manifest.json'), 'utf8')) as unknown,
-          ),
-        ),
+      () => Promise.all(ids.map((id) => readFolder(join(base, id)))),
     )
   } finally {
     close()
