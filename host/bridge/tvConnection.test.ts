@@ -124,7 +124,7 @@ test('an unreachable TV causes a message box only if the user has asked for it i
     ],
   ])
 
-  // A batch goes on, although nobody has closed the box yet.
+  // The batch continues while the message box is still open.
   vi.spyOn(desktop, 'showMessageBox').mockReturnValue(new Promise(() => {}))
   await expect(ask('image.upload', '/photo.jpg', first)).rejects.toThrow(failure)
 })

@@ -21,8 +21,7 @@ interface ReachOptions {
   /** The time of the user's click, if other work came first. A TV that was switched off since isn't woken. */
   wantedAt?: number
   /**
-   * Aborted if the user stops waiting. The promise then rejects at once, and nobody tells the user that the TV can't be
-   * reached.
+   * Aborted if the user stops waiting. The promise then rejects at once, and no message about the TV appears.
    */
   signal?: AbortSignal
 }

@@ -37,7 +37,8 @@ async function tellHost(user: AccountUser | null): Promise<void> {
 }
 
 /**
- * True if somebody is signed in now who wasn't before, also if nobody was: `previousId` is then undefined.
+ * True if a user is signed in now, and it isn't the same one as before. Also true if no user was signed in before;
+ * `previousId` is then undefined.
  */
 export function hasAnotherUserSignedIn(previousId: unknown, nextId: unknown): boolean {
   return nextId != null && String(previousId ?? '') !== String(nextId)
