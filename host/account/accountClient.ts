@@ -33,7 +33,7 @@ export class AccountRefusal extends Error {
   constructor(
     message: string,
     readonly status: number,
-    /** Whether the account has no such object. */
+    /** True if the account doesn't have what was requested. */
     readonly isNotFound: boolean,
   ) {
     // Some servers quote the request in their message, including the access token.

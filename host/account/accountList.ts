@@ -210,8 +210,8 @@ export class AccountList<T, E> {
       if (isDeepStrictEqual(old, sent)) continue
       const before = this.sent.get(key)
       // An entry that is sent again unchanged keeps the number of the edit that sent it first. That edit's request may
-      // have reached the account even if it got no answer. So finding the entry there doesn't prove that the account has
-      // the other changes of this edit.
+      // have reached the account even if it got no answer. So finding the entry there doesn't prove that the account
+      // has the other changes of the current edit.
       const isRepeated = before && isDeepStrictEqual(before.versions.at(-1), sent)
       this.sent.set(key, {
         versions: [...(before?.versions ?? []), old, sent],

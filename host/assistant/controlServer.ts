@@ -281,8 +281,8 @@ export class AssistantControlServer {
 }
 
 /**
- * Leaves out the arguments that are null. Some AI apps can't leave out optional arguments, and send null instead.
- * Without this, renaming a collection would fail, because null is no color.
+ * Leaves out the arguments that are null. Some AI apps can't leave out optional arguments, and send null instead. A
+ * collection couldn't be renamed then, for example, because null isn't a valid color.
  */
 const withoutNulls = (args: JsonObject): JsonObject =>
   Object.fromEntries(Object.entries(args).filter(([, value]) => value !== null))

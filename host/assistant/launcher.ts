@@ -44,7 +44,10 @@ function readOrNull(file: string): string | null {
   }
 }
 
-/** Quotes a value for the shell. Single quotes can't be quoted, so each one stands between two quoted parts. */
+/**
+ * Quotes a value for the shell. A quoted text can't contain a single quote, so each one stands between two quoted
+ * parts.
+ */
 const shQuote = (value: string) => `'${value.replaceAll("'", "'\\''")}'`
 
 export function launcherScript({

@@ -97,8 +97,8 @@ export class AccountAutomations {
         const automation = await account.updateAutomation(id, { ...owedEdit, ...changes, storageScope })
         assertStillSignedIn(account, userId)
         owed.noteSent(userId, id, [...fieldsOf(owedEdit), ...fieldsOf(changes)])
-        // If the outcome of the last run hasn't been sent yet, the account's answer doesn't contain it. So it is added
-        // here. It is read after the request, because a run may have begun or ended meanwhile.
+        // The account's answer lacks the outcome of the last run if this wasn't sent yet, so the outcome is added here.
+        // It is read after the request, because a run may have begun or ended meanwhile.
         const { outcome } = await this.owedPatches(userId, id)
         return scheduler.upsertCopyOfAccountAutomation({ ...automation, ...outcome })
       })
@@ -258,7 +258,7 @@ export class AccountAutomations {
       if (await this.needsThisComputer(automation)) {
         assertStillSignedIn(account, userId)
         const { wasGone } = await this.makeLocal({ ...automation, ownerUserId: userId }, {})
-        // Another computer with the same library, in a cloud folder, has just moved the automation to itself.
+        // Another computer that shares the library has just moved the automation to itself. So it isn't kept here too.
         if (wasGone) await scheduler.deleteAutomation(automation.id)
       } else staying.push(automation)
     }

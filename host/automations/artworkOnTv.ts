@@ -27,8 +27,8 @@ export async function findArtworkOnTv(
   if (!tvKey) return null
   const picture = readArtwork(artwork)
   const hasFile = picture.localPath && (await pathExists(await library.currentPathOf(picture.localPath)))
-  // Files of the library never change. Other files may have changed since they were sent; `PictureUploads` finds out,
-  // and skips unchanged ones.
+  // Files of the library never change, so the record of sent art is enough for them. Any other file may have changed
+  // since it was sent. It must be sent again, and `PictureUploads` skips it if it hasn't changed.
   const sent = hasFile
     ? await sentArt.findPieceOfLibraryFile(tvKey, picture)
     : (await sentArt.findTvsWithSameFraming([picture]))[0]?.tvs.find((one) => one.tvKey === tvKey)

@@ -219,8 +219,8 @@ export class AutomationRuns {
     const isOver = automation.enabled && wasOnlyRun
     const patch: Partial<Automation> = {
       ...result,
-      // The user may have removed the TV during the run. This text then switches the automation on again when the TV is
-      // added again.
+      // If the user has removed the TV during the run, this text replaces the result. It shows later that the
+      // automation must be switched on again when the TV is added again.
       ...(!wasOnlyRun && isOffBecauseTvWasRemoved(automation) && { lastError: missingTv }),
       ...(isOver && {
         enabled: false,

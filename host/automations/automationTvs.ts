@@ -53,7 +53,7 @@ export const reachAnyTvOfAutomation = (
 /** The result of a step on a TV that is off, if the run may not switch it on. This is no failure. */
 export const leftOutResult = { success: true, skipped: true, reason: 'tv-off' } as const
 
-/** Replaces the failures on TVs that are off, if the run may not switch them on. */
+/** Replaces the failures on TVs that are off by `leftOutResult`, if the run may not switch them on. */
 export const withTvsLeftOut = (
   { pool }: Pick<Host, 'pool'>,
   results: readonly StepResult[],

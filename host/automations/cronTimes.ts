@@ -31,7 +31,7 @@ function canBeParsed(text: string): boolean {
 export const nextCronTime = (text: string, timezone: string, after: number): number | null =>
   new Cron(text, { timezone, paused: true }).nextRun(new Date(after))?.getTime() ?? null
 
-/** Whether an automation has at most one run each day, so its seconds, minutes and hours are single numbers. */
+/** Whether a cron expression means at most one run each day: its seconds, minutes and hours must be single numbers. */
 export const runsAtMostOnceADay = (text: string): boolean =>
   text
     .trim()

@@ -23,7 +23,8 @@ export async function needsThisComputer(
     if (step.type === 'show-scene' && scenes.get(step.params.sceneId)?.wallId === null) return true
     if (step.type !== 'sync-collection' || !step.params.collectionId) continue
     const { isLocalOnly, localArtifacts } = await library.getCollectionState(step.params.collectionId)
-    // Other computers send only some of the pictures. That must not delete the others from the TV.
+    // Other computers can't send this computer's own photos. If they ran a sync that also deletes old pieces, these
+    // photos would be missing on the TV.
     const clears = clearScopeOf(step.params) !== 'none'
     if (isLocalOnly || (clears && localArtifacts.some(isOnlyOnThisComputer))) return true
   }

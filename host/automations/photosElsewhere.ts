@@ -11,7 +11,7 @@ type Artifacts = CollectionState['localArtifacts']
 const shortIdOf = ({ assetId }: Artifacts[number]): string => String(assetId).slice(0, 8)
 
 /**
- * Records in each step that syncs a collection which of the user's own photos this computer has. The other computers
+ * For each step that syncs a collection, records which of the user's own photos this computer has. The other computers
  * can't send these photos, but can then say how many are missing. Returns the same action if nothing has changed.
  */
 export async function withPhotosOfThisComputer(

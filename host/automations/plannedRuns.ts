@@ -36,8 +36,8 @@ export class PlannedRuns {
 
   /**
    * Starts the timers of all automations. `askAccount` is called when a one-time automation of the account was missed,
-   * for example during a sleep. Another computer of the user may have run it, so the account's list must be read before
-   * it runs here. The call is repeated each minute until the list was read.
+   * for example during a sleep. Another computer of the user may have run the automation, so it runs here only after
+   * the account's list was read. The call is repeated each minute until then.
    */
   start(askAccount = () => {}): void {
     this.askAccount = askAccount

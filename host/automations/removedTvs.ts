@@ -29,7 +29,8 @@ export function patchForSavedTvs(
   if (targetType !== 'specific-tv' || !tvKey) return null
   if (!now.includes(tvKey)) return enabled ? { enabled: false, lastError: missingTv } : null
   if (!isOffBecauseTvWasRemoved(automation) || before?.includes(tvKey)) return null
-  // Earlier versions left automations off when their TV was added again. The user may have wanted that since.
+  // Earlier versions left automations off when their TV was added again. The user may want this automation to be off by
+  // now, so it stays off.
   if (!before) return { lastError: null }
   // A one-time automation would run at once if it was switched on after its time.
   const isMissed = runType === 'one-time' && Date.parse(oneTimeAt ?? '') <= time

@@ -6,8 +6,8 @@ const LONGEST_RUN_MS = 15 * 60_000
 const GRACE_MS = 60_000
 
 /**
- * Whether it is too late for a planned run, for example because the computer was asleep. Such runs are skipped, except
- * those of one-time automations of this computer.
+ * Whether the time of a planned run has passed, for example because the computer was asleep. A recurring automation
+ * skips such a run. A one-time automation still runs, unless another computer has run it.
  */
 export const isMissed = (due: number, now: number) => now - due > GRACE_MS
 

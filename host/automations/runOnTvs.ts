@@ -83,7 +83,8 @@ type TvCommand<Params> = (tv: TvConnection, params: Params) => Promise<unknown>
 export function sameRequestForEachTv<Params>(send: TvCommand<Params>): TargetRunner<Params> {
   const sendTo = async (tv: TvConnection, params: Params) => {
     const answer = await send(tv, params)
-    // Some TVs carry out the request without answering. A TV that has just lost its power doesn't answer either.
+    // Some TVs carry out the request without answering. A TV that has just lost its power doesn't answer either, so
+    // this checks whether the TV still responds.
     if (!answer && !(await tv.isAnswering())) throw notConnectedError()
     return answer
   }

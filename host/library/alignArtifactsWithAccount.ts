@@ -62,8 +62,9 @@ const renderKey = (variantKey: Text, imageId: Text) =>
   variantKey ? `render ${variantKey} ${imageId ?? ''}` : null
 
 /**
- * Returns the link between a file and its row of the account. If the window hasn't sent a `syncedAt`, an unchanged link
- * keeps its own: a row counts as deleted only if it is missing in a list that was read after this time.
+ * Returns the link between a file and its row of the account. `syncedAt` says when the account had the row. If a list
+ * that was read later lacks the row, the picture counts as deleted on another device. An unchanged link keeps this
+ * time, unless the window has sent a new one.
  */
 function linkTo(row: SyncedRow, known: ServerSync | null | undefined, now: string): ServerSync {
   const link = {

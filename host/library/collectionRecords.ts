@@ -7,7 +7,10 @@ import type {
 import type { DeepReadonly } from '../storage/atomicStorageService'
 import { isObject, withStringFields } from '../../shared/jsonObject'
 
-/** How many removed pictures a collection remembers. Cloud folders need minutes to share a removal, not months. */
+/**
+ * How many removed pictures a collection remembers, so that no other computer adds them again. Cloud folders share a
+ * removal within minutes, so the latest ones are enough.
+ */
 const MOST_REMOVED = 500
 
 const DEFAULT_COLLECTION_NAME = 'Collection'
@@ -205,8 +208,8 @@ function removedFrom(before: readonly LocalArtifact[], after: readonly LocalArti
 }
 
 /**
- * Returns the fields to change when a collection gets a new list of files. If the list is empty, it also resets
- * the status and the error of the last conversion, which saves a file for each picture.
+ * Returns the fields to change when a collection gets a new list of files. If the list is empty, the status and the
+ * error of the last conversion (see `Conversions`) are also reset.
  */
 export const patchForNewArtifactList = (
   state: CollectionState,

@@ -79,7 +79,7 @@ export class Collections {
     return Object.fromEntries(states.map((state) => [state.collectionId, state]))
   }
 
-  /** Names the files that can't be found. */
+  /** Adds the ids of missing files to the state, if there are any. */
   private async withMissingFiles(state: CollectionState): Promise<CollectionState> {
     const missing = await this.findMissingFiles(state)
     return missing.length > 0 ? { ...state, missingFiles: missing.map(({ assetId }) => assetId) } : state
@@ -99,8 +99,8 @@ export class Collections {
   }
 
   /**
-   * Leaves out the missing files of a collection without a manifest, if another computer that shares the library has
-   * removed them. When it deletes the collection or its last file, it also deletes the manifest.
+   * If another computer that shares the library has deleted the collection's manifest, leaves out the missing files.
+   * That computer deletes the manifest together with the collection or its last file.
    */
   private async withoutFilesRemovedElsewhere(state: CollectionState): Promise<CollectionState> {
     const { folder, manifests } = this.context
@@ -193,10 +193,11 @@ export class Collections {
             if (state.localArtifacts.length < manifest.localArtifacts.length) await this.removeAgain(id)
             return state
           }
-          // Without a damaged manifest, `exists` is only true if macOS has moved the manifest to iCloud.
+          // Without a manifest, or with a damaged one, the collection isn't listed here. If `exists` is true all the
+          // same, macOS has moved the manifest to iCloud, and the last known state is listed.
           if (manifests.isDamaged(id) || !(await manifests.exists(id))) return null
         } catch {
-          // Another program has locked the manifest.
+          // Another program has locked the manifest, so the last known state is listed.
         }
         const known = await this.getLastKnownState(id)
         return needsCollectionFolder(known) ? known : null
@@ -353,9 +354,9 @@ export class Collections {
 }
 
 /**
- * Whether a collection that was deleted on this computer has the same list as before. The user has then restored it, but
- * a cloud folder can download the list before the files. With another list, another computer has changed the collection
- * before it knew of the deletion.
+ * Whether the user has restored a collection that was deleted on this computer. It then has the same list as before the
+ * deletion, but a cloud folder may not have downloaded its files yet. A different list comes from another computer,
+ * which changed the collection before it knew of the deletion.
  */
 const isRestoredAsDeleted = (state: CollectionState, stored: StoredCollection | null): boolean =>
   stored?.createdAt === null && state.localArtifacts.length > 0 && state.updatedAt === stored.updatedAt

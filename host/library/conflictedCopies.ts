@@ -39,8 +39,8 @@ async function addPicturesOf(
   { folder, record, manifests, collections, now }: Context,
   id: string,
 ): Promise<void> {
-  // If this computer doesn't know the collection, the cloud folder hasn't downloaded the manifest yet. A new one would
-  // replace it, without the collection's name.
+  // If there is neither a manifest nor a stored name, the cloud folder hasn't downloaded the manifest yet. A new
+  // manifest would replace it, and the collection would lose its name.
   const hasManifest = (await manifests.readManifest(id)) !== null
   if (!hasManifest && !record.readCollection(id)?.name) return
   const copy = fromManifest(JSON.parse(await readTextWithRetries(path)), id)
@@ -65,7 +65,8 @@ async function addPicturesOf(
       : { localArtifacts: [...localArtifacts, ...found], removedAssetIds }
   })
   if (missing.length === 0) await rename(path, `${path}.merged-${now()}`)
-  // Otherwise, a photo that the user removes would be added again if its file stays, for example for a collage.
+  // Keeps only the missing pictures in the copy. Otherwise, a photo that the user removes later would be added again if
+  // its file still exists, for example because a collage needs it.
   else if (missing.length < copy.localArtifacts.length)
     await replaceFile(path, JSON.stringify({ ...copy, localArtifacts: missing }))
 }

@@ -47,8 +47,8 @@ export interface LibraryServices {
 
 /**
  * Manages the collections whose pictures are files on this computer. Each collection is a folder with its pictures and
- * a manifest that describes them. The store has a copy of these descriptions, and data that only concerns this
- * computer.
+ * a manifest that describes them. `LibraryRecord` stores a copy of these descriptions in Orvella's data folder, and
+ * data that only concerns this computer.
  */
 export class LocalCollectionService {
   private readonly folder: LibraryFolder

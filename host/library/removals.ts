@@ -117,7 +117,7 @@ export class Removals {
 
   /**
    * Changes a collection's list of files. `edit` returns the new list, or null for no change. Files that are no longer
-   * listed are deleted, unless a collage uses them.
+   * listed are deleted, unless a collage or a scene uses them.
    */
   private change(
     collectionId: string,

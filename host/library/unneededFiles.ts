@@ -81,7 +81,7 @@ export class UnneededFiles {
       (id) => !ownPropertyOrNull(known, id)?.localArtifacts?.length,
     )
     const found = await Promise.all(others.map((id) => manifests.readManifest(id))).catch(() => null)
-    // A collage in a collection that can't be read at the moment may show any file.
+    // If a collection can't be read at the moment, its collages may need any file. So all files count as in use.
     if (!found) return () => true
     const photos = found.flatMap((state) => photosIn(state?.localArtifacts ?? []))
     const names = new Set(

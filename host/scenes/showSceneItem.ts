@@ -59,8 +59,8 @@ export async function showSceneItem(
   }
   const leave = (): SceneShowResult => ({ tvKey, success: true, skipped: true })
 
-  // `claim` cancels older requests to show art on the TV. Automations skip a busy TV, and must not cancel anything
-  // there. So if there is an `isBusy`, which only automations pass, `claim` is called after it.
+  // `claim` cancels older requests to show art on the TV. Automations must not do this on a TV that is busy. Only they
+  // pass `isBusy`, so if it is given, `claim` is called after that check.
   const isReplaced = () => !isBusy && !claim(tvKey)
   if (isReplaced()) return leave()
   tell({ status: 'showing' })

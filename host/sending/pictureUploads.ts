@@ -46,8 +46,8 @@ export interface SendOptions {
    */
   formerPurposes?: Purposes | null
   /**
-   * How often a failed send may be tried. The default is 1, so that the user sees an error soon. If the connection to
-   * the TV's art application was lost, there are at least two attempts.
+   * The greatest number of attempts. The default is 1, so that the user sees an error soon. If the connection to the
+   * TV's art application was lost, there are at least two attempts.
    */
   attempts?: number
   /** True if the user wants to send the picture although the TV has it already. */

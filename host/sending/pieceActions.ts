@@ -33,7 +33,10 @@ export interface ShownPiece {
 export class PieceActions {
   constructor(private readonly context: Context) {}
 
-  /** Callers that had to send the piece first pass the `claim` that they got when it was chosen. */
+  /**
+   * Shows a piece. If the piece had to be sent first, pass the `claim` that was created when it was chosen. Otherwise,
+   * the piece counts as chosen now.
+   */
   async show(
     connection: TvConnection,
     { contentId, categoryId = null, version, title }: ShownPiece,

@@ -14,8 +14,8 @@ export interface Purposes {
   /** True if the picture was also sent on its own. It then stays on the TV when it is removed from `collections`. */
   isSentAlone?: boolean
   /**
-   * When the picture was last to be sent or synced, but was skipped because the TV had it already. A resumed sync doesn't
-   * delete pictures that were wanted after the user confirmed the deletion. Missing if nothing was skipped.
+   * When a send or a sync last skipped the picture, because the TV had it already. Missing if none did. A resumed sync
+   * doesn't delete the picture if this was after the user had confirmed the deletion.
    */
   wantedAt?: string
 }

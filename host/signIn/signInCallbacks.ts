@@ -26,7 +26,10 @@ export class SignInCallbacks {
     this.pendingAuthCallbackPayload = null
   }
 
-  /** Keeps the result even after it was sent to the page, because the sign-in screen may not be open. */
+  /**
+   * Sends a sign-in's result to the page, and brings the window to the front. The result is also kept until the page
+   * has used it, because the sign-in screen may not be open yet.
+   */
   deliverResult(payload: AuthCallbackPayload): void {
     this.pendingAuthCallbackPayload = payload
     const window = this.windows.mainOrOnboardingWindow()
@@ -36,7 +39,7 @@ export class SignInCallbacks {
     bringForward(window)
   }
 
-  /** Windows and Linux open a link by launching Orvella again, with the link on the command line. */
+  /** Handles a sign-in link on the command line. Windows and Linux open a link by launching Orvella again with it. */
   handleSignInLinkIn(argv: readonly string[]): void {
     const url = findOrvellaLinkIn(argv)
     if (url) this.handleIncomingAuthCallbackUrl(url)

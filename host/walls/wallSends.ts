@@ -63,7 +63,7 @@ export interface WallSendsContext {
 
 interface PictureToSend {
   artwork: Artwork | null
-  /** `tv` is the TV's present record. It may have been turned since the user has arranged the pictures. */
+  /** `tv` must be the TV's current record, because the TV may have been turned since the user arranged the pictures. */
   write(path: string, tv: TvRecord): Promise<void>
 }
 
@@ -148,7 +148,7 @@ export class WallSends {
     ]
   }
 
-  /** A picture that the TV doesn't share with others. */
+  /** A picture that fills the TV, and isn't split across the wall. */
   private assignedPicture(
     arranged: Pick<WallPanel, 'tvKey' | 'orientation'>,
     { imagePath, framing, artwork = null }: Omit<WallAssignment, 'tvKey'>,
@@ -160,7 +160,8 @@ export class WallSends {
         const panel = asItHangs(arranged, tv)
         const pixels = panelPixelSize(panel)
         const size = await images.getImageDimensions(imagePath)
-        // The mat in a file that was made for a panel of the other orientation would be cut off at two sides.
+        // Keeps the mat in the picture's file only if the file fits this panel. A mat for the other orientation would
+        // be cut off at two sides.
         const withMat = await fitsPanel(images, imagePath, pixels)
         const [box] = splitPictureInFile([panel], withMat ? null : artwork, size, framing)
         await writeForPanel(images, imagePath, box!, pixels, path)

@@ -22,7 +22,10 @@ export class LibraryDisk {
     private readonly platform: NodeJS.Platform = process.platform,
   ) {}
 
-  /** Call this while the save folder contains the library, and only inside `LibraryRecord.runExclusive`. */
+  /**
+   * Stores whether the save folder is on this computer's own disk. Call this while the folder contains the library, and
+   * only inside `LibraryRecord.runExclusive`.
+   */
   async remember(saveFolder: string): Promise<void> {
     const { folderOnOwnDisk: known, ...state } = this.record.readState()
     const folderOnOwnDisk = (await this.isOnOwnDisk(saveFolder)) ? saveFolder : undefined
@@ -39,7 +42,8 @@ export class LibraryDisk {
     const place = relative(home, saveFolder)
     const isInCloud = CLOUD_FOLDER.test(place) || (this.platform === 'darwin' && SHARED_BY_MACOS.test(place))
     if (isInCloud || !(await pathExists(saveFolder))) return false
-    // Earlier versions haven't remembered the disk. They proposed the Downloads folder, which many users empty.
+    // Earlier versions suggested the Downloads folder, but didn't store on which disk it was. So this folder always
+    // counts as private.
     if (resolve(saveFolder) === resolve(downloads)) return true
     return this.record.readState().folderOnOwnDisk === saveFolder && this.isOnOwnDisk(saveFolder)
   }

@@ -74,7 +74,10 @@ async function findPiecesOfRemovedPictures(
   return datesOfPieces(toDelete, situation.listed)
 }
 
-/** The collections whose syncs to this TV have a status. */
+/**
+ * The ids of the collections that were synced to this TV. Deleted collections are left out, because their statuses are
+ * deleted with them.
+ */
 async function collectionsSyncedTo(
   { library }: Pick<Services, 'library'>,
   { ids }: RunningSync,
@@ -157,8 +160,8 @@ export class OldPieces {
   }
 
   /**
-   * The upload ledger's entry for an old piece, or null if the piece is gone. Two pictures of the collection may share
-   * one old piece. Once it is replaced, the TV may have given its id to another photo.
+   * The upload ledger's entry for an old piece. Null if the piece was deleted already, because two pictures of the
+   * collection may share it. Its id may belong to another photo by now.
    */
   private async entryIfLeft({ hash, entry: { contentId } }: ItemOnTv): Promise<LedgerEntry | null> {
     const entry = await this.services.uploadLedger.getEntry(this.sync.tv, hash)
@@ -172,8 +175,9 @@ export class OldPieces {
       throw new SyncEnded('connection-lost')
     })
     const { pieces } = this.toClear!
-    // TVs give the ids of deleted pieces to new pictures. If Orvella quits before the TV confirms a deletion, nothing
-    // tells the two apart if the piece has no date. So these ids are stored first, and the next sync leaves them alone.
+    // TVs give the ids of deleted pieces to new pictures. If Orvella quits before the TV confirms a deletion, a piece
+    // without a date can't be told apart from a new one with its id. So these ids are stored first, and the next sync
+    // doesn't delete them.
     const uncertain = contentIds.filter((id) => !pieces[id])
     if (uncertain.length > 0) await progress.store({ toClear: { ...this.toClear!, uncertain } })
     const { deleted, failed } = await pieceActions

@@ -3,7 +3,7 @@ import { isSameTv } from '../../../shared/tvKeys'
 import type { Host } from '../../host'
 import type { CollectionSyncRun } from './collectionSyncRuns'
 
-/** Why a sync ends early. Deleting a collection also stops its sync. */
+/** Why a sync ends early. `stopped` also means that the collection was deleted during the sync. */
 export type EndReason = 'stopped' | 'connection-lost' | 'tv-removed'
 
 /** Thrown to end a sync early. */

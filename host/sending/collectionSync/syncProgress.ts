@@ -80,7 +80,7 @@ export class SyncProgress {
 
   /** Stores the current counts and further changes to the sync's status. */
   async store(patch: Partial<TvSyncStatus>): Promise<void> {
-    // The status is deleted together with its collection.
+    // The status is missing if the collection was deleted during the sync.
     if (!(await this.storeIfPresent(patch))) throw new SyncEnded('stopped')
   }
 

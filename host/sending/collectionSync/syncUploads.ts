@@ -107,7 +107,8 @@ export class SyncUploads {
       const rows = remoteImages && listSyncItems({ remoteImages })
       return rows !== undefined && !rows.some(({ syncItemId }) => syncItemId === item.syncItemId)
     }
-    // While the manifest can't be read, this computer may not know the pictures that another computer has added.
+    // If the collection's manifest can't be read, the picture counts as not removed: another computer may have added
+    // it, and this computer's own list may lack it.
     const state = await this.services.library.getCollectionState(collectionId).catch(() => null)
     return state !== null && !state.localArtifacts.some(({ assetId }) => assetId === item.assetId)
   }
