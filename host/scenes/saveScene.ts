@@ -32,7 +32,7 @@ export async function saveScene(
   const user = account.getSessionUser()
   const scene = await scenes.save({ id, name, wallId, emoji, color, items: prepared, userId: user?.id })
   if (!scene) throw new Error('Choose art for at least one TV.')
-  if (user) await scenes.setMissingOwners(user.id, ({ id }) => id === scene.id)
+  if (user) await scenes.synced.setMissingOwners(user.id, ({ id }) => id === scene.id)
   if (before && before.id !== scene.id) await automations.changeReferencedId('scene', before.id, scene.id)
 
   pushes.toAskingPage(page, 'scenes.onChanged', {})

@@ -1,10 +1,11 @@
 import { isObject } from '../../shared/jsonObject'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
+import type { ThumbnailFolders } from './thumbnailFolders'
 
 const NOT_SAVED = "Orvella couldn't save your scenes. Try again."
 
-/** A list of records in the key-value store, as `{ <member>: [ … ] }`. */
+/** A list of records in the key-value store, as `{ <member>: [ … ] }`. Each record has a folder of thumbnails. */
 export class SavedRecords<T extends { id: string }> {
   private readonly changes = new SerialQueue()
 
@@ -12,6 +13,7 @@ export class SavedRecords<T extends { id: string }> {
     private readonly storage: AtomicStorageService,
     private readonly key: string,
     private readonly member: string,
+    private readonly thumbnails: ThumbnailFolders,
   ) {}
 
   /** Returns copies of the stored records. Changing them changes nothing until `write` is called. */
@@ -43,6 +45,20 @@ export class SavedRecords<T extends { id: string }> {
       if (change(record) !== false) await this.write(records)
       return record
     })
+  }
+
+  /** Removes records and their thumbnails. Returns how many were removed. */
+  removeWhere(isGone: (record: T) => boolean): Promise<number> {
+    return this.runExclusively((records) => this.removeFrom(records, isGone))
+  }
+
+  /** Like `removeWhere`, for changes that run exclusively already. */
+  async removeFrom(records: readonly T[], isGone: (record: T) => boolean): Promise<number> {
+    const gone = records.filter(isGone)
+    if (gone.length === 0) return 0
+    await this.write(records.filter((record) => !gone.includes(record)))
+    for (const { id } of gone) await this.thumbnails.removeFolder(id)
+    return gone.length
   }
 
   private readonly isList = (value: unknown) => isObject(value) && Array.isArray(value[this.member])

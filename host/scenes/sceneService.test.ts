@@ -35,7 +35,11 @@ test('an edit keeps the fields that it doesn’t contain, and deletes unused thu
   const { folder, scenes } = createScenes()
   const scene = (await scenes.create(' Evening ', [item('hall', '1'), item('den', '1')], 'wall'))!
   await scenes.save({ id: scene.id, emoji: '🌙🌙🌙🌙🌙🌙🌙🌙🌙', color: '#abc', items: scene.items })
-  await scenes.markSynced(scene.id, [{ tvKey: 'hall', contentId: '1', thumbUrl: 'https://a/1.jpg' }], 'then')
+  await scenes.synced.markSynced(
+    scene.id,
+    [{ tvKey: 'hall', contentId: '1', thumbUrl: 'https://a/1.jpg' }],
+    'then',
+  )
 
   const [hall] = scenes.get(scene.id)!.items
   const edited = await scenes.save({
@@ -99,7 +103,11 @@ test('copies of a scene get unique names', async () => {
 test('a copy of a scene from the account has its pictures', async () => {
   const { scenes } = createScenes()
   const thumbUrl = 'https://pictures.example/1.jpg'
-  await scenes.putFromCloud({ id: 'x', wallId: 'hall', tvs: [{ tvKey: 'a', contentId: '1', thumbUrl }] })
+  await scenes.synced.putFromCloud({
+    id: 'x',
+    wallId: 'hall',
+    tvs: [{ tvKey: 'a', contentId: '1', thumbUrl }],
+  })
   expect((await scenes.duplicate('x')).items).toMatchObject([{ thumb: null, thumbUrl }])
 })
 
@@ -141,9 +149,9 @@ test('an update from the account changes a wall’s scene but keeps what only th
   ))!
   const cloud = { id: scene.id, wallId: 'wall', name: 'Night', tvs: [{ tvKey: 'hall', contentId: '1' }] }
   const [hall, , attic] = scene.items
-  expect(await scenes.putFromCloud(cloud)).toMatchObject({ name: 'Night', items: [hall, attic] })
+  expect(await scenes.synced.putFromCloud(cloud)).toMatchObject({ name: 'Night', items: [hall, attic] })
   await scenes.save({ id: scene.id, wallId: null, items: [item('hall', '1')] })
-  expect(await scenes.putFromCloud(cloud)).toBeNull()
+  expect(await scenes.synced.putFromCloud(cloud)).toBeNull()
 })
 
 test.each([
@@ -155,8 +163,8 @@ test.each([
   async (_, items, owner, isSame) => {
     const { scenes } = createScenes()
     const { id } = (await scenes.create('Evening', [item('a', '1'), item('b', '2')], 'wall'))!
-    await scenes.setMissingOwners('anna', () => true)
-    await scenes.markSynced(id, [], 'then')
+    await scenes.synced.setMissingOwners('anna', () => true)
+    await scenes.synced.markSynced(id, [], 'then')
     const edited = await scenes.save({ id, items, userId: 'ben' })
     expect(scenes.list()).toEqual([edited])
     // Anna's account still has the old scene under its id, so a scene with another owner needs a new id.

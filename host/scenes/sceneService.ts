@@ -9,12 +9,13 @@ import type {
 } from '../../shared/bridge/scenesAndWalls'
 import type { TvKey } from '../../shared/tvKeys'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
-import { combineWithStored, hasUnsentEdit, toSceneItem, type CloudPiece, type CloudScene } from './cloudScene'
+import { toSceneItem } from './cloudScene'
 import { hasSamePieces, isSameOnTv, type PieceWithTv } from './piecesWithTvs'
 import { replaceTvKeys, type ReplaceTvKey } from './replaceTvKeys'
 import { validEmojiAndColor } from './validEmojiAndColor'
 import { cleanName, SavedRecords } from './savedRecords'
 import { isOwnOrUnowned, ownerAfterEdit } from './sceneOwner'
+import { SyncedScenes } from './syncedScenes'
 import { ThumbnailFolders } from './thumbnailFolders'
 
 export interface SceneDraft {
@@ -41,14 +42,17 @@ const latestTime = ({ shownAt, updatedAt, createdAt }: Scene) => shownAt || upda
 export class SceneService {
   private readonly scenes: SavedRecords<Scene>
   private readonly thumbnails: ThumbnailFolders
+  /** For the sync of scenes with the account. */
+  readonly synced: SyncedScenes
 
   constructor(
     storage: AtomicStorageService,
     folder: string,
     private readonly now: () => Date = () => new Date(),
   ) {
-    this.scenes = new SavedRecords(storage, 'scenes', 'scenes')
     this.thumbnails = new ThumbnailFolders(folder)
+    this.scenes = new SavedRecords(storage, 'scenes', 'scenes', this.thumbnails)
+    this.synced = new SyncedScenes(this.scenes, now)
   }
 
   /** Returns all scenes, the last shown one first. If a scene was never shown, the time of its last change counts. */
@@ -154,12 +158,12 @@ export class SceneService {
   }
 
   remove(id: string): Promise<boolean> {
-    return this.removeWhere((scene) => scene.id === id).then((removed) => removed > 0)
+    return this.scenes.removeWhere((scene) => scene.id === id).then((removed) => removed > 0)
   }
 
   /** Removes a wall's scenes. Scenes of other users are kept, because their accounts still have the wall. */
   removeForWall(wallId: string, userId?: string): Promise<number> {
-    return this.removeWhere((scene) => scene.wallId === wallId && isOwnOrUnowned(scene, userId))
+    return this.scenes.removeWhere((scene) => scene.wallId === wallId && isOwnOrUnowned(scene, userId))
   }
 
   markShown(id: string): Promise<Scene | null> {
@@ -249,97 +253,12 @@ export class SceneService {
     })
   }
 
-  /**
-   * Records that the account has the scene as it was at `sentAt`. `pieces` have the addresses of the uploaded
-   * thumbnails.
-   */
-  markSynced(id: string, pieces: readonly CloudPiece[], sentAt: string): Promise<Scene | null> {
-    return this.scenes.edit(id, (scene) => {
-      for (const item of scene.items) {
-        const kept = pieces.find((piece) => isSameOnTv(piece, item))
-        if (kept) item.thumbUrl = kept.thumbUrl || item.thumbUrl || null
-      }
-      scene.cloudSyncedAt = sentAt
-    })
-  }
-
-  /** Makes the user the owner of all scenes that have no owner yet and for which `isIncluded` returns true. */
-  setMissingOwners(userId: string, isIncluded: (scene: Scene) => boolean): Promise<void> {
-    return this.scenes.runExclusively(async (scenes) => {
-      const claimed = scenes.filter((scene) => !scene.owner && isIncluded(scene))
-      for (const scene of claimed) scene.owner = userId
-      if (claimed.length > 0) await this.scenes.write(scenes)
-    })
-  }
-
-  /**
-   * Marks scenes as not uploaded and returns them. The next sync then uploads the scenes and their thumbnails again.
-   * Needed if the account has lost the scenes, or if it isn't known which account has them.
-   */
-  markNotUploaded(isIncluded: (scene: Scene) => boolean): Promise<Scene[]> {
-    return this.scenes.runExclusively(async (scenes) => {
-      const known = scenes.filter((scene) => scene.cloudSyncedAt && isIncluded(scene))
-      for (const scene of known) {
-        delete scene.cloudSyncedAt
-        for (const item of scene.items) if (item.thumb) item.thumbUrl = null
-      }
-      if (known.length > 0) await this.scenes.write(scenes)
-      return known
-    })
-  }
-
   moveToWall(fromWallId: string, toWallId: string, userId: string): Promise<void> {
     return this.scenes.runExclusively(async (scenes) => {
       const moved = scenes.filter((scene) => scene.wallId === fromWallId && isOwnOrUnowned(scene, userId))
       for (const scene of moved)
         Object.assign(scene, { wallId: toWallId, updatedAt: this.now().toISOString() })
       if (moved.length > 0) await this.scenes.write(scenes)
-    })
-  }
-
-  /**
-   * Removes a scene that another device has deleted from the account, alone or with its wall. A scene with edits that
-   * the account never got is kept. If its wall is gone, it becomes a scene without a wall. Returns false if nothing has
-   * changed.
-   */
-  removeDeletedElsewhere(id: string, isWallGone: boolean): Promise<boolean> {
-    return this.scenes.runExclusively(async (scenes) => {
-      const scene = scenes.find((one) => one.id === id)
-      if (!scene) return false
-      if (scene.cloudSyncedAt && !hasUnsentEdit(scene)) {
-        await this.removeFrom(scenes, (one) => one === scene)
-        return true
-      }
-      if (!isWallGone) return false
-      scene.wallId = null
-      delete scene.cloudSyncedAt
-      await this.scenes.write(scenes)
-      return true
-    })
-  }
-
-  /**
-   * Stores a wall's scene that comes from the account. A stored scene with unsent edits keeps them. Returns the stored
-   * scene, or null if the user has removed the scene from its wall.
-   */
-  putFromCloud(remote: CloudScene): Promise<Scene | null> {
-    return this.scenes.runExclusively(async (scenes) => {
-      const stored = scenes.find(({ id }) => id === remote.id)
-      // A synced scene without a wall was removed from its wall by the user, so it isn't stored again. (A scene whose
-      // wall was deleted has no `cloudSyncedAt`.)
-      if (stored && !stored.wallId && stored.cloudSyncedAt) return null
-      if (stored && hasUnsentEdit(stored)) {
-        if (!stored.wallId) {
-          stored.wallId = remote.wallId
-          await this.scenes.write(scenes)
-        }
-        return stored
-      }
-      const scene = combineWithStored(remote, stored, this.now().toISOString())
-      await this.scenes.write(
-        stored ? scenes.map((one) => (one === stored ? scene : one)) : [...scenes, scene],
-      )
-      return scene
     })
   }
 
@@ -388,18 +307,6 @@ export class SceneService {
       throw error
     }
     await this.thumbnails.removeAllExcept(scene.id, current)
-  }
-
-  private removeWhere(isGone: (scene: Scene) => boolean): Promise<number> {
-    return this.scenes.runExclusively((scenes) => this.removeFrom(scenes, isGone))
-  }
-
-  private async removeFrom(scenes: readonly Scene[], isGone: (scene: Scene) => boolean): Promise<number> {
-    const gone = scenes.filter(isGone)
-    if (gone.length === 0) return 0
-    await this.scenes.write(scenes.filter((scene) => !gone.includes(scene)))
-    for (const { id } of gone) await this.thumbnails.removeFolder(id)
-    return gone.length
   }
 }
 

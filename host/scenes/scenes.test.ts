@@ -61,8 +61,8 @@ test('a scene knows where its pieces came from, also if a TV is off when it is s
 
 test("an automation shows the scene that Ben has made of Anna's", async () => {
   const { ask, scene, host } = await openScene()
-  await host.scenes.setMissingOwners('anna', () => true)
-  await host.scenes.markSynced(scene.id, [], new Date().toISOString())
+  await host.scenes.synced.setMissingOwners('anna', () => true)
+  await host.scenes.synced.markSynced(scene.id, [], new Date().toISOString())
   await startScheduler(host)
   await ask('auth.syncSession', { user: { id: 'ben', email: null } })
   const action = { type: 'show-scene', params: { sceneId: scene.id } }

@@ -32,9 +32,9 @@ export class RecentSends {
     folder: string,
     private readonly now: () => Date = () => new Date(),
   ) {
-    // The stored key and the folder keep the name that earlier versions gave to recent sends: setups.
-    this.sends = new SavedRecords(storage, 'wallSetups', 'setups')
     this.thumbnails = new ThumbnailFolders(folder)
+    // The stored key and the folder keep the name that earlier versions gave to recent sends: setups.
+    this.sends = new SavedRecords(storage, 'wallSetups', 'setups', this.thumbnails)
   }
 
   /** A wall's recent sends, newest first. */
@@ -105,27 +105,17 @@ export class RecentSends {
   }
 
   remove(id: string): Promise<boolean> {
-    return this.removeWhere((send) => send.id === id).then((removed) => removed > 0)
+    return this.sends.removeWhere((send) => send.id === id).then((removed) => removed > 0)
   }
 
   removeForWall(wallId: string): Promise<number> {
-    return this.removeWhere((send) => send.wallId === wallId)
+    return this.sends.removeWhere((send) => send.wallId === wallId)
   }
 
   replaceTvKeys(newKeyOf: ReplaceTvKey): Promise<void> {
     return this.sends.runExclusively(async (sends) => {
       const renamed = sends.map((send) => ({ ...send, tvs: replaceTvKeys(send.tvs, newKeyOf) }))
       if (!isDeepStrictEqual(renamed, sends)) await this.sends.write(renamed)
-    })
-  }
-
-  private removeWhere(isGone: (send: StoredRecentSend) => boolean): Promise<number> {
-    return this.sends.runExclusively(async (sends) => {
-      const gone = sends.filter(isGone)
-      if (gone.length === 0) return 0
-      await this.sends.write(sends.filter((send) => !gone.includes(send)))
-      for (const { id } of gone) await this.thumbnails.removeFolder(id)
-      return gone.length
     })
   }
 

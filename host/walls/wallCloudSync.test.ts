@@ -302,7 +302,7 @@ test.each([
     [{ tvKey: 'a', tvName: null, contentId: '1' }],
     'hall',
   ))!
-  await here.scenes.markSynced(id, [], new Date().toISOString())
+  await here.scenes.synced.markSynced(id, [], new Date().toISOString())
   const isNamed = !Array.isArray(known)
   await here.storage.atomicWrite(
     'wallCloudSync.knownWallIds',

@@ -107,7 +107,7 @@ export class WallCloudSync {
     if (user) {
       owed.setSceneDeletionOwed(user.id, sceneId, false)
       // Stores the scene's owner before the request, because another user may be signed in when the account answers.
-      await scenes.setMissingOwners(user.id, ({ id }) => id === sceneId).catch(warn)
+      await scenes.synced.setMissingOwners(user.id, ({ id }) => id === sceneId).catch(warn)
     }
     return this.push((userId) => this.sendScene(userId, sceneId))
   }
@@ -179,8 +179,9 @@ export class WallCloudSync {
         const lastUser = owed.lastSyncedUser()
         // Earlier versions stored no owners of scenes, so synced scenes without an owner belong to the user of the last
         // sync.
-        if (lastUser) await scenes.setMissingOwners(lastUser, ({ cloudSyncedAt }) => Boolean(cloudSyncedAt))
-        else await scenes.markNotUploaded(({ owner }) => !owner)
+        if (lastUser)
+          await scenes.synced.setMissingOwners(lastUser, ({ cloudSyncedAt }) => Boolean(cloudSyncedAt))
+        else await scenes.synced.markNotUploaded(({ owner }) => !owner)
         if (lastUser !== userId) owed.noteSync(userId, [])
         return work(userId)
       })
@@ -225,7 +226,7 @@ export class WallCloudSync {
         // If another device has deleted a wall, the account has deleted the wall's scenes too.
         const isLost = (scene: Scene) =>
           isOwnOrUnowned(scene, userId) && !idsOf(account.walls).includes(scene.wallId!)
-        lostScenes = await scenes.markNotUploaded((scene) => isLost(scene) && hasWall(walls, scene))
+        lostScenes = await scenes.synced.markNotUploaded((scene) => isLost(scene) && hasWall(walls, scene))
         assertStillSignedIn(cloud, userId)
         return this.toAccountWalls(userId, await cloud.replaceWalls(walls))
       },
@@ -252,7 +253,7 @@ export class WallCloudSync {
   }
 
   private async syncBothWays(userId: string): Promise<{ walls: number; scenes: number }> {
-    await this.services.scenes.setMissingOwners(userId, ({ wallId }) => Boolean(wallId))
+    await this.services.scenes.synced.setMissingOwners(userId, ({ wallId }) => Boolean(wallId))
     const account = await this.syncWalls(userId)
     await this.syncScenes(userId, account)
     return { walls: account.walls.length, scenes: account.scenes.length }
@@ -289,7 +290,7 @@ export class WallCloudSync {
         const isWallGone = !hasWall(settings.current().walls, scene)
         const isOnAccount = account.scenes.some((remote) => remote.id === id)
         if (!isWallGone && (isOnAccount || !hasWall(account.walls, scene))) continue
-        if (await scenes.removeDeletedElsewhere(id, isWallGone)) here.removed += 1
+        if (await scenes.synced.removeDeletedElsewhere(id, isWallGone)) here.removed += 1
         else await this.sendScene(userId, id).catch(logIfRefused)
       }
 
@@ -308,7 +309,7 @@ export class WallCloudSync {
         const isBack =
           deleted?.owner === userId && deleted.name === remote.name && hasSamePieces(sentItems(deleted), tvs)
         const isDeleted = () => isBack || owed.owesSceneDeletion(userId, remote.id)
-        const scene = isDeleted() ? null : await scenes.putFromCloud({ ...remote, tvs, owner: userId })
+        const scene = isDeleted() ? null : await scenes.synced.putFromCloud({ ...remote, tvs, owner: userId })
         if (scene) here.put += 1
         // The user may have deleted the scene while it was being stored.
         if (scene && isDeleted()) await scenes.remove(remote.id)
@@ -342,7 +343,7 @@ export class WallCloudSync {
     // An answer without pieces doesn't come from the account, but perhaps from the login page of a hotel's network. The
     // next `reconcile` sends the scene again.
     if (!Array.isArray(stored?.tvs)) return warn(new Error("The account didn't confirm a scene"))
-    await scenes.markSynced(sceneId, stored.tvs, sentAt)
+    await scenes.synced.markSynced(sceneId, stored.tvs, sentAt)
   }
 
   private async deleteOnAccount(userId: string, sceneId: string): Promise<void> {
