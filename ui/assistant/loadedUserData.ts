@@ -27,7 +27,7 @@ export async function loadSavedTvs(): Promise<WindowTv[]> {
   return appStore.getState().tvManagement.selectedTVs
 }
 
-/** The collections that are offered to the user. Loads them first if necessary. */
+/** The collections that the user can choose in dialogs. Loads them first if necessary. */
 export async function loadPickableCollections(): Promise<UserCollection[]> {
   await until(({ auth }) => auth.hasResolvedSession)
   const { hasLoaded, isLoading } = appStore.getState().userCollections
@@ -40,8 +40,8 @@ export async function loadPickableCollections(): Promise<UserCollection[]> {
 const LOAD_AGAIN_MS = 5_000
 
 /**
- * The collections that the user can choose. If the pictures of some couldn't be loaded before, tries again, so that
- * no AI app takes these collections for empty ones.
+ * Like `loadPickableCollections`. If some pictures couldn't be loaded before, tries again, so that no AI app takes a
+ * full collection for an empty one.
  */
 export async function loadCollectionsForAssistant(): Promise<UserCollection[]> {
   const collections = await loadPickableCollections()

@@ -94,7 +94,7 @@ test('cards say at once which automations lack a deleted wall, scene or collecti
   let scenes: Scene[] | Promise<never> = never
   const { store, fire } = openTestWindow(<AutomationsScreen />, {
     bridge: {
-      // The test stores the collections itself.
+      // Never answers, because the test puts the collections into the store itself.
       collections: { getSummaries: () => never },
       scenes: { list: () => scenes },
       scheduler: {

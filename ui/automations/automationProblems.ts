@@ -61,7 +61,7 @@ function describeProblem(automation: Automation, usable: Usable): AutomationProb
     : { text: lastError, isFailure: false }
 }
 
-/** Says what an automation can't run without, but was deleted here or on another computer. Null if nothing is missing. */
+/** Returns what an automation needs, but was deleted: a wall, a scene or a collection. Null if nothing is missing. */
 function findMissing(
   { action }: Automation,
   { walls, scenes, collections }: Usable,

@@ -9,7 +9,7 @@ import { useGo } from '../window/navigation'
 interface NewCollageButtonProps {
   images: readonly Artwork[]
   selected: readonly Artwork[]
-  /** The words for the pictures in the tooltip, for example "this collection's images". */
+  /** How the tooltip names the pictures, for example "this collection's images". */
   contents?: string
   /**
    * Whether a single selected picture becomes a polyptych (one picture across several panels). Otherwise, it starts an

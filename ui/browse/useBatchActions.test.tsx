@@ -43,6 +43,6 @@ test.each([
   expect(screen.queryByRole('heading')?.textContent ?? null).toBe(dialog)
   const pictures = images.map((image) => ({ image }))
   expect(vi.mocked(deliver).mock.calls).toEqual(dialog ? [] : [[{ pictures, tv, isBatch: true }]])
-  // Sent pictures are deselected.
+  // `onDone` gets the pictures that were sent. The screen then deselects them.
   await vi.waitFor(() => expect(onDone.mock.calls).toEqual(dialog ? [] : [[images]]))
 })

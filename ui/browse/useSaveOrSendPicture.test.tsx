@@ -21,7 +21,10 @@ import type { WindowTv } from '../window/savedTvs'
 import { appStore } from '../appStore'
 import { useSaveOrSendPicture } from './useSaveOrSendPicture'
 
-/** The latest props of the two dialogs, which are replaced by fakes. A removed dialog isn't open. */
+/**
+ * The latest props of the two dialogs, which are replaced by fakes. When a dialog is removed, its `isOpen` becomes
+ * false.
+ */
 let chooser: ImageStagingProps
 let editor: Omit<CropAndSendProps, 'image'> & Pick<CropAdjustModalProps, 'isOpen' | 'image'>
 vi.mock('../send/importing/ImageStaging', () => ({

@@ -8,7 +8,7 @@ interface SceneNameEditorProps {
   emoji?: string | null
   /** The accessible name of the text field. */
   label?: string
-  /** A timestamp. Each new value opens the name for editing. */
+  /** The time of the last click on "Rename" in the scene's menu. Each new time opens the text field. */
   renameRequest?: number
   onRename(name: string): void
   /** Missing if a click on the name has no effect. */

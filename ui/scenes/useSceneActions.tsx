@@ -120,7 +120,10 @@ export function useSceneActions({ setScenes, load, onRemoved }: SceneActionsOpti
     showing,
     show,
     rename,
-    /** When the user last chose "Rename" for this scene. 0 if they never did, or have since chosen it for another. */
+    /**
+     * The time of the last click on "Rename" in this scene's menu. 0 if there was none, or if the user has clicked
+     * "Rename" for another scene since.
+     */
     renameRequestFor: ({ id }: Scene) => (renaming.id === id ? renaming.at : 0),
     runAction,
     async openMenu(event: MouseEvent, scene: Scene, items = SCENE_MENU) {

@@ -36,7 +36,7 @@ export function TvAuthPrompt() {
       else setPrompt(event)
     }
     const stop = hostBridge.tvConnection.onAuthorizationPrompt(take)
-    // TVs often ask while this page is still loading, above all after the onboarding.
+    // A TV may have asked before this page had loaded, above all after the onboarding. The page has missed that event.
     hostBridge.tvConnection.getAuthorizationPrompt().then(take, () => {})
     return () => {
       window.clearTimeout(waiting)

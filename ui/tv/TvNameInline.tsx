@@ -8,7 +8,7 @@ import title from '../parts/Title.module.css'
 interface TvNameInlineProps {
   tv: WindowTv | undefined
   displayName: string
-  /** The time at which the user chose to rename the TV in a menu. Each new value opens the text field. */
+  /** The time of the last click on "Rename" in the sidebar's menu. Each new time opens the text field. */
   startEditing?: number
 }
 

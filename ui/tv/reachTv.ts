@@ -18,7 +18,9 @@ const EXPLANATION_MS = 24_000
 interface ReachOptions {
   /** Called if connecting takes longer than `QUICK_MS`. */
   onConnecting?: () => void
-  /** The time of the user's click, if other work came first. A TV that was switched off since isn't woken. */
+  /**
+   * The time of the user's click, if other work has run since. A TV that was switched off after this time isn't woken.
+   */
   wantedAt?: number
   /**
    * Aborted if the user stops waiting. The promise then rejects at once, and no message about the TV appears.
@@ -51,7 +53,10 @@ export async function reachTv(
   }
 }
 
-/** Shows the message after `SLOW_MS`, unless the TV asks for permission. Returns a function that removes it. */
+/**
+ * After `SLOW_MS`, a message explains why connecting takes so long, unless the TV is asking for permission. Returns a
+ * function that removes the message.
+ */
 function explainIfSlow(tv: WindowTv): () => void {
   const id = `slow-${tvKeyOf(tv)}`
   let isWaiting = true

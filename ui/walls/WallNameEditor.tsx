@@ -8,7 +8,7 @@ import styles from './WallScreen.module.css'
 
 interface WallNameEditorProps {
   name: string
-  /** A timestamp. Each new value opens the name for editing. */
+  /** The time of the last click on "Rename" in the sidebar's menu. Each new time opens the text field. */
   startEditing?: number
   onRename(name: string): void
 }

@@ -113,7 +113,7 @@ export function useStudio(
     setPickerOpen,
     openRecap,
     paint() {
-      // The user may have opened the style picker while the photo was cropped.
+      // Closes the style picker, which the user may have opened while the photo was cropped.
       setPickerOpen(false)
       return paint()
     },

@@ -41,8 +41,8 @@ export const syncCollection: StepType<SyncCollectionStep['params'], Settings> = 
       remoteImages: accountRowsOf(collection ?? {}).map(makeSyncStepPicture),
       clearExisting,
       orientationMode,
-      // The stored photos may be those of another collection, or of a computer that is no longer used. Each computer
-      // adds its photos again when it syncs with the account.
+      // Computers add their own photos to the step when they sync with the account. Those that are stored now are left
+      // out: they may be of another collection, or of a computer that is no longer used.
       ownPhotos: {},
     }
   },

@@ -23,12 +23,12 @@ interface ReviewSentenceProps {
 export function ReviewSentence(props: ReviewSentenceProps) {
   const { form, stored, collections, primaryTvName } = props
   const { steps } = form
-  // Memoized, because describing the steps may count thousands of pictures, which is too slow at each key press.
   const tvName = form.multiTarget
     ? 'each TV'
     : form.targetType === 'specific-tv'
       ? targetOf(props)
       : primaryTvName
+  // Memoized, because describing the steps may count thousands of pictures, which is too slow at each key press.
   const action = useMemo(
     () => describeStepsForReview(steps, { collections, primaryTvName: tvName }),
     [steps, collections, tvName],

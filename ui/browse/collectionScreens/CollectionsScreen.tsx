@@ -10,7 +10,10 @@ import { CuratedList } from '../curated/CuratedList'
 import { MuseumScreen } from '../curated/MuseumScreen'
 import { UserCollectionScreen } from './UserCollectionScreen'
 
-/** What a link to "/collections" opens: one collection or one museum. If it names none, the screen shows its list. */
+/**
+ * The navigation state of links to "/collections": the collection or museum to open. If it names none, the screen lists
+ * all curated collections and museums.
+ */
 interface CollectionsPlace {
   selectedCollection?: CuratedCollection
   /** A museum's user name on Unsplash. */

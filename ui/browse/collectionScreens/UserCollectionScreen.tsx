@@ -61,7 +61,7 @@ export function UserCollectionScreen({ collection }: { collection: UserCollectio
     return () => void setActiveCollectionId(null)
   }, [id, isPublic, setActiveCollectionId])
 
-  // Another computer that shares the library may have added photos.
+  // Reads the collection's files again, because another computer that shares the library may have added photos.
   useEffect(() => void refreshCollectionDesktopState(id), [id, refreshCollectionDesktopState])
 
   return (

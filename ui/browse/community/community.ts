@@ -12,11 +12,14 @@ export interface CommunityListState {
   items: CommunityCard[]
   isLoading: boolean
   error: string | null
-  /** The number of cards that the server skips before the next page. */
+  /** The position in the server's list at which the next page starts. */
   offset: number
   total: number | null
   hasMore: boolean
-  /** The time of the last answer, in milliseconds. Null before the first answer, and after `invalidateLists`. */
+  /**
+   * The time of the last answer, in milliseconds. Null before the first answer, and after `invalidateLists` has marked
+   * the list as outdated.
+   */
   loadedAt: number | null
 }
 
@@ -129,7 +132,8 @@ export function createCommunityState(): Community {
 
     saveCommunityCollection: thunk(async (actions, id, { getState, getStoreActions }) => {
       const answer = await userCollectionsApi.saveCommunityCollection(id).catch(async (error: unknown) => {
-        // The account may have saved the user's copy of this collection, although its answer was lost.
+        // Only the answer may have been lost. So checks whether the account has saved the user's copy of this
+        // collection.
         const published = await communityApi.getCommunityCollection(id).catch(() => null)
         if (!published?.viewer?.has_saved) throw error
         return {} as CollectionAnswer

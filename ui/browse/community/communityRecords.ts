@@ -31,7 +31,7 @@ export interface CommunityDetail {
   communityUrl: string | null
 }
 
-/** Returns an empty card if there is no row. */
+/** Converts the server's record of a published collection. Without a record, returns an empty card. */
 export function normalizeCommunityCard(row?: CommunityRow | null): CommunityCard {
   const id = row?.id || null
   const covers: unknown[] = Array.isArray(row?.cover_thumbs) ? row.cover_thumbs : []

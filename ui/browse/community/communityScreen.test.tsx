@@ -156,7 +156,7 @@ test('a slow save only marks its own collection as saved, not another one that t
   let answer = () => {}
   const until = new Promise<void>((resolve) => (answer = resolve))
   server.fault(`POST /api/community/${one!.id}/save`, { until, carriedOut: true })
-  // Saving must not wait until the user's collections have been reloaded.
+  // The user's collections never load, so the test fails if saving waits for them.
   server.fault('GET /api/user-collections', { silent: 'at once' })
   const told = vi.spyOn(toast, 'success')
   await userEvent.click(screen.getByRole('button', { name: 'Save Collection' }))

@@ -61,7 +61,10 @@ export function usePictureShapes(
   return { shapes, onLoad }
 }
 
-/** Caches the key of each picture, because the whole list is laid out again with each page that is added. */
+/**
+ * Returns a function that gives the key of a picture in `pictureShapes`. The keys are cached, because the whole list is
+ * laid out again with each page that is added.
+ */
 function usePictureKeys(getImageUrl: (image: Artwork) => string | null | undefined) {
   const urlOf = useRef(getImageUrl)
   urlOf.current = getImageUrl

@@ -21,7 +21,7 @@ export interface TileMarks {
   tvs: readonly TvPresence[]
 }
 
-/** Returns a function that says what the tile of a picture shows about it. */
+/** Returns a function that gives the marks for a picture's tile. */
 export function useTileMarks(props: ArtGridProps): (image: Artwork) => TileMarks {
   const { showCollectionStatus = true, pickOnly, images } = props
   const index = useStoreState((state) => membershipInPickableCollections(state.userCollections.collections))

@@ -4,7 +4,7 @@ import { isFromCatalogue, shownSourceOf } from '../../../shared/artworkReaders'
 import type { Size } from '../../../shared/bridge/pictures'
 import { isOwnPhotoOrRender } from '../../collections/accountImageRecords'
 
-/** The names that differ from those in `artSources`, and the names of other sources. */
+/** The names of sources that aren't in `artSources`, or that have another name there. */
 const sourceNames: Record<string, string> = { artic: 'Artic', 'ai-art': 'AI Art' }
 
 export function sourceNameOf(image: Artwork): string | null {

@@ -114,7 +114,8 @@ test('when the network is back, a search that has failed continues at once', asy
   window.dispatchEvent(new Event('online'))
   expect(requests()).toBe(6)
 
-  // The request after `online` may come too early and fail, too. Then, one more follows after ten seconds.
+  // The request after the `online` event may fail, too, because it comes too early. The pause before the next request
+  // is then ten seconds again.
   await latest('wikimedia')(offline)
   await vi.advanceTimersByTimeAsync(10_000)
   expect(requests()).toBe(7)

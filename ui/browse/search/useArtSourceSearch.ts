@@ -3,7 +3,10 @@ import { sourceSearches, searchedTogether } from './sourceSearches'
 import type { ArtSource } from '../../../shared/artSources'
 import { ArtSearch, type ArtSearchState } from './artSearch'
 
-/** A search in the art sources for one screen. It stops when the screen closes. */
+/**
+ * A search in the art sources for one screen. It stops when the screen closes. `search` is the text of the current
+ * search, `fetchImages` starts a new one, and `endReached` loads the next page.
+ */
 export function useArtSourceSearch() {
   const [search] = useState(() => new ArtSearch())
   const state = useSyncExternalStore(search.subscribe, search.read)
@@ -34,7 +37,7 @@ export function searchStatusOf({ query, source, sources }: ArtSearchState) {
     loading: isAsking && !hasFailed,
     /** True while the shown pictures are still those of the previous search. */
     isStale,
-    /** The same for any of the sources. */
+    /** True while any source is being searched, except during its retries. */
     isAnyLoading: searchedTogether.some((one) => sources[one].isAsking && !sources[one].hasFailed),
     hasFailed,
     haveAllFailed,

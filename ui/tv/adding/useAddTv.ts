@@ -29,7 +29,10 @@ export function useAddTv({ isFirst = false }: AddTvOptions = {}) {
   /** The TV that is being checked for Art Mode. */
   const [checking, setChecking] = useState<DiscoveredTv | null>(null)
   const [isConnecting, setConnecting] = useState(false)
-  /** Counts the found TVs that the user has chosen. A lookup that began before the last choice is ignored. */
+  /**
+   * Counts the found TVs that the user has chosen. If it increases while a typed address is being looked up, the result
+   * is ignored.
+   */
   const choices = useRef(0)
 
   const address = typedAddress.trim()

@@ -49,7 +49,8 @@ function TvScreen({ tvKey, saved, isHome }: { tvKey: TvKey; saved: WindowTv | un
   const portrait = orientation === 'portrait'
   useFollowOrientations([tvKey])
   const isNewVisit = useIsNewVisit()
-  // Home appears in many cases in which nobody has chosen this TV, for example after another one was removed.
+  // Home doesn't wake its TV, because Home often appears although nobody has chosen this TV, for example after another
+  // TV was removed.
   const connection = useAutoConnectTv(tv, { isSaved, wakesTv: isNewVisit && !isHome })
   const art = useTvArt(tv, connection)
   const status = useTvStatusFeed(tv, { isUsable: connection.isUsable, areSettingsOpen })

@@ -262,7 +262,7 @@ test('pictures that the window has sent are added without reloading the list', a
   expect(state().isLoading).toBe(false)
   await finding
   expect(ids()).toEqual(['MY_F1', 'MY_F2', 'SAM-3', 'MY_F4', 'MY_F8', 'MY_F9'])
-  // Without a connection, the list stays as it is, although the TV's own list is different.
+  // Without a connection, `refreshList` does nothing, although the TV's own list has changed.
   tvArt.loadWhileUsable(false)
   onTv = [piece('MY_F7')]
   await tvArt.refreshList()

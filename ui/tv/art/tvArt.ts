@@ -31,7 +31,10 @@ const lateListDelayMs = 10_000
 
 const log = (what: string, error: unknown) => console.error(`[TvArtLibrary] ${what}:`, error)
 
-/** The art on one TV, as its screen shows it. It follows the TV's list. Each TV's screen creates its own instance. */
+/**
+ * The art on one TV, as its screen shows it. It is updated when the TV's own list changes. Each TV's screen creates its
+ * own instance.
+ */
 export class TvArt {
   readonly thumbnails: TvArtThumbnails
   readonly itemSettings: TvArtItemSettings
@@ -54,8 +57,8 @@ export class TvArt {
   /** True if the art may have changed since the list was last requested. */
   private isOutdated = false
   /**
-   * The value that `listRead` had when `refreshList` last started. Null once that run is complete. Prevents two runs at
-   * the same time for the same `listRead`.
+   * The value of `listRead` for which `refreshList` is running. Another call for the same value only makes this run
+   * read the list once more.
    */
   private refreshing: number | null = null
   /** The content ids of the pieces that `remove` has removed, oldest first. An id can occur more than once. */

@@ -61,7 +61,7 @@ test('opening a screen makes its TV the connected one with a single request', as
   await show({ ...salon, customName: 'Living room' })
   expect(connects()).toHaveLength(1)
 
-  // Only opening the screen may wake the TV.
+  // The TV gets a new address. The hook connects it again, but must not wake it.
   await show({ ...salon, ip: '10.0.0.9' })
   expect(connects()[1]).toMatchObject([{ ip: '10.0.0.9' }, { byItself: true, wakes: false }])
   await show(hall)

@@ -17,7 +17,8 @@ export function useAutoConnectTv(tv: WindowTv, { isSaved, wakesTv }: TvConnectio
   const known = useTvAvailability(tv)
   const { connect, availability } = useConnectTv(tv, known ?? 'none', '[TvArtLibrary]')
 
-  // The effect also runs when the TV has got a new address. Somebody may have switched it off by then.
+  // Only the first connection may wake the TV. The effect runs again when the TV gets a new address, and somebody may
+  // have switched the TV off by then.
   const mayWake = useRef(wakesTv)
   useEffect(() => {
     if (!isSaved) return

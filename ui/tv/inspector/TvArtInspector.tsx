@@ -22,7 +22,8 @@ interface TvArtInspectorProps {
 export function TvArtInspector({ art, status, portrait, tvKey }: TvArtInspectorProps) {
   const isOpen = art.selected.length > 0
   const panel = useRef<HTMLElement>(null)
-  // Somebody who has scrolled down to the filters and then selects a piece would otherwise not see its preview.
+  // Scrolls to the top when a piece is selected. Otherwise, a user who has scrolled down to the filters wouldn't see
+  // the piece's preview.
   useLayoutEffect(() => {
     panel.current!.scrollTop = 0
   }, [isOpen])

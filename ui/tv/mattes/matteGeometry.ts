@@ -137,7 +137,7 @@ export function slotSizeInPercent({ width, height, aspectRatio }: Slot, aspect: 
 
 /**
  * The position and size of the picture relative to a slot, in percent of the slot's width and height. Null if they
- * depend on the size of the picture, which isn't known.
+ * depend on the picture's own size, and this isn't known yet.
  */
 export function pictureInSlot(
   slot: Slot,

@@ -143,7 +143,7 @@ export function useArtSettings(tv: WindowTv, logTag = '[ArtSettings]') {
     const before = values[name]
     show({ [name]: value })
     request().catch(() => {
-      // The user may have chosen another value since.
+      // Shows the old value again, unless the user has chosen another one since.
       setValues((current) => (current[name] === value ? { ...current, [name]: before } : current))
       toast.error(failure)
     })

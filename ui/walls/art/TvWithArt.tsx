@@ -65,8 +65,9 @@ export const TvWithArt = memo(function TvWithArt(props: TvWithArtProps) {
   const pieces = queue?.map((id) => stagedById({ staged }, id)).filter((one) => one !== null)
   const cut = piece && framing ? splitImageAcrossWall([panel], piece.width, piece.height, framing)[0] : box
 
-  // The thumbnails of the TV's next pictures may be below the TV.
-  const side = labelSideOf(panel, panels, props.scale)
+  const freeSide = labelSideOf(panel, panels, props.scale)
+  // The thumbnails of the pictures that the TV will get take the place below the TV.
+  const labelSide = pieces?.length && freeSide === 'below' ? 'none' : freeSide
 
   const click = () => {
     if (mode === 'open') return tv && onOpen(tv)
@@ -82,7 +83,7 @@ export const TvWithArt = memo(function TvWithArt(props: TvWithArtProps) {
     change((art) => {
       const given = addToQueue(art, tvKey, art.picked)
       if (given === art) return art
-      // Otherwise, the browser would also click the TV, and open its art for cropping.
+      // Prevents the browser from also clicking the TV, which would open its art for cropping.
       event.preventDefault()
       return { ...given, picked: [] }
     })
@@ -102,7 +103,7 @@ export const TvWithArt = memo(function TvWithArt(props: TvWithArtProps) {
       tv={tv}
       live={props.live}
       gapCm={props.gapCm}
-      labelSide={pieces?.length && side === 'below' ? 'none' : side}
+      labelSide={labelSide}
       isSelected={isCropTarget}
       withoutPill={isCropTarget}
       isFaded={props.isFaded}

@@ -65,7 +65,8 @@ export function useWallSend(wall: Wall, { art, clearAfterSend, whileSending }: O
     const tvs = appStore
       .getState()
       .tvManagement.selectedTVs.filter((tv) => recipients.includes(tvKeyOf(tv) ?? ''))
-    // The host connects the TVs of a wall, so that those that are on don't wait for the others.
+    // The window doesn't connect the TVs first. The host does this for each TV on its own, so that TVs that are on
+    // don't wait for the others.
     const results = await whileSending(() =>
       beginSend(tvs, 'send to wall', () => withPageKeptOpen(() => hostBridge.walls.send(request))),
     )

@@ -57,7 +57,7 @@ export const centred: Framing = { zoom: 1, cx: 0.5, cy: 0.5 }
 
 export const noArt: WallArt = {
   staged: [],
-  // A single picture spans the wall, so that it can be sent at once.
+  // At first, a single picture spans the wall, so that the user can send it without choosing TVs.
   arrangement: 'split',
   picked: [],
   anchor: null,
@@ -85,7 +85,7 @@ export function pictureForAllTvs({ staged, arrangement }: TrayContents): StagedA
 }
 
 /**
- * The picture as a TV shows it. A TV that hangs in another way than the picture's file was made for shows it without its
+ * The picture as a TV shows it. If the picture's file was made for the other orientation, the TV shows it without its
  * mat, because parts of the mat would be cut off.
  */
 export function withoutMatIfTurned(
@@ -259,6 +259,7 @@ function withQueue(art: WallArt, tvKey: TvKey, queue: readonly string[]): WallAr
     return { ...art, queues }
   }
   queues.set(tvKey, queue)
-  // If only one picture is left in the tray, it stays with its TV.
+  // With "one", the picture stays with its TV when it is the last one in the tray. Otherwise, it would then span the
+  // wall.
   return { ...art, queues, arrangement: 'one' }
 }
