@@ -52,7 +52,7 @@ export async function countRenderingsWhileDividerMoves(): Promise<Comparison> {
 
 /**
  * Drags a divider and returns how often the page was rendered. Moves the pointer several times per frame, as real mice
- * do.
+ * do. Runs in the browser, so it can't use other functions or variables of this file.
  */
 async function dragDivider(frames: number): Promise<number> {
   const hook = Reflect.get(window, '__REACT_DEVTOOLS_GLOBAL_HOOK__') as Record<

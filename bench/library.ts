@@ -61,8 +61,8 @@ async function withLargeLibrary(
 }
 
 /**
- * Storing the records that a sync makes for each picture, with 5,000 files in the library and 1,000 pieces on TVs.
- * Baseline: storing all these records anew, which Orvella avoids.
+ * Storing the records that a sync makes for one picture, with 5,000 files in the library and 1,000 pieces on TVs.
+ * Baseline: writing the complete records of the library and of all sent art again, which Orvella avoids.
  */
 export async function measureRecordingSyncedPicture(): Promise<Comparison> {
   const { library, storage, base, close } = await openLibrary()

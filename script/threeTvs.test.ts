@@ -21,7 +21,7 @@ beforeAll(async () => {
   orvella.account.person(guest.email).collections.push(walls!)
   synced = walls!.images.map(({ image_id }) => image_id)
   await addTvsAndSignIn(orvella)
-  // So large that the cards of sends cover none of the clicked tiles.
+  // Makes the window so large that the cards of sends cover none of the clicked tiles.
   await orvella.page.setViewportSize({ width: 1400, height: 1600 })
 })
 afterAll(() => orvella.end())

@@ -19,8 +19,8 @@ export class AccountRowMatcher<Row extends Artwork> {
   private readonly byId = new IndexesByKey()
   private readonly uploads = new IndexesByKey()
   /**
-   * The rows by variant key, and then by the id of their catalogue picture. A variant key stands for a crop, a mat or a
-   * collage.
+   * The rows, grouped by variant key: a key for their crop and mat, or for a collage. Each group finds its rows by the
+   * id of their catalogue picture.
    */
   private readonly variants = new Map<string, IndexesByKey>()
 

@@ -122,7 +122,10 @@ export interface Artwork {
 
   /** From this, the framed picture or the collage can be made again. */
   recipe?: ArtworkRecipe | CollageRecipe | null
-  /** The same for all pictures with the same crop and mat. A collage's key also stands for its photos. */
+  /**
+   * A key for the crop and the mat. Pictures with the same crop and mat have the same key. A collage's key also stands
+   * for its photos.
+   */
   variantKey?: string | null
   /**
    * If true, the record of sent art treats the picture as a separate artwork, not as the catalogue picture from which

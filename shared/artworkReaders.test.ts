@@ -4,7 +4,7 @@ import {
   largestUrlOf,
   largePreviewUrlOf,
   urlLargeEnoughForTv,
-  shownSourceOf,
+  ownSourceOf,
   shownTitleOf,
   tileUrlOf,
   normalizedSourceOf,
@@ -51,7 +51,7 @@ test('the user sees another source and title than the record of sent art stores'
     title: 'Hills',
     metadata: { title: ' ' },
   })
-  expect([shownSourceOf(copy), normalizedSourceOf(copy)]).toEqual(['local', 'met'])
+  expect([ownSourceOf(copy), normalizedSourceOf(copy)]).toEqual(['local', 'met'])
   expect([shownTitleOf(copy), storedTitleOf(copy)]).toEqual([null, 'Hills'])
 })
 

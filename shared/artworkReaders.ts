@@ -43,9 +43,10 @@ export const isSameOriginal = (
 ): boolean => left != null && left.id === right?.id && !areDifferentCatalogues(left, right)
 
 /**
- * Whether other computers can load the picture, or the picture from which it was made. False for the user's own photos.
+ * Whether other computers can load the picture, or the picture from which it was made. True for art from catalogues,
+ * and also for AI paintings. False for the user's own photos.
  */
-export const isFromCatalogue = ({ original }: Pick<Artwork, 'original'>): boolean =>
+export const hasOnlineOriginal = ({ original }: Pick<Artwork, 'original'>): boolean =>
   Boolean(original?.source) && original?.source !== 'local'
 
 /** The catalogue that a picture is from, or null for the user's own pictures and for records without a source. */
@@ -54,8 +55,11 @@ export function catalogueOf(artwork: Origin): ArtSource | null {
   return isArtSource(source) ? source : null
 }
 
-/** The name of the picture's source, for the user. */
-export const shownSourceOf = ({ source, original }: Origin): string | null => first(source, original?.source)
+/**
+ * The source that the picture's own record names. This is "local" for a file on this computer, even if the file was
+ * made from a catalogue picture. `normalizedSourceOf` returns the source of the original instead.
+ */
+export const ownSourceOf = ({ source, original }: Origin): string | null => first(source, original?.source)
 
 /** The address of the largest size. Null if only thumbnails are known. */
 export const largestUrlOf = ({ urls }: Pick<Artwork, 'urls'>): string | null =>

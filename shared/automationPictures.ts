@@ -1,5 +1,5 @@
 import type { ArtworkSnapshot, AutomationAction, AutomationStep } from './bridge/automations'
-import { catalogueOf, isFromCatalogue } from './artworkReaders'
+import { catalogueOf, hasOnlineOriginal } from './artworkReaders'
 import { readArtwork, readOriginal, type ArtworkRecord } from './artworkRecords'
 import { isCollageRecipe, isPortableCollageRecipe } from './collageLayouts'
 import { isObject, type JsonObject } from './jsonObject'
@@ -33,7 +33,7 @@ export const isOnlyOnThisComputer = ({ sourceKind, recipe, ...file }: ArtworkRec
   sourceKind !== 'remote' &&
   (isCollageRecipe(recipe)
     ? !isPortableCollageRecipe(recipe)
-    : !isFromCatalogue({ original: readOriginal(file) }))
+    : !hasOnlineOriginal({ original: readOriginal(file) }))
 
 /**
  * Whether a step shows a picture from a file on this computer. The user's other computers couldn't run such a step, so

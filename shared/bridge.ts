@@ -1,7 +1,7 @@
 /**
  * The requests that a window can send to the host, and the events that the host sends to a window. The window's client,
  * the host's handler table and the fake for tests are derived from these tables. To add a member, add a line here and a
- * handler. A test finds requests without one.
+ * handler. A test finds requests that have no handler.
  */
 import type { Artwork } from './artwork'
 import type {
@@ -149,7 +149,9 @@ const savedTvMembers = {
   getStatus: request<() => PooledTvStatus[]>(),
   retryOffline: request<(tvKeys?: TvKey[], options?: Pick<TvConnectOptions, 'wakes'>) => void>(),
   getCurrentArt: request<(tvKey: TvKey) => PooledTvArt | null>(),
-  /** Asks the connected TVs among these how they hang, and saves the answers. */
+  /**
+   * Asks each of these TVs, if it is connected, whether it hangs in landscape or portrait format. Saves the answers.
+   */
   updateOrientations: request<(tvKeys: TvKey[]) => void>(),
   onTvState: event<[{ tvKey: TvKey; state: TvConnectionState | 'removed' }]>(),
   onArtChanged: event<[TvArtChange]>(),

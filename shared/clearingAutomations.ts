@@ -16,7 +16,7 @@ export const clearScopeOf = ({
 export const clearsTv = ({ action }: Pick<Automation, 'action'>): boolean =>
   stepsOf(action).some((step) => step.type === 'sync-collection' && clearScopeOf(step.params) === 'all')
 
-/** The question before somebody starts an automation that clears the TV. `what` is the text about its action. */
+/** The question that the user must answer before an automation clears the TV. `what` says what the automation does. */
 export const questionBeforeClearing = (name: string, what: string) => ({
   type: 'warning' as const,
   title: 'Replace Current TV Art',

@@ -186,8 +186,9 @@ function placeInBand(
 }
 
 /**
- * Returns the TVs that are placed next to their left neighbours. The others have no left neighbour, or stay aligned with
- * a TV above or below them that has a left neighbour too, and hangs closer to it.
+ * Returns the TVs that are placed one gap to the right of their left neighbours, with these neighbours. Leaves out a TV
+ * that was aligned with a TV above or below it, if that other TV hangs closer to its left neighbours. The two TVs stay
+ * aligned, so the one that is left out may get a larger gap on its left.
  */
 function findFollowers(axis: Axis, leftNeighbours: LeftNeighbours): LeftNeighbours {
   const all = [...leftNeighbours].filter(([, neighbours]) => neighbours.length > 0)
@@ -244,9 +245,11 @@ function isNextAcross(axis: Axis, screens: readonly Screen[], one: Screen, other
 }
 
 /**
- * Returns the new start of a line. The line stays aligned with the placed TVs directly above or below it. If it wasn't
- * aligned with these, it stays aligned with their whole lines, or else with all placed TVs. If it was aligned in several
- * ways, such as at the start and in the middle, it keeps the alignment that it also has with another of these groups.
+ * Returns the new start of a line. The line stays aligned with the first of these groups with which it was aligned: the
+ * placed TVs directly above or below it, the whole lines of these TVs, or all placed TVs.
+ *
+ * If it was aligned with this group in several ways, for example at the start and in the middle, it keeps the alignment
+ * that it also had with another group.
  */
 function alignedStart(axis: Axis, line: Line, lines: readonly Line[], places: Places): number {
   const across = line.across.filter((screen) => places.has(screen))

@@ -1,4 +1,4 @@
-/** The host and the window run on the same computer. Only the host has `process`. */
+/** Whether this computer is a Mac. The host reads this from `process`, which the window doesn't have. */
 const isMac = /^(darwin|mac)/i.test(globalThis.process?.platform ?? navigator.platform)
 
 /**

@@ -52,8 +52,8 @@ const account = await startAccountServer({
   pagePassword: accountOnly && guest.password,
   behaviour: { searchTakesMs: [200, 1500], painting: { takesMs: 20_000, outcome: 'fine' } },
 })
-// An account from an earlier run may still have the password that earlier versions gave to everybody, even to people
-// whose account controls real TVs.
+// Changes the password of an account from an earlier run. Earlier versions gave everybody the same password, even
+// people whose account controls real TVs.
 const owner = accountOnly && account.state.people.find(({ email }) => email === guest.email)
 if (owner) owner.password = hashPassword(guest.password)
 const [home, chat, feed] = accountOnly

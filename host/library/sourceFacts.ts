@@ -1,5 +1,5 @@
 import type { Artwork } from '../../shared/artwork'
-import { idAsText, isFromCatalogue } from '../../shared/artworkReaders'
+import { idAsText, hasOnlineOriginal } from '../../shared/artworkReaders'
 import type { StoredRemoteEntry } from '../../shared/artworkRecords'
 import type { LocalArtifact } from '../../shared/bridge/library'
 import { computeFileHash } from '../storage/fileHash'
@@ -34,7 +34,7 @@ export const describeSource = (image: Artwork, sourceKind: SourceKind, fileName:
   sourceImageId: getSourceImageId(image),
   title: image.title || image.username || fileName,
   source: image.original?.source || image.source || sourceKind,
-  originalRemoteEntry: sourceKind === 'remote' || isFromCatalogue(image) ? toRemoteEntry(image) : null,
+  originalRemoteEntry: sourceKind === 'remote' || hasOnlineOriginal(image) ? toRemoteEntry(image) : null,
 })
 
 /** Adds the hash of an imported photo to its record. Does nothing for other pictures, and if the photo is gone. */

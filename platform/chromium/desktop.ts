@@ -200,8 +200,9 @@ export class ChromiumDesktop implements Desktop {
   }
 
   /**
-   * Answers another launch of Orvella: with the proof that this copy knows the launch key, with a text for the user, or
-   * with `ENDING`. Returns null if the other launch has sent a wrong key.
+   * Answers a message of another launch of Orvella, which looks for a running copy (see `claimSingleInstance`). The
+   * answer is the proof that this copy knows the launch key, a text for the user, or `ENDING`. Null if the message has
+   * a wrong key.
    */
   private answerLaunch(message: string): string | null {
     const launch = argvOrProofFor(message, this.launchKey)

@@ -130,8 +130,8 @@ export class FeedUpdater implements Updater {
   }
 
   /**
-   * Returns whether an earlier run has prepared this update, but couldn't install it. Windows ends programs without
-   * asking them when the computer shuts down.
+   * Whether an earlier run has prepared this update, but hasn't installed it. This happens on Windows, which ends
+   * programs without asking them when the computer shuts down.
    */
   private async findPreparedUpdate({ version, file }: Prepared): Promise<boolean> {
     if (this.ready || this.downloading) return false

@@ -15,9 +15,9 @@ export interface SwapOrder {
   command: [program: string, script: string]
   restarts: boolean
   /**
-   * The argument that the old copy gets when it is started again after a failed installation. This script can't import
-   * it: the build would put it into a file that Orvella uses too, but the script runs as a single file, copied out of
-   * the folder that it replaces.
+   * The argument that the old copy gets when it is started again after a failed installation. This script doesn't
+   * import it: the build would then put it into a second file, but only this one file is copied out of the folder that
+   * the script replaces.
    */
   failedFlag: string
 }
@@ -33,7 +33,8 @@ const [newCopy, oldCopy] = [join(updateFolder, 'new'), join(updateFolder, `old-$
 process.stdout.on('error', () => {})
 process.stdout.write('waiting\n')
 let { restarts } = order
-// The application writes something if the user has started it again while it was ending.
+// The application writes to this script if the user has started it again while it was ending. The application must then
+// start again after the swap.
 process.stdin.on('data', () => (restarts = true))
 await once(process.stdin, 'close')
 
@@ -47,7 +48,7 @@ try {
   await moveWithRetries(newCopy, folder)
   isInstalled = true
 } catch (error) {
-  // Even if the old copy couldn't be moved as a whole, some of its files may have been, and must get back.
+  // Some or all files of the old copy may already have been moved, so they are moved back.
   if (existsSync(oldCopy)) await moveWithRetries(oldCopy, folder)
   throw error
 } finally {

@@ -94,7 +94,10 @@ export interface SyncCollectionStep {
     clearExisting: boolean
     clearScope?: ClearScope
     orientationMode?: Orientation
-    /** The user's own photos in the collection, as short ids, by the id of the computer that has their files. */
+    /**
+     * The short ids of the user's own photos in the collection. Each entry has the photos whose files are on one
+     * computer, and its key is the id of this computer.
+     */
     ownPhotos?: Record<string, string[]>
   }
 }

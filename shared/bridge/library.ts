@@ -60,8 +60,8 @@ export interface CollectionState {
   isLocalOnly: boolean
   localArtifacts: LocalArtifact[]
   /**
-   * The asset ids of the pictures that were removed last. Another computer that shares the library may list them again,
-   * because it didn't know of their removal yet.
+   * The asset ids of pictures that were removed from the collection. Another computer that shares the library may still
+   * list them, because it didn't know of their removal yet.
    */
   removedAssetIds?: string[]
   /** The asset ids of files that can't be found at the moment. Only the host's answers have this field. */

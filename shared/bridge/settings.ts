@@ -96,7 +96,8 @@ export interface AppSettings {
   mat: MatPreferences
   /**
    * Null until the window's page has moved the settings here that earlier versions stored only in the page. Earlier
-   * versions delete this field. So if the user goes back to one and updates again, the page moves its settings again.
+   * versions delete this field. So if the user goes back to an earlier version and then updates again, the page moves
+   * its settings again.
    */
   pictures: PicturePreferences | null
   walls: Wall[]

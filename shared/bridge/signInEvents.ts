@@ -25,7 +25,8 @@ export function createSignInEvents(connection: HostConnection) {
       const deliveriesBefore = deliveries
       connection.ask('auth.pendingCallback', []).then(
         (pending) => {
-          // If a result was delivered while the page waited for this answer, it was the same result.
+          // If a listener has got a result while the page waited for this answer, it was the same result. It must not
+          // be delivered twice.
           if (pending && deliveries === deliveriesBefore) deliver(pending)
         },
         (error: unknown) => console.warn('[Bridge] No pending sign-in could be read:', error),

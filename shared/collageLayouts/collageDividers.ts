@@ -2,7 +2,13 @@ import type { Loose, OrientationMode } from '../frameMatting'
 import type { CollageSettings } from './settings'
 import { normalizeCollageSettings, sameSizes } from './settings'
 import type { CollageSplitNode, CollageSplits, SplitLine } from './splitTree'
-import { MIN_SPLIT_SHARE, childSplits, collectLayoutNodes, normalizeSizes, resolveLayout } from './splitTree'
+import {
+  MIN_SPLIT_SHARE,
+  dividedChildren,
+  collectLayoutNodes,
+  normalizeSizes,
+  resolveLayout,
+} from './splitTree'
 import type { CollageFlow, CollageTemplate } from './templates'
 import { mainOrAlternativeLayout, getCollageTemplate } from './templates'
 
@@ -21,13 +27,16 @@ const getFlow = (settings: CollageSettings): CollageFlow => settings.flow ?? 'ma
 
 /** The fractions into which each row (or column) of a grid is divided. Null if the rows are divided differently. */
 function getAlignedChildSizes(tree: CollageSplitNode, splits: CollageSplits): readonly number[] | null {
-  const children = childSplits(tree)
+  const children = dividedChildren(tree)
   if (children.length < tree.children.length) return null
   const [first, ...others] = children.map((child) => normalizeSizes(splits[child.id], child.sizes))
   return first && others.every((sizes) => sameSizes(sizes, first)) ? first : null
 }
 
-/** Describes the current layout with the template's other tree. Null if the other tree can't describe this layout. */
+/**
+ * Converts the user's changes to the other one of the template's two trees (`layout` and `altLayout`), so that the
+ * layout looks the same. Null if the other tree can't describe this layout.
+ */
 function convertFlow(
   template: CollageTemplate,
   flow: CollageFlow,
@@ -44,7 +53,7 @@ function convertFlow(
     flow: otherFlow,
     splits: {
       [otherTree.id]: childSizes,
-      ...Object.fromEntries(childSplits(otherTree).map(({ id }) => [id, rootSizes])),
+      ...Object.fromEntries(dividedChildren(otherTree).map(({ id }) => [id, rootSizes])),
     },
   }
 }
@@ -116,7 +125,7 @@ export function moveCollageDivider(
   if (template.altLayout && nodeId !== tree.id) {
     const sumTo = (list: readonly number[], end: number) => list.slice(0, end).reduce((a, b) => a + b, 0)
     const leading = sumTo(sizes, dividerIndex)
-    const linedUp = childSplits(tree)
+    const linedUp = dividedChildren(tree)
       .filter(({ id }) => id !== nodeId)
       .map(({ id, sizes: defaults }) => normalizeSizes(current.splits[id], defaults))
       .map((neighbour) => sumTo(neighbour, dividerIndex + 1) - leading)

@@ -22,8 +22,8 @@ export interface UnitRect {
 }
 
 /**
- * How the user has divided areas by moving dividers. For the `id` of each of these areas, contains the fractions that
- * the area's children get.
+ * The areas that the user has divided differently by moving dividers. For the `id` of each area, this record contains
+ * the fractions that the area's children get.
  */
 export type CollageSplits = Readonly<Record<string, readonly number[]>>
 
@@ -102,11 +102,11 @@ export function resolveLayout(
   return { cells, dividers }
 }
 
-export const childSplits = (tree: CollageSplitNode): CollageSplitNode[] =>
+export const dividedChildren = (tree: CollageSplitNode): CollageSplitNode[] =>
   tree.children.filter((child) => typeof child !== 'number')
 
 /** Lists all divided areas of a tree. Each area comes before its children. */
 export const collectLayoutNodes = (tree: CollageSplitNode): CollageSplitNode[] => [
   tree,
-  ...childSplits(tree).flatMap(collectLayoutNodes),
+  ...dividedChildren(tree).flatMap(collectLayoutNodes),
 ]

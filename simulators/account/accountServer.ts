@@ -40,7 +40,10 @@ export interface AccountServerOptions {
   art?: WebServer
   /** The ports on which the application can wait for the result of a Google or Apple sign-in. */
   callbackPorts?: number[]
-  /** The text with which the `Authorization` header of a heartbeat must begin. */
+  /**
+   * The reports that installations send by themselves ("heartbeats") must have an `Authorization` header that begins
+   * with this text.
+   */
   identity?: string
   /**
    * The password for the control page and for the pages that simulate Google's and Apple's sign-in, or false for none.

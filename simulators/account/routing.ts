@@ -36,7 +36,10 @@ export interface RouteCall {
   origin: string
   /** The ports on which the application can wait for the result of a sign-in. */
   callbackPorts: readonly number[]
-  /** The text with which the `Authorization` header of a heartbeat must begin. */
+  /**
+   * The reports that installations send by themselves ("heartbeats") must have an `Authorization` header that begins
+   * with this text.
+   */
   identity: string
   /** The password for the pages in `protectWebPages`, or false for none. */
   pagePassword: string | false

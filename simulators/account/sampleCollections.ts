@@ -35,7 +35,7 @@ function picturesOfAllKinds(origin: string): ImageRow[] {
     rowOf(first!),
     collageOf([second!, third!], origin),
     ...wide.slice(2).map(rowOf),
-    // There are a dozen pictures, however many sources there are.
+    // Adds as many pictures as are needed for a dozen. This depends on the number of sources.
     ...others.slice(0, 9 - wide.length).map(rowOf),
     inMat(rowOf(second!), second!, origin),
   ]

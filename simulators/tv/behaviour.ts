@@ -72,7 +72,10 @@ export interface TvBehaviour {
   answers: Record<string, AnswerPlan>
   /** The shortest and the longest time before an answer. */
   answerAfterMs: [number, number]
-  /** Which of the two names in `answerNames` the TV gives its answers. */
+  /**
+   * For many answers, the name depends on the TV's model. This setting chooses one of the two names that
+   * `artAppAnswers.ts` lists for each of them.
+   */
   answerNames: 'first' | 'second'
   /** Whether lists in answers are sent as JSON texts or as plain arrays. */
   lists: 'text' | 'plain'

@@ -1,5 +1,5 @@
 import type { Artwork } from '../../shared/artwork'
-import { isFromCatalogue } from '../../shared/artworkReaders'
+import { hasOnlineOriginal } from '../../shared/artworkReaders'
 import { normalizedSource } from '../../shared/artworkRecords'
 import { isCollageRecipe, toPortableCollageRecipe } from '../../shared/collageLayouts'
 import type { AccountCollectionImage } from './accountCollection'
@@ -56,7 +56,7 @@ export function toReproducibleReference(image: Artwork): Artwork | null {
       variantKey,
     }
   }
-  if (!isFromCatalogue(image)) return null
+  if (!hasOnlineOriginal(image)) return null
   const { id, source } = original
   return { ...entry, id, original, source, urls: { ...entry.urls }, recipe, variantKey }
 }
@@ -68,7 +68,7 @@ const isRender = ({ processingMode }: Artwork) =>
  * Whether a file is an unchanged copy of a picture from a catalogue, so that nothing would be lost without the file.
  */
 export function isPlainRemoteCopy(image: Artwork): boolean {
-  return Boolean(image.localPath) && !isRender(image) && isFromCatalogue(image)
+  return Boolean(image.localPath) && !isRender(image) && hasOnlineOriginal(image)
 }
 
 /** Whether the picture is a file on this computer and not just an unchanged copy from a catalogue. */

@@ -1,5 +1,5 @@
 import type { Artwork } from '../../shared/artwork'
-import { isFromCatalogue, isSameOriginal } from '../../shared/artworkReaders'
+import { hasOnlineOriginal, isSameOriginal } from '../../shared/artworkReaders'
 import { AccountRowMatcher } from '../../shared/accountRowMatcher'
 import { thumbnailUrlOf } from '../window/imageUrls'
 import { isLocalOnlyCollection } from './libraryRecords'
@@ -51,7 +51,7 @@ export function countMissingFiles(collection: UserCollection): number {
 
 /** Whether a file was made from a picture of a catalogue, such as a museum's. */
 const isRemoteSourcedArtifact = (artifact: Artwork): boolean =>
-  artifact.sourceKind === 'remote' || isFromCatalogue(artifact)
+  artifact.sourceKind === 'remote' || hasOnlineOriginal(artifact)
 
 /** Whether a picture exists only on this computer. Such pictures can't be published. */
 export function isDesktopOnlyImage(image: Artwork | null | undefined): boolean {

@@ -1,5 +1,5 @@
 import type { Artwork } from '../../shared/artwork'
-import { isFromCatalogue } from '../../shared/artworkReaders'
+import { hasOnlineOriginal } from '../../shared/artworkReaders'
 import { readOriginal } from '../../shared/artworkRecords'
 import type { CollectionSummary, LocalArtifact } from '../../shared/bridge/library'
 import { localFileUrl } from '../../shared/localFileUrl'
@@ -17,7 +17,7 @@ const generatedName = /^\d{13}-[\da-f-]{36}\.\w+$/
 export function localArtifactToDisplayImage(artifact: Partial<LocalArtifact>): Artwork {
   const original = readOriginal(artifact)
   // Earlier versions have also stored an entry for copies of the user's own photos.
-  const entry = isFromCatalogue({ original }) ? artifact.originalRemoteEntry : null
+  const entry = hasOnlineOriginal({ original }) ? artifact.originalRemoteEntry : null
   const file = artifact.localUrl || localFileUrl(artifact.localPath)
   return {
     id: `local-asset:${artifact.assetId}`,

@@ -1,5 +1,5 @@
 import type { Artwork, RemoteEntry } from '../../shared/artwork'
-import { isFromCatalogue, storedTitleOf } from '../../shared/artworkReaders'
+import { hasOnlineOriginal, storedTitleOf } from '../../shared/artworkReaders'
 import { localFileUrl } from '../../shared/localFileUrl'
 import { pictureAreaInFramedFile } from './framing/pictureRecipes'
 
@@ -16,7 +16,7 @@ export function makeSavedImageRecord(savedPath: string, item: Artwork): Artwork 
   const url = localFileUrl(savedPath)
   // A catalogue picture without a recipe was only fitted to the screen. Collections then get the catalogue's record
   // instead of the file, because the user's other devices can't show a file of this computer.
-  const isOnlyFitted = !localPath && !recipe && isFromCatalogue(item)
+  const isOnlyFitted = !localPath && !recipe && hasOnlineOriginal(item)
   return {
     id: savedPath,
     original,
@@ -29,7 +29,7 @@ export function makeSavedImageRecord(savedPath: string, item: Artwork): Artwork 
     title: storedTitleOf(item) || fileNameOf(savedPath),
     metadata,
     source: 'local',
-    originalRemoteEntry: isFromCatalogue(item) ? (item.originalRemoteEntry ?? entryOf(item)) : null,
+    originalRemoteEntry: hasOnlineOriginal(item) ? (item.originalRemoteEntry ?? entryOf(item)) : null,
     urls: { thumb: url, regular: url, full: url },
   }
 }

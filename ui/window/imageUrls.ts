@@ -1,6 +1,6 @@
 import { isArticImageUrl } from '../../shared/articUrl'
 import type { Artwork } from '../../shared/artwork'
-import { largePreviewUrlOf, shownSourceOf, tileUrlOf } from '../../shared/artworkReaders'
+import { largePreviewUrlOf, ownSourceOf, tileUrlOf } from '../../shared/artworkReaders'
 import { IMAGE_PROXY_PATH, imageProxyUrl, isOnDomain, pictureHosts } from '../../shared/pictureHosts'
 import { accountServerHosts, accountServerOrigin } from './account/accountServer'
 
@@ -38,7 +38,7 @@ export function toDisplayImageUrl(
  * the proxy. Used for search results, AI paintings and large pictures.
  */
 const toDirectImageUrl = (url: string | null, image: Artwork): string | null =>
-  image.needsProxy || shownSourceOf(image)?.toLowerCase() === 'smithsonian' || isArticImageUrl(url)
+  image.needsProxy || ownSourceOf(image)?.toLowerCase() === 'smithsonian' || isArticImageUrl(url)
     ? toDisplayImageUrl(url, image)
     : url
 

@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import { isFromCatalogue, normalizedSourceOf } from '../../../shared/artworkReaders'
+import { hasOnlineOriginal, normalizedSourceOf } from '../../../shared/artworkReaders'
 import type { ArtworkIdentity, TvArtEntry } from '../../account/accountPayloads'
 import { normalizedSource } from '../../../shared/artworkRecords'
 import { isObject } from '../../../shared/jsonObject'
@@ -15,7 +15,7 @@ export function accountIdentityOf(artwork: Artwork): ArtworkIdentity | null {
   const source = normalizedSourceOf(artwork)
   if (source === 'collage' || artwork.isAnotherUsers) return null
   const { original, urls: sizes } = artwork
-  const hasId = isFromCatalogue(artwork)
+  const hasId = hasOnlineOriginal(artwork)
   const urls = [sizes?.raw, sizes?.full, sizes?.regular].filter(isWebUrl)
   if (!hasId && urls.length === 0) return null
   const title: unknown = artwork.title || artwork.metadata?.title

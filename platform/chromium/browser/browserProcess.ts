@@ -45,7 +45,10 @@ const END_MS = 10_000
 export class BrowserProcess {
   private readonly tabs: Tab[] = []
   private readonly targets = new Map<string, TargetInfo>()
-  /** The id of the page that was last at each address. Closed pages stay in this map. */
+  /**
+   * The id of the page that was last at each address. Closed pages stay in this map, so that `waitForNewTab` notices if
+   * the user has already closed the page.
+   */
   private readonly lastTargetAt = new Map<string, string>()
   private readonly awaited = new Set<(target: TargetInfo) => void>()
   /**

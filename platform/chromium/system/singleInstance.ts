@@ -23,11 +23,13 @@ interface Running {
 }
 
 /**
- * Makes sure that only one copy of Orvella runs on a data folder. If there is another copy, it gets `argv`. If that copy
- * is already ending, waits until it has ended, which can take seconds if it still saves something. Each folder
- * has its own port, and the copy that listens on it is the running one: the system gives a port to only one process,
- * and frees it after a crash. The port stays the same at each start unless another program uses it, because the page's
- * local storage belongs to its address. The returned `key` is for `argvOrProofFor`.
+ * Makes sure that only one copy of Orvella runs on a data folder. If there is another copy, it gets `argv`. If that
+ * copy is already ending, waits until it has ended, which can take seconds if it still saves something. The returned
+ * `key` is for `argvOrProofFor`.
+ *
+ * Each data folder has its own port. The copy that listens on this port is the running one, because the system gives a
+ * port to only one process, and frees it after a crash. The port stays the same at each start unless another program
+ * uses it, because the page's local storage belongs to its address.
  */
 export async function claimSingleInstance(
   folder: string,

@@ -152,7 +152,7 @@ export class ChromiumWindow implements DesktopWindow {
 
   onPageLoaded(): void {
     this.loaded = true
-    this.makeHiddenPageKnowIt()
+    this.markPageAsHidden()
     this.listeners.fire('load-finished')
   }
 
@@ -168,7 +168,7 @@ export class ChromiumWindow implements DesktopWindow {
    * Minimises the headless browser's window, which makes `document.hidden` true. Otherwise, messages would disappear
    * before the user has seen them. Each new page counts as visible, even in a window that is minimised already.
    */
-  private makeHiddenPageKnowIt(): void {
+  private markPageAsHidden(): void {
     if (this.visible) return
     this.browser.runWithTab(this, async (browser, tab) => {
       if (this.visible) return

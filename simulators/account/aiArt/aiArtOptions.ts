@@ -19,7 +19,7 @@ export const styles: readonly Style[] = [
   { id: 'hokusai', label: 'Katsushika Hokusai', group: 'artist' },
 ]
 
-/** The texts from which the examples of the kind "text" are painted. The keys are the values of their `motif`. */
+/** The texts from which the examples of the kind "text" are painted. Each key is the `motif` of such an example. */
 export const exampleDescriptions: Record<string, string> = {
   garden: 'A garden in bloom',
   harbor: 'A quiet harbor at dusk with boats',

@@ -1,6 +1,6 @@
 import type { Artwork, ArtworkMetadata } from '../../../shared/artwork'
 import { artSources, isArtSource } from '../../../shared/artSources'
-import { isFromCatalogue, shownSourceOf } from '../../../shared/artworkReaders'
+import { hasOnlineOriginal, ownSourceOf } from '../../../shared/artworkReaders'
 import type { Size } from '../../../shared/bridge/pictures'
 import { isOwnPhotoOrRender } from '../../collections/accountImageRecords'
 
@@ -8,7 +8,7 @@ import { isOwnPhotoOrRender } from '../../collections/accountImageRecords'
 const sourceNames: Record<string, string> = { artic: 'Artic', 'ai-art': 'AI Art' }
 
 export function sourceNameOf(image: Artwork): string | null {
-  const source = shownSourceOf(image)?.trim()
+  const source = ownSourceOf(image)?.trim()
   if (!source) return null
   const key = source.toLowerCase()
   if (sourceNames[key]) return sourceNames[key]
@@ -30,7 +30,7 @@ const details: [label: string, field: keyof ArtworkMetadata][] = [
 ]
 
 /** Whether a picture is the user's own photo and not made from a catalogue picture. */
-export const isOwnPhoto = (image: Artwork): boolean => isOwnPhotoOrRender(image) && !isFromCatalogue(image)
+export const isOwnPhoto = (image: Artwork): boolean => isOwnPhotoOrRender(image) && !hasOnlineOriginal(image)
 
 /**
  * The known facts about a picture, in the order of a museum's wall label. The picture's id comes last. Own photos have
