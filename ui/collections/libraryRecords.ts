@@ -8,8 +8,8 @@ import type { UserCollection } from './userCollection'
 export const defaultCollection = { name: 'Collection', emoji: '🖼️', color: '#4E637D' }
 
 /**
- * The name that the library gives to a file, such as "1798742716667-….jpg". Earlier versions have stored it as the title
- * of catalogue pictures without a title.
+ * The name that the library gives to a file, such as "1798742716667-….jpg". Earlier versions have stored it as the
+ * title of catalogue pictures without a title.
  */
 const generatedName = /^\d{13}-[\da-f-]{36}\.\w+$/
 

@@ -48,7 +48,8 @@ export function NameField({ name, label, className, onDone }: NameFieldProps) {
         // While the user composes a Japanese or Chinese word, Enter and Escape only accept or cancel that word.
         if (event.nativeEvent.isComposing) return
         if (event.key === 'Enter') {
-          // Otherwise, the same key press would also click the button that now has the focus, and open the field again.
+          // Prevents the same key press from also clicking the button that gets the focus now. That would open the
+          // field again.
           event.preventDefault()
           leave(event.currentTarget, true)
         }

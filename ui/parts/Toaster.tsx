@@ -16,7 +16,7 @@ const icons = {
 }
 
 const ERROR_MS = 6000
-/** How long a message stays at least after the user has returned to the window. */
+/** The shortest time for which a message stays visible after the user has returned to the window. */
 const AFTER_RETURN_MS = 6000
 /** How long a message needs to disappear. The animation in the style sheet takes as long. */
 const LEAVING_MS = 180

@@ -20,8 +20,8 @@ let lastKey = 0
  *
  *     const collection = await ask((props) => <CollectionDialog {...props} />)
  *
- * The component must render `question`. A new question replaces the one that is open. The function then never gets an
- * answer to the old one, so it ends there.
+ * The component must render `question`. A new question replaces the one that is open. The function that has asked the
+ * old question then waits forever, so the code after its `await` never runs.
  */
 export function useQuestions() {
   const [open, setOpen] = useState<Open | null>(null)

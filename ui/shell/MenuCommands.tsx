@@ -6,7 +6,10 @@ import { useGo } from '../window/navigation'
 import { useStoreActions, useStoreState } from '../appStore'
 import { checkForUpdates } from '../updates/checkForUpdates'
 
-/** Carries out "Settings...", "Check for Updates..." and "Log Out" from the application menu. */
+/**
+ * Carries out "Settings...", "Check for Updates..." and "Log Out" from the application menu. Also opens the sign-in
+ * screen when the user clicks "Sign In" in the message that the session has ended.
+ */
 export function MenuCommands() {
   const go = useGo()
   const isAuthenticated = useStoreState((state) => state.auth.isAuthenticated)

@@ -2,7 +2,7 @@ import toast from 'react-hot-toast'
 import { tvKeyOf } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
 import { hostBridge } from '../bridge'
-import { abortionOf } from '../window/abortionOf'
+import { rejectOnAbort } from '../window/rejectOnAbort'
 import type { WindowTv } from '../window/savedTvs'
 
 /**
@@ -45,7 +45,7 @@ export async function reachTv(
   signal?.addEventListener('abort', stopWaiting)
   try {
     const reached = hostBridge.tvConnection.reach(tv, wantedAt)
-    await (signal ? Promise.race([reached, abortionOf(signal)]) : reached)
+    await (signal ? Promise.race([reached, rejectOnAbort(signal)]) : reached)
   } finally {
     signal?.removeEventListener('abort', stopWaiting)
     window.clearTimeout(quick)

@@ -43,8 +43,8 @@ function PublishForm(props: Omit<PublishCollectionModalProps, 'isOpen'>) {
   const { collection, isPublishing, onPublish, onClose } = props
   const known = collection?.name ?? ''
   const [{ name, from, refusal }, setState] = useState<Typed>({ name: known, from: known, refusal: null })
-  // The stored name can change while the dialog is open, because publishing saves the typed name before the server checks
-  // it. The field then shows the stored name.
+  // The stored name can change while the dialog is open, because publishing saves the typed name before the server
+  // checks it. The field then shows the stored name.
   if (from !== known) setState({ name: known, from: known, refusal: null })
   // While publishing, the dialog doesn't say why the collection can't be published. It would otherwise say for a moment
   // that the collection is already published.

@@ -22,8 +22,8 @@ export const isNotFullyLoaded = (collection: UserCollection): boolean =>
   Boolean(collection.imagesLoadFailed) && isOnAccount(collection)
 
 /**
- * Call this for a collection that couldn't be read from the account just now. If the window knows no picture of it, it
- * counts as not loaded instead of empty, because another device may have filled it.
+ * Call this if a collection couldn't be read from the account. If no picture of the collection is known, marks it as
+ * not loaded. It may not be empty, because another device may have filled it.
  */
 export function markNotLoadedIfEmpty(collection: UserCollection): UserCollection {
   const { userId, imagesLoadFailed } = collection
@@ -37,7 +37,7 @@ export const countToShow = (collection: UserCollection): number | null =>
   getCollectionDisplayImageCount(collection) || (isNotFullyLoaded(collection) ? null : 0)
 
 export const notFullyLoadedTitle = "Couldn't load this collection's images"
-/** For actions that need all pictures of the collection. */
+/** The message if an action needs all pictures of a collection, but some couldn't be loaded. */
 export const notFullyLoadedMessage = `${notFullyLoadedTitle} from the server. Check your connection and try again.`
 
 /**
@@ -56,8 +56,9 @@ interface AccountRows {
 }
 
 /**
- * Reads the account's rows of a collection. If a row is removed meanwhile, the others move up, and one of them may be
- * missing between two pages. So an incomplete answer is read a second time.
+ * Reads a collection's rows, which are its pictures on the account, page by page. If another device removes a row
+ * meanwhile, the following rows move up, and one of them may be missing in the answer. So an incomplete answer is read
+ * a second time.
  *
  * If all rows that belong to `files` are missing, the answer may be wrong. So the rows count as deleted only if another
  * answer says the same.

@@ -33,8 +33,8 @@ function findCollectionAccepting(
 }
 
 /**
- * Returns the files that the library has added last, as the window shows them. They have ids, so the account isn't told
- * of a file that the user removes meanwhile.
+ * Returns the last `count` files that the library has added, as the window's records. These records have ids, by which
+ * `syncReproducibleReferences` notices if the user removes a file meanwhile.
  */
 function findLastAdded(
   count: number,

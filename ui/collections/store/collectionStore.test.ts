@@ -248,7 +248,7 @@ test.each([
   await new Promise((resolve) => setTimeout(resolve, 2))
 
   for (const read of [actions().refreshCollectionsFromAccount, actions().loadUserCollections]) {
-    // If an answer announces a second page, the window requests this page, too, and gets the same answer.
+    // One of the answers announces a second page, and is also the answer to the request for that page.
     const times =
       'total' in body.json && !('totalPages' in body.json) && body.json.images.length === 1 ? 2 : 1
     server.fault(`/api/user-collections/${trips.id}/images`, { body, times })
@@ -327,7 +327,7 @@ test('a collection that another computer adds to a shared library appears after 
   await actions().refreshCollectionsFromAccount()
   expect(getCollectionDisplayImages(named('Shared'))).toMatchObject([{ localPath: photo.localPath }])
 
-  // Collections that are shown already don't cause a full load.
+  // The second refresh finds no new collection, so it sends only one request instead of loading everything.
   const asked = server.requests.length
   await actions().refreshCollectionsFromAccount()
   expect(server.requests.length - asked).toBe(1)
@@ -392,7 +392,8 @@ test('a picture that is removed while a long list is read hides no other picture
   const trips = onAccount('Trips', rows)
   await signIn(ada)
   await actions().loadUserCollections()
-  // The first page was answered before the removal. The other rows then move up by one place.
+  // Removes the first row after the server has answered the first page. The other rows then move up by one place, and
+  // row 100 is on neither page.
   trips.images = rows.slice(1)
   const json = { images: rows.slice(0, 100), total: 150, totalPages: 2 }
   server.fault(`/api/user-collections/${trips.id}/images`, { body: { json }, times: 1 })
@@ -419,7 +420,7 @@ test('a crop that is added during a slow load is shown afterwards, and only once
   const trips = onAccount('Trips', [row('1')])
   await signIn(ada)
   await actions().loadUserCollections()
-  // The server answers late, with the list from before the crop was added.
+  // Makes the server answer late, with the list from before the crop was added.
   const rows = { images: [...trips.images], total: 1 }
   server.fault(`/api/user-collections/${trips.id}/images`, {
     body: { json: rows },
@@ -694,7 +695,7 @@ test('"Put Back" without an answer of the account is finished later, and leaves 
   const person = server.person(ada.email)
   person.collections = []
   await actions().loadUserCollections()
-  // The account creates the collection, but its answer is lost, and the list can't be read afterwards.
+  // Makes the account create the collection without an answer. The list of collections can't be read afterwards.
   server.fault('POST /api/user-collections', { breaks: true, times: 1 })
   const { getUserCollections } = userCollectionsApi
   const list = vi.spyOn(userCollectionsApi, 'getUserCollections').mockRejectedValue(new Error('Offline'))

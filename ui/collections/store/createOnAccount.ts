@@ -18,8 +18,8 @@ export async function createLibraryCollectionOnAccount(
   const unlessSignedOut = createSignOutGuard()
   const list = await unlessSignedOut(userCollectionsApi.getUserCollections())
   const attempts = await unlessSignedOut(hostBridge.collections.getCreationAttempts())
-  // `listed` has the ids of the collections that existed before the first attempt, because each attempt since then may
-  // have succeeded without an answer.
+  // `listed` has the ids of the collections that the account had before the first attempt, because each attempt since
+  // then may have succeeded without an answer.
   const earlier = Object.values(attempts).find((attempt) => attempt.userId === userId)
   const listed = earlier?.listed ?? list.map((collection) => collection.id)
   const findMade = (collections: AccountCollection[]) =>

@@ -61,7 +61,8 @@ export const removeImageThunk: UserCollections['removeImageThunk'] = thunk(
       const hadRow = await removeRow()
       if (file?.assetId) await hostBridge.collections.removeLocalArtifact(collectionId, file.assetId)
       await actions.refreshCollectionDesktopState(collectionId)
-      // If the file was only just added, the account may have been told of it in the meantime.
+      // If the file was added a moment ago, the account may have got a row for it since the first check. So this looks
+      // for a row again.
       if (file && !hadRow) await removeRow()
       return true
     } catch (error) {

@@ -36,7 +36,7 @@ export const refreshCollectionsFromAccount: UserCollections['refreshCollectionsF
       if (ids?.every(isShown)) return await refreshPictures(actions, getState, ids)
       const before = collections()
       const list = await createSignOutGuard()(userCollectionsApi.getUserCollections())
-      // Only a full load also updates the library.
+      // Loads everything if the list of collections has changed, because only that also updates the library.
       if (hasAccountListChanged(list, before) || (await hasLibraryOtherCollections(isShown))) {
         await actions.loadUserCollections({ force: true })
         return getState().hasLoaded && !collections().some(isNotFullyLoaded)
@@ -104,8 +104,8 @@ async function refreshPictures(
     const updated = isReconciled && latest && withRows(latest, then, rows.images)
     if (updated && updated !== latest) actions.updateCollection(updated)
   }
-  // A cloud folder may have downloaded missing files, or their drive may be connected again. In the open collection, the
-  // user may also expect photos that were added on another computer with the same library.
+  // Reads the files of some collections again. Missing files may be back, for example because their drive is connected
+  // again. The open collection may have new photos from another computer with the same library.
   for (const { id, missingFiles } of collections()) {
     const isOpen = id === getState().activeCollectionId || ids?.includes(id)
     if (isOpen || missingFiles?.length) await unlessSignedOut(actions.refreshCollectionDesktopState(id))
@@ -114,7 +114,9 @@ async function refreshPictures(
   return hasGone || read.every(({ rows }) => rows)
 }
 
-/** Reads a collection's rows. For a long collection, first asks whether they have changed, which is one request. */
+/**
+ * Reads a collection's rows. For a long collection, first asks whether they have changed, which takes only one request.
+ */
 async function readRowsIfChanged(collection: UserCollection): ReturnType<typeof readAccountRows> {
   const { id, localArtifacts, imagesLoadFailed } = collection
   const known = accountRowsOf(collection)
@@ -151,7 +153,7 @@ function updatePublications(
 ): void {
   for (const row of list) {
     const own = now.find(({ id }) => id === row.id)
-    // If the collection has changed since the request, the user may have just published it here.
+    // Skips a collection that has changed since the request, because the user may have just published it here.
     if (!own || !before.includes(own)) continue
     const publication = normalizePublication(row)
     const fields = Object.keys(publication) as (keyof typeof publication)[]

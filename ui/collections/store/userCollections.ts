@@ -238,7 +238,7 @@ export const createUserCollectionsState = (): UserCollections => ({
   promoteLocalOnlyCollection,
   restoreMissingCollection,
   deleteCollection,
-  refreshCollectionsFromAccount: refreshCollectionsFromAccount,
+  refreshCollectionsFromAccount,
   removeImageThunk,
   resumeCollectionConversion,
   applyCollectionToTv,

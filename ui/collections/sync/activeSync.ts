@@ -50,7 +50,7 @@ const countNames = [
 
 type Counts = Record<(typeof countNames)[number], number>
 
-/** A count that is missing in an event hasn't changed. */
+/** News about a sync from the host. If a count is missing, it hasn't changed. */
 type SyncNews = SyncTarget & Partial<CollectionSyncProgress>
 
 export function activeSyncAfterProgress(

@@ -15,7 +15,7 @@ interface CollageDividerHandleProps {
 
 const stop = (event: SyntheticEvent) => event.stopPropagation()
 
-/** A handle by which the user moves a strip of mat between photos. */
+/** A handle with which the user moves the gap between photos. */
 export function CollageDividerHandle({ grip, canvasWidth, disabled, actions }: CollageDividerHandleProps) {
   const drag = useDividerDrag(grip, canvasWidth, actions)
   const isVertical = grip.orientation === 'vertical'

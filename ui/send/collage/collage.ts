@@ -39,8 +39,8 @@ export interface Collage {
   withoutSlot?: ReadonlyArray<Omit<CollageSlot, 'image'> & { key: string }>
   settings: CollageSettings
   /**
-   * The index of the selected slot. A photo from the tray that isn't in a slot yet goes into this slot when the user
-   * clicks it. If this slot is filled and another slot is empty, the photo goes into the empty slot.
+   * The index of the selected slot. If the user clicks a photo in the tray, the photo goes into this slot. If this slot
+   * is filled, the photo goes into the first empty slot, or replaces the photo in this slot if no slot is empty.
    */
   selected: number
   /**

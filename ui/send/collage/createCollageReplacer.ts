@@ -52,8 +52,8 @@ export function createCollageReplacer(collectionId: string, image: Artwork) {
     tell('Updating collection...')
     while (outdated[0]) {
       const imageData = latestVersion(outdated[0])
-      // An old entry without a file is only a row on the account, which identifies collages by their key. If the new
-      // version has the same key, it uses the same row, so the row must stay.
+      // An old entry without a file is only a row on the account. The account finds the row of a collage by its key. If
+      // the new version has the same key, it uses the same row, so the row must stay.
       const isStillRight = !imageData.assetId && imageData.variantKey === variantKey
       if (imageData.id && !isStillRight) await removeImageThunk({ collectionId, image: imageData })
       removed.push(imageData)

@@ -124,7 +124,7 @@ export function useCollage(entry: CollageEntryState | null, orientation: Orienta
           )
         }
       },
-      /** Selects or swaps a slot. The slots of a collage without photos ask for photos instead. */
+      /** Selects or swaps a slot. If the tray is empty, also asks for photos. */
       clickSlot(slotIndex: number) {
         change((current) => selectOrSwapSlot(current, slotIndex))
         if (latest.current.tray.length === 0) void actions.addFromDisk()

@@ -22,7 +22,8 @@ export function useSlotCropDialog(collage: Collage, orientation: Orientation, ac
     if (!clicked) return
     const imageSize = clicked.imageSize ?? (await measureImageSize(clicked.image))
     const slot = find(latest.current)
-    // While the size was loading, the user may have put another photo into the slot. That photo would get the crop.
+    // While the size was loading, the user may have put another photo into the slot. The dialog then stays closed,
+    // because that photo would get the crop.
     if (slot?.image !== clicked.image) return
     if (!imageSize) return void toast.error("Couldn't open this photo for cropping.")
     const { collage, orientation } = latest.current

@@ -25,8 +25,8 @@ export interface ImageAdjustment {
   /** What is visible around a picture that has no mat and doesn't fill the screen. Can be null for other pictures. */
   background: ArtworkBackground | null
   /**
-   * Null for an imported photo that fills the screen, until the host has found the part that stands out most. If the
-   * photo is sent earlier, the host finds that part when it makes the file.
+   * The part of the picture that is shown. Null for an imported photo that fills the screen, until the host has
+   * suggested a crop. If the photo is sent before that, the host crops it when it makes the file.
    */
   cropPct: CropPct | null
   orientationMode?: Orientation

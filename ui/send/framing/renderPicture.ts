@@ -27,8 +27,8 @@ export interface Rendered {
 }
 
 /**
- * Renders a picture for a TV's panel, framed as the user has chosen. If the user has framed it for the other orientation,
- * the crop and the mat are adapted.
+ * Renders a picture for a TV's panel, framed as the user has chosen. If the user has framed it for the other
+ * orientation, the crop and the mat are adapted.
  */
 export async function renderAdjusted(
   image: Artwork,

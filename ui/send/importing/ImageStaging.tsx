@@ -17,14 +17,16 @@ export interface ImageStagingProps {
   /** True if the picture is sent without being saved on this computer. */
   tempOnlyTvSend?: boolean
   /**
-   * Called with the user's choice, and with the photos of an import. The caller closes this dialog, then saves and sends
-   * the pictures.
+   * Called with the user's choice, and with the photos of an import. The caller closes this dialog, then saves and
+   * sends the pictures.
    */
   onSelectAuto(destination: Destination, photos: StagedFile[]): void
   /** Called instead if the user wants to adjust the single picture by hand first. */
   onSelectManual?(destination: Destination): void
   onClose(): void
-  /** Starts a collage of the photos for the chosen TV. If this callback is missing, the dialog doesn't offer a collage. */
+  /**
+   * Starts a collage of the photos for the chosen TV. If this callback is missing, the dialog doesn't offer a collage.
+   */
   onSelectCollage?(files: StagedFile[], tv: WindowTv | null): void
 }
 

@@ -23,8 +23,17 @@ interface ImportFooterProps {
  * The footer of the import screen: menus for the collection and the TV, and the buttons that save and send the photos.
  */
 export function ImportFooter({ staging, count, hidesCollections, onCollage }: ImportFooterProps) {
-  const { target, isConnecting, isBusy, canCollect, canSave, canSend, hasCollections, isLoading, choose } =
-    staging
+  const {
+    target,
+    isConnecting,
+    isBusy,
+    canCollect,
+    canSave,
+    canSend,
+    areCollectionsReady,
+    isLoading,
+    choose,
+  } = staging
   if (!canCollect) {
     return (
       <footer className={styles.foot}>
@@ -59,7 +68,7 @@ export function ImportFooter({ staging, count, hidesCollections, onCollage }: Im
       {canSave && (
         <Button
           variant={canSend ? 'plain' : 'primary'}
-          disabled={nothingToDo || !hasCollections}
+          disabled={nothingToDo || !areCollectionsReady}
           onClick={() => choose({ sendToTv: false, isManual: false })}
         >
           Save
@@ -69,7 +78,7 @@ export function ImportFooter({ staging, count, hidesCollections, onCollage }: Im
         <Button
           variant="primary"
           busy={isBusy}
-          disabled={nothingToDo || (!hidesCollections && !hasCollections)}
+          disabled={nothingToDo || (!hidesCollections && !areCollectionsReady)}
           {...tooltip(isConnected ? `Crop and upload to ${target.name}` : `Connects to ${target.name} first`)}
           onClick={() => choose({ sendToTv: true, isManual: false })}
         >

@@ -108,7 +108,7 @@ export function ImportScreen(props: ImportScreenProps) {
             ))}
           </div>
         </div>
-        {isGuest && staging.hasCollections && (
+        {isGuest && staging.areCollectionsReady && (
           <div className={styles.note}>
             <GuestNote onSignIn={staging.signIn} />
           </div>
@@ -117,8 +117,8 @@ export function ImportScreen(props: ImportScreenProps) {
           staging={{
             ...staging,
             choose(wish) {
-              // The TV may report another orientation when it connects. No photo that the user sees as included may then
-              // be left out.
+              // The TV may report another orientation when it connects, and some photos may be too small for that
+              // orientation. They are sent anyway, because the user has seen them as included.
               includeAnyway(usable.map(({ path }) => path))
               staging.choose(wish)
             },

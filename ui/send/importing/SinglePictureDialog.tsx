@@ -35,7 +35,7 @@ export function SinglePictureDialog(props: ImageStagingProps) {
         <div className={styles.panel}>
           <p>Save this image to a collection you can find again</p>
           <Collections staging={staging} />
-          {isGuest && staging.hasCollections && <GuestNote onSignIn={staging.signIn} />}
+          {isGuest && staging.areCollectionsReady && <GuestNote onSignIn={staging.signIn} />}
         </div>
       )}
       {canCollect && canSend && <Target staging={staging} />}
@@ -44,7 +44,7 @@ export function SinglePictureDialog(props: ImageStagingProps) {
 }
 
 function Collections({ staging }: { staging: Staging }) {
-  const { canCollect, isLoading, hasCollections, collection } = staging
+  const { canCollect, isLoading, areCollectionsReady, collection } = staging
   if (!canCollect) {
     return (
       <div className={styles.note}>
@@ -76,7 +76,7 @@ function Collections({ staging }: { staging: Staging }) {
     )
   }
   return (
-    hasCollections && (
+    areCollectionsReady && (
       <div className={styles.note}>
         <strong>No collections yet.</strong>
         <p>Collections keep track of images you save or send to your TV so you can find them later.</p>
@@ -105,7 +105,7 @@ function Target({ staging: { target, isConnecting } }: { staging: Staging }) {
 }
 
 function Buttons({ staging, isSendOnly }: { staging: Staging; isSendOnly: boolean }) {
-  const { canCollect, canSave, canSend, isConnecting, isBusy, hasCollections, choose } = staging
+  const { canCollect, canSave, canSend, isConnecting, isBusy, areCollectionsReady, choose } = staging
   if (!canCollect) {
     return (
       <Button variant="primary" onClick={staging.signIn}>
@@ -113,7 +113,7 @@ function Buttons({ staging, isSendOnly }: { staging: Staging; isSendOnly: boolea
       </Button>
     )
   }
-  const cannotSend = isBusy || (!isSendOnly && !hasCollections)
+  const cannotSend = isBusy || (!isSendOnly && !areCollectionsReady)
   const hasBoth = canSave && canSend
   return (
     <>
@@ -127,7 +127,7 @@ function Buttons({ staging, isSendOnly }: { staging: Staging; isSendOnly: boolea
       {canSave && (
         <Button
           variant={canSend ? 'plain' : 'primary'}
-          disabled={isBusy || !hasCollections}
+          disabled={isBusy || !areCollectionsReady}
           onClick={() => choose({ sendToTv: false, isManual: false })}
         >
           Save

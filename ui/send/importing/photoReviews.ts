@@ -32,7 +32,8 @@ export const isSkipped = (review: PhotoReview | undefined, isIncludedAnyway: boo
 
 /**
  * How one photo of an import will be framed on a screen with this orientation. Null if the photo can't be read, or if
- * its size isn't known yet. `coverCrop` is missing until the host has found it.
+ * its size isn't known yet. `coverCrop` is the crop with which the photo fills the screen. It is missing until the host
+ * has suggested one.
  */
 export function adjustmentOfPhoto(
   { path }: StagedFile,

@@ -174,7 +174,8 @@ test('photos that are imported again for another TV are in their collection once
   expect(uploads.slice(-3)).toEqual(['/tmp/a upright.jpg', '/tmp/b upright.jpg', '/tmp/c upright.jpg'])
   expect(collected()).toEqual(all)
 
-  // The path is measured twice: before and after the collections are reloaded.
+  // Makes the file unreadable. It needs two faults, because it is measured before and after the collections are
+  // reloaded.
   faults = ['measure /library/b.jpg', 'measure /library/b.jpg']
   await run({})
   expect(collected()).toEqual([...all, '/library/b.jpg'])
@@ -182,7 +183,7 @@ test('photos that are imported again for another TV are in their collection once
 
 test('the card doesn’t say that the user’s own photos are downloaded', async () => {
   const steps: string[] = []
-  // The card of the previous test is visible for a moment.
+  // Waits until the card of the previous test has disappeared.
   await eventually(() => expect(appStore.getState().imageProgress.mode).toBeNull())
   const stop = appStore.subscribe(() => {
     const { currentStep } = appStore.getState().imageProgress

@@ -19,9 +19,9 @@ const isConnecting = (state: TvConnectionState | undefined) =>
   state === 'pre-check' || state === 'connecting' || state === 'awaiting_authorization'
 
 /**
- * The TV that the pictures are sent to, and the state of its connection. If the caller passes no TV,
- * `useSuggestedTv` suggests a saved one. The suggestion stays the same until the user chooses another TV or removes the suggested one, even if the
- * window opens another TV's screen.
+ * The TV that the pictures are sent to, and the state of its connection. If the caller passes no TV, `useSuggestedTv`
+ * suggests a saved one. The suggestion stays the same until the user chooses another TV or removes the suggested one,
+ * even if the window opens another TV's screen.
  */
 export function useChosenOrSuggestedTv(given: WindowTv | null = null): StagingTarget {
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)

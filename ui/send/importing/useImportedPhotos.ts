@@ -37,7 +37,7 @@ export function useImportedPhotos(files: readonly StagedFile[], orientationMode:
   const photos = useMemo(
     () =>
       files.map((file) => {
-        // Whether a file is damaged turns out only when its preview is made.
+        // The size is null if the file is damaged, which only turns out when its preview is made.
         const size = previews[file.path] === null ? null : sizes[file.path]
         const review = size === undefined ? undefined : reviewPhoto(size, orientationMode)
         const isIncludedAnyway = included[file.path] ?? false
@@ -68,7 +68,7 @@ export function useImportedPhotos(files: readonly StagedFile[], orientationMode:
     }
     return {
       chooseFit,
-      /** Includes these photos also if another orientation makes them too small. */
+      /** Includes these photos, even if they are too small for the TV's orientation. */
       includeAnyway: (paths: readonly string[]) =>
         setIncluded((known) => ({ ...known, ...Object.fromEntries(paths.map((path) => [path, true])) })),
       toggleTooSmall: (path: string) => setIncluded((known) => ({ ...known, [path]: !known[path] })),

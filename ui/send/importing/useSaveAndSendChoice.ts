@@ -48,16 +48,21 @@ export function useSaveAndSendChoice(
   const canCollect = useStoreState(canUseCollections)
   const hasTvs = useStoreState((state) => state.tvManagement.selectedTVs.length > 0)
   const { saveCollection } = useStoreActions((actions) => actions.userCollections)
-  const { collections, isLoading, isReady: hasCollections } = useUserCollections()
-  /** What happens after the user has chosen to send the pictures, until the TV is connected. */
+  const { collections, isLoading, isReady: areCollectionsReady } = useUserCollections()
+  /**
+   * "ordered" after the user has clicked "Send", "connecting" while Orvella connects the TV. Null before and
+   * afterwards.
+   */
   const [phase, setPhase] = useState<'ordered' | 'connecting' | null>(null)
   const leaving = useLeavingSignal()
-  /** Where the pictures go as soon as the user has finished changing them. Otherwise null. */
+  /**
+   * Where the pictures are sent or saved once the user has finished changing them. Null if nothing is waiting for that.
+   */
   const [ordered, setOrdered] = useState<Destination | null>(null)
   const [chosenId, setChosenId] = useState('')
   /**
-   * What the user has chosen to do with the pictures. Only set while the user has to create a collection first,
-   * otherwise null.
+   * What will be done with the pictures once the user has created a collection. Null if no collection has to be
+   * created.
    */
   const [waiting, setWaiting] = useState<Wish | null>(null)
 
@@ -85,7 +90,7 @@ export function useSaveAndSendChoice(
     if (reached) setOrdered({ tv: reached, collection })
     setPhase(null)
   }
-  // The user can still adjust and add photos while the TV connects. Photos that are being changed must not be left out.
+  // Passes the photos as they are when the TV has connected, because the user can adjust and add photos until then.
   const { submit } = useStableCallbacks({
     submit: (destination: Destination) => onSelectAuto(destination, photos ?? []),
   })
@@ -110,7 +115,7 @@ export function useSaveAndSendChoice(
     const { sendToTv } = wish
     if (sendToTv && tempOnlyTvSend) return void order(null, wish)
     if (!canCollect) return signIn()
-    if (!hasCollections) {
+    if (!areCollectionsReady) {
       return void toast('Loading your collections...', { icon: createElement(Info) })
     }
     if (collection) return chooseWith(wish, collection)
@@ -143,9 +148,9 @@ export function useSaveAndSendChoice(
     canCollect,
     canSave: canCollect && !given,
     canSend: canCollect && !onlySaves && target.tv !== null,
-    isLoading: isLoading && !hasCollections,
+    isLoading: isLoading && !areCollectionsReady,
     /** True once the collections are loaded, or once loading them has failed. Pictures can't be saved earlier. */
-    hasCollections,
+    areCollectionsReady,
     offered,
     collection,
     chooseCollection: setChosenId,

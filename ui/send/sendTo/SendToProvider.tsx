@@ -15,14 +15,17 @@ import { canSendToWall, groupSendTargets } from './sendTargets'
 import { SendToContext, type AskForTv } from './sendToContext'
 import { SendToModal } from './SendToModal'
 
-/** Provides the question which TV gets some pictures (see `AskForTv`). */
+/** Provides the function that `useAskForTv` returns, and renders its questions. */
 export function SendToProvider({ children }: { children: ReactNode }) {
   const { getState, getActions } = useStore()
   const go = useGo()
   const { ask, question } = useQuestions()
   /** The pictures that the user wanted to send last. */
   const latest = useRef<readonly Artwork[]>([])
-  /** The pictures for the only TV that were clicked a moment ago. A second click doesn't send them again. */
+  /**
+   * The pictures that were clicked a moment ago, if they are sent without asking for a TV. The second click of a
+   * double-click doesn't send them again.
+   */
   const justClicked = useRef(new Set<string>())
 
   const askForTv = useCallback<AskForTv>(

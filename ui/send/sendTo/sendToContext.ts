@@ -9,9 +9,11 @@ export interface SendTarget {
 }
 
 /**
- * Asks which TV gets the pictures. Doesn't ask if there is only one choice, or if the user has chosen `tv` before. If
- * the TV has the picture already, offers to show it instead. Returns null if no TV gets the pictures. Then the user has
- * closed the dialog, or has chosen a wall, whose screen opens with the pictures.
+ * Asks which TV gets the pictures. Doesn't ask if there is only one choice, or if the caller passes `tv`. If the TV has
+ * the picture already, offers to show it instead.
+ *
+ * Returns null if the caller has nothing to send: the user has cancelled, has only shown the picture, or has chosen a
+ * wall. The wall's screen then opens and sends the pictures.
  */
 export type AskForTv = (
   images: readonly (Artwork | null | undefined)[],

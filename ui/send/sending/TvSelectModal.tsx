@@ -18,8 +18,8 @@ interface TvSelectModalProps<Connected> {
   title?: string
   message: string
   /**
-   * Connects the chosen TV. If this fails, an error message appears. The signal is aborted if the user closes the dialog
-   * or chooses another TV meanwhile.
+   * Connects the chosen TV. If this fails, an error message appears. The signal is aborted if the user closes the
+   * dialog or chooses another TV meanwhile.
    */
   connect(tv: WindowTv, signal: AbortSignal): Promise<Connected>
   /** Called with the result of `connect`, unless the signal was aborted. */

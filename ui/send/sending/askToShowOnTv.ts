@@ -8,7 +8,8 @@ const waiting: Question[] = []
 
 /**
  * Asks whether a TV should show a picture that has just arrived there. Each picture gets its own question, one after
- * another. Questions wait while a dialog or the card of a batch is open. Returns true if the user sees the question now.
+ * another. Questions wait while a dialog or the card of a batch is open. Returns true if the user sees the question
+ * now.
  */
 export function askToShowOnTv(question: Question): boolean {
   waiting.push(question)
@@ -30,7 +31,7 @@ function watchUntilAllAreAsked(): void {
     if (next) appStore.getActions().showOnTvPrompt.show(next)
   }
   const unsubscribe = appStore.subscribe(askNext)
-  // Dialogs are children of the body.
+  // Notices when a dialog opens or closes, because dialogs are direct children of the body.
   const dialogs = new MutationObserver(askNext)
   dialogs.observe(document.body, { childList: true })
   const stop = () => {

@@ -335,7 +335,7 @@ test('a single send doesn’t replace a batch’s card, and only the next batch 
   goOn()
   expect((await first)?.uploadCount).toBe(1)
   expect((await beside)?.uploadCount).toBe(1)
-  // The batch's card hid the card of the single picture, so a message says that it has arrived.
+  // The batch's card hid the card of the single picture, so a message says that the picture has arrived.
   expect(said).toContain('Sent to Hall')
   expect(appStore.getState().showOnTvPrompt.visible).toBe(false)
   // The single picture was sent without its earlier mat, like the pictures of the batch.

@@ -7,12 +7,13 @@ import { sendFailureMessage } from '../../window/sendFailureMessage'
 import { withPageKeptOpen } from '../../window/withPageKeptOpen'
 
 /**
- * Every send that a user starts in the window begins with this function, before any picture is made: sends to one TV
- * with `connectForSend`, sends to a wall and syncs of collections directly. So rules for all sends belong here, such as
- * questions to the user. `tvs` are the TVs that get pictures. `start` connects them. For a wall or a collection, it also
- * sends the pictures.
+ * Every send that a user starts in the window begins with this function, before any picture is made. So rules for all
+ * sends belong here, such as questions to the user. A send to one TV calls it through `connectForSend`, a send to a
+ * wall and the sync of a collection call it directly.
  *
- * Returns null if nothing is sent. The user knows the reason then, so callers show no message.
+ * `tvs` are the TVs that get pictures. `start` connects them and, for a wall or a collection, also sends the pictures.
+ *
+ * Returns null if nothing is sent. The user then knows the reason already, so callers show no message.
  */
 export async function beginSend<T>(
   tvs: readonly WindowTv[],
@@ -31,7 +32,7 @@ export async function beginSend<T>(
 /**
  * Connects a TV for a send, and returns its saved record. Returns null if nothing is sent (see `beginSend`).
  *
- * The host also asks the TV how it hangs now, because the size of the pictures depends on it.
+ * The host also asks the TV for its current orientation, because the size of the pictures depends on it.
  */
 export const connectForSend = (tv: WindowTv, options?: Parameters<typeof reachTv>[1]) =>
   beginSend([tv], 'connect', () =>

@@ -13,9 +13,12 @@ export type ChosenCollection = Pick<UserCollection, 'id' | 'name'>
 /** Pictures are added one after another. Otherwise, two sends of the same picture could both add it. */
 const queue = new SerialQueue()
 
-/** Adds the pictures of a delivery to their collection as soon as they are saved, while the others are still prepared. */
+/**
+ * Adds each picture of a delivery to the chosen collection as soon as the picture is saved, while the next ones are
+ * still being prepared.
+ */
 export class CollectionAdditions {
-  /** Saved pictures that the collection doesn't have yet. They are added together when the earlier ones are added. */
+  /** Saved pictures that aren't in the collection yet. They are added together, once the running addition has ended. */
   private waiting: Artwork[] = []
   private added: Promise<unknown> = Promise.resolve()
   private failure: unknown = null
@@ -66,7 +69,8 @@ export class CollectionAdditions {
    */
   private async addMissing(saved: readonly Artwork[], collectionId: string): Promise<void> {
     let missing = await findMissing(saved, collectionId, this.areSent)
-    // Another device may have removed the pictures that seem to be in the collection.
+    // Loads the collections again, but only once, because another device may have removed pictures that the window
+    // still shows in the collection.
     if (missing.length < saved.length && !this.hasReloaded) {
       this.hasReloaded = true
       await reloadCollections()

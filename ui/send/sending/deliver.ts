@@ -39,11 +39,11 @@ export interface Delivery extends Destination {
   isSendOnly?: boolean
   /** True if the pictures are sent even if the TV has them already. */
   isAgain?: boolean
-  /** The orientation to use if that of the TV isn't known. By default, that of the settings. */
+  /** Used if the TV's orientation isn't known. By default, this is the orientation in the settings. */
   orientation?: Orientation | null
   /**
-   * True if the messages count the pictures, and if they wait for earlier batches. By default, only several pictures are
-   * a batch.
+   * True if the pictures wait for earlier batches, and messages say how many of them were sent. By default, this is
+   * true for more than one picture.
    */
   isBatch?: boolean
   /** True if the user can cancel the batch. */
@@ -104,7 +104,8 @@ async function processAll(
   let { tv } = delivery
   card.begin(pictures.length, tv)
   if (!card.isBatch) card.beginPicture(1, pictures[0]!.image)
-  // Pictures that aren't fitted were framed in a dialog, which has connected the TV already.
+  // Connects the TV for pictures that are only fitted to the screen. All other pictures come from a dialog or an editor
+  // that has connected the TV already.
   if (tv && pictures.some(({ framing = 'fitted' }) => framing === 'fitted')) {
     tv = await connectOnCard(tv, wantedAt, card)
     if (!tv) return null
@@ -147,8 +148,8 @@ async function connectOnCard(tv: WindowTv, wantedAt: number, card: SendCard): Pr
 }
 
 /**
- * The orientation in which a picture is made. That is how the TV hangs now, because somebody may have turned it since the
- * picture was framed. A picture that is only saved keeps the orientation for which it was framed.
+ * The orientation in which a picture is made: that of the TV, even if the picture was framed for the other one, because
+ * somebody may have turned the TV since. A picture that is only saved keeps the orientation for which it was framed.
  */
 function orientationFor(
   { framing }: PictureToDeliver,
@@ -197,7 +198,7 @@ async function processPicture(
     }
     if (tv) {
       card.tell('send')
-      // From now on, the card shows the picture in its frame. Fitted pictures look like their thumbnails.
+      // Shows the framed picture on the card. That isn't needed for fitted pictures, which look like their thumbnails.
       const isPreviewRight = card.isBatch || (framing === 'fitted' && thumbnailUrlOf(image) !== null)
       if (!isPreviewRight) card.show({ previewUrl: localFileUrl(file) })
       // Each picture of a batch gets two attempts. With only one attempt, more pictures would fail, and the user would

@@ -18,7 +18,9 @@ export interface ImageProgressFields {
   orientation: Orientation
   /** True if the TV already had the picture. */
   alreadyThere: boolean
-  /** Why some or all pictures couldn't be sent or saved. Empty if no reason is known, and null if nothing has failed. */
+  /**
+   * Why some or all pictures couldn't be sent or saved. Empty if no reason is known, and null if nothing has failed.
+   */
   error: string | null
   /** Replaces the usual heading, for example "2 of 3 sent to". Otherwise null. */
   heading: string | null

@@ -100,7 +100,7 @@ export async function reportBatch(
     isProcessing: false,
     currentStep: 'Complete',
     onCancel: null,
-    // After "Cancel", this is less than the number of chosen pictures.
+    // The finished card doesn't count pictures that have failed or were cancelled.
     totalImages: arrived,
     alreadyThere: uploadCount === 0 && duplicateCount > 0,
     error: isComplete ? null : sendFailureMessage(failure, tv, 'send pictures') || missing,

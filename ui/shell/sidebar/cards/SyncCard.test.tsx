@@ -27,7 +27,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-/** Signing out creates the sidebar anew, with all its cards. */
+/** Creates the card anew when the user signs out, like the real sidebar. */
 function Sidebar() {
   return <SyncCard key={useStoreState(({ auth }) => auth.user?.id)} />
 }

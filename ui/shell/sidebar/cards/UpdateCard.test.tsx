@@ -26,7 +26,7 @@ test.each<[string, UpdateStatus[], string[]]>([
   const { fire } = openTestWindow(<UpdateCard />, {
     bridge: { updater: { getStatus: () => stateOf('idle') } },
   })
-  // A window that was busy gets several events at once.
+  // Sends all events at once, as to a window that was busy.
   await act(async () => statuses.forEach((status) => fire('updater.onStatusChange', stateOf(status))))
   expect(told.mock.calls.map(([text]) => text)).toEqual(expected)
 })
