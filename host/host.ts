@@ -301,13 +301,13 @@ export function createHost(options: HostOptions) {
       artChoices,
     }),
     uploads,
-    multiTvDiagnostics: multiTvDiagnostics,
+    multiTvDiagnostics,
     wallSends: new WallSends({
       pool,
       artChoices,
       images,
       uploads,
-      multiTvDiagnostics: multiTvDiagnostics,
+      multiTvDiagnostics,
       tempFolder: desktop.paths.temp,
       onProgress: (progress) => pushes.toActiveWindow('walls.onSendProgress', progress),
     }),
@@ -351,7 +351,7 @@ export function createHost(options: HostOptions) {
     pushes,
     collectionSyncRuns,
     assistant: new AssistantService(),
-    mainWindowRequests: mainWindowRequests,
+    mainWindowRequests,
     pageUnloader,
   }
 }

@@ -5,7 +5,7 @@ import type { SavedTv } from '../../shared/bridge/settings'
 import { hasCode } from '../../shared/errorCodes'
 import { isObject } from '../../shared/jsonObject'
 import type { Host } from '../host'
-import { runInBackground } from '../images/backgroundWork'
+import { withBackgroundPriority } from '../images/backgroundWork'
 import type { WakeReason } from '../tv/wakeReason'
 import { leftOutResult, wakeReasonOf } from './automationTvs'
 import { withCurrentPictures } from './currentPictures'
@@ -73,7 +73,7 @@ export function createAutomationExecutor(host: Host): ActionExecutor {
   return (automation, context) => {
     const isStartedByUser = context.source === 'manual' || context.source === 'tray'
     const run = () => execute(automation, context)
-    return isStartedByUser ? run() : runInBackground(run)
+    return isStartedByUser ? run() : withBackgroundPriority(run)
   }
 }
 

@@ -94,7 +94,7 @@ export const collectionsHandlers = (host: Host): Handlers => {
     'collections.picturesChanged': (_context, collectionId, remoteImages) =>
       collectionSyncRuns.updateRemoteImages(collectionId, remoteImages),
     'collections.applyCollectionToConnectedTv': (context, request) =>
-      // Automations wait until no sync runs, so an open dialog must not keep a failed sync running.
+      // The sync fails before the user closes the dialog, because automations wait until it has ended.
       syncCollectionToTv(host, request, (tv) =>
         reachTvOrShowDialog(host, context, tv, newWakeReason('a person syncs a collection'), {
           failsAtOnce: true,

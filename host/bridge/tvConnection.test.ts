@@ -124,7 +124,7 @@ test('an unreachable TV causes a message box only if the user has asked for it i
     ],
   ])
 
-  // The batch continues while the message box is still open.
+  // The request fails although the message box is still open, so that the window can go on with the other pictures.
   vi.spyOn(desktop, 'showMessageBox').mockReturnValue(new Promise(() => {}))
   await expect(ask('image.upload', '/photo.jpg', first)).rejects.toThrow(failure)
 })

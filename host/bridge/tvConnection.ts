@@ -10,9 +10,12 @@ export const tvConnectionHandlers = (
 ): Handlers => {
   const { pool, settings, tvConnections } = host
   const connectedTv = () => pool.connectedTv
-  /** How many times the user has waited for a TV. */
+  /** The number of the last request that waits for a TV. */
   let waits = 0
-  /** For each TV for which the user has stopped waiting: the value of `waits` at that moment. */
+  /**
+   * The value of `waits` when the user last stopped waiting for a TV. Requests up to this number show no dialog any
+   * more.
+   */
   const stoppedAt = new Map<TvKey, number>()
   return {
     'tvConnection.connect': async (context, tv, { byItself = false, wakes } = {}) => {

@@ -16,7 +16,8 @@ export const uploadHandlers = (
     const send = { via: 'Send to', tvName: tvNameOf(tv), startedAt } as const
     try {
       const wakeReason = newWakeReason('a person sends a picture', wantedAt)
-      // The window saves the other pictures of a batch while the dialog is open.
+      // The request fails before the user closes the dialog, so that the window can go on with the other pictures of a
+      // batch.
       await reachTvOrShowDialog(host, context, tv, wakeReason, { failsAtOnce: true })
       const result = await uploads.send(imagePath, tv, { artwork, ...options, wakeReason })
       multiTvDiagnostics.recordSend({ ...send, ok: true, duplicate: result.skippedDuplicate })

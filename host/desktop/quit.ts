@@ -17,7 +17,7 @@ export async function requestAppQuit(host: WorkingHost & Pick<Host, 'scheduler'>
   const { desktop, quitting } = host
   if (quitting.isQuitting) return
   if (quitting.isQuitPromptInProgress) {
-    // The user may have left the question open behind another window.
+    // The question is already open, perhaps behind another window.
     desktop
       .windows()
       .find(({ visible }) => visible)

@@ -5,8 +5,8 @@ import { newWakeReason } from '../tv/wakeReason'
 const AFTER_LOAD_MS = 1500
 
 /**
- * After the main window's page has loaded, makes the primary TV "the connected TV" if auto-reconnect is switched on in
- * the settings. If a person has started Orvella, also wakes this TV once.
+ * Selects the primary TV as the connected TV (the one whose screen was last open) after the main window's page has
+ * loaded, if auto-reconnect is switched on in the settings. If a person has started Orvella, also wakes this TV once.
  */
 export class StartupTvChoice {
   constructor(

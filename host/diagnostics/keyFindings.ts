@@ -1,6 +1,6 @@
 import { summarizeCurrentArt, summarizeSlideshowStatus } from './artSummaries'
 import type { ReportFacts } from './gatherReport'
-import { hasProblem } from './recentSyncsAndRuns'
+import { automationHasProblem } from './recentSyncsAndRuns'
 
 type Art = ReportFacts['artDiagnostics']
 
@@ -71,7 +71,7 @@ function syncFinding({ collectionSyncs }: ReportFacts): string | null {
 }
 
 function runFinding({ schedulerRuns }: ReportFacts): string | null {
-  const run = schedulerRuns.find(hasProblem)
+  const run = schedulerRuns.find(automationHasProblem)
   if (!run) return null
   const status = run.lastRunStatus || 'failed'
   return `Automation "${run.name || run.id}" ${status}: ${run.lastError || 'unknown error'}`

@@ -36,13 +36,16 @@ function itemErrors({ items }: ListedTvSync): string[] {
  * Whether an automation has a problem that a report should name. After a successful run, `lastError` only says what the
  * run couldn't do, for example because a TV was off.
  */
-export const hasProblem = ({ lastRunStatus, lastError }: Pick<Automation, 'lastRunStatus' | 'lastError'>) =>
+export const automationHasProblem = ({
+  lastRunStatus,
+  lastError,
+}: Pick<Automation, 'lastRunStatus' | 'lastError'>) =>
   lastRunStatus === 'failed' || lastError === missingTv || (lastRunStatus === null && Boolean(lastError))
 
 /** Summarises automations for a report: first those with a problem, then the others that have run before. */
 export function summarizeAutomationRuns(automations: Automation[]) {
-  const failed = automations.filter(hasProblem)
-  const others = automations.filter((automation) => !hasProblem(automation) && automation.lastRunAt)
+  const failed = automations.filter(automationHasProblem)
+  const others = automations.filter((automation) => !automationHasProblem(automation) && automation.lastRunAt)
   return [...failed, ...others].slice(0, MOST).map((automation) => ({
     id: automation.id,
     name: automation.name,

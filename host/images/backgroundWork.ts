@@ -3,10 +3,10 @@ import { AsyncLocalStorage } from 'node:async_hooks'
 const background = new AsyncLocalStorage<true>()
 
 /**
- * Runs background work, such as an automation at night. Pictures that a user waits for are made before the pictures of
- * this work.
+ * Runs `work`, for example an automation at night, so that its pictures have to wait for those that a user is waiting
+ * for.
  */
-export const runInBackground = <T>(work: () => T): T => background.run(true, work)
+export const withBackgroundPriority = <T>(work: () => T): T => background.run(true, work)
 
-/** Whether the caller was started by `runInBackground`. */
-export const isInBackground = (): boolean => background.getStore() === true
+/** Whether the caller was started by `withBackgroundPriority`. */
+export const isBackgroundWork = (): boolean => background.getStore() === true

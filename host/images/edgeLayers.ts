@@ -15,9 +15,9 @@ export interface EdgeLayer {
 }
 
 /**
- * Draws a layer that is only visible along its edges. Blurring a layer in its full size would take a second. So this
- * function draws a small layer, and repeats the middle pixel of each edge until the edge has its full length. Parts of
- * the layer that lie outside the canvas are left out.
+ * Draws a layer that is only visible along its edges. Blurring it in its full size would take a second. So this draws a
+ * small version, and repeats the middle pixel of each edge until the edge has its full length. Parts of the layer that
+ * lie outside the canvas are left out.
  */
 export async function drawEdgeLayer(
   sharp: SharpModule,

@@ -2,8 +2,8 @@ import type { Size } from '../../shared/frameMatting'
 import type { PictureWork } from './pictureWork'
 
 /**
- * Whether a TV's panel can show a file as it is. Such files are sent unchanged, because Orvella recognises by a file's
- * bytes that the TV has it already, for example from a sync.
+ * Whether a TV's panel can show a file as it is. Such files are sent unchanged. Orvella compares the bytes of files, so
+ * it then notices if the TV has this file already, for example from a sync.
  */
 export async function fitsPanel(
   images: Pick<PictureWork, 'readPictureSizeAndFormat'>,

@@ -39,7 +39,7 @@ interface HeicPicture extends Size {
  * is about a gigabyte of memory.
  */
 const MAX_PIXELS_UNDER_WAY = 64_000_000
-/** Besides the picture, each decoder needs about 70 MB of memory. This number of pixels takes up as much. */
+/** Each running decoder needs about 70 MB of memory besides the picture. It is counted as this many more pixels. */
 const PIXELS_OF_DECODER = 4_000_000
 
 const HEADER_ROOM_BESIDES_PROFILE = 256
@@ -90,8 +90,8 @@ function runWorker(job: Omit<HeicJob, 'decoder' | 'paper'>): Promise<HeicPixels>
 }
 
 /**
- * Runs in the worker. The worker gets this function as source text, because its code would otherwise have to be a file
- * of its own. So the function can't use anything that is defined outside it.
+ * Runs in the worker, which gets this function as source text, so that no separate file is needed. Therefore, the
+ * function can't use anything that is defined outside it.
  */
 async function decodeInWorker(load: NodeJS.Require): Promise<void> {
   const { parentPort, workerData } = load('node:worker_threads') as typeof WorkerThreads

@@ -22,7 +22,7 @@ export function assertImageWithinLimits<T extends { width?: number; height?: num
   return metadata
 }
 
-/** Replaces sharp's error for too many pixels by one that users understand. Returns any other error unchanged. */
+/** Replaces sharp's error about too many pixels with one that users understand. Returns other errors unchanged. */
 export function explainPixelLimitError(error: unknown): unknown {
   return error instanceof Error && /exceeds pixel limit/i.test(error.message) ? imageTooLarge(error) : error
 }

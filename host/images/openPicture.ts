@@ -71,7 +71,10 @@ export async function readPictureSizeAndFormat(
 /**
  * Rounds a crop of the upright picture to whole pixels, and limits it to the picture. Returns null if there is no crop.
  */
-export function cropInPixels(header: Metadata, cropData: CropData | null | undefined): Rect | null {
+export function limitCropToUprightPicture(
+  header: Metadata,
+  cropData: CropData | null | undefined,
+): Rect | null {
   const { width, height } = getOrientedDimensions(header)
   return limitCropToPicture(cropData, width, height)
 }

@@ -35,8 +35,8 @@ test('pictures are made in the process, and errors keep their codes', async () =
 })
 
 /**
- * A program that "works" on pictures as their names say: it crashes, never answers, or answers with its process id
- * after a moment. It writes each name and process id into a file.
+ * A fake picture program. A picture's name says what the program does with it: crash, never answer, or answer with its
+ * process id after a moment. It writes each name and process id into a file.
  */
 const pretender = (log: string) => `
   const { appendFileSync } = require('node:fs')

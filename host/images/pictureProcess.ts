@@ -2,7 +2,7 @@ import { spawn, type ChildProcess } from 'node:child_process'
 import { readFileSync } from 'node:fs'
 import { messageOf } from '../../shared/messageOf'
 import { SerialQueue } from '../../shared/serialQueue'
-import { isInBackground } from './backgroundWork'
+import { isBackgroundWork } from './backgroundWork'
 import { PictureTurns, TrialEnded } from './pictureTurns'
 import { createPictureWork, type PictureJob } from './pictureWork'
 import { runtimeNotLoadedError } from './sharpLoader'
@@ -23,15 +23,21 @@ interface Options {
   program: string
   /** How long one picture may take. The largest pictures can take some minutes on a slow computer. */
   timeLimit?: number
-  /** After this time, a picture is slow, and others needn't wait for it. */
+  /** After this time, a picture counts as slow, so that others don't wait for it. */
   slowAfter?: number
   /** After this time without work, the process ends. */
   restLimit?: number
 }
 
-/** How many pictures are worked on at the same time. Besides them, there may be as many slow ones. */
+/**
+ * How many pictures are worked on at the same time. Slow pictures don't count, but there are never more than twice as
+ * many altogether.
+ */
 const AT_ONCE = 4
-/** How often a picture is tried if the process ends each time. From the second attempt on, it has its own process. */
+/**
+ * How often a picture is tried if the process crashes each time. From the second attempt on, it gets a process of its
+ * own.
+ */
 const ATTEMPTS = 3
 
 /**
@@ -40,7 +46,7 @@ const ATTEMPTS = 3
  */
 export class PictureProcess {
   readonly work = createPictureWork((job) =>
-    this.turns.run(isInBackground(), (isTrial) => this.runUnlessUnreadable(job, isTrial)),
+    this.turns.run(isBackgroundWork(), (isTrial) => this.runUnlessUnreadable(job, isTrial)),
   )
 
   private readonly options: Required<Options>
@@ -75,7 +81,8 @@ export class PictureProcess {
   private async run(job: PictureJob): Promise<unknown> {
     for (let attempt = 1; ; attempt++) {
       try {
-        // After the first attempt, any picture that was worked on at the same time may have ended the process.
+        // If the shared process has crashed, any of its pictures may be the cause. So each of them gets its own process
+        // for the next attempt.
         return await (attempt === 1 ? this.connectionForAll().ask(job) : this.askAlone(job))
       } catch (error) {
         if (!(error instanceof ProcessEnded)) throw error
@@ -106,7 +113,7 @@ export class PictureProcess {
   /** Works on a picture in its own process, and ends this process if the picture is slow. */
   private async runUnlessSlow(job: PictureJob): Promise<unknown> {
     const own = this.connect()
-    // On a busy computer, it takes some seconds until the process has started.
+    // The limit is doubled, because it may take some seconds until the process has started.
     const limit = setTimeout(() => own.end(), 2 * this.options.slowAfter)
     try {
       return await own.ask(job)
@@ -148,7 +155,10 @@ class UnreadableError extends Error {
   }
 }
 
-/** Runs the program whose code is the first message. Its file name, with which it finds its packages, is an argument. */
+/**
+ * This code runs in the new process. The first message has the code of the picture program, and the argument is the
+ * program's file name, from which `require` finds packages.
+ */
 const startProgram = `
   const file = process.argv[1]
   const load = require('node:module').createRequire(file)
@@ -218,8 +228,8 @@ class Connection {
   }
 
   /**
-   * Ends the process at once. What it is still working on fails with `ProcessEnded`, but only when the process is gone:
-   * until then, Windows doesn't let the next attempt write the same file.
+   * Ends the process at once. Its unfinished pictures fail with `ProcessEnded` as soon as the process is gone. Before
+   * that, Windows wouldn't let the next attempt write the same file.
    */
   end(): void {
     this.isOpen = false
@@ -244,8 +254,8 @@ class Connection {
 }
 
 /**
- * Calls `act` after a time in which the computer was awake. If it sleeps meanwhile, a simple timer could be over at
- * once. Returns a function that stops the timer.
+ * Calls `act` after the computer has been awake for `ms` milliseconds. A simple timer would also count the time in
+ * which it sleeps. Returns a function that stops the timer.
  */
 function afterTimeAwake(ms: number, act: () => void): () => void {
   let stepsLeft = 20

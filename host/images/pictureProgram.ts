@@ -15,10 +15,10 @@ process.on('message', ({ id, name, args }: PictureQuestion) => {
   )
 })
 const answer = (message: PictureAnswer) => process.send!(message)
-// Tells the host that the program runs. No picture has this number.
+// Tells the host that the program runs. The ids of pictures begin at 1.
 answer({ id: 0 })
 
 // Ctrl+C in a terminal reaches this process, too, but the host may still need pictures until it has quit.
 process.on('SIGINT', () => {})
-// An ordinary exit would wait for the pictures that are being decoded.
+// The host is gone. An ordinary exit would wait for the pictures that are being decoded.
 process.on('disconnect', () => process.kill(process.pid, 'SIGKILL'))

@@ -5,18 +5,18 @@ interface Turn {
 }
 
 /**
- * Thrown by a picture's work if the picture is too slow for the place that is for trials. The work then begins again
+ * Thrown by a picture's work if the picture was on trial and has turned out to be slow. The work then begins again
  * later. See `PictureTurns`.
  */
 export class TrialEnded extends Error {}
 
 /**
- * Decides which pictures are worked on at the same time. Pictures that a user waits for come before those of
- * background work. Slow pictures don't count, so they don't delay the others. But there are at most as many slow pictures
- * as others.
+ * Decides which pictures are worked on next. Usually, `atOnce` pictures are worked on at the same time. Slow ones don't
+ * count, so they don't delay the others, but altogether there are never more than twice `atOnce`. Pictures that a user
+ * waits for come before those of background work.
  *
- * The last place is for trials: a picture must leave it as soon as it is slow, and begins again later in another place.
- * So an ordinary photo doesn't wait for minutes, however many slow pictures there are.
+ * The last free place is for trials: a picture must leave it as soon as it is slow, and begins again later in another
+ * place. So an ordinary photo doesn't wait for minutes, however many slow pictures there are.
  */
 export class PictureTurns {
   private readonly running = new Set<Turn>()

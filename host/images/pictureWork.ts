@@ -7,7 +7,7 @@ import {
   createPreviewForAiApp,
   createThumbnailBase64,
   encodeWebpCopy,
-  readTinyVersion,
+  readPixelsOfTinyCopy,
 } from './previews'
 import { renderCollage } from './renderCollage'
 import { renderForPanel } from './renderForPanel'
@@ -38,7 +38,7 @@ const operations = {
   getAutoCropPct,
   getImageDimensions,
   readPictureSizeAndFormat,
-  readTinyVersion,
+  readPixelsOfTinyCopy,
   renderCollage,
   renderForPanel,
   saveResizedToFill,

@@ -1,6 +1,6 @@
 import { resolveCropPctToPixels, type CropPct } from '../../shared/frameMatting'
 import { encodeJpegFast, encodeSmallJpeg, fillTransparentParts } from './encoding'
-import { cropInPixels, isAbsolutePath, pictureSizeOf } from './openPicture'
+import { limitCropToUprightPicture, isAbsolutePath, pictureSizeOf } from './openPicture'
 import type { SharpLoader } from './sharpLoader'
 
 export const DEFAULT_THUMBNAIL_EDGE_PX = 480
@@ -44,7 +44,7 @@ export async function encodeWebpCopy(
   const whole = fillTransparentParts(sharp(source)).autoOrient()
   const header = part && (await sharp(source).metadata())
   const { width: w = 0, height: h = 0 } = header ? pictureSizeOf(header) : {}
-  const crop = header && cropInPixels(header, resolveCropPctToPixels(part, w, h))
+  const crop = header && limitCropToUprightPicture(header, resolveCropPctToPixels(part, w, h))
   return (crop ? whole.extract(crop) : whole)
     .resize({ width, withoutEnlargement: true })
     .webp({ quality: 80, effort: 1 })
@@ -69,8 +69,8 @@ export async function createPreviewForAiApp(images: SharpLoader, bytes: Buffer):
   return encodeJpegFast(preview, AI_APP_QUALITY).toBuffer()
 }
 
-/** Returns the colours of a tiny version of a picture, to compare it with others. */
-export const readTinyVersion = (images: SharpLoader, bytes: Buffer): Promise<Buffer> =>
+/** Returns the pixels of a tiny copy of a picture, to compare it with others. */
+export const readPixelsOfTinyCopy = (images: SharpLoader, bytes: Buffer): Promise<Buffer> =>
   images
     .getSharp()(bytes)
     .resize(16, 9, { fit: 'cover' })

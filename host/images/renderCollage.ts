@@ -6,7 +6,7 @@ import type { RawPicture } from './encoding'
 import { encodeJpegFast, toRaw } from './encoding'
 import type { SharpLoader, SharpModule } from './sharpLoader'
 import { buildMatDepthLayers, buildFrameShadowLayers } from './matDepthLayers'
-import { cropInPixels, openUpright, readHeader } from './openPicture'
+import { limitCropToUprightPicture, openUpright, readHeader } from './openPicture'
 import { buildRoundedMaskSvg } from './matDepthSvgs'
 
 /**
@@ -25,7 +25,7 @@ export async function renderCollage(
   // Renders one slot after another, so that only one photo at a time is in memory in its full size.
   for (const { place, imagePath, cropData } of filled) {
     const header = await readHeader(images, imagePath)
-    const crop = cropInPixels(header, cropData)
+    const crop = limitCropToUprightPicture(header, cropData)
     const photo = await openUpright(images, imagePath, { header, crop })
     // A photo without a crop shows its middle, as in the collage editor.
     const art = await toRaw(photo.resize(place.width, place.height, { fit: 'cover', position: 'centre' }))

@@ -5,7 +5,7 @@ import type { RawPicture } from './encoding'
 import { encodeJpegFast, toRaw } from './encoding'
 import type { SharpLoader, SharpModule } from './sharpLoader'
 import { buildMatDepthLayers, buildFrameShadowLayers } from './matDepthLayers'
-import { cropInPixels, openResizedToFill, readHeader } from './openPicture'
+import { limitCropToUprightPicture, openResizedToFill, readHeader } from './openPicture'
 
 /**
  * Renders a picture, or the chosen crop of it, for a TV's panel. It fills the panel, or lies in a mat that Orvella
@@ -18,7 +18,7 @@ export async function renderForPanel(
   outputPath: string,
 ): Promise<void> {
   const header = await readHeader(images, imagePath)
-  const crop = cropInPixels(header, options.cropData)
+  const crop = limitCropToUprightPicture(header, options.cropData)
   const layout = layOut(options, crop)
   const art = await openResizedToFill(images, imagePath, layout.place, { header, crop })
   await (await mount(images.getSharp(), art, layout)).toFile(outputPath)

@@ -12,8 +12,8 @@ export type SharpModule = typeof Sharp
 export type ImageSource = string | Buffer
 
 /**
- * `failOn: 'error'` makes sharp open files in spite of warnings. Otherwise, it would refuse good pictures, because some
- * phones and scanners write small mistakes into the headers. Incomplete files still cause an error.
+ * `failOn: 'error'` makes sharp ignore warnings. Some phones and scanners write small mistakes into the headers of good
+ * pictures. Incomplete files still cause an error.
  */
 const openingRules = { limitInputPixels: MAX_INPUT_PIXELS, failOn: 'error' } as const
 

@@ -2,7 +2,7 @@ import type { PictureSize } from '../../shared/bridge/pictures'
 import { type CropData, type CropPct, type OrientationMode, type Size } from '../../shared/frameMatting'
 import { encodeLikeOriginal, encodeJpegFast, encodeSmallJpeg, fillTransparentParts } from './encoding'
 import {
-  cropInPixels,
+  limitCropToUprightPicture,
   isAbsolutePath,
   openResizedToFill,
   openUpright,
@@ -22,7 +22,10 @@ export async function saveCropped(
   outputPath: string,
 ): Promise<void> {
   const header = await readHeader(images, imagePath)
-  const cutOut = await openUpright(images, imagePath, { header, crop: cropInPixels(header, cropData) })
+  const cutOut = await openUpright(images, imagePath, {
+    header,
+    crop: limitCropToUprightPicture(header, cropData),
+  })
   await encodeLikeOriginal(cutOut, header).toFile(outputPath)
 }
 
@@ -59,7 +62,7 @@ export async function exportPartWithoutMetadataBase64(
 ): Promise<string> {
   if (!isAbsolutePath(imagePath)) throw new Error('Invalid upload source path')
   const header = await readHeader(images, imagePath)
-  const crop = cropInPixels(header, cropData)
+  const crop = limitCropToUprightPicture(header, cropData)
   const part = await openResizedToFill(images, imagePath, dimensions, { header, crop })
   return (await encodeJpegFast(part).toBuffer()).toString('base64')
 }

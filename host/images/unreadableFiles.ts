@@ -1,12 +1,12 @@
 import { stat } from 'node:fs/promises'
 import { computeFileHash } from '../storage/fileHash'
 
-/** Lack of memory may have been the cause, so a file gets another chance after this time. */
+/** After this time, a file is tried again, because a lack of memory may have been the cause. */
 const REMEMBERED_MS = 60 * 60 * 1000
 
 /**
- * Remembers files that crashed the decoder or took too long, because one look at a photo decodes its file several
- * times. Recognises copies of a file, too.
+ * Remembers files that crashed the decoder or took too long. The window needs several versions of a photo, and each
+ * would decode the file again. Recognises copies of a file, too.
  */
 export class UnreadableFiles {
   private found: { size: number; hash: string; at: number }[] = []

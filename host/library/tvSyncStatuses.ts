@@ -5,7 +5,7 @@ import { isObject } from '../../shared/jsonObject'
 import { requireCollectionId } from './collections'
 import type { LibraryRecord } from './libraryRecord'
 import { ownPropertyOrNull } from './libraryRecord'
-import { withTvKeyRenamed } from '../storage/withTvKeyRenamed'
+import { withTvKeyRenamed } from '../tv/withTvKeyRenamed'
 
 export interface StatusUpdate {
   /**

@@ -2,7 +2,7 @@ import type { TvArtItem } from '../../shared/bridge/tv'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import { isObject } from '../../shared/jsonObject'
-import { withTvKeyRenamed } from '../storage/withTvKeyRenamed'
+import { withTvKeyRenamed } from '../tv/withTvKeyRenamed'
 import { tvKeyOf, type TvKey, type TvIdentity } from '../../shared/tvKeys'
 import { isStillListed } from './duplicateFinder'
 import {

@@ -50,10 +50,7 @@ interface Entry {
 }
 
 const FILE_NAME = 'orvella-storage'
-/**
- * Written to the file with the changes instead of a value's JSON if the value was deleted. No value has an empty text
- * as its JSON.
- */
+/** Stands for a deleted value in the file with the changes. No value's JSON is an empty text. */
 const DELETED = ''
 
 /**

@@ -285,7 +285,7 @@ export class FileSystemService {
     try {
       await writeFile(file, bytes)
     } catch (error) {
-      // A full disk must not also keep the incomplete copy.
+      // The disk may be full, so the incomplete copy is deleted.
       await rm(file, { force: true }).catch(() => {})
       throw error
     }

@@ -4,8 +4,8 @@ import { open, rm, writeFile } from 'node:fs/promises'
 import { renameWithRetries, renameWithRetriesSync } from '../../platform/busyFiles'
 
 /**
- * Writes a temp file and then renames it, so that neither a crash nor a power cut leaves half a file. `isReplaceable`
- * says that the content can be made again. Then a power cut may destroy it, but writing is faster.
+ * Writes a temp file and then renames it, so that neither a crash nor a power cut leaves half a file. Set
+ * `isReplaceable` if the content can be made again: writing is then faster, but a power cut may destroy the new file.
  */
 export async function replaceFile(
   path: string,
@@ -14,7 +14,8 @@ export async function replaceFile(
 ): Promise<void> {
   const temp = `${path}.${process.pid}-${randomUUID()}.tmp`
   try {
-    // Flushes before closing. Windows may refuse to open the file again, because virus scanners read each new file.
+    // The file is flushed before it is closed, because Windows may refuse to open it again: virus scanners read each
+    // new file.
     const file = await open(temp, 'w')
     try {
       await writeFile(file, content)

@@ -27,9 +27,11 @@ export class SavedTvCorrections {
 
   /**
    * Call this when the device at the address `ip` has sent this device id. If a saved TV with this id has another
-   * address and no longer answers there, `ip` becomes its address. If another TV was saved with the address `ip`, that
-   * TV gets the first TV's old address, because routers often exchange two addresses. If this guess is wrong, the next
-   * attempt to connect that TV fails, and Orvella searches for it.
+   * address and no longer answers there, `ip` becomes its address.
+   *
+   * If another TV was saved with the address `ip`, that TV gets the first TV's old address, because routers often
+   * exchange two addresses. If this guess is wrong, the next attempt to connect that TV fails, and Orvella searches for
+   * it.
    */
   async correctAddress(ip: string, deviceId: string): Promise<void> {
     const { settings } = this.context
@@ -66,7 +68,8 @@ export class SavedTvCorrections {
   async saveReportedOrientation(tv: TvRecord, reported: Orientation): Promise<void> {
     const { settings } = this.context
     const turned = (saved: SavedTv): SavedTv => {
-      // After an update, only the page may know that the user has chosen this orientation. See `moveSettingsToHost`.
+      // After an update from an earlier version, the user's choice of an orientation may be stored only in the page.
+      // Until the page has sent it (see `moveSettingsToHost`), the saved orientation counts as chosen.
       const mayBeChosen = settings.current().pictures === null
       const chosen = saved.orientationOverride ?? (mayBeChosen ? saved.orientation : null)
       return { ...saved, reportedOrientation: reported, orientation: chosen ?? reported }

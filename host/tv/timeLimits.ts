@@ -79,21 +79,27 @@ export interface PoolTimeLimits {
   longestReconnect: number
   /** The pause before the window asks each TV again what it shows. */
   artPoll: number
-  /** How long the picture of a TV's current piece waits for the TV's Art Mode. Older TVs never answer the question. */
+  /**
+   * How long a TV may take to tell whether it is in Art Mode, when the window asks what it shows. Older TVs never
+   * answer.
+   */
   artMode: number
   /**
    * The pause before a thumbnail is requested again. TVs may refuse to send thumbnails for a moment after an upload.
    */
   thumbnailRetry: number
-  /** How long TVs may need to connect after Orvella has started or the computer has slept. */
+  /**
+   * For this long after Orvella has started or the computer has slept, `reach` repeats all failed attempts, because the
+   * computer's network may not be ready yet.
+   */
   startUp: number
   /** The pause between the computer's wake-up and the first attempt to connect, because its network needs a moment. */
   afterComputerWakes: number
   /** How long `reach` repeats failed attempts. A sleeping TV may refuse connections for 20 s after its wake-up packet. */
   reach: number
   /**
-   * The same for a TV that doesn't answer at all. It may have no power, but some sleeping TVs don't answer either. An
-   * attempt takes 11 s, so this is enough for two.
+   * How long `reach` repeats attempts if the TV doesn't answer at all. It may have no power, but some sleeping TVs
+   * don't answer either. An attempt takes 11 s, so this is enough for two.
    */
   silence: number
   /** The pause between two searches for a TV at other addresses, while `reach` gets no answer from it. */

@@ -2,7 +2,9 @@ import type { TvConnection } from './connection/tvConnection'
 import type { SavedTvCorrections } from './savedTvCorrections'
 import { isTvError } from './tvErrors'
 
-/** Each question to a TV that doesn't know it takes seconds, so such a TV is rarely asked. */
+/**
+ * Some TVs can't tell how they hang. Each question to them takes seconds, so they are asked again only after this time.
+ */
 const ASK_SILENT_TV_AGAIN_MS = 10 * 60_000
 
 /**
@@ -38,7 +40,7 @@ export class TvOrientations {
       this.answering.add(connection)
       const { currentTv } = connection
       if (currentTv) await this.records.saveReportedOrientation(currentTv, orientation)
-      // A TV that has answered before may only be busy with a picture.
+      // A TV that has told its orientation before may only be busy, so it is asked again the next time.
     } else if (!this.answering.has(connection)) this.silentSince.set(connection, Date.now())
   }
 }

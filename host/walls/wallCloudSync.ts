@@ -15,7 +15,7 @@ import { isOwnOrUnowned } from '../scenes/sceneOwner'
 import type { SceneService } from '../scenes/sceneService'
 import { replaceTvKeys, createTvKeyTranslator, type ReplaceTvKey } from '../scenes/replaceTvKeys'
 import type { AppSettingsService } from '../storage/appSettingsService'
-import { toFolderId } from '../storage/folderId'
+import { folderIdOrNull } from '../storage/folderId'
 import { normalizeSettings } from '../storage/settingsRecord'
 import type { OwedWalls } from './owedWalls'
 import {
@@ -296,7 +296,7 @@ export class WallCloudSync {
 
       for (const remote of account.scenes) {
         const pieces = remote.tvs ?? []
-        if (!toFolderId(remote.id) || !idsOf(account.walls).includes(remote.wallId)) continue
+        if (!folderIdOrNull(remote.id) || !idsOf(account.walls).includes(remote.wallId)) continue
         // Skips a scene without pieces. Such scenes are never sent, so the answer is incomplete.
         if (pieces.length === 0) continue
         // Skips scenes of other users, because earlier versions also sent them to this account.

@@ -7,7 +7,7 @@ import { isFramingKey, type ArtworkKeys } from '../../../shared/artworkKeys'
 import { isSamePiece } from '../../../shared/samePiece'
 import { accountIdentityOf } from './accountIdentity'
 import type { SentArtState } from './sentArtState'
-import { withTvKeyRenamed } from '../../storage/withTvKeyRenamed'
+import { withTvKeyRenamed } from '../../tv/withTvKeyRenamed'
 
 /** How long it may take until a TV lists a new piece. */
 export const NEW_PIECE_LISTED_WITHIN_MS = 2 * 60 * 1000

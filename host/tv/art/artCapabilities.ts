@@ -4,9 +4,9 @@ import { LEGACY_PROBE_TIMEOUT_MS } from '../timeLimits'
 import { isTvError } from '../tvErrors'
 
 /**
- * Which form of art requests a TV accepts: "new", or "legacy" for older TVs. Null while this is unknown. A TV counts as
- * an older one only if it refuses to read a setting in the new form. Newer TVs, too, refuse changes with an invalid
- * value, and sometimes don't answer.
+ * Which form of art requests a TV accepts: "new", or "legacy" for older TVs. Null while this is unknown. Only a TV that
+ * refuses to read a setting in the new form counts as older. Other failures prove nothing, because newer TVs also
+ * refuse invalid values, and sometimes don't answer.
  */
 export interface ArtCapabilities {
   slideshow: 'new' | 'legacy' | 'unsupported' | null
@@ -32,8 +32,8 @@ export interface SlideshowFields {
 export const SLIDESHOW_UNSUPPORTED_MESSAGE = "Slideshow isn't supported on this TV."
 
 /**
- * The requests that read the settings of older TVs. `item` is the name that newer TVs use for the setting. The results
- * have this name for all TVs.
+ * The requests that read the settings of older TVs. `item` is the name that newer TVs use for the setting. Callers get
+ * it for all TVs.
  */
 const LEGACY_SETTINGS = [
   { item: 'brightness', request: 'get_brightness' },

@@ -38,6 +38,7 @@ export async function deletePiecesFromTv(
     console.warn('[Simple] The TV did not confirm a deletion; checking its art list')
     return compareWithList()
   }
+  // Resolves only if a deletion event without this request's id has come and the list shows that all pieces are deleted.
   const toldWithoutId = async (): Promise<Deletion> => {
     while (!hasEnded) {
       const answer = await requests.waitForAnswer(id, DELETED_EVENTS, endsAt - Date.now())

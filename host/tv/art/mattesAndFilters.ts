@@ -68,7 +68,7 @@ export class TvMattesAndFilters {
     })
   }
 
-  /** Doesn't check whether the pieces can have a filter, because all pieces can. */
+  /** Unlike mattes, filters are possible for all pieces, so this doesn't read the TV's art list first. */
   async applyFilterBulk(
     contentIds: unknown,
     filterId = 'None',
@@ -145,8 +145,8 @@ async function changeEach(
   const result: BulkArtChangeResult = { updatedContentIds: [], failed: [] }
   const eligible = ids.filter((contentId) => {
     const item = items?.find((listed) => listed.content_id === contentId)
-    // The TV may have given the chosen piece's id to another piece. This id isn't rejected here, whether or not the
-    // other piece can have a matte: `change` fails, and its error says that the chosen piece is gone.
+    // If the TV has given the chosen piece's id to another piece, the id isn't rejected here: `change` then fails with
+    // a better error, which says that the chosen piece is gone.
     const isOther = items && isReplaced({ contentId, version: versions[contentId] }, items)
     const takesMattes = isOther || (item && supportsMattesForArtItem(item))
     const message = items && (!item ? NO_LONGER_AVAILABLE : !takesMattes && NO_MATTES)

@@ -8,8 +8,8 @@ const NO_VERSION = 'nodate'
 export const PREVIEW_MARKER = '__own__'
 
 /**
- * If the date that Orvella has sent along with a picture differs by more than this from a piece's date in the TV's
- * list, the picture's preview isn't used for this piece.
+ * How much a piece's date in the TV's list may differ from the date that Orvella has sent along with its picture. If
+ * the difference is larger, the piece is another picture, and Orvella's preview isn't used for it.
  */
 const CLOCK_SLACK_MS = 2 * 60 * 1000
 

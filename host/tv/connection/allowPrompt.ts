@@ -41,7 +41,7 @@ const TEXTS: Record<
  * What the user should know about the TV's Allow question while the connection is in this state. `failure` is the reason
  * for the state "off". Null if there is nothing to tell.
  */
-export function promptFor(
+export function allowPromptFor(
   state: ConnectionState,
   failure: Error | null,
   tv: TvRecord | null,
@@ -59,7 +59,7 @@ export function promptFor(
 
 function phaseFor(state: ConnectionState, failure: Error | null, tv: TvRecord | null) {
   if (state === 'asking' && tv?._is2024OrNewer) return 'token_waiting_for_approval'
-  // Some older TVs ask without telling Orvella.
+  // The prompt is also needed in the state "waiting", because some older TVs ask without telling Orvella.
   if (state === 'asking' || state === 'waiting') return 'connection_waiting_for_approval'
   if (state !== 'off' || !(failure instanceof NotAllowedError)) return null
   const phases = {

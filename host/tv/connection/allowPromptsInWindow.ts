@@ -81,7 +81,9 @@ export class AllowPromptsInWindow {
   }
 }
 
-/** The last prompt, with the names of the TVs of all prompts. Null if there are no prompts. */
+/**
+ * Combines prompts that say the same: returns the last one, with the names of all their TVs. Null if there are none.
+ */
 function withAllNames(prompts: readonly TvAuthorizationPrompt[]): TvAuthorizationPrompt | null {
   const last = prompts.at(-1) ?? null
   if (!last?.tv) return last

@@ -20,7 +20,7 @@ import type { SentRequests } from './sentRequests'
 import { eventNameOf, requestIdOf } from './tvMessage'
 
 export interface ArtApplicationContext {
-  /** The connection to the TV. Uploads that it has started are confirmed by the TV's messages. */
+  /** The connection to the TV. The TV's messages confirm only uploads over this connection. */
   connection: UploadConnection
   /** The socket that is in use now. */
   socket(): ArtSocket | null
@@ -40,7 +40,7 @@ export interface ArtApplicationContext {
   random(): number
 }
 
-/** What Orvella does with the art application of a connected TV, and what that application reports by itself. */
+/** Sends requests to the art application of one TV, and handles the messages that the application sends by itself. */
 export class ArtApplicationClient {
   readonly art: ArtOnTv
   readonly settings: ArtSettings

@@ -12,7 +12,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-/** A TV that has answered the first ping and then says nothing more. */
+/** Simulates a TV that answers the first ping and then says nothing more. */
 function fallSilent() {
   const wire = Object.assign(new EventEmitter(), {
     readyState: WebSocket.OPEN,

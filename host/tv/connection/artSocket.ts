@@ -121,7 +121,8 @@ export class ArtSocket {
     let wasSending = false
     this.socket.ping()
     this.heartbeat = setInterval(() => {
-      // Some TVs fall asleep while they close the connection.
+      // The connection is closing. Some TVs fall asleep before they have closed it, so the socket doesn't wait for
+      // them.
       if (!this.isOpen) return this.socket.terminate()
       // While a large picture is being sent, pings have to wait. Once it has been sent, the TV gets the full time again
       // to answer them.

@@ -19,7 +19,8 @@ export async function connectRepeatedly(
   { connect, mayTryAgain, pauseMs }: RepeatOptions,
 ): Promise<void> {
   const begun = Date.now()
-  // If the TV already shows its Allow question, its viewer may have too little time left to answer. So it may ask again.
+  // If the TV has been showing its Allow question for a while, its viewer may not answer in time. So the TV may ask
+  // once more.
   let mayAskAgain = connection.state === 'asking'
   for (;;) {
     const failure = await connect().then(

@@ -10,7 +10,7 @@ import type {
 import { codedError, NOT_CONNECTED_MESSAGE } from '../../../shared/errorCodes'
 import type { BreadcrumbService } from '../../storage/breadcrumbService'
 import type { ErrorLogService } from '../../storage/errorLogService'
-import { promptFor, promptWithdrawalOf } from './allowPrompt'
+import { allowPromptFor, promptWithdrawalOf } from './allowPrompt'
 import type { ArtOnTv } from '../art/artOnTv'
 import { artmodeValueOf } from '../art/artModeState'
 import type { ArtSettings } from '../art/artSettings'
@@ -192,7 +192,7 @@ export class TvConnection {
     if (this.state !== 'off') this.end(null)
   }
 
-  /** Sends the TV a request to check whether it answers. */
+  /** Whether the TV still answers a request. If it is gone, the connection is dropped. */
   async isAnswering(): Promise<boolean> {
     const answer = await this.art.getCurrentArt().catch(() => null)
     return answer !== null || !(await this.dropIfGone())
@@ -200,16 +200,17 @@ export class TvConnection {
 
   /**
    * Call this if the TV has left a request unanswered. After a power cut, the connection still looks open for some
-   * seconds, so this drops it if the TV doesn't send its device information either. A connection that is already closing
-   * is dropped at once: a TV that falls asleep then may never finish this.
+   * seconds. So this asks for the TV's device information, and drops the connection if no answer comes. Returns true if
+   * the TV is gone.
    *
-   * Returns true if the TV is gone. Its connection is kept if it has an upload, because a slow network may be full of
-   * the picture. If the TV is really gone, the heartbeat ends the upload.
+   * A connection with an upload is kept, because the picture may fill a slow network. If the TV is really gone, the
+   * heartbeat ends the upload.
    */
   async dropIfGone(): Promise<boolean> {
     const { attempt, currentTv } = this
     const { lan, limits, transfers } = this.services
     const ask = () => fetchDeviceInformation(lan, currentTv?.ip ?? '', limits.probe).catch(() => null)
+    // A connection that is already closing isn't tested, because a TV that falls asleep may never finish closing it.
     if (this.isConnected() && (await ask())) return false
     // Another caller may already be connecting the TV again.
     const isInUse = this.state === 'ready' || this.state === 'asleep'
@@ -226,12 +227,13 @@ export class TvConnection {
     this.failure = failure
     clearTimeout(this.silence)
     const { probe, question } = this.services.limits
-    // Some TVs open the channel before their art application runs. They never say "ready" on it.
+    // Some TVs open the channel before their art application runs. Such a channel never becomes ready, so the attempt
+    // ends after a while.
     if (state === 'waiting')
       this.silence = setTimeout(() => this.end(new Error('The TV is not ready')), probe * 2)
     if (state === 'asking')
       this.silence = setTimeout(() => this.end(new NotAllowedError('ignored')), question)
-    // While the channel is opened, the last prompt stays, because the TV may ask again there.
+    // While a channel is being opened, the last prompt stays, because the TV may ask again on this channel.
     if (state !== 'opening') this.updatePrompt()
     this.emit('connection-change', {
       state: this.connectionState,
@@ -248,12 +250,15 @@ export class TvConnection {
 
   private updatePrompt(): void {
     const before = this.prompt
-    this.prompt = promptFor(this.state, this.failure, this.currentTv)
+    this.prompt = allowPromptFor(this.state, this.failure, this.currentTv)
     if (this.prompt?.phase === before?.phase) return
     this.emit('authorization-prompt', this.prompt ?? promptWithdrawalOf(this.currentTv))
   }
 
-  /** The only way to "off". Remembers if the TV's viewer hasn't let Orvella in. */
+  /**
+   * Ends the connection or the running attempt. Nothing else changes the state to "off". If the TV's viewer hasn't
+   * allowed Orvella, this is stored.
+   */
   private end(failure: Error | null): void {
     const { tokens } = this.services
     const reason = failure instanceof NotAllowedError && failure.reason
@@ -264,7 +269,10 @@ export class TvConnection {
     this.enter('off', failure)
   }
 
-  /** Leads to "opening", or back to "off". After that, the TV's messages decide. */
+  /**
+   * Checks the TV and opens a channel to it. Afterwards, the state is "opening", or "off" if this has failed. From then
+   * on, the TV's messages change the state.
+   */
   private async checkAndOpen(tv: TvRecord, afterMs = 0): Promise<void> {
     const attempt = (this.attempt += 1)
     const isWanted = () => attempt === this.attempt
@@ -312,14 +320,14 @@ export class TvConnection {
       case 'ms.channel.ready':
         return this.letIn(tv)
       case 'ms.channel.unauthorized':
-        // Older TVs send this while their viewer can still choose Allow.
+        // From an older TV, this isn't a refusal yet: its viewer can still choose Allow.
         if (!tv._is2024OrNewer) return this.enter('asking')
         if (isUsingStoredToken) return this.replaceToken(channel)
         void tokens.clearTokenForTV(tv, token!)
         return this.end(new NotAllowedError('denied'))
       case 'ms.channel.timeOut':
       case 'ms.channel.timeout': {
-        // If this comes at once, the TV has forgotten the saved token, and hasn't asked its viewer.
+        // A TV that reports the timeout at once has forgotten the saved token, and hasn't asked its viewer.
         const isAtOnce = !channel.isGreeted && now() - channel.openedAt < limits.staleToken
         if (isUsingStoredToken && isAtOnce && !this.hasReplacedToken) return this.replaceToken(channel)
         return this.end(new NotAllowedError('ignored'))
@@ -348,11 +356,11 @@ export class TvConnection {
   private channelClosed({ tv }: Channel, code: number, reason: string, error: Error | null): void {
     const ending = { code, reason, error: error?.message }
     this.leaveBreadcrumb('WebSocket closed for TV', 'warning', 'tv.disconnect', ending)
-    // Older TVs report a Deny only by closing the connection with this code. Some close it with an invalid code while
-    // their viewer can still choose Allow, which is an error here.
+    // Older TVs report "Deny" only by closing the connection with this code. If there is also an error, the TV has
+    // closed it with an invalid code, and its viewer can still choose Allow.
     if (this.state === 'asking' && code === 1006 && !error) return this.end(new NotAllowedError('denied'))
     if (error && this.state === 'opening') {
-      // Later, an error only means that the TV has lost its power or its network.
+      // Errors in later states aren't logged: they only mean that the TV has lost its power or its network.
       const context = { connectionState: this.connectionState, errorMessage: error.message }
       this.services.errorLog.captureTvConnectionError(error.message, 'websocket_error', tv, context)
     }
@@ -360,9 +368,9 @@ export class TvConnection {
   }
 
   /**
-   * Whether the socket leads to the TV that was checked before it was opened. The router may have exchanged two TVs'
-   * addresses in between. A later exchange breaks the socket. If no device information comes, the result is true,
-   * because another TV would send its own.
+   * Whether the socket leads to the TV that was checked before. The router may have given this TV's address to another
+   * TV in between. If another TV answers, this also drops the connection. If no device information comes, the result is
+   * true, because another TV would send its own.
    */
   private async isCheckedTv(socket: ArtSocket): Promise<boolean> {
     const { lan, limits } = this.services

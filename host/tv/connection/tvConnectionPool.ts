@@ -448,7 +448,10 @@ export class TvConnectionPool {
     this.tellOfNewQuestion(entry)
   }
 
-  /** A connection may have a prompt before its TV asks, because older TVs ask only after the channel has opened. */
+  /**
+   * Tells the user once that the TV is asking. A prompt alone doesn't prove this, because there is already one while
+   * Orvella waits for the TV's decision.
+   */
   private tellOfNewQuestion(entry: PoolEntry): void {
     if (entry.connection.state === 'asking') entry.hasAsked ||= this.allowPrompts.showIfNew(entry.tvKey)
   }

@@ -3,7 +3,7 @@ import type { Lan } from '../../../platform/lan'
 import type { TvRecord } from '../../../shared/bridge/tv'
 import type { ErrorLogService } from '../../storage/errorLogService'
 import { isSameTv, tvKeyOf, type TvIdentity, type TvKey } from '../../../shared/tvKeys'
-import { isReadByEarlierVersions } from '../../storage/withTvKeyRenamed'
+import { isReadByEarlierVersions } from '../withTvKeyRenamed'
 import { openTvSocket } from './openTvSocket'
 import type { TvMessage } from './tvMessage'
 import { isObject, parseJsonObjectOrThrow, stringOrNull } from '../../../shared/jsonObject'
@@ -123,8 +123,8 @@ export class TvTokenService {
   }
 
   /**
-   * Deletes the TV's token. With `onlyThisToken`, any other token is kept, because another connection may have stored a
-   * new token meanwhile.
+   * Deletes the TV's token. If `onlyThisToken` is given, any other token stays, because another connection may have
+   * stored a new one meanwhile.
    */
   async clearTokenForTV(tv: TvIdentity, onlyThisToken?: string): Promise<void> {
     const { store } = this.options

@@ -5,7 +5,7 @@ import type { BreadcrumbService } from '../../storage/breadcrumbService'
 import { isObject, type JsonObject } from '../../../shared/jsonObject'
 import { tvKeyOf, type TvIdentity, type TvKey } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
-import { withTvKeyRenamed } from '../../storage/withTvKeyRenamed'
+import { withTvKeyRenamed } from '../withTvKeyRenamed'
 import type { WakeReason } from '../wakeReason'
 
 /**

@@ -44,7 +44,7 @@ export function isArtCapableTv(info: JsonObject, { isChosenByUser = false } = {}
 }
 
 /** Describes a TV for the window. `fallback` has the name and id to use if the device information has none. */
-export function describeTv(
+export function toDiscoveredTv(
   ip: string,
   port: number,
   info: JsonObject,

@@ -5,7 +5,7 @@ import type { Lan } from '../../../platform/lan'
 import type { DiscoveredTv, ScanProgress } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
 import { pathExists } from '../../storage/pathExists'
-import { describeTv, fetchDeviceInfoFromPort, isArtCapableTv, deviceTypeOf } from './discoveredTv'
+import { toDiscoveredTv, fetchDeviceInfoFromPort, isArtCapableTv, deviceTypeOf } from './discoveredTv'
 import { DiscoveryLog, type DiscoveryLogOptions } from './discoveryLog'
 import { TvSearch, type DiscoveryTimeLimits, type TvSearchContext } from './tvSearch'
 
@@ -92,7 +92,7 @@ export class TvDiscoveryService {
       try {
         const info = await fetchDeviceInfoFromPort(this.options.lan, ip, port, this.limits.deviceInformation)
         if (isArtCapableTv(info, { isChosenByUser: true })) {
-          const tv = describeTv(ip, port, info)
+          const tv = toDiscoveredTv(ip, port, info)
           await this.report(tv)
           await this.log('Manual TV discovery succeeded', { ip, port, name: tv.name })
           return tv

@@ -3,7 +3,7 @@ import type { Lan } from '../../../platform/lan'
 import type { DiscoveredTv, ScanProgress } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
 import { FALLBACK_SUBNET, getCandidateSubnets, type CandidateSubnet } from './candidateSubnets'
-import { describeTv, fetchDeviceInfoFromPort, isArtCapableTv, deviceTypeOf } from './discoveredTv'
+import { toDiscoveredTv, fetchDeviceInfoFromPort, isArtCapableTv, deviceTypeOf } from './discoveredTv'
 import type { DiscoveryLog } from './discoveryLog'
 import type { JsonObject } from '../../../shared/jsonObject'
 import { SsdpSearch, type SsdpResponse } from './ssdpSearch'
@@ -94,7 +94,7 @@ export class TvSearch {
     if (!isArtCapableTv(info)) {
       const skipped = { ip, port, type: deviceTypeOf(info) }
       await this.context.log('Skipping SSDP device because it is not a TV with art mode', skipped, 'debug')
-    } else if (this.storeFoundDevice('ssdp', describeTv(ip, port, info, { name, id }))) {
+    } else if (this.storeFoundDevice('ssdp', toDiscoveredTv(ip, port, info, { name, id }))) {
       this.ssdp.addedCount += 1
     }
   }
@@ -147,7 +147,7 @@ export class TvSearch {
       )
       return 'non_frame'
     }
-    return this.storeFoundDevice('port_scan', describeTv(ip, port, info)) ? 'found' : 'duplicate'
+    return this.storeFoundDevice('port_scan', toDiscoveredTv(ip, port, info)) ? 'found' : 'duplicate'
   }
 
   // Methods that both the SSDP search and the scan use

@@ -3,7 +3,7 @@ import type { PictureWork } from '../../images/pictureWork'
 import { isMyPhotosArtItem } from '../../../shared/tvArtItemRules'
 import { uniqueTvArt } from '../art/artCategories'
 
-type Images = Pick<PictureWork, 'readTinyVersion'>
+type Images = Pick<PictureWork, 'readPixelsOfTinyCopy'>
 
 export interface SoughtPicture {
   imageData: Buffer
@@ -65,7 +65,7 @@ const mayHaveSize = (item: TvArtItem, { width, height }: SoughtPicture): boolean
 
 /** The colours of a tiny version of the picture. Null if it can't be read. */
 const pixelsOf = (picture: Buffer, images: Images): Promise<Buffer | null> =>
-  images.readTinyVersion(picture).catch(() => null)
+  images.readPixelsOfTinyCopy(picture).catch(() => null)
 
 const differenceOf = (one: Buffer, other: Buffer): number =>
   one.reduce((sum, value, i) => sum + Math.abs(value - (other[i] ?? 0)), 0) / one.length

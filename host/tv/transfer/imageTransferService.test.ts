@@ -245,7 +245,7 @@ test('an unconfirmed picture for one TV isn’t looked for on another TV that ha
   })
   const { path, data } = await pictureFile()
   await expect(send(path)).rejects.toThrow('the connection closed during upload')
-  // The other TV has another picture with the same date.
+  // Gives a picture on the other TV the same date.
   otherTv.gallery.pieces[0]!.imageDate = String(tv.receivedRequests('send_image')[0]!.image_date)
   tv.changeIp('192.168.77.23')
   otherTv.changeIp(first.ip)

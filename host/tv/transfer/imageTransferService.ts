@@ -26,7 +26,7 @@ import {
 
 export interface ImageTransferOptions {
   lan: Lan
-  images: Pick<PictureWork, 'readPictureSizeAndFormat' | 'readTinyVersion'>
+  images: Pick<PictureWork, 'readPictureSizeAndFormat' | 'readPixelsOfTinyCopy'>
   store: ConstructorParameters<typeof UnconfirmedUploads>[0]
   limits?: TvTimeLimits
   now?: () => number
@@ -37,7 +37,7 @@ const REPORTED_DIAGNOSTICS = 10
 
 /** Uploads picture files to TVs, several at once. Each upload belongs to one connection and one TV. */
 export class ImageTransferService {
-  /** TV connections report new pieces, refused pictures and their own end here. */
+  /** TV connections report here which pieces are new, which pictures the TV has refused, and that they have closed. */
   readonly confirmations: UploadConfirmations
   private readonly unconfirmed: UnconfirmedUploads
   private readonly recentUploadDiagnostics: JsonObject[] = []
@@ -164,7 +164,8 @@ export class ImageTransferService {
 
   /**
    * Returns the result of a confirmed upload. If Orvella doesn't know yet whether the TV keeps the dates that are sent
-   * along, this reads the TV's list to find out. Dates that the TV keeps are used as versions.
+   * along, this reads the TV's list to find out. The result's `version` is the date under which the TV lists the
+   * picture.
    */
   private async resultOf(
     sent: SentPicture,

@@ -44,6 +44,15 @@ interface TvDates {
   sent: Set<string | null | undefined>
 }
 
+interface DateSearchOptions {
+  /** How the TV has confirmed the picture. Only with this can Orvella find out that the TV doesn't list its dates. */
+  confirmation?: Confirmation
+  /** The ids to which the search is limited. If they include `undefined`, the search isn't limited. */
+  among?: ReadonlySet<string | undefined>
+  /** Rejects if the list can't be read. Without this option, the result is then null. */
+  throwOnError?: boolean
+}
+
 /**
  * Orvella dates its pictures this far into the future, which is longer than an upload lasts. Other devices, and TVs
  * that use their own clock, use the present time. So a date in the future can only be Orvella's.
@@ -88,38 +97,25 @@ export class SentDates {
   }
 
   /**
-   * Reads the TV's list, and returns the piece with exactly the date of this picture. Null if there is none. If the
-   * list can't be read, the result is also null, or an error with `throwOnError`. With a `confirmation`, this also
-   * finds out whether the TV lists pictures under the dates that Orvella sends. `among` limits the search to these ids,
-   * unless the TV has also reported a new piece without an id.
+   * Reads the TV's list, and returns the piece with exactly the date of this picture, or null if there is none. Also uses
+   * the list to find out whether the TV lists pictures under the dates that Orvella sends.
    */
   async findPieceByDate(
     { tvKey, date }: SentPicture,
     connection: ArtLister,
-    {
-      confirmation,
-      among,
-      throwOnError = false,
-    }: { confirmation?: Confirmation; among?: ReadonlySet<string | undefined>; throwOnError?: boolean } = {},
+    { confirmation, among, throwOnError = false }: DateSearchOptions = {},
   ): Promise<TvArtItem | null> {
     const dates = this.datesOf(tvKey)
     if (!date || dates.areListed === false) return null
     const artList = await readAnew(connection, throwOnError)
     if (!artList) return null
+
     const mayBeMeant = (id: string) => !among || among.has(id) || among.has(undefined)
     const pieces = artList.filter((item) => item.image_date === date && mayBeMeant(item.content_id))
-    const isConfirmed = ({ content_id }: TvArtItem) => content_id === confirmation?.contentId
-    // True if any picture is listed under a date that Orvella has sent. An earlier picture is proof enough, because the
-    // TV may not list the new one yet.
-    const isKnown = pieces.length > 0 || artList.some(({ image_date }) => dates.sent.has(image_date))
-    if (isKnown) dates.areListed = true
-    else if (confirmation && dates.areListed === null) {
-      const confirmed = artList.find(isConfirmed)
-      const isProof = confirmation.isCertain ? confirmed !== undefined : ++dates.doubts >= MOST_DOUBTS
-      if (isProof) dates.areListed = false
-      dates.hasNone = confirmation.isCertain && confirmed !== undefined && !confirmed.image_date
-    }
-    return pieces.find(isConfirmed) ?? (confirmation?.isCertain ? null : (pieces[0] ?? null))
+    if (pieces.length > 0) dates.areListed = true
+    else learnFromList(dates, artList, confirmation)
+    const confirmed = pieces.find(({ content_id }) => content_id === confirmation?.contentId)
+    return confirmed ?? (confirmation?.isCertain ? null : (pieces[0] ?? null))
   }
 
   /**
@@ -148,6 +144,18 @@ export class SentDates {
     }
     this.tvs.set(tvKey, known)
     return known
+  }
+}
+
+/** Finds out whether a TV lists pictures under the dates that Orvella sends, if `artList` shows this. */
+function learnFromList(dates: TvDates, artList: readonly TvArtItem[], confirmation?: Confirmation): void {
+  // An earlier picture is proof enough, because the TV may not list the new one yet.
+  if (artList.some(({ image_date }) => dates.sent.has(image_date))) dates.areListed = true
+  else if (confirmation && dates.areListed === null) {
+    const confirmed = artList.find(({ content_id }) => content_id === confirmation.contentId)
+    const isProof = confirmation.isCertain ? confirmed !== undefined : ++dates.doubts >= MOST_DOUBTS
+    if (isProof) dates.areListed = false
+    dates.hasNone = confirmation.isCertain && confirmed !== undefined && !confirmed.image_date
   }
 }
 

@@ -21,15 +21,16 @@ export interface PieceSource extends ArtLister {
 export class SentPieceFinder {
   constructor(
     private readonly dates: SentDates,
-    private readonly images: Pick<PictureWork, 'readTinyVersion'>,
+    private readonly images: Pick<PictureWork, 'readPixelsOfTinyCopy'>,
     private readonly limits: Pick<TvTimeLimits, 'uploadLook'>,
   ) {}
 
   /**
-   * The ids of the pieces that are on the TV before an upload, so that the new piece can be found afterwards. Undefined
-   * if they aren't known, or if the TV lists pictures under the dates that Orvella sends. The TV is asked for its list
-   * only if neither dates nor upload ids can tell the picture from a phone's photo. Otherwise, only a cached list is
-   * used.
+   * Returns the ids of the pieces that are on the TV before an upload. Afterwards, a piece with another id must be new.
+   * Undefined if they aren't known, or aren't needed because the TV lists pictures under the dates that Orvella sends.
+   *
+   * The TV is asked for its list only if neither dates nor upload ids can tell the picture from a phone's photo.
+   * Otherwise, only a cached list is used.
    */
   async pieceIdsBeforeUpload(
     tvKey: TvKey,
@@ -74,8 +75,8 @@ export class SentPieceFinder {
     const { tvKey, date, others, isDateListed } = sent
     const dated = await this.dates.findPieceByDate(sent, connection, { throwOnError: true })
     if (dated) return dated
-    // After a start, only the stored upload says whether the TV lists the dates. Similar photos have similar
-    // thumbnails, so thumbnails are compared only if the date can't tell.
+    // After Orvella's start, only the stored upload says whether the TV lists these dates. If it does, thumbnails
+    // aren't compared, because those of similar photos look the same.
     const hasListedDate = this.dates.tvListsSentDates(tvKey) ?? isDateListed
     for (const pauseMs of [0, this.limits.uploadLook]) {
       await pause(pauseMs)

@@ -55,14 +55,14 @@ export class UnconfirmedUploads {
   }
 
   /**
-   * Removes a picture from the list in memory. The list on disk is updated later, for example by the next upload. If
+   * Removes a picture from the list in memory. The stored list is updated later, for example by the next upload. If
    * Orvella ends before that and the picture is sent again, Orvella first looks for it on the TV, which does no harm.
    */
   remove(removed: UnconfirmedUpload): void {
     this.known = this.all.filter((upload) => !isStoredFor(removed, upload))
   }
 
-  /** Like `remove`, but keeps the picture on disk until `noteRecorded` is called. */
+  /** Like `remove`, but the picture stays in the stored list until `noteRecorded` is called. */
   confirm(confirmed: UnconfirmedUpload): void {
     const meant = this.all.filter((upload) => isStoredFor(confirmed, upload))
     this.unrecorded = [...this.unrecorded, ...meant]
@@ -70,8 +70,8 @@ export class UnconfirmedUploads {
   }
 
   /**
-   * Call this when the upload ledger has the picture. Removes the picture from the disk at once: otherwise, "Send again"
-   * would find it after a restart, and send nothing.
+   * Call this when the upload ledger has the picture. Removes it from the stored list at once. Otherwise, if the user
+   * chose "Send again" after a restart, Orvella would find the picture on the TV and send nothing.
    */
   async noteRecorded(tvKey: TvKey, hash: string): Promise<void> {
     this.unrecorded = this.unrecorded.filter(

@@ -33,7 +33,7 @@ interface PendingUpload {
   lookTimer?: NodeJS.Timeout
   /**
    * The last new piece that may be the uploaded picture. If nothing clearer is found out in time, Orvella assumes that
-   * it is.
+   * it is the picture.
    */
   supposed?: Confirmation
   supposedTimer?: NodeJS.Timeout
@@ -85,10 +85,10 @@ export class UploadConfirmations {
    * picture:
    * - If the message has the id of an upload, this upload is confirmed.
    * - If the message has no upload id, but this TV always sends one, the message is ignored.
-   * - Otherwise, Orvella looks for its picture in the TV's list. The picture may not be there yet, so the message alone
-   *   is no proof. It confirms an upload only if the list doesn't show the picture in time.
+   * - Otherwise, Orvella looks for its picture in the TV's list, which may show it late. If the TV isn't known to list
+   *   pictures under Orvella's dates, Orvella finally assumes that the new piece is its picture.
    *
-   * Returns false if the piece is another device's, and also if this isn't known yet.
+   * Returns true only if the piece certainly comes from this computer.
    */
   handleImageAdded(
     artUuid: string | null,
@@ -114,7 +114,7 @@ export class UploadConfirmations {
       ({ upload }) => upload.isFullySent && (!isLate || late.hash === upload.hash),
     )
     const listsDates = this.context.dates.tvListsSentDates(tvKey)
-    // Without dates, the pictures of several uploads can't be told apart for certain.
+    // Without dates, nobody can tell for certain to which of several uploads the new piece belongs.
     if (!listsDates && waiting.length > 1) return isLate
     for (const pending of waiting) {
       pending.reported.add(confirmation.contentId)
