@@ -38,10 +38,10 @@ export function useRefreshOnReturn(): void {
 }
 
 /**
- * Calls `refresh` when the user returns to the window, or uses it again after a pause, for example because they have
- * used their phone. Calls it at most once a minute. If it returns false, it is repeated until it returns true or the
- * window is hidden: after a laptop wakes, its network comes back later than its window. Returns a function that ends
- * this.
+ * Calls `refresh` when the user returns to the window, or uses the window again after a pause, for example because they
+ * have used their phone. This happens at most once a minute. If `refresh` returns false, it is called again until it
+ * returns true or the window is hidden, because the network of a laptop that wakes up may come back late. Returns a
+ * function that stops all of this.
  */
 export function refreshOnReturnToWindow(refresh: () => Promise<boolean>): () => void {
   const listening = new AbortController()

@@ -5,9 +5,9 @@ import { sandboxDataFolder, isSameOrInsideFolder } from '../window/sandboxFolder
 import { useStoreActions, useStoreState } from '../appStore'
 
 /**
- * Reads the save folder from the host and checks it. Returns "missing" if no folder is chosen, and "out of reach" if it
- * is in the store build's own data folder, where users wouldn't find their pictures. This folder is then no longer the
- * save folder, and a message asks the user to choose another one. Returns "fine" until the host has answered.
+ * Reads the save folder from the host and checks it. Returns "missing" if no folder is chosen. Returns "out of reach"
+ * if the folder is inside the data folder of a build for app stores, where users wouldn't find their pictures. In this
+ * case, also clears the setting and asks the user to choose another folder. Returns "fine" until the host has answered.
  */
 export function useSaveFolderCheck(): 'fine' | 'missing' | 'out of reach' {
   const folder = useStoreState((state) => state.saveFolderPath.value)

@@ -1,7 +1,7 @@
 import { HardDrive } from 'lucide-react'
 import type { CSSProperties } from 'react'
 import { defaultCollection } from '../../collections/libraryRecords'
-import { countToShow } from '../../collections/store/accountRecords'
+import { pictureCountToShow } from '../../collections/store/accountRecords'
 import type { CollectionsById, UserCollection } from '../../collections/userCollection'
 import { classes } from '../../parts/classes'
 import { tooltip, tooltipWithNameIfCut } from '../../parts/Tooltip'
@@ -46,7 +46,7 @@ export function CollectionCards({ label, collections, isChosen, onChoose }: Coll
                       <HardDrive />
                     </span>
                   )}
-                  <span className={styles.count}>{countToShow(collection)}</span>
+                  <span className={styles.count}>{pictureCountToShow(collection)}</span>
                 </button>
               </li>
             )

@@ -10,7 +10,7 @@ import {
   missingFromAccountLabel,
   missingFromAccountMessage,
 } from '../missingFromAccount'
-import { countToShow } from '../store/accountRecords'
+import { pictureCountToShow } from '../store/accountRecords'
 import type { UserCollection } from '../userCollection'
 import styles from './CollectionButton.module.css'
 
@@ -70,7 +70,7 @@ export function CollectionButton({ collection, hasAnyPicture, onChoose }: Collec
       ) : (
         hasAnyPicture && <Check role="img" aria-label="Has it already" />
       )}
-      <span className={styles.count}>{countToShow(collection)}</span>
+      <span className={styles.count}>{pictureCountToShow(collection)}</span>
     </button>
   )
 }

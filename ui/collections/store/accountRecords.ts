@@ -33,7 +33,7 @@ export function markNotLoadedIfEmpty(collection: UserCollection): UserCollection
 }
 
 /** The count beside a collection's name. Null if the collection seems to be empty only because it isn't loaded. */
-export const countToShow = (collection: UserCollection): number | null =>
+export const pictureCountToShow = (collection: UserCollection): number | null =>
   getCollectionDisplayImageCount(collection) || (isNotFullyLoaded(collection) ? null : 0)
 
 export const notFullyLoadedTitle = "Couldn't load this collection's images"

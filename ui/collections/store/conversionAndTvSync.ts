@@ -16,8 +16,8 @@ function find(collections: UserCollection[], id: string): UserCollection {
 }
 
 /**
- * Returns the collection's rows on the account, except those of files that were added on this computer, such as photos
- * and crops. The conversion keeps these files, so converting their rows would make duplicates.
+ * Returns the pictures to download when a collection on the account is converted to files on this computer. Leaves out
+ * pictures that were added on this computer, such as photos and crops, because their files are kept.
  */
 function rowsWithoutOwnFile(collection: UserCollection): Artwork[] {
   const rows = accountRowsOf(collection)

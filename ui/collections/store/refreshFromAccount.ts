@@ -62,6 +62,9 @@ function showAsNotLoadedIfEmpty(actions: Actions<UserCollections>, collection: U
   if (latest !== collection) actions.updateCollection(latest)
 }
 
+/**
+ * Reads the pictures of the collections with these ids, or of all if `ids` is null. Returns whether all could be read.
+ */
 async function refreshPictures(
   actions: Actions<UserCollections>,
   getState: () => Pick<UserCollections, 'collections' | 'activeCollectionId'>,
@@ -80,17 +83,6 @@ async function refreshPictures(
     rows: await unlessSignedOut(readRowsIfChanged(then).catch(failed)),
   }))
 
-  const reconcile = async (collection: UserCollection, rowsReadAt: number | null) => {
-    if (collection.localArtifacts.length === 0) return true
-    try {
-      await actions.reconcileSyncedLocalArtifacts({ collection, rowsReadAt })
-      return true
-    } catch (error) {
-      console.error(`[UserCollections] Could not reconcile ${collection.name}:`, error)
-      return false
-    }
-  }
-
   for (const { then, rows } of read) {
     const find = () => collections().find(({ id }) => id === then.id)
     const now = find()
@@ -99,7 +91,9 @@ async function refreshPictures(
       showAsNotLoadedIfEmpty(actions, now)
       continue
     }
-    const isReconciled = await unlessSignedOut(reconcile(withRows(now, then, rows.images), rows.readAt))
+    const isReconciled = await unlessSignedOut(
+      reconcile(actions, withRows(now, then, rows.images), rows.readAt),
+    )
     const latest = find()
     const updated = isReconciled && latest && withRows(latest, then, rows.images)
     if (updated && updated !== latest) actions.updateCollection(updated)
@@ -112,6 +106,22 @@ async function refreshPictures(
   }
   if (hasGone) await actions.loadUserCollections({ force: true })
   return hasGone || read.every(({ rows }) => rows)
+}
+
+/** Tells the library about changed rows. Returns false if that fails. The window must then keep its old rows, too. */
+async function reconcile(
+  actions: Actions<UserCollections>,
+  collection: UserCollection,
+  rowsReadAt: number | null,
+): Promise<boolean> {
+  if (collection.localArtifacts.length === 0) return true
+  try {
+    await actions.reconcileSyncedLocalArtifacts({ collection, rowsReadAt })
+    return true
+  } catch (error) {
+    console.error(`[UserCollections] Could not reconcile ${collection.name}:`, error)
+    return false
+  }
 }
 
 /**

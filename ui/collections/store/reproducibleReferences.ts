@@ -67,6 +67,7 @@ export const syncReproducibleReferences: UserCollections['syncReproducibleRefere
         userCollectionsApi.addImagesToCollectionBulk(collection.id, references),
       )
       const rows = byVariant(answer.details?.added_images ?? [], (row) => [row.variant_key, row.image_id])
+      // Deletes the new rows of pictures that the user has removed while the recipes were being sent.
       for (const { reference } of sent.filter(isRemoved)) {
         const variant = variantOf(reference.variantKey, reference.id)
         const row = rows.get(variant)

@@ -9,7 +9,11 @@ import {
 import { collectionBackground } from '../../collections/form/collectionLook'
 import { defaultCollection } from '../../collections/libraryRecords'
 import { filterPickableCollections } from '../../collections/pickableCollections'
-import { countToShow, isNotFullyLoaded, notFullyLoadedMessage } from '../../collections/store/accountRecords'
+import {
+  pictureCountToShow,
+  isNotFullyLoaded,
+  notFullyLoadedMessage,
+} from '../../collections/store/accountRecords'
 import type { UserCollection } from '../../collections/userCollection'
 import { useReadEmptyCollectionAgain } from '../../collections/useReadEmptyCollectionAgain'
 import { Button } from '../../parts/Button'
@@ -66,7 +70,7 @@ export function SceneCollectionsTab({ onChoose }: { onChoose(image: Artwork): vo
               <span className={styles.collection}>
                 <span aria-hidden>{collection.emoji || defaultCollection.emoji}</span>
                 <span className={styles.name}>{collection.name}</span>
-                <span className={styles.count}>{countToShow(collection)}</span>
+                <span className={styles.count}>{pictureCountToShow(collection)}</span>
               </span>
             </button>
           </li>

@@ -123,7 +123,7 @@ export function chooseTemplate(collage: Collage, templateId: string): Collage {
   }
 }
 
-/** The photos of `withoutSlot`, except those that the user has put into another slot since. */
+/** The photos of `withoutSlot`. Leaves out those that the user has put into another slot in the meantime. */
 function returningPhotos(collage: Collage): CollageSlot[] {
   const { tray, slots, withoutSlot = [] } = collage
   const keyOf = (photo: Artwork) => keyOfTrayPhoto(collage, photo)

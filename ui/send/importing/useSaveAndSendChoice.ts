@@ -1,4 +1,4 @@
-import { createElement, useEffect, useState } from 'react'
+import { createElement, useState } from 'react'
 import { Info } from 'lucide-react'
 import toast from 'react-hot-toast'
 import type { CollectionData } from '../../collections/store/saveCollection'
@@ -6,18 +6,15 @@ import { isMissingFromAccount } from '../../collections/missingFromAccount'
 import { canUseCollections, filterPickableCollections } from '../../collections/pickableCollections'
 import { useUserCollections } from '../../collections/useUserCollections'
 import type { UserCollection } from '../../collections/userCollection'
-import { useLeavingSignal } from '../../parts/useLeavingSignal'
-import { useStableCallbacks } from '../../parts/useStableCallbacks'
 import { useGo } from '../../window/navigation'
 import { useStoreActions, useStoreState } from '../../appStore'
 import { fixableReasonOr } from '../../window/toUserMessage'
-import { keepPageOpen } from '../../window/withPageKeptOpen'
-import { connectForSend } from '../sending/beginSend'
 import type { Destination } from '../sending/deliver'
 import type { ImageStagingProps } from './ImageStaging'
 import { importSettings } from './importSettings'
 import type { StagedFile } from './stagedFiles'
 import type { StagingTarget } from './useChosenOrSuggestedTv'
+import { useSubmitOnceReady } from './useSubmitOnceReady'
 
 interface Wish {
   sendToTv: boolean
@@ -49,16 +46,10 @@ export function useSaveAndSendChoice(
   const hasTvs = useStoreState((state) => state.tvManagement.selectedTVs.length > 0)
   const { saveCollection } = useStoreActions((actions) => actions.userCollections)
   const { collections, isLoading, isReady: areCollectionsReady } = useUserCollections()
-  /**
-   * "ordered" after the user has clicked "Send", "connecting" while Orvella connects the TV. Null before and
-   * afterwards.
-   */
-  const [phase, setPhase] = useState<'ordered' | 'connecting' | null>(null)
-  const leaving = useLeavingSignal()
-  /**
-   * Where the pictures are sent or saved once the user has finished changing them. Null if nothing is waiting for that.
-   */
-  const [ordered, setOrdered] = useState<Destination | null>(null)
+  const { submitOnceReady, isConnecting, isBusy } = useSubmitOnceReady(
+    (destination) => onSelectAuto(destination, photos ?? []),
+    isChanging,
+  )
   const [chosenId, setChosenId] = useState('')
   /**
    * What will be done with the pictures once the user has created a collection. Null if no collection has to be
@@ -75,32 +66,14 @@ export function useSaveAndSendChoice(
     offered[0] ??
     null
 
-  const order = async (collection: Destination['collection'], { sendToTv, isManual }: Wish) => {
+  const order = (collection: Destination['collection'], { sendToTv, isManual }: Wish) => {
     const tv = sendToTv ? target.tv : null
     if (sendToTv && !tv) return
     if (isManual) return onSelectManual?.({ tv, collection })
-    if (!tv) return setOrdered({ tv, collection })
     // Sending to a suggested TV chooses it, so the next import suggests it, too.
-    target.choose(tv)
-    setPhase('ordered')
-    const reached = await connectForSend(tv, {
-      onConnecting: () => setPhase('connecting'),
-      signal: leaving(),
-    })
-    if (reached) setOrdered({ tv: reached, collection })
-    setPhase(null)
+    if (tv) target.choose(tv)
+    void submitOnceReady({ tv, collection })
   }
-  // Passes the photos as they are when the TV has connected, because the user can adjust and add photos until then.
-  const { submit } = useStableCallbacks({
-    submit: (destination: Destination) => onSelectAuto(destination, photos ?? []),
-  })
-  useEffect(() => {
-    if (!ordered || isChanging) return
-    setOrdered(null)
-    submit(ordered)
-  }, [ordered, isChanging, submit])
-  const isBusy = phase !== null || ordered !== null
-  useEffect(() => (isBusy ? keepPageOpen() : undefined), [isBusy])
 
   const chooseWith = (wish: Wish, chosen: UserCollection) => {
     if (chosen.conversionStatus === 'converting') {
@@ -108,18 +81,18 @@ export function useSaveAndSendChoice(
     }
     const { id, name } = chosen
     if (photos) importSettings.keepCollectionId(id)
-    void order({ id, name }, wish)
+    order({ id, name }, wish)
   }
 
   const choose = (wish: Wish) => {
     const { sendToTv } = wish
-    if (sendToTv && tempOnlyTvSend) return void order(null, wish)
+    if (sendToTv && tempOnlyTvSend) return order(null, wish)
     if (!canCollect) return signIn()
     if (!areCollectionsReady) {
       return void toast('Loading your collections...', { icon: createElement(Info) })
     }
     if (collection) return chooseWith(wish, collection)
-    if (sendToTv) void order(null, wish)
+    if (sendToTv) order(null, wish)
     else setWaiting(wish)
   }
 
@@ -142,7 +115,7 @@ export function useSaveAndSendChoice(
   return {
     target,
     hasTvs,
-    isConnecting: phase === 'connecting',
+    isConnecting,
     /** True from the user's choice until the pictures are handed over. */
     isBusy,
     canCollect,

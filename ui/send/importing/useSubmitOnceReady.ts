@@ -1,0 +1,41 @@
+import { useEffect, useState } from 'react'
+import { useLeavingSignal } from '../../parts/useLeavingSignal'
+import { useStableCallbacks } from '../../parts/useStableCallbacks'
+import { keepPageOpen } from '../../window/withPageKeptOpen'
+import { connectForSend } from '../sending/beginSend'
+import type { Destination } from '../sending/deliver'
+
+/**
+ * Returns a function that connects the TV of a destination, waits until `isChanging` is false, and then calls
+ * `onSubmit`. If the TV can't be connected, `onSubmit` isn't called.
+ */
+export function useSubmitOnceReady(onSubmit: (destination: Destination) => void, isChanging: boolean) {
+  /** "ordered" after the user has clicked "Send", "connecting" while Orvella connects the TV. Otherwise null. */
+  const [phase, setPhase] = useState<'ordered' | 'connecting' | null>(null)
+  /** The destination whose TV is connected, while the user is still changing photos. Otherwise null. */
+  const [ready, setReady] = useState<Destination | null>(null)
+  const leaving = useLeavingSignal()
+
+  const submitOnceReady = async ({ tv, collection }: Destination) => {
+    if (!tv) return setReady({ tv, collection })
+    setPhase('ordered')
+    const reached = await connectForSend(tv, {
+      onConnecting: () => setPhase('connecting'),
+      signal: leaving(),
+    })
+    if (reached) setReady({ tv: reached, collection })
+    setPhase(null)
+  }
+
+  // Calls the latest `onSubmit`, because the user can adjust and add photos until then.
+  const { submit } = useStableCallbacks({ submit: onSubmit })
+  useEffect(() => {
+    if (!ready || isChanging) return
+    setReady(null)
+    submit(ready)
+  }, [ready, isChanging, submit])
+
+  const isBusy = phase !== null || ready !== null
+  useEffect(() => (isBusy ? keepPageOpen() : undefined), [isBusy])
+  return { submitOnceReady, isConnecting: phase === 'connecting', isBusy }
+}
