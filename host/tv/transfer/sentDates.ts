@@ -3,6 +3,7 @@ import { messageOf } from '../../../shared/messageOf'
 import type { TvKey } from '../../../shared/tvKeys'
 import type { ArtOnTv } from '../art/artOnTv'
 import { formatTvDate, parseTvDate } from '../tvDates'
+import { ListedDates } from './listedDates'
 
 /** The parts of a TV connection that read the TV's art list. */
 export interface ArtLister {
@@ -32,18 +33,6 @@ export interface Confirmation {
   listedDate?: string | null
 }
 
-interface TvDates {
-  /** Whether the TV lists pieces under the dates that Orvella sends along. Null until an upload has shown it. */
-  areListed: boolean | null
-  /** True if the TV lists sent pictures without a date. */
-  hasNone: boolean
-  /** How many pictures the TV seemed to confirm, but didn't list under the date that was sent along. */
-  doubts: number
-  lastSentAt: number
-  /** The dates that were sent along since Orvella started. */
-  sent: Set<string | null | undefined>
-}
-
 interface DateSearchOptions {
   /** How the TV has confirmed the picture. Only with this can Orvella find out that the TV doesn't list its dates. */
   confirmation?: Confirmation
@@ -61,15 +50,14 @@ const AHEAD_MS = 60_000
 
 const MOST_AHEAD_MS = 60 * 60 * 1000
 
-const MOST_DOUBTS = 2
-
 /**
  * Chooses the dates that are sent along with pictures, and finds pictures by them. Most TVs list a piece under the date
- * that was sent along, so the date identifies the piece. Other TVs list no date, or the time of their own clock. The
- * first uploads after Orvella's start show what a TV does.
+ * that was sent along, so the date identifies the piece. Other TVs list no date, or the time of their own clock.
+ * `ListedDates` finds out what a TV does.
  */
 export class SentDates {
-  private readonly tvs = new Map<TvKey, TvDates>()
+  private readonly listedDates = new Map<TvKey, ListedDates>()
+  private readonly lastSentAt = new Map<TvKey, number>()
 
   constructor(private readonly now: () => number) {}
 
@@ -79,41 +67,40 @@ export class SentDates {
    * because after many quick uploads, `latest` may still be in the future.
    */
   chooseDate(tvKey: TvKey, latest: string | null = null): string {
-    const dates = this.datesOf(tvKey)
-    if (dates.areListed === false) return formatTvDate(new Date(this.now()))
+    const listed = this.listedDatesOf(tvKey)
+    if (listed.areSentDates === false) return formatTvDate(new Date(this.now()))
     const usual = this.now() + AHEAD_MS
     const before = parseTvDate(latest) ?? 0
     // `latest` is ignored if it is far in the future, because the computer's clock must have been wrong when that date
     // was chosen.
     const isUsable = before < usual + MOST_AHEAD_MS
-    dates.lastSentAt = Math.max(usual, dates.lastSentAt + 1000, isUsable ? before + 1000 : 0)
-    const date = formatTvDate(new Date(dates.lastSentAt))
-    dates.sent.add(date)
+    const last = this.lastSentAt.get(tvKey) ?? 0
+    const sentAt = Math.max(usual, last + 1000, isUsable ? before + 1000 : 0)
+    this.lastSentAt.set(tvKey, sentAt)
+    const date = formatTvDate(new Date(sentAt))
+    listed.sent.add(date)
     return date
   }
 
   tvListsSentDates(tvKey: TvKey): boolean | null {
-    return this.datesOf(tvKey).areListed
+    return this.listedDatesOf(tvKey).areSentDates
   }
 
-  /**
-   * Reads the TV's list, and returns the piece with exactly the date of this picture, or null if there is none. Also uses
-   * the list to find out whether the TV lists pictures under the dates that Orvella sends.
-   */
+  /** Reads the TV's list, and returns the piece with exactly the date of this picture, or null if there is none. */
   async findPieceByDate(
     { tvKey, date }: SentPicture,
     connection: ArtLister,
     { confirmation, among, throwOnError = false }: DateSearchOptions = {},
   ): Promise<TvArtItem | null> {
-    const dates = this.datesOf(tvKey)
-    if (!date || dates.areListed === false) return null
+    const listed = this.listedDatesOf(tvKey)
+    if (!date || listed.areSentDates === false) return null
     const artList = await readAnew(connection, throwOnError)
     if (!artList) return null
-
+    // The date may have been sent before a restart.
+    listed.sent.add(date)
+    listed.learnFrom(artList, confirmation)
     const mayBeMeant = (id: string) => !among || among.has(id) || among.has(undefined)
     const pieces = artList.filter((item) => item.image_date === date && mayBeMeant(item.content_id))
-    if (pieces.length > 0) dates.areListed = true
-    else learnFromList(dates, artList, confirmation)
     const confirmed = pieces.find(({ content_id }) => content_id === confirmation?.contentId)
     return confirmed ?? (confirmation?.isCertain ? null : (pieces[0] ?? null))
   }
@@ -127,35 +114,17 @@ export class SentDates {
     contentId: string | undefined,
     connection: ArtLister,
   ): Promise<string | null> {
-    const dates = this.datesOf(tvKey)
-    if (dates.hasNone || !contentId) return null
+    const listed = this.listedDatesOf(tvKey)
+    if (listed.areMissing || !contentId) return null
     const piece = (await readAnew(connection))?.find(({ content_id }) => content_id === contentId)
-    dates.hasNone = piece !== undefined && !piece.image_date
+    listed.areMissing = piece !== undefined && !piece.image_date
     return piece?.image_date || null
   }
 
-  private datesOf(tvKey: TvKey): TvDates {
-    const known = this.tvs.get(tvKey) ?? {
-      areListed: null,
-      hasNone: false,
-      doubts: 0,
-      lastSentAt: 0,
-      sent: new Set(),
-    }
-    this.tvs.set(tvKey, known)
+  private listedDatesOf(tvKey: TvKey): ListedDates {
+    const known = this.listedDates.get(tvKey) ?? new ListedDates()
+    this.listedDates.set(tvKey, known)
     return known
-  }
-}
-
-/** Finds out whether a TV lists pictures under the dates that Orvella sends, if `artList` shows this. */
-function learnFromList(dates: TvDates, artList: readonly TvArtItem[], confirmation?: Confirmation): void {
-  // An earlier picture is proof enough, because the TV may not list the new one yet.
-  if (artList.some(({ image_date }) => dates.sent.has(image_date))) dates.areListed = true
-  else if (confirmation && dates.areListed === null) {
-    const confirmed = artList.find(({ content_id }) => content_id === confirmation.contentId)
-    const isProof = confirmation.isCertain ? confirmed !== undefined : ++dates.doubts >= MOST_DOUBTS
-    if (isProof) dates.areListed = false
-    dates.hasNone = confirmation.isCertain && confirmed !== undefined && !confirmed.image_date
   }
 }
 
