@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react'
 
-/** False while the window is closed, minimised or behind another one. The user then doesn't see what it shows. */
+/** Whether the user can see the window. False while it is closed, minimised or behind another window. */
 export const useIsWindowInFront = () => useSyncExternalStore(listen, isInFront)
 
 const isInFront = () => !document.hidden && document.hasFocus()

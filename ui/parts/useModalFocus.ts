@@ -13,7 +13,8 @@ const openers = new WeakMap<Element, Element | null>()
 /** While active, keeps the focus inside the panel. Afterwards, the element that had the focus before gets it back. */
 export function useModalFocus(panel: RefObject<HTMLElement | null>, active: boolean, onEscape?: () => void) {
   // Looks up the focused element while rendering, because a child with `autoFocus` takes the focus before any effect
-  // runs. A control that was disabled by a click has lost the focus, so the dialog that contains it counts instead.
+  // runs. If the button that opened this dialog was disabled by the click, it has lost the focus. The focus then
+  // returns to the dialog around that button.
   const [before] = useState(() => {
     const { activeElement, body } = document
     return activeElement === body ? (panels.at(-1) ?? body) : activeElement

@@ -56,7 +56,8 @@ export function refreshOnReturnToWindow(refresh: () => Promise<boolean>): () => 
     cancel()
     cancel = repeatUntilDone(async () => {
       if (!document.hidden) return refresh()
-      // The refresh has failed so far, so the next return must not wait for the end of the minute.
+      // The refresh has failed so far, so the user's next return to the window must start it again, even within a
+      // minute.
       lastRefreshAt = 0
       return true
     }, true)

@@ -1,3 +1,4 @@
+/** Whether the system draws the window's buttons over the page, as macOS does. */
 export const hasWindowButtonsInside = () => window.hostValues?.windowButtonsInside ?? false
 
 /** Replaces the user's home folder by "~" in a path that is shown. */

@@ -34,8 +34,8 @@ export function toDisplayImageUrl(
 }
 
 /**
- * Like `toDisplayImageUrl`, but loads a picture without the proxy, which is faster, unless the picture is known to need
- * the proxy. Used for search results, AI paintings and large pictures.
+ * Like `toDisplayImageUrl`, but only uses the proxy for pictures that are known to need it, because other pictures load
+ * faster without it. Used for search results, AI paintings and large pictures.
  */
 const toDirectImageUrl = (url: string | null, image: Artwork): string | null =>
   image.needsProxy || ownSourceOf(image)?.toLowerCase() === 'smithsonian' || isArticImageUrl(url)

@@ -1,6 +1,7 @@
 /**
- * Stores values as JSON in the page's local storage. Its functions never throw. Only for how the window looks and what it
- * suggests: users lose these values if another browser opens the page. The host stores all other settings.
+ * Stores values as JSON in the page's local storage. Its functions never throw. Use it only for how the window looks
+ * and what it suggests, because these values are lost if another browser opens the page. The host stores all other
+ * settings.
  */
 export const jsonStorage = {
   get<T>(key: string, otherwise: T): T {

@@ -30,6 +30,9 @@ export function serverErrorText(
   return typeof text === 'string' && text ? text : null
 }
 
-/** Whether the account answers that an object doesn't exist. A web page with this status is from another server. */
+/**
+ * Whether the account server has answered that an object doesn't exist. A web page with this status doesn't count: it
+ * comes from somewhere else, such as the sign-in page of a hotel's network.
+ */
 export const isNotFound = (error: unknown): boolean =>
   error instanceof RequestFailure && error.status === 404 && !isWebPage(error.body)

@@ -4,8 +4,8 @@ import type { WindowTv } from './savedTvs'
 import { fixableReasonOr, toUserMessage } from './toUserMessage'
 
 /**
- * What the user can try, each with a message for failures. The message is shown if the text of the error wouldn't help
- * the user.
+ * The attempts that can fail, each with a message. The message is shown if the text of the error wouldn't help the
+ * user.
  */
 const attempts = {
   // Empty, because the message is always that the TV couldn't be connected.
@@ -31,12 +31,12 @@ export function sendFailureMessage(
   attempt: keyof typeof attempts,
 ): string {
   const fallback = attempts[attempt]
-  // The name isn't needed for syncs, whose card shows it. So their message can say what to do.
+  // The card of a sync already shows the TV's name, so the message can say what to do instead.
   const isSync = attempt === 'sync collection' || attempt === 'resume sync'
   if (tv && !isSync && (attempt === 'connect' || isTvOutOfReach(failure))) {
     return `Couldn't connect to ${tvNameOrNull(tv) ?? 'your TV'}`
   }
-  // For example, the user has deleted the photo or disconnected its drive.
+  // A file is missing, for example because the user has deleted the photo or disconnected its drive.
   if (hasCode(failure, 'ENOENT')) return toUserMessage(failure)
   if (attempt === 'send picture') return fixableReasonOr(failure, fallback)
   if (hasCode(failure, 'NO_HANDLER')) {

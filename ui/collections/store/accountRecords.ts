@@ -23,7 +23,7 @@ export const isNotFullyLoaded = (collection: UserCollection): boolean =>
 
 /**
  * Call this if a collection couldn't be read from the account. If no picture of the collection is known, marks it as
- * not loaded. It may not be empty, because another device may have filled it.
+ * not loaded, so that it isn't called empty. Another device may have filled it.
  */
 export function markNotLoadedIfEmpty(collection: UserCollection): UserCollection {
   const { userId, imagesLoadFailed } = collection

@@ -25,7 +25,7 @@ export function useSelectionKeys(options: SelectionKeys): void {
       if (isOff || event.defaultPrevented || isTyping || document.querySelector('[aria-modal]')) return
       if (event.key === 'Escape') clearSelection()
       if (event.key.toLowerCase() !== 'a' || !(event.ctrlKey || event.metaKey)) return
-      // The browser would select the text of the page.
+      // Prevents the browser from selecting the text of the page.
       event.preventDefault()
       selectAll()
     }

@@ -174,8 +174,8 @@ test('photos that are imported again for another TV are in their collection once
   expect(uploads.slice(-3)).toEqual(['/tmp/a upright.jpg', '/tmp/b upright.jpg', '/tmp/c upright.jpg'])
   expect(collected()).toEqual(all)
 
-  // Makes the file unreadable. It needs two faults, because it is measured before and after the collections are
-  // reloaded.
+  // Makes the saved file of one photo unreadable, as if it were lost. This needs two faults, because the file is
+  // measured before and after the collections are reloaded.
   faults = ['measure /library/b.jpg', 'measure /library/b.jpg']
   await run({})
   expect(collected()).toEqual([...all, '/library/b.jpg'])

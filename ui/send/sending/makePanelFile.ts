@@ -21,7 +21,7 @@ export type PictureFraming = ImageAdjustment | 'automatic' | 'fitted' | 'finishe
 
 type Tell = (step: 'build' | 'fit') => void
 
-/** Makes the file for a TV's panel, which the caller deletes. `tell` is called when the next step begins. */
+/** Makes the file for a TV's panel. The caller must delete this file. `tell` is called when the next step begins. */
 export async function makePanelFile(
   image: Artwork,
   framing: PictureFraming,

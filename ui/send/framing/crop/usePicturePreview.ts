@@ -10,7 +10,7 @@ import { directThumbnailUrlOf, largePictureUrlOf } from '../../../window/imageUr
 export interface PicturePreview {
   /** The address of the large picture. Null until it has loaded. */
   src: string | null
-  /** The address of a small picture, which loads faster. */
+  /** The address of a small picture, which loads faster. Null until it has loaded. */
   smallSrc: string | null
   /** The size of the large picture, or of the small one until the large one has loaded. */
   size: Size | null
