@@ -4,9 +4,9 @@ import { sessionStore } from './window/account/sessionStore'
 import { AppRoot } from './shell/AppRoot'
 import { appStore } from './appStore'
 import { moveSettingsToHost } from './store/moveSettingsToHost'
-import { answerAssistantRequests } from './assistant/assistantRequests'
+import { answerHostRequests } from './assistant/hostRequests'
 
-answerAssistantRequests()
+answerHostRequests()
 const restored = sessionStore.restore()
 if (!['in-sync', 'empty', 'no-bridge'].includes(restored)) {
   console.log(`[auth] Session restored from saved copy (${restored})`)

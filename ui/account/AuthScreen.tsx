@@ -9,7 +9,7 @@ import { emailSignIn } from '../window/emailSignIn'
 import { useReadLocation } from '../window/navigation'
 import { useStoreActions, useStoreState } from '../appStore'
 import { displayNameOrEmailPrefix, initialsOf } from './displayName'
-import { shortestPassword } from './credentialRules'
+import { minPasswordLength } from './credentialRules'
 import { SignInChoices } from './SignInChoices'
 import { useProviderSignIn } from './useProviderSignIn'
 import { systemWords } from '../../shared/systemWords'
@@ -50,12 +50,12 @@ export function AuthScreen() {
       setView('email')
     }
     return (
-      <Door title="Check Your Email" subtitle="Your account is almost ready.">
+      <AuthLayout title="Check Your Email" subtitle="Your account is almost ready.">
         <Notice>Open the link in the email that was sent to {newEmail}, then sign in.</Notice>
         <Button variant="primary" onClick={signIn}>
           Sign In
         </Button>
-      </Door>
+      </AuthLayout>
     )
   }
 
@@ -71,7 +71,7 @@ export function AuthScreen() {
 
   if (view === 'email') {
     return (
-      <Door
+      <AuthLayout
         title={verb}
         subtitle={isNew ? 'Create an account with your email.' : 'Enter your email and password to sign in.'}
       >
@@ -91,11 +91,11 @@ export function AuthScreen() {
           </Button>
           {modeSwitch}
         </div>
-      </Door>
+      </AuthLayout>
     )
   }
   return (
-    <Door
+    <AuthLayout
       title={verb}
       subtitle={
         isNew
@@ -111,19 +111,19 @@ export function AuthScreen() {
         onEmail={() => setView('email')}
       />
       <div className={styles.below}>{modeSwitch}</div>
-    </Door>
+    </AuthLayout>
   )
 }
 
-interface DoorProps {
+interface AuthLayoutProps {
   title: string
   subtitle: string
   children: ReactNode
 }
 
-function Door({ title, subtitle, children }: DoorProps) {
+function AuthLayout({ title, subtitle, children }: AuthLayoutProps) {
   return (
-    <div className={styles.door}>
+    <div className={styles.layout}>
       <header>
         <h1>{title}</h1>
         <p>{subtitle}</p>
@@ -151,7 +151,7 @@ function EmailForm({ isNew, firstEmail, onSignedIn, onUnconfirmed }: EmailFormPr
 
   const submit = async (event: FormEvent) => {
     event.preventDefault()
-    if (password.length < shortestPassword) return setTooShort(true)
+    if (password.length < minPasswordLength) return setTooShort(true)
     try {
       if (isNew) {
         const { user } = await signup({ email, password, displayName: displayName || undefined })
@@ -197,7 +197,7 @@ function EmailForm({ isNew, firstEmail, onSignedIn, onUnconfirmed }: EmailFormPr
         type="password"
         autoComplete={isNew ? 'new-password' : 'current-password'}
         required
-        error={isTooShort ? `Use at least ${shortestPassword} characters.` : null}
+        error={isTooShort ? `Use at least ${minPasswordLength} characters.` : null}
         value={password}
         onChange={(text) => {
           setPassword(text)
@@ -223,7 +223,7 @@ function Profile() {
     }
   }
   return (
-    <Door title="Profile" subtitle="Manage your account settings and sign out.">
+    <AuthLayout title="Profile" subtitle="Manage your account settings and sign out.">
       <div className={styles.profile}>
         <ProfilePicture user={user} initials={initialsOf(user)} size={88} alt="Profile" />
         <strong>{displayNameOrEmailPrefix(user)}</strong>
@@ -232,6 +232,6 @@ function Profile() {
       <Button busy={isLoading} onClick={signOut}>
         {isLoading ? 'Signing out...' : 'Sign Out'}
       </Button>
-    </Door>
+    </AuthLayout>
   )
 }

@@ -5,7 +5,7 @@
 export const isEmailAddress = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text)
 
 /** The account server refuses passwords with fewer characters. */
-export const shortestPassword = 6
+export const minPasswordLength = 6
 
 const isSameAddress = (one: string, other: string | null | undefined) =>
   one.toLowerCase() === other?.toLowerCase()
@@ -27,7 +27,7 @@ export function rulesMetByNewPassword(
   confirmation: string,
   currentPassword: string | null,
 ) {
-  const isLong = password.length >= shortestPassword
+  const isLong = password.length >= minPasswordLength
   const isDifferent = isLong && password !== currentPassword
   const isConfirmed = confirmation !== '' && confirmation === password
   const isReady =

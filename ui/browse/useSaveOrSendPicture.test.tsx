@@ -57,7 +57,7 @@ const [sea, hills] = [work('sea'), work('hills')]
 const hall: WindowTv = { ip: '10.0.0.1', name: 'Hall', orientation: 'landscape' }
 const attic: WindowTv = { ip: '10.0.0.2', name: 'Attic', orientation: 'portrait' }
 
-let road: ReturnType<typeof useSaveOrSendPicture>
+let actions: ReturnType<typeof useSaveOrSendPicture>
 let library: ReturnType<typeof createTestLibrary>
 let host: FakeBridge
 /** Each function finishes one of the uploads that have begun. */
@@ -100,12 +100,12 @@ beforeEach(() => {
     library.append({ collectionId: id, collectionMeta: { isLocalOnly: true, name } } as never)
   }
   appStore.getActions().userCollections.setCollections(collections as unknown as UserCollection[])
-  const Road = () => (road = useSaveOrSendPicture()).dialogs
+  const Screen = () => (actions = useSaveOrSendPicture()).dialogs
   render(
     <StoreProvider store={appStore}>
       <MemoryRouter>
         <PlaceProvider>
-          <Road />
+          <Screen />
         </PlaceProvider>
       </MemoryRouter>
     </StoreProvider>,
@@ -126,16 +126,16 @@ const savedMessages = () => {
 const filesIn = (id: string) => library.filesOf(id).map(({ sourceImageId }) => sourceImageId)
 
 test('while a picture is uploaded, the next one can be chosen, and each gets into its own collection', async () => {
-  await act(async () => road.send(sea, hall))
+  await act(async () => actions.send(sea, hall))
   await act(async () => chooser.onSelectAuto(into('Shore', hall), []))
   await eventually(() => expect(arrivals).toHaveLength(1))
 
-  await act(async () => road.download(hills))
+  await act(async () => actions.download(hills))
   expect(chooser).toMatchObject({ isOpen: true, onlySaves: true })
   await act(async () => chooser.onSelectManual!(into('Land')))
   expect(editor).toMatchObject({ isOpen: true, image: hills, saveToCollection: true })
   // The dialog for a third picture has to wait until the user has framed the second picture.
-  await act(async () => road.send(sea, attic))
+  await act(async () => actions.send(sea, attic))
   expect(chooser.isOpen).toBe(false)
 
   await act(async () => arrivals[0]!())
@@ -150,7 +150,7 @@ test('while a picture is uploaded, the next one can be chosen, and each gets int
 
 test('a picture that is sent to two TVs is in its collection once, but its other crops are there too', async () => {
   for (const tv of [hall, attic]) {
-    await act(async () => road.send(sea, tv))
+    await act(async () => actions.send(sea, tv))
     await act(async () => chooser.onSelectAuto(into('Shore', tv), []))
   }
   await eventually(() => expect(arrivals).toHaveLength(2))
@@ -158,7 +158,7 @@ test('a picture that is sent to two TVs is in its collection once, but its other
   await eventually(() => expect(savedMessages()).toEqual(['Image saved to Shore', 'Image saved to Shore']))
   expect(filesIn('Shore')).toEqual(['sea'])
 
-  await act(async () => road.download(sea))
+  await act(async () => actions.download(sea))
   await act(async () => chooser.onSelectManual!(into('Shore')))
   await act(async () => editor.onSendOrSave(fitToAdjustment('blur'), null))
   await eventually(() => expect(filesIn('Shore')).toEqual(['sea', 'sea']))
@@ -168,7 +168,7 @@ test('the crop of a picture that couldn’t be sent is there when the user tries
   const told = vi.spyOn(toast, 'error').mockReturnValue('')
   const crop = fitToAdjustment('blur')
   const order = async (tv: WindowTv) => {
-    await act(async () => road.send(hills, tv))
+    await act(async () => actions.send(hills, tv))
     await act(async () => chooser.onSelectManual!(into('Land', tv)))
     return editor.initialAdjustment
   }

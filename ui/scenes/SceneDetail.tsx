@@ -8,13 +8,14 @@ import { IconButton } from '../parts/IconButton'
 import { Picture } from '../parts/Picture'
 import { Screen } from '../parts/Screen'
 import { tooltip } from '../parts/Tooltip'
+import { tvOrientationOr } from '../tv/tvOrientation'
 import { useTvLiveStates, type TvLiveState } from '../tv/useTvLiveStates'
 import { TvLabel } from '../tv/TvLabel'
 import { WallIcon } from '../parts/WallIcon'
 import { LargeSceneDrawing, NoPreview } from './LargeSceneDrawing'
 import { sceneLook } from './sceneLook'
 import { SceneNameEditor } from './SceneNameEditor'
-import { tvNameInScene, NO_SOURCE, orientationOf, scenePath, sceneThumbUrl } from './sceneItems'
+import { tvNameInScene, noSourceText, scenePath, sceneThumbUrl } from './sceneItems'
 import { countTvsShowing, isTvShowing, sceneTvStatusLabel, type TvProgress } from './sceneTvStatus'
 import { SceneBadge } from './ScenesScreen'
 import { sceneMenuWithout, useSceneActions } from './useSceneActions'
@@ -62,7 +63,8 @@ function OneScene({ scene, actions }: { scene: Scene; actions: ReturnType<typeof
   const progress = showing?.sceneId === scene.id ? showing.byTv : null
   const count = countTvsShowing(items, live)
   const tvs = useMemo(
-    () => items.map((item) => ({ ...item, orientation: orientationOf(tvsByKey.get(item.tvKey)) })),
+    () =>
+      items.map((item) => ({ ...item, orientation: tvOrientationOr(tvsByKey.get(item.tvKey), 'landscape') })),
     [items, tvsByKey],
   )
   return (
@@ -140,8 +142,8 @@ function DetailScreen({ item, live, progress }: DetailScreenProps) {
     >
       {picture ? <Picture src={picture} alt="" /> : <NoPreview />}
       {!item.source && (
-        <span className={cards.warning} {...tooltip(NO_SOURCE)}>
-          <TriangleAlert role="img" aria-label={NO_SOURCE} />
+        <span className={cards.warning} {...tooltip(noSourceText)}>
+          <TriangleAlert role="img" aria-label={noSourceText} />
         </span>
       )}
     </div>

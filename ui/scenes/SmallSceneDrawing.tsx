@@ -5,10 +5,11 @@ import type { Wall } from '../../shared/bridge/settings'
 import { Picture } from '../parts/Picture'
 import { tooltip } from '../parts/Tooltip'
 import { useBoxSize } from '../send/framing/useBoxSize'
+import { tvOrientationOr } from '../tv/tvOrientation'
 import type { TvLiveStates } from '../tv/useTvLiveStates'
 import { useStoreState } from '../appStore'
 import { layoutSceneScreens, layoutWallScreens, type SceneLayout, type ScreenRect } from './sceneLayout'
-import { tvNameInScene, NO_SOURCE, orientationOf, sceneThumbUrl, type TvsByKey } from './sceneItems'
+import { tvNameInScene, noSourceText, sceneThumbUrl, type TvsByKey } from './sceneItems'
 import { isTvShowing, type TvProgress } from './sceneTvStatus'
 import type { Showing } from './useSceneActions'
 import styles from './SceneCard.module.css'
@@ -70,7 +71,10 @@ function layoutScene(
   if (wall && items.every((item) => wall.panels.some(({ tvKey }) => tvKey === item.tvKey))) {
     return layoutWallScreens(wall.panels, size, { marginPx: MARGIN_PX })
   }
-  const placed = items.map(({ tvKey }) => ({ tvKey, orientation: orientationOf(tvs.get(tvKey)) }))
+  const placed = items.map(({ tvKey }) => ({
+    tvKey,
+    orientation: tvOrientationOr(tvs.get(tvKey), 'landscape'),
+  }))
   return layoutSceneScreens(placed, size, { labelPx: 0, marginPx: MARGIN_PX, walls })
 }
 
@@ -107,8 +111,8 @@ function CardScreen({ item, rect, bezel, label, progress, absence }: CardScreenP
         <span className={styles.note}>{progress.firstSend ? 'Sending…' : 'Sending again…'}</span>
       )}
       {!item.source && !progress && (
-        <span className={styles.warning} {...tooltip(NO_SOURCE)}>
-          <TriangleAlert role="img" aria-label={NO_SOURCE} />
+        <span className={styles.warning} {...tooltip(noSourceText)}>
+          <TriangleAlert role="img" aria-label={noSourceText} />
         </span>
       )}
     </div>

@@ -1,4 +1,3 @@
-import type { Orientation } from '../../shared/bridge/pictures'
 import type { Scene, SceneItem } from '../../shared/bridge/scenesAndWalls'
 import type { TvKey } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
@@ -7,7 +6,7 @@ import type { WindowTv } from '../window/savedTvs'
 
 export type TvsByKey = ReadonlyMap<TvKey, WindowTv>
 
-export const NO_SOURCE =
+export const noSourceText =
   "Orvella has no copy of where this piece came from, so if the TV deletes it, it can't be sent again"
 
 export const scenePath = ({ id }: Pick<Scene, 'id'>): string => `/scenes/${encodeURIComponent(id)}`
@@ -20,9 +19,6 @@ export const tvNameInScene = (
   const tv = tvs.get(tvKey)
   return tv ? tvNameOf(tv) : tvName || 'Removed TV'
 }
-
-export const orientationOf = (tv: Pick<WindowTv, 'orientation'> | undefined): Orientation =>
-  tv?.orientation === 'portrait' ? 'portrait' : 'landscape'
 
 export const sceneThumbUrl = ({ thumb, thumbUrl }: { thumb?: string | null; thumbUrl?: string | null }) =>
   localFileUrl(thumb) ?? thumbUrl ?? null

@@ -9,14 +9,14 @@ import type { WindowTv } from '../window/savedTvs'
  * The delay before the text "Connecting…" is shown. If there is a connection already, the TV answers earlier, and the
  * text would only flicker.
  */
-export const QUICK_MS = 300
+export const SHOW_CONNECTING_AFTER_MS = 300
 /** The delay before a message explains why connecting takes so long. */
 const SLOW_MS = 6000
 /** How long the message stays at most. After that, the host tells the user that it can't reach the TV. */
 const EXPLANATION_MS = 24_000
 
 interface ReachOptions {
-  /** Called if connecting takes longer than `QUICK_MS`. */
+  /** Called if connecting takes longer than `SHOW_CONNECTING_AFTER_MS`. */
   onConnecting?: () => void
   /**
    * The time of the user's click, if other work has run since. A TV that was switched off after this time isn't woken.
@@ -36,7 +36,7 @@ export async function reachTv(
   tv: WindowTv,
   { onConnecting, wantedAt, signal }: ReachOptions = {},
 ): Promise<void> {
-  const quick = window.setTimeout(() => onConnecting?.(), QUICK_MS)
+  const quick = window.setTimeout(() => onConnecting?.(), SHOW_CONNECTING_AFTER_MS)
   const stopExplaining = explainIfSlow(tv)
   const stopWaiting = () => {
     stopExplaining()

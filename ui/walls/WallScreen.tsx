@@ -1,18 +1,14 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { useLocation, useNavigate, useParams } from 'react-router'
-import { Bookmark, Check, History, LayoutGrid, Trash2 } from 'lucide-react'
+import { Bookmark, History, LayoutGrid } from 'lucide-react'
 import type { Artwork } from '../../shared/artwork'
-import type { SceneOrRecentSend } from '../../shared/bridge/scenesAndWalls'
 import type { Wall } from '../../shared/bridge/settings'
 import type { TvKey } from '../../shared/tvKeys'
 import { Button } from '../parts/Button'
-import { ConfirmModal } from '../parts/ConfirmModal'
-import { IconButton } from '../parts/IconButton'
-import { onEnter } from '../parts/onEnter'
 import { Screen } from '../parts/Screen'
 import { Tag } from '../parts/Tag'
 import { tooltip } from '../parts/Tooltip'
-import { useStoreActions, useStoreState } from '../appStore'
+import { useStoreState } from '../appStore'
 import { tvsByKey, wallTvLabel, type WindowTv } from '../window/savedTvs'
 import { ArtPanel } from './art/ArtPanel'
 import { useWallTray, type OpenWallTray } from './art/wallTray'
@@ -20,9 +16,8 @@ import { useWallDrag } from './art/useWallDrag'
 import { useWallSend } from './art/useWallSend'
 import { isArtChosenPerTv } from './art/wallArt'
 import { sendButtonLabel } from './art/wallSend'
-import { ArrangeTvs } from './editing/ArrangeTvs'
-import { useEditableWall, type EditableWall as WallEdits } from './editing/useEditableWall'
-import { WallInspector } from './editing/WallInspector'
+import { EditWall } from './editing/EditWall'
+import { useEditableWall, type EditableWall } from './editing/useEditableWall'
 import { WallWithArt } from './WallWithArt'
 import { NoWall } from './NoWall'
 import { saveWallAsScene } from './saved/saveWallAsScene'
@@ -33,7 +28,7 @@ import { useFollowOrientations } from '../tv/useFollowOrientations'
 import { useConnectTvsWhenWallOpens } from './useConnectTvsWhenWallOpens'
 import { WallIcon } from '../parts/WallIcon'
 import { WallNameEditor } from './WallNameEditor'
-import title from '../parts/Title.module.css'
+import { wallPath } from './wallPath'
 import styles from './WallScreen.module.css'
 
 /** Gives each wall a screen of its own, so that no state of one wall is left when another opens. */
@@ -83,84 +78,7 @@ function useArrivingArt(stage: (artworks: readonly Artwork[]) => Promise<void>) 
 
 interface WallProps {
   wall: Wall
-  edits: WallEdits
-}
-
-const pathOf = ({ id }: Wall) => `/walls/${encodeURIComponent(id)}`
-
-function EditWall({ wall, edits }: WallProps) {
-  const [selected, select] = useState<TvKey | null>(null)
-  const [isDeleting, setDeleting] = useState(false)
-  const [scenes] = useScenesAndRecentSends(wall.id)
-  const walls = useStoreState((state) => state.walls.items)
-  const saveAll = useStoreActions((actions) => actions.walls.save)
-  const navigate = useNavigate()
-
-  const deleteWall = () => {
-    void navigate('/')
-    void saveAll(walls.filter(({ id }) => id !== wall.id))
-  }
-  return (
-    <Screen
-      className={styles.screen}
-      leading={<WallIcon panels={wall.panels} className={styles.icon} />}
-      title={
-        <input
-          aria-label="Wall name"
-          className={title.field}
-          value={wall.name}
-          onChange={(event) => edits.typeName(event.target.value)}
-          onBlur={edits.saveName}
-          onKeyDown={onEnter(() => (document.activeElement as HTMLElement).blur())}
-        />
-      }
-      actions={
-        <>
-          <IconButton
-            label="Delete wall"
-            aria-label={`Delete ${wall.name}`}
-            icon={<Trash2 />}
-            onClick={() => setDeleting(true)}
-          />
-          <Button variant="primary" icon={<Check />} onClick={() => void navigate(pathOf(wall))}>
-            Done
-          </Button>
-        </>
-      }
-    >
-      <div className={styles.editing}>
-        <ArrangeTvs
-          wall={wall}
-          isChangingGap={edits.isChangingGap}
-          selected={selected}
-          onSelect={select}
-          onMove={({ tvKey, x, y }) =>
-            edits.change((wall) => ({
-              ...wall,
-              panels: wall.panels.map((panel) => (panel.tvKey === tvKey ? { ...panel, x, y } : panel)),
-            }))
-          }
-        />
-        <WallInspector wall={wall} edits={edits} selected={selected} onSelect={select} />
-      </div>
-      <ConfirmModal
-        isOpen={isDeleting}
-        title={`Delete ${wall.name}?`}
-        message={`The TVs and their art stay as they are. ${deletionMessage(scenes)}`}
-        confirmLabel="Delete"
-        confirmVariant="danger"
-        onConfirm={deleteWall}
-        onCancel={() => setDeleting(false)}
-      />
-    </Screen>
-  )
-}
-
-/** Returns the sentence that tells the user what is deleted together with a wall. */
-function deletionMessage(history: readonly SceneOrRecentSend[] | null): string {
-  const count = history?.filter((entry) => entry.saved && entry.goesWithWall).length ?? 0
-  if (count === 0) return 'Only this arrangement is removed.'
-  return `This arrangement and its ${count === 1 ? 'scene' : `${count} scenes`} are removed.`
+  edits: EditableWall
 }
 
 interface ShowWallProps extends WallProps {
@@ -181,7 +99,7 @@ function ShowWall({ wall, edits, tvs, openArt, sending, nameOf }: ShowWallProps)
     latestSend.current = send
   })
   const sendNow = useCallback(() => void latestSend.current(), [])
-  const edit = () => void navigate(`${pathOf(wall)}/edit`)
+  const edit = () => void navigate(`${wallPath(wall)}/edit`)
 
   const hasArt = art.staged.length > 0 || preparing.length > 0
   const isSending = Object.values(statuses).some(({ status }) => status === 'sending')
@@ -265,7 +183,7 @@ function SavedButtons({ wall }: { wall: Wall }) {
       {Boolean(history?.length) && (
         <Button
           icon={<History />}
-          onClick={() => void navigate(`${pathOf(wall)}/saved`)}
+          onClick={() => void navigate(`${wallPath(wall)}/saved`)}
           {...tooltip("This wall's scenes and recent sends, ready to put back")}
         >
           Saved {scenes > 0 && <Tag>{scenes}</Tag>}

@@ -15,7 +15,7 @@ import { useGo } from '../../window/navigation'
 import { useStoreActions, useStoreState } from '../../appStore'
 import type { CommunityListState } from './community'
 import type { CommunityCard } from './communityRecords'
-import { emptyTexts, type CommunityTab, type CommunityView } from './communityView'
+import { emptyListTitles, type CommunityTab, type CommunityView } from './communityView'
 import { useLoadMoreWhenVisible } from './useLoadMoreWhenVisible'
 import styles from './CommunityList.module.css'
 
@@ -97,7 +97,7 @@ export function CommunityList({ view, onChange }: CommunityListProps) {
           ) : (
             <EmptyState
               icon={isSearching ? <Search /> : <Users />}
-              title={isSearching ? `No collections match “${term}”.` : emptyTexts[tab]}
+              title={isSearching ? `No collections match “${term}”.` : emptyListTitles[tab]}
             />
           )}
         </div>

@@ -3,12 +3,12 @@ import { useParams } from 'react-router'
 import { useMainScrollReset } from '../../window/useMainScrollReset'
 import { CommunityCollection } from './CommunityCollection'
 import { CommunityList } from './CommunityList'
-import { firstView } from './communityView'
+import { initialView } from './communityView'
 
 /** The published collections. The list keeps its tab and search while one of its collections is open. */
 export function CommunityScreen() {
   const { collectionId } = useParams()
-  const [view, setView] = useState(firstView)
+  const [view, setView] = useState(initialView)
   useMainScrollReset(collectionId, view.tab, view.term)
   return collectionId ? (
     <CommunityCollection key={collectionId} id={collectionId} />

@@ -8,9 +8,9 @@ export interface CommunityView {
   term: string
 }
 
-export const firstView: CommunityView = { tab: 'trending', text: '', term: '' }
+export const initialView: CommunityView = { tab: 'trending', text: '', term: '' }
 
-export const emptyTexts: Record<CommunityTab, string> = {
+export const emptyListTitles: Record<CommunityTab, string> = {
   trending: 'Nothing trending yet.',
   staff: 'No staff picks yet.',
 }

@@ -86,8 +86,14 @@ export function pictureBelow(
   return stack[stack.indexOf(pictureIndex) + steps]
 }
 
-/** The pictures that an area touches, as indexes in the list, in the list's order. */
-export function picturesTouching(layout: ColumnLayout, { left, top, right, bottom }: Box): number[] {
+/**
+ * The pictures that an area touches, as indexes in the list, in the list's order. Without `left` and `right`, the area
+ * is as wide as the grid.
+ */
+export function picturesTouching(
+  layout: ColumnLayout,
+  { left = -Infinity, top, right = Infinity, bottom }: Pick<Box, 'top' | 'bottom'> & Partial<Box>,
+): number[] {
   const { stacks, tileWidth, tops, bottoms } = layout
   const found: number[] = []
   for (const [column, stack] of stacks.entries()) {
@@ -101,9 +107,6 @@ export function picturesTouching(layout: ColumnLayout, { left, top, right, botto
   }
   return found.sort((a, b) => a - b)
 }
-
-export const picturesWithin = (layout: ColumnLayout, top: number, bottom: number): number[] =>
-  picturesTouching(layout, { left: -Infinity, right: Infinity, top, bottom })
 
 /** Finds the first picture in a column whose bottom is at `top` or below it. */
 function firstReaching(bottoms: Float64Array, stack: readonly number[], top: number): number {

@@ -1,6 +1,6 @@
 import { useCallback, useLayoutEffect, useReducer, useRef, type RefObject } from 'react'
 import { findAncestor, scrollsVertically, type Point } from '../../parts/grid/geometry'
-import { leftEdgeOf, picturesWithin, type ColumnLayout } from './columnLayout'
+import { leftEdgeOf, picturesTouching, type ColumnLayout } from './columnLayout'
 
 /** The part of the grid that can be seen, in pixels from the grid's top. */
 interface View {
@@ -100,7 +100,7 @@ export function usePicturesInSight(
     [container, seen],
   )
 
-  return { places: picturesWithin(layout, drawn.top, drawn.bottom), holdAt }
+  return { places: picturesTouching(layout, drawn), holdAt }
 }
 
 function topAfter(seen: Seen, layout: ColumnLayout, ids: readonly string[]): number {
@@ -116,8 +116,10 @@ function topAfter(seen: Seen, layout: ColumnLayout, ids: readonly string[]): num
   return pinched && wanted < 0 ? Math.min(view.top, 0) : wanted
 }
 
+const boundsOf = ({ top, height }: View) => ({ top, bottom: top + height })
+
 function firstInSight({ layout, ids, view }: Seen): Anchor | null {
-  const inSight = picturesWithin(layout, view.top, view.top + view.height)
+  const inSight = picturesTouching(layout, boundsOf(view))
   const place = inSight.find((one) => (layout.tops[one]! + layout.bottoms[one]!) / 2 > view.top) ?? inSight[0]
   return place === undefined ? null : { id: ids[place]!, part: 0, y: layout.tops[place]! - view.top }
 }
@@ -136,7 +138,7 @@ function anchorAt({ layout, ids, view }: Seen, { x, y }: Point): Anchor | null {
       Math.max(tops[place]! - y, 0, y - bottoms[place]!),
     )
   }
-  const [place] = picturesWithin(layout, view.top, view.top + view.height).sort(
+  const [place] = picturesTouching(layout, boundsOf(view)).sort(
     (one, other) => distance(one) - distance(other),
   )
   if (place === undefined) return null

@@ -50,7 +50,10 @@ export function userCollectionsAsSuggestions(collections: readonly UserCollectio
   }))
 }
 
-export function curatedSuggestionGroups(featured: readonly CuratedCollection[], artists: readonly Artist[]) {
+export function catalogueSuggestionGroups(
+  featured: readonly CuratedCollection[],
+  artists: readonly Artist[],
+) {
   return [
     featured.map((collection): Suggestion => ({
       type: 'curated',

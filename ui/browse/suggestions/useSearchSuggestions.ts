@@ -7,7 +7,7 @@ import type { CuratedCollection } from '../curated/curatedCollections'
 import { filterPickableCollections } from '../../collections/pickableCollections'
 import type { Artist } from '../artists/artist'
 import {
-  curatedSuggestionGroups,
+  catalogueSuggestionGroups,
   userCollectionsAsSuggestions,
   bestSuggestions,
   toCandidates,
@@ -43,7 +43,7 @@ export function useSearchSuggestions(text: string) {
     [collections],
   )
   const others = useMemo(
-    () => curatedSuggestionGroups(featured, artists).map(toCandidates),
+    () => catalogueSuggestionGroups(featured, artists).map(toCandidates),
     [featured, artists],
   )
   const items = useMemo(() => bestSuggestions([own, ...others], text), [own, others, text])

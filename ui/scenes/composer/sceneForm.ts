@@ -11,9 +11,9 @@ import type {
 import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { buildArtworkVariantKey } from '../../../shared/frameMatting'
 import { isUnchangedFill, recipeFromAdjustment, type ImageAdjustment } from '../../send/framing/adjustment'
+import { tvOrientationOr } from '../../tv/tvOrientation'
 import type { TvLiveState } from '../../tv/useTvLiveStates'
 import { type WindowTv } from '../../window/savedTvs'
-import { orientationOf } from '../sceneItems'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
 
@@ -48,7 +48,7 @@ export function composerTvs(saved: readonly WindowTv[], slots: SceneSlots): Comp
   for (const tv of saved) {
     const tvKey = tvKeyOf(tv)
     if (tvKey && !tvs.has(tvKey)) {
-      tvs.set(tvKey, { tvKey, name: tvNameOf(tv), orientation: orientationOf(tv) })
+      tvs.set(tvKey, { tvKey, name: tvNameOf(tv), orientation: tvOrientationOr(tv, 'landscape') })
     }
   }
   for (const [tvKey, slot] of slots) {

@@ -5,6 +5,7 @@ import type { Wall } from '../../../shared/bridge/settings'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import { useQuestions } from '../../parts/useQuestions'
 import { useGo } from '../../window/navigation'
+import { wallPath } from '../../walls/wallPath'
 import type { WindowTv } from '../../window/savedTvs'
 import { useStore } from '../../appStore'
 import { doubleClickMs } from '../sending/PromptCard'
@@ -54,7 +55,7 @@ export function SendToProvider({ children }: { children: ReactNode }) {
         (await ask<WindowTv | Wall>((props) => <SendToModal {...props} images={images} lookup={lookup} />))
       if (!target) return null
       if ('panels' in target) {
-        go(`/walls/${encodeURIComponent(target.id)}`, { state: { sendImages: images } })
+        go(wallPath(target), { state: { sendImages: images } })
         return null
       }
       getActions().sendTargetTvKey.set(tvKeyOf(target))

@@ -4,7 +4,7 @@ import { Button } from '../../parts/Button'
 import { ChoiceRow } from '../../parts/ChoiceRow'
 import { Dialog } from '../../parts/Dialog'
 import { SingleTvIcon } from '../../parts/WallIcon'
-import { QUICK_MS } from '../../tv/reachTv'
+import { SHOW_CONNECTING_AFTER_MS } from '../../tv/reachTv'
 import { useTvLiveStates } from '../../tv/useTvLiveStates'
 import { type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../appStore'
@@ -37,7 +37,7 @@ export function TvSelectModal<Connected>({
   onClose,
 }: TvSelectModalProps<Connected>) {
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
-  /** The chosen TV, if connecting takes longer than `QUICK_MS`. Otherwise null. */
+  /** The chosen TV, if connecting takes longer than `SHOW_CONNECTING_AFTER_MS`. Otherwise null. */
   const [connecting, setConnecting] = useState<WindowTv | null>(null)
   /** Aborted when the user chooses another TV or closes the dialog. */
   const choice = useRef<AbortController>(null)
@@ -53,7 +53,7 @@ export function TvSelectModal<Connected>({
     const { signal } = (choice.current = new AbortController())
     const isWanted = () => !signal.aborted
     setConnecting(null)
-    const timer = window.setTimeout(() => isWanted() && setConnecting(tv), QUICK_MS)
+    const timer = window.setTimeout(() => isWanted() && setConnecting(tv), SHOW_CONNECTING_AFTER_MS)
     try {
       const connected = await connect(tv, signal)
       if (isWanted()) onConnected(connected)

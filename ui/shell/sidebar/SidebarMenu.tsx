@@ -6,6 +6,7 @@ import { tvNameOf } from '../../../shared/tvName'
 import { Menu, type MenuItem } from '../../parts/Menu'
 import { usePrimaryTvChoice } from '../../tv/usePrimaryTvChoice'
 import { useRemoveTv } from '../../tv/useRemoveTv'
+import { wallPath } from '../../walls/wallPath'
 import { useGo, useReadLocation } from '../../window/navigation'
 import { tvScreenPath, type WindowTv } from '../../window/savedTvs'
 import { isAtOrBelow } from './SidebarRow'
@@ -70,7 +71,7 @@ function useTvItems(tv: WindowTv | undefined): MenuItem[] {
 function useWallItems(wall: Wall | undefined): MenuItem[] {
   const go = useGo()
   if (!wall) return []
-  const path = `/walls/${encodeURIComponent(wall.id)}`
+  const path = wallPath(wall)
   return [
     {
       key: 'rename',

@@ -8,6 +8,7 @@ import { usePrimaryTvChoice } from '../../tv/usePrimaryTvChoice'
 import { useTvLiveStates } from '../../tv/useTvLiveStates'
 import { SingleTvIcon, WallIcon } from '../../parts/WallIcon'
 import { groupTvsByWall } from '../../tv/groupTvsByWall'
+import { wallPath } from '../../walls/wallPath'
 import { useGo } from '../../window/navigation'
 import { tvScreenPath, type WindowTv } from '../../window/savedTvs'
 import { useStoreActions, useStoreState } from '../../appStore'
@@ -50,7 +51,7 @@ export function TvSections() {
       panels: [],
     }
     await saveWalls([...walls, wall])
-    go(`/walls/${encodeURIComponent(wall.id)}/edit`)
+    go(`${wallPath(wall)}/edit`)
   }
 
   return (
@@ -152,7 +153,7 @@ const WallRow = memo(function WallRow({ wall, connected, total, onMenu }: WallRo
   const isPartial = connected > 0 && connected < total
   return (
     <SidebarLink
-      to={`/walls/${encodeURIComponent(wall.id)}`}
+      to={wallPath(wall)}
       icon={<WallIcon panels={wall.panels} />}
       name={wall.name}
       isConnected={total > 0 && connected === total}

@@ -4,7 +4,8 @@ import { classes } from '../../parts/classes'
 import type { OpenTvArt } from '../art/useTvArt'
 import { FilterPanel } from './FilterPanel'
 import { SelectionPanel } from './SelectionPanel'
-import { AutomationsPanel, TvStatusPanel } from './TvStatusPanel'
+import { TvAutomationsPanel } from './TvAutomationsPanel'
+import { TvStatusPanel } from './TvStatusPanel'
 import type { TvStatus } from './useTvStatusFeed'
 import inspector from '../../parts/Inspector.module.css'
 import styles from './TvArtInspector.module.css'
@@ -53,7 +54,7 @@ export function TvArtInspector({ art, status, portrait, tvKey }: TvArtInspectorP
         ) : (
           <>
             <TvStatusPanel art={art} status={status} portrait={portrait} />
-            <AutomationsPanel tvKey={tvKey} />
+            <TvAutomationsPanel tvKey={tvKey} />
             <FilterPanel art={art} />
           </>
         )}

@@ -4,7 +4,7 @@ import { smallCopyAddress } from '../../parts/loadableAddress'
 import type { StagedArt } from './wallArt'
 import styles from './WallArt.module.css'
 
-export const TRAY_WIDTH_PX = 480
+export const TRAY_PICTURE_WIDTH_PX = 480
 const SCREEN_WIDTH_PX = 1920
 
 /**
@@ -28,7 +28,7 @@ export function ArtPreview({ piece, box }: { piece: StagedArt; box?: Rect | null
  * until the large one has loaded.
  */
 export function PictureAfterItsThumbnail({ piece, style, className }: PictureAfterItsThumbnailProps) {
-  return [TRAY_WIDTH_PX, SCREEN_WIDTH_PX].map((width) => (
+  return [TRAY_PICTURE_WIDTH_PX, SCREEN_WIDTH_PX].map((width) => (
     <img
       key={`${piece.id} ${width}`}
       src={smallCopyAddress(piece.path, width, piece.part)}

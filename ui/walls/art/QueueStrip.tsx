@@ -4,7 +4,7 @@ import type { TvKey } from '../../../shared/tvKeys'
 import { IconButton } from '../../parts/IconButton'
 import { smallCopyAddress } from '../../parts/loadableAddress'
 import { tooltip } from '../../parts/Tooltip'
-import { TRAY_WIDTH_PX } from './ArtPreview'
+import { TRAY_PICTURE_WIDTH_PX } from './ArtPreview'
 import type { QueueLayout } from './queueLayout'
 import type { ChangeArt } from './wallTray'
 import type { WallDrag } from './useWallDrag'
@@ -70,7 +70,7 @@ export const QueueStrip = memo(function QueueStrip(props: QueueStripProps) {
                   : "Into the TV's library · click to crop",
               )}
             >
-              <img src={smallCopyAddress(piece.path, TRAY_WIDTH_PX)} alt="" draggable={false} />
+              <img src={smallCopyAddress(piece.path, TRAY_PICTURE_WIDTH_PX)} alt="" draggable={false} />
             </button>
             <button
               type="button"

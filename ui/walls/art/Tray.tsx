@@ -4,12 +4,12 @@ import type { TvKey } from '../../../shared/tvKeys'
 import { IconButton } from '../../parts/IconButton'
 import { smallCopyAddress } from '../../parts/loadableAddress'
 import { tooltip, tooltipWithNameIfCut } from '../../parts/Tooltip'
-import { TRAY_WIDTH_PX } from './ArtPreview'
+import { TRAY_PICTURE_WIDTH_PX } from './ArtPreview'
 import { showDragStack } from './showDragStack'
 import { useMarquee } from './useMarquee'
 import type { ChangeArt } from './wallTray'
 import type { WallDrag } from './useWallDrag'
-import { selectInTray, withSelection, removeStaged, type StagedArt, type WallArt } from './wallArt'
+import { selectInTray, withSelection, removeFromTray, type StagedArt, type WallArt } from './wallArt'
 import { systemWords } from '../../../shared/systemWords'
 import styles from './ArtPanel.module.css'
 
@@ -37,7 +37,7 @@ export function Tray({ staged, picked, queues, isArtChosenPerTv, change, drag, n
     (): TileHandlers => ({
       pick: ({ id }, { shiftKey, metaKey, ctrlKey }) =>
         change((art) => selectInTray(art, id, { range: shiftKey, add: metaKey || ctrlKey })),
-      remove: ({ id }) => change((art) => removeStaged(art, id)),
+      remove: ({ id }) => change((art) => removeFromTray(art, id)),
       carry(piece, event) {
         const { staged, picked } = latest.current
         if (picked.length > 1 && picked.includes(piece.id)) {
@@ -116,7 +116,7 @@ const Tile = memo(function Tile({ piece, isPicked, isArtChosenPerTv, tvs, handle
         onDragStart={(event) => handlers.carry(piece, event)}
       >
         <img
-          src={smallCopyAddress(piece.path, TRAY_WIDTH_PX)}
+          src={smallCopyAddress(piece.path, TRAY_PICTURE_WIDTH_PX)}
           alt=""
           loading="lazy"
           decoding="async"

@@ -10,7 +10,7 @@ import {
   setFraming,
   noArt,
   selectInTray,
-  removeStaged,
+  removeFromTray,
   removeFromQueue,
   type StagedArt,
   type WallArt,
@@ -63,18 +63,18 @@ test('a single picture spans the wall without its mat, until one that the user h
   const framed = artBeingFramed(second, panels)!.withFraming(second, moved)
   const both = addToTray(framed, [matted])
   expect([both.staged.length, pictureForAllTvs(both)]).toEqual([2, null])
-  expect(artBeingFramed(removeStaged(both, 'a'), panels)).toMatchObject({
+  expect(artBeingFramed(removeFromTray(both, 'a'), panels)).toMatchObject({
     piece: { id: 'b' },
     framing: moved,
   })
-  expect(artBeingFramed(removeStaged(both, 'b'), panels)).toMatchObject({
+  expect(artBeingFramed(removeFromTray(both, 'b'), panels)).toMatchObject({
     piece: { id: 'a' },
     framing: centred,
   })
 })
 
 test('art that was given to a TV stays there when it is the last in the tray, and when more is added', () => {
-  const art = removeStaged(dropArt(artOf({}, 'ab'), 'hall', { stagedId: 'b' }, 'tv'), 'a')
+  const art = removeFromTray(dropArt(artOf({}, 'ab'), 'hall', { stagedId: 'b' }, 'tv'), 'a')
   expect([sendButtonLabel(art), addToTray(art, [stage('c')]).staged.length]).toEqual(['Send to 1 TV', 2])
 })
 
@@ -145,7 +145,7 @@ test('pictures keep their framing when TVs are swapped, and lose it when they le
   expect(framings(dropArt(art, 'attic', all, 'tv'))).toEqual({ 'attic|a': moved })
   expect(framings(dropArt(art, 'attic', queued(0), 'tv'))).toEqual({})
   expect(framings(clearQueueOfTv(art, 'hall'))).toEqual({})
-  const without = removeStaged(art, 'a')
+  const without = removeFromTray(art, 'a')
   expect([framings(without), queuesOf(without), without.staged.length]).toEqual([
     {},
     { hall: 'b', attic: 'c' },

@@ -161,7 +161,7 @@ export function addToTray(art: WallArt, added: readonly StagedArt[]): WallArt {
   return isOnlyTried ? { ...noArt, staged: added } : { ...art, staged: [...art.staged, ...added] }
 }
 
-export function removeStaged(art: WallArt, id: string): WallArt {
+export function removeFromTray(art: WallArt, id: string): WallArt {
   if (pictureForAllTvs(art)) return noArt
   const without = [...art.queues.keys()].reduce((art, tvKey) => removeFromQueue(art, tvKey, id), art)
   return {

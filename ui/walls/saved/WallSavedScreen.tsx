@@ -20,6 +20,7 @@ import { useTvLiveStates } from '../../tv/useTvLiveStates'
 import { useStoreState } from '../../appStore'
 import { WallIcon } from '../../parts/WallIcon'
 import { NoWall } from '../NoWall'
+import { wallPath } from '../wallPath'
 import { formatRelativeTime } from './formatRelativeTime'
 import { saveWallAsScene } from './saveWallAsScene'
 import { saveDialogTexts } from './saveDialogTexts'
@@ -127,7 +128,7 @@ function SavedOnWall({ wall }: { wall: Wall }) {
           >
             Save
           </Button>
-          <Button onClick={() => void navigate(`/walls/${encodeURIComponent(wall.id)}`)}>Back to wall</Button>
+          <Button onClick={() => void navigate(wallPath(wall))}>Back to wall</Button>
         </>
       }
     >

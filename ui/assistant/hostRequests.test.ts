@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { eventually } from '../../script/eventually'
 import { createFakeBridge } from '../../shared/bridge/fake'
 import { installBridge } from '../bridge'
-import { answerAssistantRequests } from './assistantRequests'
+import { answerHostRequests } from './hostRequests'
 import { appStore } from '../appStore'
 
 test('each request from an assistant is answered once, and an unknown one with an error', async () => {
@@ -12,8 +12,8 @@ test('each request from an assistant is answered once, and an unknown one with a
   const { tvManagement, primaryTvKey } = appStore.getActions()
   tvManagement.setSelectedTVs([{ ip: '10.0.0.1', customName: 'Hall', modelName: 'QE55' }, { ip: '10.0.0.2' }])
   primaryTvKey.set('manual:10.0.0.2')
-  answerAssistantRequests()
-  answerAssistantRequests()
+  answerHostRequests()
+  answerHostRequests()
 
   fire('assistant.onRendererRequest', { id: 1, op: 'listTvs', args: {} })
   fire('assistant.onRendererRequest', { id: 2, op: 'toString', args: {} })
@@ -41,7 +41,7 @@ async function ask(op: string, args: Record<string, unknown> = {}): Promise<unkn
   window.__assistantBridge = false
   const { bridge, fire, callsTo } = createFakeBridge()
   installBridge(bridge)
-  answerAssistantRequests()
+  answerHostRequests()
   fire('assistant.onRendererRequest', { id: 1, op, args })
   await eventually(() => expect(callsTo('assistant.respond')).toHaveLength(1))
   const [[, answer]] = callsTo('assistant.respond') as [[number, { result?: unknown; error?: string }]]

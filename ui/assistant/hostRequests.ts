@@ -37,7 +37,7 @@ const assistantBridge: Operations = {
  */
 const automations = () => import('./automationOperations')
 
-export function answerAssistantRequests(): void {
+export function answerHostRequests(): void {
   if (!hostBridge || window.__assistantBridge) return
   window.__assistantBridge = true
   hostBridge.assistant.onRendererRequest((request) => {
