@@ -1,10 +1,10 @@
-import { randomBytes } from 'node:crypto'
-import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
-import { createServer, type Server, type Socket } from 'node:net'
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import type { Socket } from 'node:net'
 import { join } from 'node:path'
 import type { AssistantActivity, AssistantStatus } from '../../shared/bridge/assistant'
 import { isObject, stringOrNull, type JsonObject } from '../../shared/jsonObject'
 import { messageOf } from '../../shared/messageOf'
+import { AssistantSocket } from './assistantSocket'
 import { catalogueOfThisVersion, TOOLS, type AssistantTool } from './toolCatalogue'
 import { Chat } from './chat'
 import { CONNECTOR_VERSION, MIN_CONNECTOR_VERSION } from './connectorVersion'
@@ -14,7 +14,6 @@ import { failureReasonOf, textForAssistant, ToolError } from './toolError'
 
 const SETTINGS_FILE = 'assistant-settings.json'
 const PROTOCOL_VERSION = 1
-const HOUR_MS = 3_600_000
 
 /** The longest request in bytes. It is enough for a picture of 30 MiB as base64 and the other fields. */
 const LONGEST_LINE = 48 * 1024 * 1024
@@ -52,96 +51,51 @@ const connectorVersionOf = (params: JsonObject): number => Number(params.connect
  * access is switched off, so that an assistant can tell the user where to switch it on.
  */
 export class AssistantControlServer {
-  private server: Server | null = null
-  private touching: NodeJS.Timeout | undefined
-  private readonly sockets = new Set<Socket>()
+  private readonly socket: AssistantSocket
+  private readonly connections = new Set<Socket>()
   private readonly presence = new Map<Socket, PresenceEntry>()
   private readonly chats = new Map<string, Chat>()
   private enabled: boolean
-  private socketPath: string
   private lastActivity: AssistantStatus['lastActivity'] = null
 
   constructor(private readonly options: Options) {
     this.enabled = readSwitch(join(options.userDataDir, SETTINGS_FILE))
-    this.socketPath = options.socketPath
-  }
-
-  /** False on Windows, which uses named pipes instead of socket files. */
-  private get usesSocketFile(): boolean {
-    return !this.socketPath.startsWith('\\\\')
+    this.socket = new AssistantSocket(options.socketPath, {
+      onConnection: (connection) => this.handleConnection(connection),
+      onListening: (path) => this.writeDiscoveryFile(path),
+      touchMs: options.touchMs,
+    })
   }
 
   start(): void {
-    if (this.server) return
-    if (this.usesSocketFile) this.freeSocketPath()
-    this.listen()
-    if (this.usesSocketFile)
-      this.touching = setInterval(() => this.renewSocketFileDate(), this.options.touchMs ?? HOUR_MS).unref()
-  }
-
-  /**
-   * Deletes the socket file that remains after a crash. If it can't be deleted, chooses another path for the new socket
-   * file.
-   */
-  private freeSocketPath(): void {
-    rmQuietly(this.socketPath)
-    // The old file may belong to another user, because some systems have one temp folder for all users. Any other path
-    // works too: adapters read it from the discovery file.
-    if (existsSync(this.socketPath)) {
-      this.socketPath = this.options.socketPath.replace(/(\.\w+)?$/, `-${randomBytes(4).toString('hex')}$1`)
-    }
-  }
-
-  /**
-   * Gives the socket file a new date, because macOS deletes temporary files that are three days old. Without the file,
-   * no AI app can connect.
-   */
-  private renewSocketFileDate(): void {
-    try {
-      utimesSync(this.socketPath, new Date(), new Date())
-    } catch {
-      // The file was deleted, so the server has to listen again. Open connections stay open.
-      this.server?.close()
-      this.freeSocketPath()
-      this.listen()
-    }
-  }
-
-  private listen(): void {
-    const { socketPath } = this
-    const { appVersion } = this.options
-    const server = createServer((socket) => this.handleConnection(socket))
-    server.on('error', (error) => console.error(`[Assistant] control server error: ${error.message}`))
-    server.listen(socketPath, () => {
-      try {
-        if (this.usesSocketFile) chmodSync(socketPath, 0o600)
-      } catch {
-        // Some file systems don't support permissions. The server also works without them.
-      }
-      const discovery: AssistantDiscovery = {
-        protocol: PROTOCOL_VERSION,
-        socketPath,
-        pid: process.pid,
-        appVersion,
-      }
-      try {
-        this.write(DISCOVERY_FILE, discovery)
-        console.log(`[Assistant] listening on ${socketPath}`)
-      } catch (error) {
-        console.error(
-          `[Assistant] couldn't write the file by which AI apps find Orvella: ${messageOf(error)}`,
-        )
-      }
-    })
-    this.server = server
+    this.socket.start()
   }
 
   stop(): void {
-    clearInterval(this.touching)
-    rmQuietly(join(this.options.userDataDir, DISCOVERY_FILE))
-    this.server?.close()
-    this.server = null
-    for (const socket of this.sockets) socket.destroy()
+    try {
+      rmSync(join(this.options.userDataDir, DISCOVERY_FILE), { force: true })
+    } catch {
+      // The old file does no harm, because the next start replaces it.
+    }
+    this.socket.stop()
+    for (const connection of this.connections) connection.destroy()
+  }
+
+  /** Writes the file by which adapters find the socket. */
+  private writeDiscoveryFile(socketPath: string): void {
+    const { appVersion } = this.options
+    const discovery: AssistantDiscovery = {
+      protocol: PROTOCOL_VERSION,
+      socketPath,
+      pid: process.pid,
+      appVersion,
+    }
+    try {
+      this.write(DISCOVERY_FILE, discovery)
+      console.log(`[Assistant] listening on ${socketPath}`)
+    } catch (error) {
+      console.error(`[Assistant] couldn't write the file by which AI apps find Orvella: ${messageOf(error)}`)
+    }
   }
 
   setEnabled(enabled: unknown) {
@@ -155,8 +109,8 @@ export class AssistantControlServer {
     const { connections, outdated } = this.connected()
     return {
       enabled: this.enabled,
-      listening: this.server?.listening ?? false,
-      socketPath: this.socketPath,
+      listening: this.socket.isListening,
+      socketPath: this.socket.path,
       lastActivity: this.lastActivity,
       connections,
       outdatedConnections: outdated,
@@ -164,7 +118,7 @@ export class AssistantControlServer {
   }
 
   private handleConnection(socket: Socket): void {
-    this.sockets.add(socket)
+    this.connections.add(socket)
     const reader = new LineReader((line) => void this.handleMessage(line, socket))
     socket.on('data', (chunk) => {
       reader.push(chunk)
@@ -172,7 +126,7 @@ export class AssistantControlServer {
     })
     socket.on('error', () => {})
     socket.on('close', () => {
-      this.sockets.delete(socket)
+      this.connections.delete(socket)
       const left = this.presence.get(socket)
       if (!left) return
       this.presence.delete(socket)
@@ -315,14 +269,5 @@ function parse(text: string): unknown {
     return JSON.parse(text)
   } catch {
     return undefined
-  }
-}
-
-function rmQuietly(path: string): void {
-  try {
-    rmSync(path, { force: true })
-  } catch {
-    // The old file does no harm: the server chooses another path for its socket, and writes a new discovery file at
-    // the next start.
   }
 }

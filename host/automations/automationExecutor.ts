@@ -7,7 +7,7 @@ import { isObject } from '../../shared/jsonObject'
 import type { Host } from '../host'
 import { withBackgroundPriority } from '../images/backgroundWork'
 import type { WakeReason } from '../tv/wakeReason'
-import { leftOutResult, wakeReasonOf } from './automationTvs'
+import { tvOffResult, wakeReasonOf } from './automationTvs'
 import { withCurrentPictures } from './currentPictures'
 import { createExecutionLog, type LogExecution } from './executionLog'
 import { isSingleStepOnOneTv, runSteps } from './runSteps'
@@ -30,7 +30,7 @@ export function createAutomationExecutor(host: Host): ActionExecutor {
     const log = createExecutionLog(host.errorLog, automation)
     log('action-dispatch', { source })
     const target = await targetTvOf(host, automation, log)
-    if (!(await connect(host, target, wakeReason, log))) return leftOutResult
+    if (!(await connect(host, target, wakeReason, log))) return tvOffResult
     const [step] = stepsOf(automation.action)
     const run = stepTypeOf(step)?.run
     if (!step || !run || !('onOneTv' in run)) {

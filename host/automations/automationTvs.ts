@@ -51,16 +51,16 @@ export const reachAnyTvOfAutomation = (
 }
 
 /** The result of a step on a TV that is off, if the run may not switch it on. This is no failure. */
-export const leftOutResult = { success: true, skipped: true, reason: 'tv-off' } as const
+export const tvOffResult = { success: true, skipped: true, reason: 'tv-off' } as const
 
-/** Replaces the failures on TVs that are off by `leftOutResult`, if the run may not switch them on. */
-export const withTvsLeftOut = (
+/** Replaces the failures on TVs that are off by `tvOffResult`, if the run may not switch them on. */
+export const withOffTvsSkipped = (
   { pool }: Pick<Host, 'pool'>,
   results: readonly StepResult[],
   wakeReason: WakeReason | null,
 ): StepResult[] =>
   results.map((result) =>
     wakeReason === null && !result.success && result.tvKey && pool.isOff(result.tvKey)
-      ? { tvKey: result.tvKey, ...leftOutResult }
+      ? { tvKey: result.tvKey, ...tvOffResult }
       : result,
   )

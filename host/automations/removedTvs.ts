@@ -20,7 +20,7 @@ interface SavedTvs {
  * Returns the changes that switch an automation off if its TV was removed, and on again if its TV was added again. Null
  * if nothing changes.
  */
-export function patchForSavedTvs(
+export function patchForRemovedOrAddedTv(
   automation: Automation,
   { now, before }: SavedTvs,
   time: number,

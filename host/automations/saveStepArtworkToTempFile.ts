@@ -47,33 +47,3 @@ export async function renderStepArtworkForPanel(
     ? file
     : host.panelFiles.fillPanelAndDeleteSource(file, readArtwork(artwork ?? {}), orientation)
 }
-
-/**
- * The name of a picture in logs and messages. The picture is one that an automation has stored, or a piece on a TV.
- */
-export function stepArtworkLabel(
-  artwork:
-    | {
-        title?: string | null
-        file_name?: string | null
-        name?: string | null
-        content_id?: string | null
-        collectionName?: string | null
-      }
-    | null
-    | undefined,
-): string {
-  const { title, file_name, name, content_id, collectionName } = artwork ?? {}
-  return title || file_name || name || content_id || collectionName || 'scheduled artwork'
-}
-
-const anyOf = <T>(list: readonly T[]): T => list[Math.floor(Math.random() * list.length)]!
-
-export function pickRandomArtwork<T>(list: readonly T[] | null | undefined): T {
-  if (!Array.isArray(list) || list.length === 0) {
-    throw new Error('This random artwork schedule does not have any saved images.')
-  }
-  const usable = (list as T[]).filter(isObject) as T[]
-  if (usable.length === 0) throw new Error('This random artwork schedule has an invalid image pool.')
-  return anyOf(usable)
-}

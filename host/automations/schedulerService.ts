@@ -19,7 +19,7 @@ import { realClock, type Clock } from './automationTimers'
 import { assertValidAutomation } from './automationValidation'
 import type { PictureCycles } from './pictureCycles'
 import { PlannedRuns } from './plannedRuns'
-import { patchForSavedTvs, addReactivationIfTvChanged, isOffBecauseTvWasRemoved } from './removedTvs'
+import { patchForRemovedOrAddedTv, addReactivationIfTvChanged, isOffBecauseTvWasRemoved } from './removedTvs'
 import { summarizeAutomationForLog, type LogSchedulerEvent } from './schedulerLog'
 import {
   accountAutomations,
@@ -252,7 +252,9 @@ export class SchedulerService {
 
   /** Whether `switchAutomationsOfRemovedAndAddedTvs` would change automations. */
   hasAutomationsToSwitch(savedTvKeys: readonly string[]): boolean {
-    return this.store.visible().some((automation) => this.patchForSavedTvs(automation, savedTvKeys) !== null)
+    return this.store
+      .visible()
+      .some((automation) => this.patchForRemovedOrAddedTv(automation, savedTvKeys) !== null)
   }
 
   /**
@@ -261,7 +263,7 @@ export class SchedulerService {
    */
   async switchAutomationsOfRemovedAndAddedTvs(savedTvKeys: readonly string[]): Promise<Automation[]> {
     const changed = await this.store.changeVisible(
-      (automation) => this.patchForSavedTvs(automation, savedTvKeys),
+      (automation) => this.patchForRemovedOrAddedTv(automation, savedTvKeys),
       { savedTvKeys },
     )
     for (const automation of changed) {
@@ -288,12 +290,12 @@ export class SchedulerService {
     })
   }
 
-  private patchForSavedTvs(
+  private patchForRemovedOrAddedTv(
     automation: Automation,
     savedTvKeys: readonly string[],
   ): Partial<Automation> | null {
     const tvs = { now: savedTvKeys, before: this.store.read().savedTvKeys }
-    return patchForSavedTvs(automation, tvs, this.clock.now())
+    return patchForRemovedOrAddedTv(automation, tvs, this.clock.now())
   }
 
   private async forgetPictureCycles(id: string): Promise<void> {

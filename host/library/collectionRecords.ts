@@ -108,13 +108,13 @@ export function fromManifest(manifest: unknown, collectionId: string): Collectio
 export const mergeManifest = (stored: CollectionState, manifest: CollectionState): CollectionState => ({
   ...stored,
   ...manifest,
-  removedAssetIds: joinRemoved(stored, manifest),
+  removedAssetIds: joinRemovedIds(stored, manifest),
   pendingRemoteImages: stored.pendingRemoteImages,
   pendingLocalInputs: stored.pendingLocalInputs,
 })
 
 /** Joins the ids of removed pictures from several versions of a collection. Undefined if there are none. */
-export function joinRemoved(...versions: (LooseState | undefined)[]): string[] | undefined {
+export function joinRemovedIds(...versions: (LooseState | undefined)[]): string[] | undefined {
   const ids = versions.flatMap((version) =>
     Array.isArray(version?.removedAssetIds) ? (version.removedAssetIds as string[]) : [],
   )
@@ -216,7 +216,9 @@ export const patchForNewArtifactList = (
   localArtifacts: LocalArtifact[],
 ): Partial<CollectionState> => ({
   localArtifacts,
-  removedAssetIds: joinRemoved(state, { removedAssetIds: removedFrom(state.localArtifacts, localArtifacts) }),
+  removedAssetIds: joinRemovedIds(state, {
+    removedAssetIds: removedFrom(state.localArtifacts, localArtifacts),
+  }),
   ...(localArtifacts.length === 0 && {
     conversionStatus: 'idle',
     lastError: null,

@@ -17,7 +17,7 @@ import {
   mergeManifest,
   normalizeCollectionState,
   needsCollectionFolder,
-  joinRemoved,
+  joinRemovedIds,
   withoutRemoved,
 } from './collectionRecords'
 import { addPicturesOfConflictedCopies } from './conflictedCopies'
@@ -308,9 +308,9 @@ export class Collections {
   ): Promise<CollectionState> {
     const { collectionId, conversionStatus } = state
     const listed = await this.withOwnFiles(collectionId, state.localArtifacts, stored)
-    const removed = isRestoredAsDeleted(state, stored)
+    const removed = wasRestoredByUser(state, stored)
       ? undefined
-      : await this.findStillRemoved(listed, joinRemoved(stored, state))
+      : await this.findStillRemoved(listed, joinRemovedIds(stored, state))
     const isCutOff = conversionStatus === 'converting' && !this.context.writes.isConverting(collectionId)
     return {
       ...state,
@@ -358,7 +358,7 @@ export class Collections {
  * deletion, but a cloud folder may not have downloaded its files yet. A different list comes from another computer,
  * which changed the collection before it knew of the deletion.
  */
-const isRestoredAsDeleted = (state: CollectionState, stored: StoredCollection | null): boolean =>
+const wasRestoredByUser = (state: CollectionState, stored: StoredCollection | null): boolean =>
   stored?.createdAt === null && state.localArtifacts.length > 0 && state.updatedAt === stored.updatedAt
 
 export function requireCollectionId(collectionId: unknown): string {

@@ -5,7 +5,7 @@ import type { LocalArtifact } from '../../shared/bridge/library'
 import { messageOf } from '../../shared/messageOf'
 import { replaceFile } from '../storage/replaceFile'
 import { withPathsInCollectionFolder } from './artifactPaths'
-import { fromManifest, joinRemoved, withoutRemoved } from './collectionRecords'
+import { fromManifest, joinRemovedIds, withoutRemoved } from './collectionRecords'
 import type { Collections, CollectionsContext } from './collections'
 
 /**
@@ -49,7 +49,7 @@ async function addPicturesOf(
   const own = { collectionDir: folder.getCollectionDir(id), artifactsDir, names, recordedPaths: new Map() }
   let missing: LocalArtifact[] = []
   await collections.setCollectionStateUnlocked(id, (current) => {
-    const removedAssetIds = joinRemoved(current, copy)
+    const removedAssetIds = joinRemovedIds(current, copy)
     const localArtifacts = withoutRemoved(current.localArtifacts, removedAssetIds)
     const listed = new Set(localArtifacts.map(({ assetId }) => assetId))
     const unlisted = withoutRemoved(copy.localArtifacts, removedAssetIds)

@@ -6,7 +6,7 @@ import { ThumbnailFolders } from '../scenes/thumbnailFolders'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import { hasSamePieces } from '../scenes/piecesWithTvs'
 import { replaceTvKeys, type ReplaceTvKey } from '../scenes/replaceTvKeys'
-import { deleteFileQuietly } from './wallPictures'
+import { deleteFileQuietly } from './wallThumbnails'
 import { deleteThumbnails, hasPieceId, type SentPiece, type SendOutcome } from './wallSends'
 
 /** `saved` marks sends that earlier versions kept permanently. `OldSavedSends` turns them into scenes. */

@@ -19,7 +19,7 @@ import { OFFLINE, offlineError } from '../scenes/offlineError'
 import type { PictureUploads } from '../sending/pictureUploads'
 import type { ArtChoices, ClaimTv } from '../tv/art/artChoices'
 import { isInArtMode } from '../tv/art/isInArtMode'
-import { deleteFileQuietly, writeThumbnail } from './wallPictures'
+import { deleteFileQuietly, writeThumbnail } from './wallThumbnails'
 
 /** A picture that was sent to a TV. The caller has to keep or delete the thumbnail's file. */
 export interface SentToTv {

@@ -5,7 +5,7 @@ import type { PieceVersions } from '../../../shared/bridge/tv'
 import type { TvKey } from '../../../shared/tvKeys'
 import { isFramingKey, type ArtworkKeys } from '../../../shared/artworkKeys'
 import { isSamePiece } from '../../../shared/samePiece'
-import { accountIdentityOf } from './accountIdentity'
+import { artworkIdentityForAccount } from './artworkIdentity'
 import type { SentArtState } from './sentArtState'
 import { withTvKeyRenamed } from '../../tv/withTvKeyRenamed'
 
@@ -26,7 +26,7 @@ export function withPiece(
   // A photo file has one key for each of its framings, and other keys that all framings share. A recipe fits only one
   // framing, so the artwork is stored without its recipe under the shared keys.
   const unframed =
-    isFramed && !accountIdentityOf(readArtwork(snapshot)) ? { ...snapshot, recipe: null } : snapshot
+    isFramed && !artworkIdentityForAccount(readArtwork(snapshot)) ? { ...snapshot, recipe: null } : snapshot
   for (const key of artworkKeys.keys) {
     const recorded = artworks[key]
     // Two museums may use the same picture id, so the existing record may be of another museum's picture.

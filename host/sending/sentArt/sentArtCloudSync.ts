@@ -9,7 +9,7 @@ import type { TvArtCloudItem, TvArtEntry, TvArtMatch } from '../../account/accou
 import type { AtomicStorageService } from '../../storage/atomicStorageService'
 import { uniqueContentIds } from '../../tv/art/artItemFields'
 import { isObject } from '../../../shared/jsonObject'
-import { artworkFromAccount, accountIdentityOf } from './accountIdentity'
+import { artworkFromAccount, artworkIdentityForAccount } from './artworkIdentity'
 import { NEW_PIECE_LISTED_WITHIN_MS } from './sentArtChanges'
 import type { SentPiece, TrackedTv, SentArtListener, SentArtRecord } from './sentArtRecord'
 
@@ -147,7 +147,7 @@ export class SentArtCloudSync implements SentArtListener {
    */
   async findUnframedPiece(tv: TrackedTv, artwork: Artwork): Promise<CloudCopy | null> {
     const accountTv = this.accountTvOf(tv)
-    const identity = accountIdentityOf(artwork)
+    const identity = artworkIdentityForAccount(artwork)
     // Framed artworks aren't looked up, because another device may have cropped them differently.
     if (!accountTv || !identity || identity.variantKey || this.now() < this.silentUntil) return null
     // A link from an AI app can lead to another picture each time, such as the picture of the day.
@@ -389,7 +389,7 @@ const isLaterThan = (time: string | null, other: string | null): boolean =>
   Date.parse(time ?? '') > Date.parse(other ?? '')
 
 function toItem(artwork: Artwork, { contentId, categoryId, lastSentAt }: SentPiece): TvArtCloudItem | null {
-  const identity = accountIdentityOf(artwork)
+  const identity = artworkIdentityForAccount(artwork)
   if (!identity || !contentId) return null
   return { contentId, categoryId: categoryId || null, sentAt: lastSentAt || null, ...identity }
 }

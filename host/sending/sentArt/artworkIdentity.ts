@@ -11,7 +11,7 @@ const LONGEST_TITLE = 300
  * about, such as the user's own files, pictures of another user of this computer, and collages, because a collage
  * changes when it is edited.
  */
-export function accountIdentityOf(artwork: Artwork): ArtworkIdentity | null {
+export function artworkIdentityForAccount(artwork: Artwork): ArtworkIdentity | null {
   const source = normalizedSourceOf(artwork)
   if (source === 'collage' || artwork.isAnotherUsers) return null
   const { original, urls: sizes } = artwork
