@@ -99,54 +99,63 @@ export class AccountList<T, E> {
    * Reads the account's list, and replaces it if `edit` returns a new one. Returns the account's list after the edit.
    * Throws if a request fails. In this case, `check` is called after a pause, up to `MOST_RETRIES` times in a row.
    */
-  async editOnAccount(userId: string, { read, deletesAll, edit, write }: Change<T>): Promise<T> {
+  async editOnAccount(userId: string, change: Change<T>): Promise<T> {
     const editNumber = ++this.editCount
     if (this.userId !== userId) {
       this.sent.clear()
       this.failures = 0
     }
     this.userId = userId
-    const checkAfter = (ms: number) => {
-      this.lastCheck = pause(ms, null, { ref: false }).then(() =>
-        editNumber === this.editCount ? this.check() : null,
-      )
-    }
     try {
-      for (let reads = 1; ; reads += 1) {
-        const askedAt = performance.now()
-        const first = await read()
-        const onAccount = deletesAll(first) ? await read() : first
-        this.noteSeen(onAccount)
-        const next = edit(onAccount)
-        // Reads the list again after a slow answer, because another device may have changed it meanwhile.
-        if (next !== null && reads < MOST_READS && performance.now() - askedAt > FRESH_MS) continue
-        let list = onAccount
-        if (next !== null) {
-          let isAnswered = false
-          try {
-            list = await write(next, onAccount)
-            isAnswered = true
-          } finally {
-            // Records the changes even if the account hasn't answered, because it may have stored them anyway.
-            const now = performance.now()
-            const confirmedAt = now + Math.max(WAIT_FACTOR * this.checkAfterMs, 2 * (now - askedAt))
-            this.noteSent(editNumber, onAccount, next, confirmedAt, isAnswered)
-          }
-        }
-        this.failures = 0
-        const now = performance.now()
-        if (next !== null) {
-          checkAfter(Math.max(this.checkAfterMs, now - askedAt))
-        } else if ([...this.sent.keys()].some((key) => !this.isConfirmed(key))) {
-          checkAfter(Math.max(...[...this.sent.values()].map(({ confirmedAt }) => confirmedAt - now)))
-        }
-        return list
+      const { list, askedAt, isReplaced } = await this.readAndReplace(change, editNumber)
+      this.failures = 0
+      const now = performance.now()
+      if (isReplaced) {
+        this.checkAfter(Math.max(this.checkAfterMs, now - askedAt), editNumber)
+      } else if ([...this.sent.keys()].some((key) => !this.isConfirmed(key))) {
+        const lastConfirmedAt = Math.max(...[...this.sent.values()].map(({ confirmedAt }) => confirmedAt))
+        this.checkAfter(lastConfirmedAt - now, editNumber)
       }
+      return list
     } catch (error) {
       this.failures += 1
       if (!(error instanceof SignedOutMeanwhile) && this.failures <= MOST_RETRIES)
-        checkAfter(this.checkAfterMs * WAIT_FACTOR ** (this.failures - 1))
+        this.checkAfter(this.checkAfterMs * WAIT_FACTOR ** (this.failures - 1), editNumber)
       throw error
+    }
+  }
+
+  /** Calls `check` after a pause, unless another edit has begun by then. */
+  private checkAfter(ms: number, editNumber: number): void {
+    this.lastCheck = pause(ms, null, { ref: false }).then(() =>
+      editNumber === this.editCount ? this.check() : null,
+    )
+  }
+
+  private async readAndReplace(
+    { read, deletesAll, edit, write }: Change<T>,
+    editNumber: number,
+  ): Promise<{ list: T; askedAt: number; isReplaced: boolean }> {
+    for (let reads = 1; ; reads += 1) {
+      const askedAt = performance.now()
+      const first = await read()
+      const onAccount = deletesAll(first) ? await read() : first
+      this.noteSeen(onAccount)
+      const next = edit(onAccount)
+      if (next === null) return { list: onAccount, askedAt, isReplaced: false }
+      // Reads the list again after a slow answer, because another device may have changed it meanwhile.
+      if (reads < MOST_READS && performance.now() - askedAt > FRESH_MS) continue
+      let isAnswered = false
+      try {
+        const list = await write(next, onAccount)
+        isAnswered = true
+        return { list, askedAt, isReplaced: true }
+      } finally {
+        // Records the changes even if the account hasn't answered, because it may have stored them anyway.
+        const now = performance.now()
+        const confirmedAt = now + Math.max(WAIT_FACTOR * this.checkAfterMs, 2 * (now - askedAt))
+        this.noteSent(editNumber, onAccount, next, confirmedAt, isAnswered)
+      }
     }
   }
 
