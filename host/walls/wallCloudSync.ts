@@ -281,45 +281,68 @@ export class WallCloudSync {
   }
 
   private async syncScenes(userId: string, account: AccountWalls): Promise<void> {
-    const { cloud, scenes, settings, owed } = this.services
-    const here = { removed: 0, put: 0 }
+    const { cloud, scenes } = this.services
+    let hasChanged = false
+    const noteChange = () => (hasChanged = true)
     try {
       for (const scene of scenes.wallScenes().filter((one) => isOwnOrUnowned(one, userId))) {
         assertStillSignedIn(cloud, userId)
-        const { id } = scene
-        const isWallGone = !hasWall(settings.current().walls, scene)
-        const isOnAccount = account.scenes.some((remote) => remote.id === id)
-        if (!isWallGone && (isOnAccount || !hasWall(account.walls, scene))) continue
-        if (await scenes.synced.removeDeletedElsewhere(id, isWallGone)) here.removed += 1
-        else await this.sendScene(userId, id).catch(logIfRefused)
+        await this.syncStoredScene(userId, account, scene, noteChange)
       }
-
-      for (const remote of account.scenes) {
-        const pieces = remote.tvs ?? []
-        if (!folderIdOrNull(remote.id) || !idsOf(account.walls).includes(remote.wallId)) continue
-        // Skips a scene without pieces. Such scenes are never sent, so the answer is incomplete.
-        if (pieces.length === 0) continue
-        // Skips scenes of other users, because earlier versions also sent them to this account.
-        if (!isOwnOrUnowned(scenes.get(remote.id) ?? {}, userId)) continue
-        assertStillSignedIn(cloud, userId)
-        const tvs = replaceTvKeys(pieces, this.createLocalKeyTranslator())
-        const deleted = this.deletedHere.get(remote.id)
-        // True if a scene that was deleted here is on the account again. It is then deleted once more. If its name or art
-        // is different, another computer has changed it, so it stays.
-        const isBack =
-          deleted?.owner === userId && deleted.name === remote.name && hasSamePieces(sentItems(deleted), tvs)
-        const isDeleted = () => isBack || owed.owesSceneDeletion(userId, remote.id)
-        const scene = isDeleted() ? null : await scenes.synced.putFromCloud({ ...remote, tvs, owner: userId })
-        if (scene) here.put += 1
-        // The user may have deleted the scene while it was being stored.
-        if (scene && isDeleted()) await scenes.remove(remote.id)
-        else if (!scene) await this.deleteOnAccount(userId, remote.id).catch(logIfRefused)
-        else if (hasUnsentEdit(scene) || !isDeepStrictEqual(tvs, pieces)) {
-          await this.sendScene(userId, remote.id).catch(logIfRefused)
-        }
-      }
+      for (const remote of account.scenes) await this.syncAccountScene(userId, account, remote, noteChange)
     } finally {
-      if (here.removed + here.put > 0) this.onChanged()
+      if (hasChanged) this.onChanged()
+    }
+  }
+
+  /** Sends a scene that the account lacks, or removes it here if another device has deleted it or its wall. */
+  private async syncStoredScene(
+    userId: string,
+    account: AccountWalls,
+    scene: Scene,
+    noteChange: () => void,
+  ): Promise<void> {
+    const { scenes, settings } = this.services
+    const { id } = scene
+    const isWallGone = !hasWall(settings.current().walls, scene)
+    const isOnAccount = account.scenes.some((remote) => remote.id === id)
+    if (!isWallGone && (isOnAccount || !hasWall(account.walls, scene))) return
+    if (await scenes.synced.removeDeletedElsewhere(id, isWallGone)) noteChange()
+    else await this.sendScene(userId, id).catch(logIfRefused)
+  }
+
+  /**
+   * Stores a scene of the account on this computer. If the user has deleted the scene here, or has removed it from its
+   * wall, deletes it on the account instead.
+   */
+  private async syncAccountScene(
+    userId: string,
+    account: AccountWalls,
+    remote: ScenePayload,
+    noteChange: () => void,
+  ): Promise<void> {
+    const { cloud, scenes, owed } = this.services
+    const pieces = remote.tvs ?? []
+    if (!folderIdOrNull(remote.id) || !idsOf(account.walls).includes(remote.wallId)) return
+    // Skips a scene without pieces. Such scenes are never sent, so the answer is incomplete.
+    if (pieces.length === 0) return
+    // Skips scenes of other users, because earlier versions also sent them to this account.
+    if (!isOwnOrUnowned(scenes.get(remote.id) ?? {}, userId)) return
+    assertStillSignedIn(cloud, userId)
+    const tvs = replaceTvKeys(pieces, this.createLocalKeyTranslator())
+    const deleted = this.deletedHere.get(remote.id)
+    // True if a scene that was deleted here is on the account again. It is then deleted once more. If its name or art is
+    // different, another computer has changed it, so it stays.
+    const isBack =
+      deleted?.owner === userId && deleted.name === remote.name && hasSamePieces(sentItems(deleted), tvs)
+    const isDeleted = () => isBack || owed.owesSceneDeletion(userId, remote.id)
+    const scene = isDeleted() ? null : await scenes.synced.putFromCloud({ ...remote, tvs, owner: userId })
+    if (scene) noteChange()
+    // The user may have deleted the scene while it was being stored.
+    if (scene && isDeleted()) await scenes.remove(remote.id)
+    else if (!scene) await this.deleteOnAccount(userId, remote.id).catch(logIfRefused)
+    else if (hasUnsentEdit(scene) || !isDeepStrictEqual(tvs, pieces)) {
+      await this.sendScene(userId, remote.id).catch(logIfRefused)
     }
   }
 
