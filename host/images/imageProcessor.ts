@@ -1,7 +1,7 @@
 import type { PictureSize } from '../../shared/bridge/pictures'
 import type { CropData, CropPct, FrameRenderOptions, OrientationMode, Size } from '../../shared/frameMatting'
 import type { CollageRenderOptions } from '../../shared/collageLayouts'
-import { downloadOriginal, downloadToResize, type DownloadTools } from './downloads'
+import { downloadOriginal, downloadIntoMemory, type DownloadTools } from './downloads'
 import type { PictureWork } from './pictureWork'
 import { photoFilesOfCollage } from './renderCollage'
 import { DEFAULT_THUMBNAIL_EDGE_PX } from './previews'
@@ -27,9 +27,9 @@ export class ImageProcessor {
 
   downloadAndResize(imageUrl: string, dimensions: Size, saveFolder: string | null = null): Promise<string> {
     const resize = async () => {
-      const bytes = await downloadToResize(this.tools, imageUrl)
+      const bytes = await downloadIntoMemory(this.tools, imageUrl)
       return this.tools.files.create({ namePrefix: 'frame', saveFolder }, (path) =>
-        this.work.resizeDownload(bytes, dimensions, path),
+        this.work.saveResizedDownload(bytes, dimensions, path),
       )
     }
     return reported('❌ Image processing failed:', resize())

@@ -1,4 +1,4 @@
-import { resizeDownload } from './downloads'
+import { saveResizedDownload } from './downloads'
 import { explainDamagedFile } from './damagedFiles'
 import { explainPixelLimitError } from './imageLimits'
 import { readPictureSizeAndFormat } from './openPicture'
@@ -42,7 +42,7 @@ const operations = {
   renderCollage,
   renderForPanel,
   saveResizedToFill,
-  resizeDownload,
+  saveResizedDownload,
   writePartForPanel,
   writeWallThumbnail,
 }

@@ -1,5 +1,5 @@
 import { writeFileSync } from 'node:fs'
-import { createLogFolder, logFilePath, logText, newestEntries } from './logFolder'
+import { createLogFolder, logFilePath, logFileContent, newestEntries } from './logFolder'
 import { loggable } from './loggable'
 
 export type BreadcrumbLevel = 'debug' | 'info' | 'warning' | 'error' | 'fatal'
@@ -88,7 +88,7 @@ export class BreadcrumbService {
     if (!this.unsaved) return
     this.unsaved = false
     try {
-      writeFileSync(logFilePath(this.folder, 'breadcrumbs', this.now()), logText(this.trail))
+      writeFileSync(logFilePath(this.folder, 'breadcrumbs', this.now()), logFileContent(this.trail))
     } catch (error) {
       console.error('[Logs] Could not write the breadcrumbs:', error)
     }

@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, readFileSync, statSync, unlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { TvRecord } from '../../shared/bridge/tv'
-import { createLogFolder, logFilePath, logText, newestEntries } from './logFolder'
+import { createLogFolder, logFilePath, logFileContent, newestEntries } from './logFolder'
 import { loggable } from './loggable'
 
 export type ErrorLogKind = 'tv-connection-errors' | 'general-errors' | 'scheduler-events'
@@ -128,7 +128,7 @@ export class ErrorLogService {
   private append(kind: ErrorLogKind, entry: unknown): void {
     try {
       const file = logFilePath(this.folder, kind, this.now())
-      writeFileSync(file, logText(newestEntries([...readEntries(file), entry])))
+      writeFileSync(file, logFileContent(newestEntries([...readEntries(file), entry])))
     } catch (error) {
       console.error(`[Logs] Could not write to ${kind}:`, error)
     }

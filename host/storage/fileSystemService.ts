@@ -12,182 +12,19 @@ import {
   unlink,
   writeFile,
 } from 'node:fs/promises'
-import { basename, extname, join, parse, resolve, sep } from 'node:path'
-import type { Desktop, OpenDialogOptions } from '../../platform/desktop'
-import { codedError } from '../../shared/errorCodes'
-import type { AtomicStorageService } from './atomicStorageService'
+import { extname, join, parse, resolve, sep } from 'node:path'
+import type { OpenDialogOptions } from '../../platform/desktop'
+import { FolderGrants } from './folderGrants'
 import { isPathInside } from './isPathInside'
 
-const GRANTS_KEY = 'masSecurityScopedBookmarks'
 const TEMP_PREFIX = 'orvella-copy'
 const DAY = 24 * 60 * 60 * 1000
 const IMAGES = { name: 'Images', extensions: ['jpg', 'jpeg', 'png', 'webp', 'heic', 'heif', 'tiff', 'tif'] }
 const SAVED_IMAGES = { name: 'Images', extensions: ['jpg', 'jpeg', 'png'] }
 const MIME_TYPES: Record<string, string> = { '.png': 'image/png', '.gif': 'image/gif', '.webp': 'image/webp' }
 
-/**
- * The permission to use a file or folder. macOS gives it when the user chooses the file or folder, and it stays valid
- * after a restart.
- */
-export interface FolderGrant {
-  bookmark: string
-  updatedAt: string
-}
-
-export interface CoveringGrant {
-  /** The path for which the grant was given: the requested path itself or a folder that contains it. */
-  key: string
-  bookmark: string | null
-}
-
-type Paths = string | null | undefined | readonly (string | null | undefined)[]
-
-/**
- * Handles file dialogs, temporary copies and folder grants. The Mac App Store build needs a grant for each path outside
- * its own folders. All other builds use files without grants.
- */
-export class FileSystemService {
-  constructor(
-    private readonly desktop: Desktop,
-    private readonly storage: AtomicStorageService,
-    private readonly now: () => number = Date.now,
-  ) {}
-
-  isMasBuild(): boolean {
-    return this.desktop.buildKind === 'mac-app-store'
-  }
-
-  isSubPath(parent: string, target: string): boolean {
-    return isPathInside(resolve(parent), resolve(target))
-  }
-
-  getSandboxSafeRoots(): string[] {
-    return [resolve(this.desktop.paths.temp), resolve(this.desktop.paths.userData)]
-  }
-
-  isSandboxSafePath(path: string): boolean {
-    return this.getSandboxSafeRoots().some((root) => this.isSubPath(root, path))
-  }
-
-  async saveSecurityScopedBookmark(path: string, bookmark: string | null | undefined): Promise<void> {
-    if (!this.isMasBuild() || !path || !bookmark) return
-    const grant: FolderGrant = { bookmark, updatedAt: new Date(this.now()).toISOString() }
-    await this.storage.atomicWrite(GRANTS_KEY, { ...this.grants(), [resolve(path)]: grant })
-  }
-
-  /**
-   * Returns the grant for a path, or for the nearest folder that contains it. Null if there is no grant, or if
-   * this build needs none.
-   */
-  async getBookmarkEntry(path: string): Promise<CoveringGrant | null> {
-    return this.coveringGrant(path)
-  }
-
-  async removeBookmarkByKey(key: string): Promise<void> {
-    const { [key]: removed, ...others } = this.grants()
-    if (this.isMasBuild() && removed) await this.storage.atomicWrite(GRANTS_KEY, others)
-  }
-
-  /** Whether the grant still allows writing into the folder. Creates the folder if it is missing. */
-  async bookmarkGrantsAccess(bookmark: string | null, folder: string): Promise<boolean> {
-    if (!bookmark) return false
-    let stop: (() => void) | null = null
-    try {
-      stop = this.desktop.startAccessingGrant(bookmark)
-      await mkdir(folder, { recursive: true })
-      await access(folder, constants.W_OK)
-      return true
-    } catch {
-      return false
-    } finally {
-      if (stop) release(stop)
-    }
-  }
-
-  async registerDialogBookmarks(paths: readonly string[], bookmarks: readonly string[] = []): Promise<void> {
-    for (const [i, path] of paths.entries()) await this.saveSecurityScopedBookmark(path, bookmarks[i])
-  }
-
-  /**
-   * Returns the folder once Orvella may write into it. If necessary, asks the user for permission. Throws if the user
-   * cancels or chooses another folder that doesn't contain `folder`.
-   */
-  async ensureFolderAccess(folder: string): Promise<string> {
-    if (!this.isMasBuild() || !folder || this.isSandboxSafePath(folder)) return folder
-    const target = resolve(folder)
-    const name = nameOf(target)
-    const stored = this.coveringGrant(target)
-    if (stored && (await this.bookmarkGrantsAccess(stored.bookmark, target))) return target
-    if (stored) {
-      console.warn(`[Files] The grant for ${stored.key} no longer works`)
-      await this.removeBookmarkByKey(stored.key)
-    }
-    const { canceled, paths, grants } = await this.desktop.showOpenDialog({
-      kind: 'folder',
-      defaultPath: target,
-      createFolder: true,
-      wantGrants: true,
-      ...(stored
-        ? {
-            title: 'Reconnect Save Folder',
-            buttonLabel: 'Reconnect',
-            message: `Orvella lost permission to "${name}". Re-select it to keep saving images here.`,
-          }
-        : {
-            title: 'Choose Save Folder',
-            buttonLabel: 'Use This Folder',
-            message: 'Choose where Orvella should save your images.',
-          }),
-    })
-    const chosen = canceled ? undefined : paths[0]
-    const refuse = (rest: string) =>
-      codedError('FOLDER_NOT_GRANTED', `Orvella needs access to "${name}"${rest}`)
-    if (!chosen) throw refuse(' to save images. Select that folder to continue.')
-    if (!this.isSubPath(chosen, target)) throw refuse('. Please choose that folder to continue.')
-    await this.saveSecurityScopedBookmark(chosen, grants?.[0])
-    return target
-  }
-
-  isAccessError(error: unknown): boolean {
-    const code = (error as NodeJS.ErrnoException | null)?.code
-    return code === 'EPERM' || code === 'EACCES'
-  }
-
-  async removeBookmarksFor(paths: readonly string[]): Promise<void> {
-    for (const path of paths) {
-      const grant = this.coveringGrant(path)
-      if (!grant) continue
-      console.warn(`[Files] Forgetting the grant for ${grant.key}: access was refused`)
-      await this.removeBookmarkByKey(grant.key)
-    }
-  }
-
-  /**
-   * Runs an operation on files that may be outside Orvella's own folders, with the grants that they need. If the system
-   * denies access in spite of a grant, the grant is deleted and the error has the code LIBRARY_ACCESS_DENIED.
-   */
-  async withScopedAccess<T>(paths: Paths, operation: () => T | Promise<T>): Promise<T> {
-    if (!this.isMasBuild()) return operation()
-    const scoped: string[] = []
-    const accesses = new Map<string, () => void>()
-    try {
-      for (const path of [paths].flat()) {
-        if (typeof path !== 'string' || !path.trim() || this.isSandboxSafePath(path)) continue
-        scoped.push(resolve(path))
-        const grant = this.coveringGrant(path)?.bookmark
-        if (!grant) throw codedError('FOLDER_NOT_GRANTED', lostAccessMessage(path))
-        if (!accesses.has(grant)) accesses.set(grant, this.startAccess(grant))
-      }
-      return await operation()
-    } catch (error) {
-      if (!scoped[0] || !this.isAccessError(error)) throw error
-      await this.removeBookmarksFor(scoped)
-      throw codedError('LIBRARY_ACCESS_DENIED', lostAccessMessage(scoped[0]), { cause: error })
-    } finally {
-      for (const stop of [...accesses.values()].reverse()) release(stop)
-    }
-  }
-
+/** Shows file dialogs, and copies and deletes pictures. Uses folder grants where they are needed. */
+export class FileSystemService extends FolderGrants {
   /**
    * Copies a picture into a folder, and returns the copy's path. If the folder has another picture with the same name,
    * a number is added to the name of the copy.
@@ -330,47 +167,6 @@ export class FileSystemService {
 
   private tempPath(random: string, extension: string): string {
     return join(this.desktop.paths.temp, `${TEMP_PREFIX}-${this.now()}-${random}${extension}`)
-  }
-
-  private grants(): Readonly<Record<string, FolderGrant>> {
-    const stored = this.storage.view<Record<string, FolderGrant>>(GRANTS_KEY, 'object')
-    return stored && !Array.isArray(stored) ? stored : {}
-  }
-
-  private coveringGrant(path: string): CoveringGrant | null {
-    if (!this.isMasBuild()) return null
-    const grants = this.grants()
-    const key = Object.keys(grants)
-      .filter((granted) => this.isSubPath(granted, path))
-      .reduce((nearest, granted) => (granted.length > nearest.length ? granted : nearest), '')
-    return key ? { key, bookmark: grants[key]?.bookmark ?? null } : null
-  }
-
-  /**
-   * Begins access to a path with its grant. If this fails, the error gets a code, because the system's own error
-   * doesn't always have one.
-   */
-  private startAccess(grant: string): () => void {
-    try {
-      return this.desktop.startAccessingGrant(grant)
-    } catch (error) {
-      throw Object.assign(new Error('The system refused a folder grant', { cause: error }), {
-        code: 'EACCES',
-      })
-    }
-  }
-}
-
-const nameOf = (path: string): string => basename(path) || path
-
-const lostAccessMessage = (path: string): string =>
-  `Orvella lost access to "${nameOf(resolve(path))}". Please re-select it in Orvella to continue.`
-
-function release(stop: () => void): void {
-  try {
-    stop()
-  } catch (error) {
-    console.error('Failed to release security-scoped resource:', error)
   }
 }
 

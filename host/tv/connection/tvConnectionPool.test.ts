@@ -78,7 +78,8 @@ describe('With simulated TVs', () => {
       'authorized',
     ])
 
-    // Orvella only notices the loss of TVs that have answered a ping. The ping was sent before this request.
+    // Waits for an answer, so that the TV has also answered the ping before it. Otherwise, Orvella wouldn't notice its
+    // loss.
     await pool.getConnection('b')!.connection.art.getCurrentArt()
     pushed.length = 0
     tvs[1]!.setPower('off')

@@ -4,7 +4,7 @@ import type { Lan } from '../../../platform/lan'
 import type { TransferResult } from '../../../shared/bridge/sending'
 import type { TvRecord } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
-import { tvKeyOf } from '../../../shared/tvKeys'
+import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import { tvNameOrNull } from '../../../shared/tvName'
 import type { PictureWork } from '../../images/pictureWork'
 import { wrapArtRequest } from '../connection/artRequests'
@@ -13,7 +13,7 @@ import { SentDates, type Confirmation, type SentPicture } from './sentDates'
 import { SentPieceFinder } from './sentPieceFinder'
 import { sendOverSideSocket } from './sendOverSideSocket'
 import { defaultTimeLimits, type TvTimeLimits } from '../timeLimits'
-import { UnconfirmedUploads } from './unconfirmedUploads'
+import { UnconfirmedUploads, type UnconfirmedUpload } from './unconfirmedUploads'
 import type { Upload, UploadConnection } from './upload'
 import { UploadConfirmations } from './uploadConfirmations'
 import { notConnectedError } from '../tvErrors'
@@ -119,17 +119,7 @@ export class ImageTransferService {
     }
     if (earlier) return finish(await this.resultOf(earlier.sent, earlier.confirmation, connection))
 
-    const acceptsDates = apiVersion !== '0.97'
-    const namesUploads = this.confirmations.tvNamesUploads(tvKey)
-    const others = await this.pieces.pieceIdsBeforeUpload(tvKey, { acceptsDates, namesUploads }, connection)
-    const date = acceptsDates ? this.dates.chooseDate(tvKey, this.unconfirmed.latestDate(tvKey)) : null
-    const isDateListed = this.dates.tvListsSentDates(tvKey) === true
-    const sent = { tvKey, hash, date, others, isDateListed }
-    // The date is saved only if the TV may list it. Otherwise, it can't be used to find the picture.
-    await this.unconfirmed.add({
-      ...sent,
-      ...(this.dates.tvListsSentDates(tvKey) === false && { date: null }),
-    })
+    const sent = await this.storeAsUnconfirmed(tvKey, hash, apiVersion !== '0.97', connection)
     const upload: Upload = {
       ...sent,
       ...picture,
@@ -163,6 +153,26 @@ export class ImageTransferService {
   }
 
   /**
+   * Stores before an upload how the picture can be found on the TV: by its date, or because its id is new. If Orvella
+   * ends during the upload, the next attempt needs this.
+   */
+  private async storeAsUnconfirmed(
+    tvKey: TvKey,
+    hash: string,
+    acceptsDates: boolean,
+    connection: UploadConnection,
+  ): Promise<UnconfirmedUpload> {
+    const namesUploads = this.confirmations.tvNamesUploads(tvKey)
+    const others = await this.pieces.pieceIdsBeforeUpload(tvKey, { acceptsDates, namesUploads }, connection)
+    const date = acceptsDates ? this.dates.chooseDate(tvKey, this.unconfirmed.latestDate(tvKey)) : null
+    const listsDates = this.dates.tvListsSentDates(tvKey)
+    const sent = { tvKey, hash, date, others, isDateListed: listsDates === true }
+    // The date is stored only if the TV may list it. Otherwise, it can't be used to find the picture.
+    await this.unconfirmed.add(listsDates === false ? { ...sent, date: null } : sent)
+    return sent
+  }
+
+  /**
    * Returns the result of a confirmed upload. If Orvella doesn't know yet whether the TV keeps the dates that are sent
    * along, this reads the TV's list to find out. The result's `version` is the date under which the TV lists the
    * picture.
@@ -180,8 +190,8 @@ export class ImageTransferService {
     const areListed = this.dates.tvListsSentDates(sent.tvKey)
     // Whether the TV lists the picture under the date that Orvella has sent. If the TV doesn't list the picture yet, it
     // probably will.
-    const isByOurs = areListed || (areListed === null && isCertain && sent.date !== null)
-    const version = isByOurs
+    const hasSentDate = areListed || (areListed === null && isCertain && sent.date !== null)
+    const version = hasSentDate
       ? sent.date
       : listedDate || (await this.dates.readListedDate(sent.tvKey, id, connection))
     return {
