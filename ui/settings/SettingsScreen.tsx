@@ -3,9 +3,10 @@ import type { AssistantStatus } from '../../shared/bridge/assistant'
 import type { StartupPreferences } from '../../shared/bridge/settings'
 import { AiAgentsSettings } from '../assistant/AiAgentsSettings'
 import { hostBridge } from '../bridge'
+import { Card } from '../parts/Card'
 import { Screen } from '../parts/Screen'
 import { AboutSettings } from './AboutSettings'
-import { DisplaySettings } from './DisplaySettings'
+import { PictureSettings } from './PictureSettings'
 import { readStartupPreferences, StartupSettings } from './StartupSettings'
 import { readCacheSize, StorageSettings } from './StorageSettings'
 import { SupportSettings } from './SupportSettings'
@@ -38,7 +39,9 @@ export function SettingsScreen() {
     <Screen narrow title="Settings">
       {answers && (
         <div className={styles.sections}>
-          <DisplaySettings />
+          <Card title="Display">
+            <PictureSettings card="Display" />
+          </Card>
           <TvConnectionSettings />
           <AiAgentsSettings initialStatus={answers.assistant} />
           <StartupSettings initial={answers.startup} />

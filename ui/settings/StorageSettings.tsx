@@ -4,11 +4,11 @@ import { hostBridge } from '../bridge'
 import { Button } from '../parts/Button'
 import { Card } from '../parts/Card'
 import { Row } from '../parts/Row'
-import { Switch } from '../parts/Switch'
 import { letUserChangeSaveFolder } from '../window/letUserChangeSaveFolder'
 import { useStoreActions, useStoreState } from '../appStore'
 import { fixableReasonOr } from '../window/toUserMessage'
 import { formatCacheSize } from './formatCacheSize'
+import { PictureSettings } from './PictureSettings'
 
 export async function readCacheSize(): Promise<number> {
   try {
@@ -21,15 +21,9 @@ export async function readCacheSize(): Promise<number> {
 
 export function StorageSettings({ initialCacheSize }: { initialCacheSize: number }) {
   const keepsCopies = useStoreState((state) => state.saveLocallyEnabled.value)
-  const setKeepsCopies = useStoreActions((actions) => actions.saveLocallyEnabled.save)
   return (
     <Card title="Storage">
-      <Row
-        title="Save Art Locally"
-        description="Save an extra file copy to your computer when sending to TV. Collections still keep track of the image in the app."
-      >
-        <Switch checked={keepsCopies} onChange={setKeepsCopies} />
-      </Row>
+      <PictureSettings card="Storage" />
       {keepsCopies && <SaveLocation />}
       <ThumbnailCache initialSize={initialCacheSize} />
     </Card>
