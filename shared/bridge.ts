@@ -1,7 +1,7 @@
 /**
  * The requests that a window can send to the host, and the events that the host sends to a window. The window's client,
  * the host's handler table and the fake for tests are derived from these tables. To add a member, add a line here and a
- * handler. A test finds requests that have no handler.
+ * handler. Tests find requests that have no handler, and members that the window never uses.
  */
 import type { Artwork } from './artwork'
 import type {

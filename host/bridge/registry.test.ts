@@ -15,24 +15,53 @@ test('Every request of the bridge has a handler', () => {
   expect(names.filter((name) => !handlers.has(name))).toEqual([])
 })
 
-test('the host sends each event of the bridge, and the window listens to it, except those that no screen needs', () => {
-  const [host, ui] = ['host', 'ui'].map((folder) =>
-    readdirSync(folder, { recursive: true, encoding: 'utf8' })
-      .filter((file) => /\.tsx?$/.test(file) && !file.includes('.test.'))
-      .map((file) => readFileSync(join(folder, file), 'utf8'))
-      .join(),
-  ) as [string, string]
+const [hostCode, windowCode] = ['host', 'ui'].map((folder) =>
+  readdirSync(folder, { recursive: true, encoding: 'utf8' })
+    .filter((file) => /\.tsx?$/.test(file) && !/(^|[\\/])test[A-Z]|\.test\./.test(file))
+    .map((file) => readFileSync(join(folder, file), 'utf8'))
+    .join(),
+) as [string, string]
+
+test('the host sends each event of the bridge', () => {
   const events = members.filter(({ kind }) => kind.endsWith('event'))
-  expect(events.filter(({ name }) => !host.includes(`'${name}'`))).toEqual([])
-  const isHeard = ({ group, member }: (typeof events)[number]) =>
-    new RegExp(`\\b${group}\\??\\.${member}\\(`).test(ui)
-  expect(events.filter((event) => !isHeard(event)).map(({ name }) => name)).toEqual([
+  expect(events.filter(({ name }) => !hostCode.includes(`'${name}'`))).toEqual([])
+})
+
+test('the window uses each request and event of the bridge, except those that no screen needs', () => {
+  const isUsed = ({ group, member, kind }: (typeof members)[number]) => {
+    // Several groups have an event with the same name, such as `onChange`. Requests are often called through a variable.
+    const call = kind.endsWith('event') ? `\\b${group}\\??\\.${member}\\(` : `\\.${member}\\(`
+    return new RegExp(call).test(windowCode)
+  }
+  expect(members.filter((member) => !isUsed(member)).map(({ name }) => name)).toEqual([
     'updater.onUpdateAvailable',
     'updater.onDownloadProgress',
     'updater.onUpdateDownloaded',
+    'installation.getInfo',
+    'tvConnection.sendCommand',
+    'image.resize',
+    'image.renderForFrame',
+    'image.exportForUpload',
+    'tvTracking.getPrimaryTvArtworks',
+    'file.saveToLibrary',
+    'file.showSaveDialog',
+    'file.readAsDataURL',
+    'file.getImagesInFolder',
+    'collections.getLocalArtifacts',
+    'collections.getConversionStatus',
+    'collections.simulateCollectionTvSync',
     'collections.onConversionProgress',
+    'library.requestAccess',
+    'tvArt.deleteArt',
+    'tvArt.getMatteList',
+    'tvArt.changeMatte',
+    'tvArt.setPhotoFilter',
+    'tvArt.listCachedThumbnails',
+    'window.minimize',
+    'window.maximize',
     'window.onMaximize',
     'window.onUnmaximize',
+    'auth.removeOAuthListener',
   ])
 })
 
