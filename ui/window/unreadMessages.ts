@@ -1,34 +1,38 @@
 import { sessionStore } from './account/sessionStore'
 import { jsonStorage } from './jsonStorage'
 
-interface Unread {
+interface UnreadMessage {
+  text: string
+  isError: boolean
+}
+
+interface Stored {
   /** The id of the signed-in user. Undefined if nobody was signed in. */
   user: unknown
-  texts: string[]
+  messages: UnreadMessage[]
 }
 
-const KEY = 'unreadMessages'
+const KEY = 'missedMessages'
 const currentUser = () => sessionStore.getUser()?.id
 
-function read(): string[] {
-  const stored = jsonStorage.get<Unread | null>(KEY, null)
-  return stored && stored.user === currentUser() ? stored.texts : []
+function read(): UnreadMessage[] {
+  const stored = jsonStorage.get<Stored | null>(KEY, null)
+  return stored && stored.user === currentUser() ? stored.messages : []
 }
 
-function write(texts: string[]): void {
-  if (texts.length === 0) jsonStorage.delete(KEY)
-  else jsonStorage.set(KEY, { user: currentUser(), texts } satisfies Unread)
+function write(messages: UnreadMessage[]): void {
+  if (messages.length === 0) jsonStorage.delete(KEY)
+  else jsonStorage.set(KEY, { user: currentUser(), messages } satisfies Stored)
 }
+
+const allExcept = (text: string) => read().filter((message) => message.text !== text)
 
 /**
- * Error messages that have appeared while the user wasn't looking at the window. They are stored because the page may
- * end before the user returns. The next page then shows them.
+ * Messages that have appeared while the user wasn't looking at the window. They are stored because the page may end
+ * before the user returns. The next page then shows them.
  */
 export const unreadMessages = {
   read,
-  add: (text: string) => write([...read().filter((other) => other !== text), text]),
-  delete(text: string): void {
-    const texts = read()
-    if (texts.includes(text)) write(texts.filter((other) => other !== text))
-  },
+  add: (message: UnreadMessage) => write([...allExcept(message.text), message]),
+  delete: (text: string) => write(allExcept(text)),
 }
