@@ -46,6 +46,7 @@ export const DEFAULT_FIT: ImportFit = 'mat'
 
 export const isFitOption = (value: unknown): value is ImportFit => FIT_OPTIONS.some(({ id }) => id === value)
 
+/** Returns the adjustment of a photo for one of the ways in which an import can frame all photos. */
 export function fitToAdjustment(
   fit: ImportFit,
   coverCrop: CropPct | null = FULL_CROP,

@@ -68,6 +68,7 @@ export function withoutFraming(artwork: Artwork): Artwork {
   return plain
 }
 
+/** Converts a crop in fractions of the picture to whole pixels. */
 export function cropPctToCropData(crop: CropPct, { width, height }: Size): CropData {
   const x = Math.max(0, Math.floor(width * crop.xPct))
   const y = Math.max(0, Math.floor(height * crop.yPct))

@@ -10,6 +10,7 @@ interface TvAndOrientation {
   orientationMode: Orientation
 }
 
+/** The TV to which the crop dialog sends, and the orientation for which the picture is framed. */
 export function useTvAndOrientation({
   tv: given,
   forcedOrientation,
