@@ -67,8 +67,8 @@ export class AccountRowMatcher<Row extends Artwork> {
     const variant = this.variants.get(variantKey)
     if (!variant) return none
     const catalogueId = textOrEmpty(file.original?.id)
-    // Without the id of a catalogue picture, only the variant key is compared. A user's own photo without a variant key
-    // can't be found in this way.
+    // A file without the id of a catalogue picture is compared by its variant key only. If it has no variant key
+    // either, it matches no row here.
     if (variantKey && !catalogueId) return variant.all()
     return variantKey || file.sourceKind === 'remote' ? variant.get(catalogueId) : none
   }

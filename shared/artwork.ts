@@ -73,7 +73,7 @@ export interface Artwork {
 
   /** The id of this entry in its list, such as a collection's row. To see which picture it is, use `original`. */
   id?: string | number | null
-  /** The picture that this is, or from which it was made. */
+  /** Which picture this is. For a crop or a copy, this is the picture from which it was made. */
   original: Original | null
   /** What the catalogue says about the original, if this picture was made from it. */
   originalRemoteEntry?: RemoteEntry | null
@@ -115,12 +115,12 @@ export interface Artwork {
    * contain this field.
    */
   needsProxy?: boolean
-  /** Where Unsplash wants to be told about a download. */
+  /** Unsplash requires a request to this address whenever a user downloads the photo. */
   links?: { download_location?: string | null } | null
 
   // How it is framed.
 
-  /** From this, the framed picture or the collage can be made again. */
+  /** Describes how the picture was framed, or how the collage was made, so that it can be made again. */
   recipe?: ArtworkRecipe | CollageRecipe | null
   /**
    * A key for the crop and the mat. Pictures with the same crop and mat have the same key. A collage's key also stands

@@ -238,7 +238,7 @@ export const bridgeGroups = {
     connect: request<(tv: TvRecord, options?: TvConnectOptions) => TvConnectResult>(),
     /** Opens a connection to a TV that the user wants to work with, but doesn't make it "the connected TV". */
     reach: request<(tv: TvRecord, wantedAt?: number) => void>(),
-    /** Call this if the user no longer waits for `reach`. No dialog then says that the TV can't be reached. */
+    /** Call this if the user no longer waits for `reach`. The host then shows no dialog if it can't reach the TV. */
     stopWaiting: request<(tv: TvRecord) => void>(),
     disconnect: request<() => void>(),
     getStatus: request<() => TvConnectionStatus>(),
@@ -280,11 +280,12 @@ export const bridgeGroups = {
     exportForUpload: request<(imagePath: string) => string>(),
     exportPartForUpload: request<(imagePath: string, cropData: CropData, dimensions: Size) => string>(),
     /**
-     * Sends a picture to a TV. The host tries as often as `attempts` says, or once if it is missing. If the connection
-     * to the TV's art application was lost, it tries at least twice. If the TV has the picture already, it is only sent
-     * if `isAgain` is true.
+     * Sends a picture to a TV. If that fails, the host tries again until it has made as many attempts as `attempts`
+     * says. By default, there is only one attempt. If the connection to the TV's art application was lost, there are at
+     * least two. If the TV has the picture already, it is only sent if `isAgain` is true.
      *
-     * `wantedAt` is the time of the user's click. A TV that somebody has switched off since isn't woken.
+     * `wantedAt` is the time of the user's click. If somebody has switched the TV off since then, the host doesn't wake
+     * it.
      */
     upload:
       request<

@@ -9,7 +9,7 @@ export const parseJsonWithoutLocalFiles = (text: string, page = 'http://127.0.0.
   )
 
 function opensFile(text: string, page: string): boolean {
-  // Browsers ignore these characters in an address.
+  // Browsers ignore these characters in an address, so they must not hide the address of a local file.
   const address = text.replace(/[\t\n\r]/g, '').trimStart()
   if (!address.includes('local-file')) return false
   if (address.startsWith('local-file:')) return true

@@ -329,7 +329,7 @@ describe('without a display', () => {
     expect(await status('/ask', admitted, 'POST')).toBe(403)
     expect(await status('/launch', {}, 'POST')).toBe(403)
 
-    // The server must not take this path for a full address, whose host is "x" and whose path is "/local-file/a.png".
+    // This path begins with "//". If the server took "x" for a host name, it would send the picture.
     const folder = join(opened.folder, 'f')
     mkdirSync(`${folder}@x/local-file`, { recursive: true })
     writeFileSync(`${folder}@x/local-file/a.png`, picture)

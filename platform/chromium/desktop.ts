@@ -320,8 +320,8 @@ export class ChromiumDesktop implements Desktop {
   }
 
   /**
-   * Returns false, because only installed applications can register a URL scheme. Sign-ins return over an address on
-   * this computer instead.
+   * Returns false, because only installed applications can register a URL scheme. So after a sign-in, the browser sends
+   * the result to an address on this computer instead.
    */
   registerUrlScheme(): boolean {
     return false

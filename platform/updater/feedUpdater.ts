@@ -137,7 +137,7 @@ export class FeedUpdater implements Updater {
     if (this.ready || this.downloading) return false
     const prepared = await readFile(this.readyFile, 'utf8').catch(() => null)
     if (prepared !== readyText({ version, file })) return false
-    // After a power failure, some files may be incomplete.
+    // Starts the copy as a test, because some of its files may be incomplete after a power failure.
     const works = await this.tryCopy(join(this.updateFolder, 'new'), version).then(
       () => true,
       () => false,

@@ -75,8 +75,8 @@ export interface SceneShowResult {
   tvKey: TvKey
   success: boolean
   /**
-   * True if the host has decided not to show the scene on this TV. With the `reason` "not-in-art-mode", somebody is
-   * watching TV on it. Without a reason, other art was chosen for the TV meanwhile.
+   * True if the host has deliberately left this TV as it was. The `reason` is "not-in-art-mode" if somebody is watching
+   * TV on it, and missing if other art was chosen for the TV meanwhile.
    */
   skipped?: true
   reason?: 'not-in-art-mode'

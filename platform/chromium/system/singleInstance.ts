@@ -5,7 +5,10 @@ import { uptime } from 'node:os'
 import { join } from 'node:path'
 import { renameWithRetriesSync } from '../../busyFiles'
 
-/** Orvella's ports are below the range from which systems give ports to programs automatically. */
+/**
+ * Orvella's ports are below the range from which systems give ports to programs automatically, so they are rarely in
+ * use.
+ */
 const FIRST_PORT = 20_000
 const LAST_PORT = 32_000
 const ANSWER_MS = 1500
@@ -49,13 +52,7 @@ export async function claimSingleInstance(
       write(join(folder, 'running.json'), JSON.stringify(running))
       return { isOnly: true, key }
     } catch (error) {
-      const { code, syscall } = error as NodeJS.ErrnoException
-      if (syscall !== 'listen') {
-        // If Orvella was first started as root, its folder belongs to root, and other users can't write to it.
-        const advice = code === 'ENOSPC' ? 'Its disk is full: make some room.' : 'Check whom it belongs to.'
-        throw new Error(`Orvella can't write to its folder ${folder}. ${advice}`, { cause: error })
-      }
-      if (code !== 'EADDRINUSE' && code !== 'EACCES') throw error
+      throwUnlessPortIsInUse(error, folder)
       const copy = port === silentPort ? 'none' : await findRunningCopy(folder, port, argv, patienceMs)
       if (copy === 'running') return { isOnly: false, key: '' }
       if (copy === 'ending') continue
@@ -64,6 +61,17 @@ export async function claimSingleInstance(
       else silentPort = port
     }
   }
+}
+
+/** Throws an error for the user, unless the start has failed because another program uses the port. */
+function throwUnlessPortIsInUse(error: unknown, folder: string): void {
+  const { code, syscall } = error as NodeJS.ErrnoException
+  if (syscall !== 'listen') {
+    // If Orvella was first started as root, its folder belongs to root, and other users can't write to it.
+    const advice = code === 'ENOSPC' ? 'Its disk is full: make some room.' : 'Check whom it belongs to.'
+    throw new Error(`Orvella can't write to its folder ${folder}. ${advice}`, { cause: error })
+  }
+  if (code !== 'EADDRINUSE' && code !== 'EACCES') throw error
 }
 
 /**

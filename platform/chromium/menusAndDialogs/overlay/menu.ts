@@ -66,21 +66,7 @@ function openList(
       list.append(createElement('hr'))
       continue
     }
-    const button = createElement(
-      'button',
-      {
-        disabled: item.enabled === false,
-        attributes: {
-          role: item.type === 'checkbox' ? 'menuitemcheckbox' : 'menuitem',
-          'aria-checked': item.type === 'checkbox' ? String(item.checked === true) : undefined,
-          'aria-haspopup': item.submenu && 'menu',
-        },
-      },
-      createElement('span', { className: 'mark' }, item.checked && createIcon(CHECK)),
-      createElement('span', { className: 'label' }, ...labelParts(item.label ?? '')),
-      item.accelerator && createElement('span', { className: 'keys' }, shortcutLabel(item.accelerator)),
-      item.submenu && createIcon(MORE),
-    )
+    const button = createItemButton(item)
     button.addEventListener('pointerenter', () => {
       if (item.submenu && !button.disabled) openSubmenu(button, item, false)
       else {
@@ -114,6 +100,32 @@ function openList(
     closeSubmenu()
     list.remove()
   }
+}
+
+function createItemButton({
+  type,
+  label,
+  enabled,
+  checked,
+  accelerator,
+  submenu,
+}: DrawnItem): HTMLButtonElement {
+  const isCheckbox = type === 'checkbox'
+  return createElement(
+    'button',
+    {
+      disabled: enabled === false,
+      attributes: {
+        role: isCheckbox ? 'menuitemcheckbox' : 'menuitem',
+        'aria-checked': isCheckbox ? String(checked === true) : undefined,
+        'aria-haspopup': submenu && 'menu',
+      },
+    },
+    createElement('span', { className: 'mark' }, checked && createIcon(CHECK)),
+    createElement('span', { className: 'label' }, ...labelParts(label ?? '')),
+    accelerator && createElement('span', { className: 'keys' }, shortcutLabel(accelerator)),
+    submenu && createIcon(MORE),
+  )
 }
 
 /** Draws the symbol "⏻" as an icon, because the usual fonts of Linux don't have it. */
