@@ -150,6 +150,8 @@ function nextAddress(ip) {
 
 const powers = { on: 'On', standby: 'Asleep', off: 'Unplugged' }
 
+const faults = { uploadFault: 'Receiving a picture', thumbnailFault: 'Sending a thumbnail' }
+
 const switches = {
   confirmsWithId: 'Names the upload it confirms',
   answersPings: 'Answers pings',
@@ -179,8 +181,6 @@ function drawPieces(tv) {
   if (!isSame) pieces.replaceChildren(...items)
 }
 
-const selects = { uploadFault: 'Receiving a picture', thumbnailFault: 'Sending a thumbnail' }
-
 function drawRemote() {
   const tv = room.tvs[chosen]
   remote.hidden = !tv
@@ -188,106 +188,102 @@ function drawRemote() {
   const focused = remote.contains(document.activeElement) ? document.activeElement.dataset.key : null
   const scrolled = pieces.scrollTop
   drawPieces(tv)
-  const does = (key, body) => ({ 'data-key': key, onclick: () => command(chosen, body) })
-
   remote.replaceChildren(
-    make('header', {}, [
-      make('div', {}, [
-        make('h1', {}, [tv.name]),
-        make('p', {}, [`${tv.model} · ${tv.year} · ${tv.pieces.length} pieces`]),
-        make('p', {}, [tv.slideshow === 'off' ? 'No slideshow' : `Slideshow every ${tv.slideshow} min`]),
-      ]),
-      make(
-        'button',
-        { class: 'close', 'aria-label': 'Close', 'data-key': 'close', onclick: () => choose(null) },
-        ['×'],
-      ),
-    ]),
+    makeHeader(tv),
     pieces,
     make('h2', {}, ['Power']),
-    make(
-      'div',
-      { class: 'segments' },
-      Object.entries(powers).map(([power, text]) =>
-        make('button', { ...does(power, { do: 'power', power }), 'aria-pressed': tv.power === power }, [
-          text,
-        ]),
-      ),
-    ),
+    makePowerButtons(tv),
     make('h2', {}, ['Remote control']),
-    make('div', { class: 'row' }, [
-      make('button', does('art', { do: 'art mode', on: !tv.artMode }), [
-        tv.artMode ? 'Watch TV' : 'Show art',
-      ]),
-      make(
-        'button',
-        { ...does('delete', { do: 'delete', id: tv.piece?.id }), ...(!tv.piece && { disabled: '' }) },
-        ['Delete this piece'],
-      ),
-      make('button', does('phone', { do: 'receive' }), ['Picture from a phone']),
-      make('button', does('move', { do: 'move', ip: nextAddress(tv.ip) }), ['New address']),
-      make('button', does('forget', { do: 'forget' }), ['Forget who was allowed']),
-    ]),
+    makeRemoteButtons(tv),
     make('h2', {}, ['Behaviour']),
-    ...Object.entries(selects).map(([key, text]) =>
-      make('label', {}, [
-        text,
-        make(
-          'select',
-          {
-            'data-key': key,
-            onchange: ({ target }) => {
-              target.className = 'chosen'
-              void command(chosen, { do: 'behave', behaviour: { [key]: target.value || null } })
-            },
-          },
-          ['', ...room.choices[key]].map((choice) =>
-            make('option', { value: choice, ...(choice === (tv.behaviour[key] ?? '') && { selected: '' }) }, [
-              choice || 'works',
-            ]),
-          ),
-        ),
-      ]),
-    ),
-    ...Object.entries(switches).map(([key, text]) =>
-      make('label', {}, [
-        text,
-        make('input', {
-          type: 'checkbox',
-          'data-key': key,
-          ...(tv.behaviour[key] && { checked: '' }),
-          onchange: ({ target }) => command(chosen, { do: 'behave', behaviour: { [key]: target.checked } }),
-        }),
-      ]),
-    ),
-    make('label', {}, [
-      'Takes 5 s for each picture',
-      make('input', {
-        type: 'checkbox',
-        'data-key': 'slow',
-        ...(tv.behaviour.confirmAfterMs > 0 && { checked: '' }),
-        onchange: ({ target }) =>
-          command(chosen, { do: 'behave', behaviour: { confirmAfterMs: target.checked ? SLOW_MS : 0 } }),
-      }),
-    ]),
+    ...makeBehaviourFields(tv),
     make('div', { class: 'row' }, [
-      make('button', does('cut', { do: 'close channels', code: 1006 }), ['Cut connections']),
-      make('button', does('hang up', { do: 'close channels', code: 1000 }), ['Hang up']),
+      makeCommandButton('cut', 'Cut connections', { do: 'close channels', code: 1006 }),
+      makeCommandButton('hang up', 'Hang up', { do: 'close channels', code: 1000 }),
     ]),
     make('h2', {}, ['What has happened']),
-    make(
-      'ol',
-      {},
-      tv.eventLog.map(({ at, what, name }) =>
-        make('li', what === 'problem' ? { class: 'problem' } : {}, [
-          make('time', {}, [new Date(at).toLocaleTimeString()]),
-          what === 'request' || what === 'problem' ? name : `${what}: ${name}`,
-        ]),
-      ),
-    ),
+    makeEventLog(tv),
   )
   pieces.scrollTop = scrolled
   if (focused) remote.querySelector(`[data-key="${focused}"]`)?.focus()
+}
+
+function makeHeader(tv) {
+  return make('header', {}, [
+    make('div', {}, [
+      make('h1', {}, [tv.name]),
+      make('p', {}, [`${tv.model} · ${tv.year} · ${tv.pieces.length} pieces`]),
+      make('p', {}, [tv.slideshow === 'off' ? 'No slideshow' : `Slideshow every ${tv.slideshow} min`]),
+    ]),
+    make(
+      'button',
+      { class: 'close', 'aria-label': 'Close', 'data-key': 'close', onclick: () => choose(null) },
+      ['×'],
+    ),
+  ])
+}
+
+function makePowerButtons(tv) {
+  const buttons = Object.entries(powers).map(([power, text]) =>
+    makeCommandButton(power, text, { do: 'power', power }, { 'aria-pressed': tv.power === power }),
+  )
+  return make('div', { class: 'segments' }, buttons)
+}
+
+function makeRemoteButtons(tv) {
+  const artMode = { do: 'art mode', on: !tv.artMode }
+  const deletion = { do: 'delete', id: tv.piece?.id }
+  return make('div', { class: 'row' }, [
+    makeCommandButton('art', tv.artMode ? 'Watch TV' : 'Show art', artMode),
+    makeCommandButton('delete', 'Delete this piece', deletion, tv.piece ? {} : { disabled: '' }),
+    makeCommandButton('phone', 'Picture from a phone', { do: 'receive' }),
+    makeCommandButton('move', 'New address', { do: 'move', ip: nextAddress(tv.ip) }),
+    makeCommandButton('forget', 'Forget who was allowed', { do: 'forget' }),
+  ])
+}
+
+/** A button that sends a command to the chosen TV. */
+function makeCommandButton(key, text, body, attributes = {}) {
+  return make('button', { 'data-key': key, onclick: () => command(chosen, body), ...attributes }, [text])
+}
+
+function makeBehaviourFields({ behaviour }) {
+  return [
+    ...Object.entries(faults).map(([key, text]) => makeFaultField(key, text, behaviour[key] ?? '')),
+    ...Object.entries(switches).map(([key, text]) =>
+      makeSwitch(key, text, behaviour[key], (isOn) => ({ [key]: isOn })),
+    ),
+    makeSwitch('slow', 'Takes 5 s for each picture', behaviour.confirmAfterMs > 0, (isOn) => ({
+      confirmAfterMs: isOn ? SLOW_MS : 0,
+    })),
+  ]
+}
+
+function makeFaultField(key, text, current) {
+  const onchange = ({ target }) => {
+    target.className = 'chosen'
+    void command(chosen, { do: 'behave', behaviour: { [key]: target.value || null } })
+  }
+  const options = ['', ...room.choices[key]].map((choice) =>
+    make('option', { value: choice, ...(choice === current && { selected: '' }) }, [choice || 'works']),
+  )
+  return make('label', {}, [text, make('select', { 'data-key': key, onchange }, options)])
+}
+
+function makeSwitch(key, text, isOn, behaviourFor) {
+  const onchange = ({ target }) => command(chosen, { do: 'behave', behaviour: behaviourFor(target.checked) })
+  const checked = isOn ? { checked: '' } : {}
+  return make('label', {}, [text, make('input', { type: 'checkbox', 'data-key': key, ...checked, onchange })])
+}
+
+function makeEventLog(tv) {
+  const items = tv.eventLog.map(({ at, what, name }) =>
+    make('li', what === 'problem' ? { class: 'problem' } : {}, [
+      make('time', {}, [new Date(at).toLocaleTimeString()]),
+      what === 'request' || what === 'problem' ? name : `${what}: ${name}`,
+    ]),
+  )
+  return make('ol', {}, items)
 }
 
 function make(tag, attributes, children = []) {
