@@ -1,7 +1,7 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { chromium, type BrowserContext, type Page } from 'playwright-core'
 import { readConfiguration } from '../../host/configuration'
@@ -34,6 +34,7 @@ export interface StoreState {
  * kill, and a browser that shows the window's page.
  */
 export class Computer {
+  readonly name: string
   readonly pictures: string
   /** The folder that contains the library. Tests can take this folder away, like an external drive. */
   readonly drive: string
@@ -45,6 +46,7 @@ export class Computer {
     private readonly folder: string,
     private readonly accountServer: string,
   ) {
+    this.name = basename(folder)
     this.pictures = join(folder, 'home', 'Pictures')
     this.drive = join(folder, 'drive')
   }
