@@ -127,6 +127,20 @@ test('a refused token is deleted, and replaced automatically only if it was a sa
   expect(tv.pairing.tokens.size).toBe(3)
 })
 
+test('a token that the TV keeps accepting never expires, so the TV asks its viewer only once', async () => {
+  const { link, tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
+  await main.pair(first)
+  const day = 24 * 60 * 60 * 1000
+  const [[key, record]] = [...link.stored].filter(([name]) => name.startsWith('tv_token')) as [
+    [string, { acquiredAt: number; expiresAt: number }],
+  ]
+  const restarted = createTestTvServices(link.services.lan)
+  restarted.stored.set(key, { ...record, expiresAt: Date.now() + day })
+  await restarted.connection().pair(first)
+  expect(restarted.stored.get(key)).toMatchObject({ expiresAt: expect.closeTo(Date.now() + 30 * day, -5) })
+  expect(tv.pairing.tokens.size).toBe(1)
+})
+
 test('a stale token is replaced once without telling the user; the next immediate timeout is reported', async () => {
   const { tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
   await main.pair(first)

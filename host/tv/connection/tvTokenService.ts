@@ -47,7 +47,8 @@ const storeKey = (tvKey: TvKey) => `tv_token_${tvKey}`
 
 /**
  * Stores the TVs' tokens, and remembers which TVs have refused Orvella. Newer TVs require a token, which they give
- * after their viewer has chosen Allow. It is requested once for all connections, and stored for thirty days.
+ * after their viewer has chosen Allow. It is requested once for all connections, and stored for thirty days after the TV
+ * has last accepted it.
  */
 export class TvTokenService {
   private readonly tokenCache = new Map<TvKey, TvTokenRecord>()
