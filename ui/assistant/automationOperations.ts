@@ -45,8 +45,8 @@ export async function loadStepsWithCurrentPictures({ steps }: Record<string, unk
   const known = collectionsById(await loadPickableCollections())
   const refreshed = appStore.getActions().userCollections.refreshCollectionsFromAccount(ids)
   const isLate = new Promise((resolve) => setTimeout(resolve, REFRESH_MS))
-  // There is no time limit if all collections are unknown, because the step would then have no pictures. Another
-  // computer may have created them since this window has loaded the list.
+  // Waits without a time limit if the window knows none of the collections, because the step would then have no
+  // pictures. Another computer may have created them a moment ago.
   await (ids.some((id) => known.has(id)) ? Promise.race([refreshed, isLate]) : refreshed)
   const collections = await loadPickableCollections()
   if (!appStore.getState().userCollections.hasLoaded) return given.map(() => null)

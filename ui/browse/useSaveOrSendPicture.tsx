@@ -12,8 +12,8 @@ import { useDeliver } from '../send/sending/useDeliver'
 import type { WindowTv } from '../window/savedTvs'
 
 /**
- * The user's framing of each picture that is being sent or saved. If that fails, the framing is kept, and the next
- * attempt starts with it.
+ * The user's framing of each picture that is being sent or saved. If sending or saving fails, the next attempt starts
+ * with this framing.
  */
 const pending = new Map<string, ImageAdjustment>()
 

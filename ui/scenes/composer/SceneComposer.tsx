@@ -20,13 +20,13 @@ import { WallIcon } from '../../parts/WallIcon'
 import { thumbnailUrlOf } from '../../window/imageUrls'
 import { useGoIfStillHere } from '../../window/navigation'
 import { useStoreState } from '../../appStore'
-import { useStateKeptInHistory } from '../../window/useStateKeptInHistory'
 import { LargeSceneDrawing } from '../LargeSceneDrawing'
 import { SceneGone } from '../SceneDetail'
-import { sceneLook, sceneLookFromName } from '../sceneLook'
+import { sceneLookFromName } from '../sceneLook'
 import { hostErrorText } from '../hostErrorText'
 import { scenePath } from '../sceneItems'
 import { useScenes } from '../useScenes'
+import { chooseArtForWall } from './chooseArtForWall'
 import { ComposerTile } from './ComposerTile'
 import {
   composerTvs,
@@ -36,10 +36,10 @@ import {
   slotOfShownPiece,
   type ComposerTv,
   type SceneSlot,
-  type SceneSlots,
 } from './sceneForm'
 import { EmojiAndColorButton } from './EmojiAndColorButton'
 import { SceneArtPicker } from './SceneArtPicker'
+import { useSceneForm } from './useSceneForm'
 import title from '../../parts/Title.module.css'
 import styles from './SceneComposer.module.css'
 
@@ -67,39 +67,13 @@ interface Adjusting {
 
 const noLook = { emoji: null, color: null }
 
-/**
- * The content of the form when it opens. The form ignores later updates of the scene, which would overwrite what the
- * user has changed.
- */
-const formOf = (edited: Scene | undefined) => ({
-  name: edited?.name ?? '',
-  look: { emoji: edited?.emoji ?? null, color: edited?.color ?? null },
-  slots: new Map(edited?.items.map((item) => [item.tvKey, { kind: 'saved', item }])) as SceneSlots,
-})
-type Form = ReturnType<typeof formOf>
-const storedForm = {
-  pack: (form: Form) => ({ ...form, slots: [...form.slots] }),
-  unpack: (stored: unknown): Form => {
-    const form = stored as ReturnType<typeof storedForm.pack>
-    return { ...form, slots: new Map(form.slots) }
-  },
-}
-/** The host limits menus to 20 entries. The entry "What it shows now" and the separator are two of them. */
-const MOST_SCENES_IN_MENU = 18
-const LONGEST_LABEL = 80
-
 function Composer({ sceneId, edited, scenes }: ComposerProps) {
   const saved = useStoreState((state) => state.tvManagement.selectedTVs)
   const live = useTvLiveStates()
   const navigate = useNavigate()
   const goIfStillHere = useGoIfStillHere()
-  const [{ name, look, slots }, setForm, finish] = useStateKeptInHistory(
-    'scene',
-    () => formOf(edited),
-    storedForm,
-  )
-  const setSlots = (change: (slots: SceneSlots) => SceneSlots) =>
-    setForm((form) => ({ ...form, slots: change(form.slots) }))
+  const { form, setForm, setSlots, removeSlot, finish } = useSceneForm(edited)
+  const { name, look, slots } = form
   const [pickerFor, setPickerFor] = useState<TvKey | null>(null)
   const [adjusting, setAdjusting] = useState<Adjusting | null>(null)
   const [isSaving, setSaving] = useState(false)
@@ -108,59 +82,31 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
   const count = tvs.filter(({ tvKey }) => slots.has(tvKey)).length
   const suggested = sceneLookFromName(name)
 
-  const setSlot = (tvKey: TvKey, slot: SceneSlot | null) =>
-    setSlots((all) => {
-      const next = new Map(all)
-      if (slot) next.set(tvKey, slot)
-      else next.delete(tvKey)
-      return next
-    })
   const setArt = (tvKey: TvKey, image: Artwork, adjustment: ImageAdjustment) =>
-    setSlot(tvKey, { kind: 'art', image, adjustment, preview: thumbnailUrlOf(image) })
-  /**
-   * Puts what the TVs with these keys show now into the scene, and replaces art that was chosen for them. Returns false
-   * if none of the TVs reports what it shows.
-   */
-  const fillFromLive = (tvKeys: readonly TvKey[]): boolean => {
+    setSlots([[tvKey, { kind: 'art', image, adjustment, preview: thumbnailUrlOf(image) }]])
+
+  /** Puts what these TVs show now into the scene, and replaces art that was chosen for them. */
+  const addWithShownPieces = (tvKeys: readonly TvKey[], tvsInMessage: string) => {
     const shown = tvKeys.flatMap((tvKey): [TvKey, SceneSlot][] => {
       const slot = slotOfShownPiece(live[tvKey])
       return slot ? [[tvKey, slot]] : []
     })
-    if (shown.length > 0) setSlots((all) => new Map([...all, ...shown]))
-    return shown.length > 0
+    if (shown.length > 0) setSlots(shown)
+    else toast.error(`None of ${tvsInMessage} said what they're showing. Check they're connected.`)
   }
-
   const addAll = () => {
     const current = tvs.filter(({ removed }) => !removed).map(({ tvKey }) => tvKey)
-    if (!fillFromLive(current)) {
-      toast.error("None of your TVs said what they're showing. Check they're connected.")
-    }
+    addWithShownPieces(current, 'your TVs')
   }
-
   const fillWall = async (wall: Wall) => {
-    const ofWall = scenes.filter((scene) => scene.wallId === wall.id && scene.id !== sceneId)
-    const entries = ofWall.slice(0, MOST_SCENES_IN_MENU).map((scene) => ({
-      id: scene.id,
-      label: `${sceneLook(scene).emoji} ${scene.name}`.slice(0, LONGEST_LABEL),
-    }))
-    const chosen = await hostBridge.contextMenu
-      .show([
-        { id: 'wall-now', label: 'What it shows now' },
-        ...(entries.length > 0 ? [{ type: 'separator' } as const, ...entries] : []),
-      ])
-      .catch(() => null)
     const tvKeys = wall.panels.map(({ tvKey }) => tvKey)
-    if (chosen === 'wall-now') {
-      if (!fillFromLive(tvKeys)) {
-        toast.error(`None of the TVs on ${wall.name} said what they're showing. Check they're connected.`)
-      }
-      return
+    const others = scenes.filter((scene) => scene.wallId === wall.id && scene.id !== sceneId)
+    const chosen = await chooseArtForWall(others)
+    if (chosen === 'shown now') addWithShownPieces(tvKeys, `the TVs on ${wall.name}`)
+    else if (chosen) {
+      const items = chosen.items.filter(({ tvKey }) => tvKeys.includes(tvKey))
+      setSlots(items.map((item) => [item.tvKey, { kind: 'saved', item }]))
     }
-    const items = ofWall.find(({ id }) => id === chosen)?.items ?? []
-    const kept = items.filter(({ tvKey }) => tvKeys.includes(tvKey))
-    setSlots(
-      (all) => new Map([...all, ...kept.map((item) => [item.tvKey, { kind: 'saved', item }] as const)]),
-    )
   }
 
   /**
@@ -170,7 +116,7 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
   const press = ({ tvKey, removed }: ComposerTv) => {
     if (removed) return
     const shown = slots.has(tvKey) ? null : slotOfShownPiece(live[tvKey])
-    if (shown) setSlot(tvKey, shown)
+    if (shown) setSlots([[tvKey, shown]])
     else setPickerFor(tvKey)
   }
 
@@ -281,7 +227,7 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
             live={live[tv.tvKey]}
             onPress={() => press(tv)}
             onAdjust={(image, adjustment) => setAdjusting({ tvKey: tv.tvKey, image, adjustment })}
-            onLeaveOut={() => setSlot(tv.tvKey, null)}
+            onLeaveOut={() => removeSlot(tv.tvKey)}
           />
         )}
       />
@@ -289,7 +235,7 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
         tv={picked}
         connected={live[pickerFor ?? '']?.state === 'authorized'}
         onChoosePiece={(slot) => {
-          setSlot(pickerFor!, slot)
+          setSlots([[pickerFor!, slot]])
           setPickerFor(null)
         }}
         onChooseArt={(image) => {

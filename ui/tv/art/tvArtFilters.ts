@@ -144,8 +144,9 @@ export function filterTvArt<Piece extends FilteredPiece>(
 }
 
 /**
- * Adds the selected pieces that don't match the filters. A new mat or photo filter may have this effect, and the user
- * must still see what "Delete" deletes. Returns `matching` itself if it has all selected pieces.
+ * Adds the selected pieces that don't match the filters. A selected piece can stop matching, for example when it gets
+ * another mat, but the user must still see what "Delete" deletes. Returns `matching` itself if it has all selected
+ * pieces.
  */
 export function withSelected<Piece extends Pick<TvPiece, 'id'>>(
   matching: readonly Piece[],
