@@ -14,7 +14,7 @@ import { SignInCallbacks } from './signIn/signInCallbacks'
 import { AssistantService } from './assistant/assistantService'
 import { MainWindowRequests } from './window/mainWindowRequests'
 import { needsThisComputer } from './automations/needsThisComputer'
-import { withPhotosOfThisComputer } from './automations/photosElsewhere'
+import { withOwnPhotosRecorded } from './automations/photosElsewhere'
 import { PictureCycles } from './automations/pictureCycles'
 import { simulatedHomeClock } from './automations/automationTimers'
 import { createSchedulerLog } from './automations/schedulerLog'
@@ -158,8 +158,8 @@ export function createHost(options: HostOptions) {
     scheduler,
     owed: new OwedAutomations(storage, scheduler),
     needsThisComputer: (action) => needsThisComputer({ library, scenes }, action),
-    withPhotosOfThisComputer: (action) =>
-      withPhotosOfThisComputer(library, installation.getInstallationId(), action),
+    withOwnPhotosRecorded: (action) =>
+      withOwnPhotosRecorded(library, installation.getInstallationId(), action),
   })
   const tvDataStores = new TvDataStores(
     {

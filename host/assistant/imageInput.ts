@@ -123,6 +123,7 @@ function fromData(given: string, tempDir: string): ImageFile {
  */
 const uses = new Map<string, number>()
 
+/** Writes a picture to a temp file. Throws an `ImageInputError` if the picture is too large or not supported. */
 export function writeImageData(bytes: Buffer, tempDir = join(tmpdir(), 'orvella-agent-images')): ImageFile {
   if (bytes.length === 0) throw new ImageInputError("image_data is empty or isn't base64.")
   if (bytes.length > MAX_DATA_BYTES) {

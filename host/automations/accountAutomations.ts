@@ -26,7 +26,7 @@ interface Services {
    */
   needsThisComputer(action: Automation['action']): Promise<boolean>
   /** Returns the action with a note of the user's own photos that this computer has. */
-  withPhotosOfThisComputer?(action: AutomationAction): Promise<AutomationAction>
+  withOwnPhotosRecorded?(action: AutomationAction): Promise<AutomationAction>
 }
 
 /**
@@ -267,15 +267,15 @@ export class AccountAutomations {
 
   /** Tells the account which photos of synced collections this computer has. Returns the updated automations. */
   private async withPhotosNoted(userId: string, automations: Automation[]): Promise<Automation[]> {
-    const { account, owed, withPhotosOfThisComputer } = this.services
-    if (!withPhotosOfThisComputer) return automations
+    const { account, owed, withOwnPhotosRecorded } = this.services
+    if (!withOwnPhotosRecorded) return automations
     return Promise.all(
       automations.map(async (automation) => {
         const { id, action } = automation
         // The account doesn't have the user's last edit yet. A later sync notes the photos.
         if (owed.syncStateOf(userId).changed[id]?.includes('action')) return automation
         try {
-          const noted = await withPhotosOfThisComputer(action)
+          const noted = await withOwnPhotosRecorded(action)
           if (noted === action) return automation
           assertStillSignedIn(account, userId)
           return await account.updateAutomation(id, { action: noted })

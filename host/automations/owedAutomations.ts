@@ -17,8 +17,8 @@ interface AccountSyncState {
   /** The changed fields of each automation, by its id. Their values are in the automation's own record. */
   changed: Record<string, AutomationField[]>
   /**
-   * True while `known` is a guess. Earlier versions didn't store this list, but sent each automation to the account, so
-   * `known` has all of them.
+   * True while `known` is a guess. Earlier versions didn't store this list, but sent each automation to the account. So
+   * `known` then has all of the user's automations on this computer.
    */
   isAssumed?: boolean
 }

@@ -10,7 +10,7 @@ import { computeFileHash } from '../storage/fileHash'
 import type { LibraryFolder } from './location/libraryFolder'
 import { PanelFiles, type PictureOperations, type PictureSource } from '../images/panelFiles'
 import { idAsText } from '../../shared/artworkReaders'
-import { describeSource, getSourceImageId } from './sourceFacts'
+import { sourceFactsOf, getSourceImageId } from './sourceFacts'
 
 export interface ArtifactsContext {
   folder: LibraryFolder
@@ -155,7 +155,7 @@ export class Artifacts {
       collectionId,
       sourceKind,
       sourceItemId,
-      ...describeSource(sourceImage, sourceKind, basename(managedPath)),
+      ...sourceFactsOf(sourceImage, sourceKind, basename(managedPath)),
       localPath: managedPath,
       thumbnailPath: managedPath,
       fileHash,

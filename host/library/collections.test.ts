@@ -211,10 +211,11 @@ test('when two computers save pictures at the same time, the collection gets tho
   const localInputs = await photos(4, 5)
   await library.appendToLocalCollection({ collectionId: 'local-1', localInputs, imageProcessor })
   const late = (await listed()).at(-1)!.localPath
-  // The cloud folder keeps the other computer's version, which has one picture less and a new one. It hasn't downloaded
-  // one of the files yet.
+  // The cloud folder renames this computer's manifest and keeps the other computer's, in which one picture was removed
+  // and another added. One of this computer's files isn't downloaded yet.
   renameSync(manifest, join(folder, 'manifest (Anna’s conflicted copy 2026-12-31).json'))
-  // A new computer waits for the manifest, because a new one would have no name.
+  // Another computer, which doesn't know the collection yet, waits for the other manifest. If it wrote one itself, the
+  // collection would have no name.
   await (await startLibrary({ saveFolder })).library.getCollectionSummaries()
   expect(existsSync(manifest)).toBe(false)
   renameSync(late, `${saveFolder}/late`)

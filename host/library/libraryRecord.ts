@@ -24,7 +24,7 @@ export interface LocalCollectionsState {
   /** The status of each sync. The outer key is the collection's id, the inner key is the TV's key. */
   tvSync: Record<string, Record<string, TvSyncStatus>>
   pendingLibraryRebase?: PendingLibraryRebase
-  /** The save folder, if the library was last seen in it on the disk that also has Orvella's own data. */
+  /** The save folder, if it was on this computer's own disk when the library was last seen in it. Otherwise missing. */
   folderOnOwnDisk?: string
 }
 

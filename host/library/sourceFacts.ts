@@ -24,7 +24,7 @@ export type SourceFacts = Pick<
 /** The original's id. For a photo that has none yet, this is the id that the window uses for it. */
 export const getSourceImageId = ({ original, id }: Artwork): string | null => original?.id ?? idAsText(id)
 
-export const describeSource = (image: Artwork, sourceKind: SourceKind, fileName: string): SourceFacts => ({
+export const sourceFactsOf = (image: Artwork, sourceKind: SourceKind, fileName: string): SourceFacts => ({
   variantKey: image.variantKey || null,
   recipe: image.recipe || null,
   trackAsDistinctVariant: Boolean(image.trackAsDistinctVariant),

@@ -1,5 +1,5 @@
 import type { Scene, SceneItem } from '../../shared/bridge/scenesAndWalls'
-import { isSameOnTv, type PieceWithTv } from './piecesWithTvs'
+import { isSamePieceOnSameTv, type PieceWithTv } from './piecesWithTvs'
 import { cleanName } from './savedRecords'
 
 /**
@@ -46,7 +46,7 @@ export function combineWithStored(remote: CloudScene, stored: Scene | undefined,
     owner: remote.owner,
     items: [
       ...pieces.map((piece) => {
-        const own = known.find((item) => isSameOnTv(item, piece))
+        const own = known.find((item) => isSamePieceOnSameTv(item, piece))
         return toSceneItem({ ...piece, version: piece.version || own?.version }, own)
       }),
       ...ahead,

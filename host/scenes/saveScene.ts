@@ -5,7 +5,7 @@ import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
 import type { SentArtState } from '../sending/sentArt/sentArtState'
 import { reportWallSceneChange } from './reportWallSceneChange'
-import { isLastingSource, makeTvFileFromSource, findPieceSource } from './sceneSources'
+import { isPermanentSource, makeTvFileFromSource, findPieceSource } from './sceneSources'
 import type { TvKey } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
 import { tvRecordIfConnected } from './tvRecordIfConnected'
@@ -50,7 +50,7 @@ async function prepareItem(
   const tempFolders = [temp, systemTemp]
   const tv = tvRecordIfConnected(host, item.tvKey)
   const tvName = tv ? tvNameOf(tv) : (item.tvName ?? null)
-  const given = isLastingSource(item.source, tempFolders) ? item.source : null
+  const given = isPermanentSource(item.source, tempFolders) ? item.source : null
   const { contentId, version } = item
   if (contentId) {
     const found = sent && findPieceSource(sent, item.tvKey, { contentId, version }, tempFolders)

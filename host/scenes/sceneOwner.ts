@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { Scene, SceneSaveItem } from '../../shared/bridge/scenesAndWalls'
-import { isSameOnTv } from './piecesWithTvs'
+import { isSamePieceOnSameTv } from './piecesWithTvs'
 
 /** The owner of a scene that has pictures of several users. No account gets such a scene. */
 const NOBODY = 'nobody'
@@ -22,7 +22,7 @@ export function ownerAfterEdit(
   const isKept = ({ tvKey, contentId, version, source }: SceneSaveItem) =>
     before.items.some((item) =>
       contentId
-        ? isSameOnTv(item, { tvKey, contentId, version })
+        ? isSamePieceOnSameTv(item, { tvKey, contentId, version })
         : item.tvKey === tvKey && isDeepStrictEqual(item.source, source),
     )
   const kept = items.filter(isKept).length

@@ -10,7 +10,7 @@ import type {
 import type { TvKey } from '../../shared/tvKeys'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import { toSceneItem } from './cloudScene'
-import { hasSamePieces, isSameOnTv, type PieceWithTv } from './piecesWithTvs'
+import { hasSamePieces, isSamePieceOnSameTv, type PieceWithTv } from './piecesWithTvs'
 import { replaceTvKeys, type ReplaceTvKey } from './replaceTvKeys'
 import { validEmojiAndColor } from './validEmojiAndColor'
 import { cleanName, SavedRecords } from './savedRecords'
@@ -273,7 +273,7 @@ export class SceneService {
     // then taken from the stored scene.
     const sent = item.contentId ? null : before.find((one) => one.tvKey === tvKey && hasSameSource(one, item))
     const { contentId, categoryId, version, thumbUrl } = sent ?? item
-    const known = before.find((one) => contentId && isSameOnTv(one, { tvKey, contentId, version }))
+    const known = before.find((one) => contentId && isSamePieceOnSameTv(one, { tvKey, contentId, version }))
     return {
       tvKey,
       tvName: tvName || null,

@@ -40,7 +40,7 @@ export function findPieceSource(
     if (!record?.artwork || (presence && !isSamePiece(presence, piece))) continue
     if (isCollageRecipe(record.artwork.recipe)) return null
     const source = sourceOf(record)
-    if (isLastingSource(source, tempFolders)) return source
+    if (isPermanentSource(source, tempFolders)) return source
   }
   return null
 }
@@ -58,7 +58,7 @@ function sourceOf({ artwork, remoteUrl }: ArtworkOnTvs): SceneItemSource | null 
  * Whether a source can still be used later. Temporary files can't, because they get deleted. Addresses with
  * `local-file:` can't either, because the host can't load them.
  */
-export function isLastingSource(
+export function isPermanentSource(
   source: SceneItemSource | null | undefined,
   tempFolders: readonly string[],
 ): boolean {

@@ -1,6 +1,6 @@
 import type { Scene } from '../../shared/bridge/scenesAndWalls'
 import { combineWithStored, hasUnsentEdit, type CloudPiece, type CloudScene } from './cloudScene'
-import { isSameOnTv } from './piecesWithTvs'
+import { isSamePieceOnSameTv } from './piecesWithTvs'
 import type { SavedRecords } from './savedRecords'
 
 /**
@@ -20,7 +20,7 @@ export class SyncedScenes {
   markSynced(id: string, pieces: readonly CloudPiece[], sentAt: string): Promise<Scene | null> {
     return this.scenes.edit(id, (scene) => {
       for (const item of scene.items) {
-        const kept = pieces.find((piece) => isSameOnTv(piece, item))
+        const kept = pieces.find((piece) => isSamePieceOnSameTv(piece, item))
         if (kept) item.thumbUrl = kept.thumbUrl || item.thumbUrl || null
       }
       scene.cloudSyncedAt = sentAt

@@ -54,8 +54,8 @@ test('a picture that must be cut for its TVs is cut without the mat with which i
   const [red] = (await shownOn(tvs[0]!)).at(0, 1080)
   expect(red / 255).toBeCloseTo((400 + first!.left) / 1600, 1.7)
 
-  // The file doesn't fit the TVs, so they would show parts of the mat.
-  // Automations know no places of TVs on the wall.
+  // If each TV gets the whole picture, the mat is left out too, because the file doesn't fit the TVs. Panels have no
+  // places here, as in the requests of automations.
   const withoutPlaces = panels.map(({ tvKey, orientation }) => ({ tvKey, orientation }) as WallPanel)
   const imagePath = await createGradientPicture()
   const assignments = panels.map(({ tvKey }) => ({ tvKey, imagePath, artwork }))

@@ -11,7 +11,7 @@ import { testFolder } from '../../storage/testFolder'
 const tvKey = 'uuid:5f0c1a8e-3d52-4c6b-9e7a-a4307a0b1c15'
 const sha256 = (file: Buffer) => createHash('sha256').update(file).digest('hex')
 
-/** A photo of a series. Its thumbnail looks more like those of its neighbours than like any other. */
+/** Writes a photo whose thumbnail looks most like those of the photos numbered just before and after it. */
 async function writePhoto(path: string, number: number) {
   await plainPicture(384, 216, [90 + number * 3, 120 + number * 3, 160 + number * 3])
     .jpeg()
