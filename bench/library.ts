@@ -26,11 +26,14 @@ const PHOTO_SIZE = 2 * 1024 * 1024
 export const measureListingCollections = () =>
   withLargeLibrary((library) => library.getCollectionSummaries(), readManifest)
 
-/** Reading the collections, and looking whether their files are there. Baseline: only reading manifests and folders. */
+/**
+ * Reading the collections, and looking for missing files and for other versions of the manifests. Baseline: only reading
+ * the manifests and listing the folders.
+ */
 export const measureCollectionStates = () =>
   withLargeLibrary(
     (library, ids) => library.getCollectionStates(ids),
-    (folder) => Promise.all([readManifest(folder), readdir(join(folder, 'artifacts'))]),
+    (folder) => Promise.all([readdir(folder), readManifest(folder), readdir(join(folder, 'artifacts'))]),
   )
 
 const readManifest = async (folder: string) =>
