@@ -11,8 +11,8 @@ const ROUNDS = 9
 const PANEL = { width: 3840, height: 2160 }
 
 /**
- * The time from "Run Now" until the TV shows a picture of 24 megapixels from the web. Baseline: only downloading,
- * resizing, sending and showing such a picture.
+ * The time from "Run Now" until the TV shows a picture of 24 megapixels from the web. Baseline: only asking the window
+ * for the current picture, and then downloading, resizing, sending and showing it.
  */
 export async function measureRunNowWithLargePicture(): Promise<Comparison> {
   const orvella = await openOrvella({ tvs: [{ name: 'Salon', person: 'allows', pieces: 0 }] })
@@ -27,8 +27,9 @@ export async function measureRunNowWithLargePicture(): Promise<Comparison> {
 
     const works = server.works()
     const automations: Automation[] = []
+    const type = 'display-specific-artwork'
     for (const artwork of works.splice(0, ROUNDS + 3)) {
-      const action = { type: 'display-specific-artwork', params: { collectionId: 'c', artwork } }
+      const action = { type, params: { collectionId: 'c', artwork } }
       const automation = { name: 'Morning', action: action as unknown as AutomationAction }
       automations.push(await host.scheduler.createAutomation(automation))
     }
@@ -36,6 +37,9 @@ export async function measureRunNowWithLargePicture(): Promise<Comparison> {
       ROUNDS,
       () => host.scheduler.runNow(automations.pop()!.id),
       async () => {
+        await host.mainWindowRequests.ask('rebuildSteps', {
+          steps: [{ type, params: { collectionId: 'c' } }],
+        })
         const original = await host.pictures.downloadOriginal(works.pop()!.urls!.full!, null)
         const file = await host.pictures.resizeAndDeleteSource(original, PANEL, null)
         const { content_id } = await host.tvServices.transfers.uploadToTV(file, tv, connection)
