@@ -2,6 +2,7 @@ import type { Artwork, RemoteEntry } from '../../shared/artwork'
 import { hasOnlineOriginal, storedTitleOf } from '../../shared/artworkReaders'
 import { localFileUrl } from '../../shared/localFileUrl'
 import { pictureAreaInFramedFile } from './framing/pictureRecipes'
+import { fileNameOf } from './importing/stagedFiles'
 
 /**
  * Makes the record with which a saved picture is added to a collection. For a catalogue picture, the record contains
@@ -33,8 +34,6 @@ export function makeSavedImageRecord(savedPath: string, item: Artwork): Artwork 
     urls: { thumb: url, regular: url, full: url },
   }
 }
-
-const fileNameOf = (path: string) => path.split(/[\\/]/).pop() || path
 
 function entryOf(item: Artwork): RemoteEntry {
   const avatar = item.user?.profile_image

@@ -7,6 +7,7 @@ import { hostBridge } from '../../bridge'
 import { createSignOutGuard } from '../../window/account/signOutGuard'
 import type { UserCollections } from './userCollections'
 import { userCollectionsApi } from '../userCollectionsApi'
+import type { AccountCollectionImage } from '../accountCollection'
 import { toCollectionImage, toReproducibleReference } from '../accountImageRecords'
 import { isLocalOnlyCollection } from '../libraryRecords'
 import { accountRowsOf, type UserCollection } from '../userCollection'
@@ -16,6 +17,7 @@ const thumbnailSize = 480
 
 /** The key of a rendered picture. Different crops or mats of the same picture have different keys. */
 const variantOf = (variantKey: string | null | undefined, id: Artwork['id']) => `${variantKey || ''}\n${id}`
+const variantOfReference = ({ variantKey, id }: Artwork) => variantOf(variantKey, id)
 
 /**
  * Returns a function that says whether the collection on the account already has a picture with the same crop and mat.
@@ -61,33 +63,21 @@ export const syncReproducibleReferences: UserCollections['syncReproducibleRefere
         reference: await withThumbnail({ image, reference }, unlessSignedOut),
       }))
       const sent = made.filter((one) => canBeShownElsewhere(one.reference) && !isRemoved(one))
-      const references = sent.map(({ reference }) => reference)
-      if (references.length === 0) return 0
-      const answer = await unlessSignedOut(
-        userCollectionsApi.addImagesToCollectionBulk(collection.id, references),
-      )
-      const rows = byVariant(answer.details?.added_images ?? [], (row) => [row.variant_key, row.image_id])
+      if (sent.length === 0) return 0
+      const rows = await unlessSignedOut(addRows(collection.id, sent))
       // Deletes the new rows of pictures that the user has removed while the recipes were being sent.
       for (const { reference } of sent.filter(isRemoved)) {
-        const variant = variantOf(reference.variantKey, reference.id)
+        const variant = variantOfReference(reference)
         const row = rows.get(variant)
         if (row)
           await unlessSignedOut(userCollectionsApi.removeImageFromCollection(collection.id, String(row.id)))
         rows.delete(variant)
       }
-      const byKey = byVariant(references, (reference) => [reference.variantKey, reference.id])
-      const added = [...rows].map(([variant, row]) => toCollectionImage(row, byKey.get(variant)))
-      if (added.length === 0) return wanted.length
+      if (rows.size === 0) return wanted.length
+      const byVariant = new Map(sent.map(({ reference }) => [variantOfReference(reference), reference]))
+      const added = [...rows].map(([variant, row]) => toCollectionImage(row, byVariant.get(variant)))
       actions.addImagesToCollection({ collectionId: collection.id, images: added })
-
-      // Tells the library which file belongs to which row. If the row is missing later, another device has removed the
-      // picture, and the file is deleted.
-      const syncedAt = new Date().toISOString()
-      const syncedArtifacts = wanted.flatMap(({ image, reference }) => {
-        const row = rows.get(variantOf(reference.variantKey, reference.id))
-        return row ? { assetId: image.assetId, ...rowIdentityOf(toCollectionImage(row)), syncedAt } : []
-      })
-      await hostBridge.collections.reconcileServerArtifacts({ collectionId: collection.id, syncedArtifacts })
+      await linkFilesToRows(collection.id, wanted, rows)
       return wanted.length
     } catch (error) {
       console.error('[UserCollections] Saved locally, but could not record reference rows for sync:', error)
@@ -104,8 +94,27 @@ interface Rendered {
 /** Whether other devices can show the picture. A collage needs an uploaded thumbnail for that. */
 const canBeShownElsewhere = ({ recipe, urls }: Artwork) => !isCollageRecipe(recipe) || Boolean(urls?.full)
 
-const byVariant = <Item>(items: Item[], keyOf: (item: Item) => [string | null | undefined, Artwork['id']]) =>
-  new Map(items.map((item) => [variantOf(...keyOf(item)), item]))
+type RowsByVariant = Map<string, AccountCollectionImage>
+
+/** Adds pictures to a collection on the account. Returns the new rows, with the keys of `variantOf`. */
+async function addRows(collectionId: string, pictures: Rendered[]): Promise<RowsByVariant> {
+  const references = pictures.map(({ reference }) => reference)
+  const { details } = await userCollectionsApi.addImagesToCollectionBulk(collectionId, references)
+  return new Map((details?.added_images ?? []).map((row) => [variantOf(row.variant_key, row.image_id), row]))
+}
+
+/**
+ * Tells the library which file belongs to which row. If the row is missing later, another device has removed the
+ * picture, and the file is deleted.
+ */
+async function linkFilesToRows(collectionId: string, files: Rendered[], rows: RowsByVariant): Promise<void> {
+  const syncedAt = new Date().toISOString()
+  const syncedArtifacts = files.flatMap(({ image, reference }) => {
+    const row = rows.get(variantOfReference(reference))
+    return row ? { assetId: image.assetId, ...rowIdentityOf(toCollectionImage(row)), syncedAt } : []
+  })
+  await hostBridge.collections.reconcileServerArtifacts({ collectionId, syncedArtifacts })
+}
 
 async function withThumbnail(
   { image, reference }: Rendered,

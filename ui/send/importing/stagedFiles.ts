@@ -12,7 +12,7 @@ export interface StagedFile extends ImportedFile, Partial<Size> {
   adjustment?: ImageAdjustment
 }
 
-export const fileNameOf = (path: string) => path.split(/[\\/]/).pop() ?? path
+export const fileNameOf = (path: string) => path.split(/[\\/]/).pop() || path
 
 export const toStagedFile = (path: string, name = fileNameOf(path)): StagedFile => ({
   name,
