@@ -5,11 +5,12 @@ import type { AssistantActivity, AssistantStatus } from '../../shared/bridge/ass
 import { isObject, stringOrNull, type JsonObject } from '../../shared/jsonObject'
 import { messageOf } from '../../shared/messageOf'
 import { AssistantSocket } from './assistantSocket'
-import { catalogueOfThisVersion, TOOLS, type AssistantTool } from './toolCatalogue'
+import { catalogueOfThisVersion, TOOLS } from './toolCatalogue'
 import { Chat } from './chat'
 import { CONNECTOR_VERSION, MIN_CONNECTOR_VERSION } from './connectorVersion'
 import { DISCOVERY_FILE, type AssistantDiscovery } from './discoveryFile'
 import { LineReader } from './lineReader'
+import { readToolArguments } from './toolArguments'
 import { failureReasonOf, textForAssistant, ToolError } from './toolError'
 
 const SETTINGS_FILE = 'assistant-settings.json'
@@ -187,9 +188,7 @@ export class AssistantControlServer {
     if (!handler) throw new ToolError(`Unknown tool ${tool}`)
     const client = stringOrNull(params.client)
     this.tell({ phase: 'start', tool, client })
-    const args = withoutNulls(isObject(params.arguments) ? params.arguments : {})
-    assertPlainValues(described, args)
-    const result = await handler(args, chat)
+    const result = await handler(readToolArguments(described, params.arguments), chat)
     this.lastActivity = { tool, client, at: new Date().toISOString() }
     this.tell({ phase: 'done', tool, client })
     return result
@@ -231,27 +230,6 @@ export class AssistantControlServer {
     const { userDataDir } = this.options
     mkdirSync(userDataDir, { recursive: true })
     writeFileSync(join(userDataDir, name), JSON.stringify(content, null, 2), { mode: 0o600 })
-  }
-}
-
-/**
- * Leaves out the arguments that are null. Some AI apps can't leave out optional arguments, and send null instead. A
- * collection couldn't be renamed then, for example, because null isn't a valid color.
- */
-const withoutNulls = (args: JsonObject): JsonObject =>
-  Object.fromEntries(Object.entries(args).filter(([, value]) => value !== null))
-
-/**
- * Throws if an assistant has sent an object where a tool needs a plain value, which happens sometimes. A number may be
- * sent as text.
- */
-function assertPlainValues({ inputSchema }: AssistantTool, args: JsonObject): void {
-  for (const [name, value] of Object.entries(args)) {
-    const { type } = (inputSchema.properties[name] ?? {}) as { type?: string }
-    const values: unknown[] = type === 'array' && Array.isArray(value) ? value : [value]
-    if (type && values.some((one) => typeof one === 'object' && one !== null)) {
-      throw new ToolError(`${name} must be ${type === 'array' ? 'a list of texts' : `of the type ${type}`}.`)
-    }
   }
 }
 

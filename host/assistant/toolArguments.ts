@@ -1,0 +1,31 @@
+import { isObject, type JsonObject } from '../../shared/jsonObject'
+import type { AssistantTool } from './toolCatalogue'
+import { ToolError } from './toolError'
+
+/** Returns the arguments of a tool call. Throws if the assistant has sent a value of a wrong type. */
+export function readToolArguments(tool: AssistantTool, given: unknown): JsonObject {
+  const args = withoutNulls(isObject(given) ? given : {})
+  assertPlainValues(tool, args)
+  return args
+}
+
+/**
+ * Leaves out the arguments that are null. Some AI apps can't leave out optional arguments, and send null instead. A
+ * collection couldn't be renamed then, for example, because null isn't a valid color.
+ */
+const withoutNulls = (args: JsonObject): JsonObject =>
+  Object.fromEntries(Object.entries(args).filter(([, value]) => value !== null))
+
+/**
+ * Throws if an assistant has sent an object where a tool needs a plain value, which happens sometimes. A number may be
+ * sent as text.
+ */
+function assertPlainValues({ inputSchema }: AssistantTool, args: JsonObject): void {
+  for (const [name, value] of Object.entries(args)) {
+    const { type } = (inputSchema.properties[name] ?? {}) as { type?: string }
+    const values: unknown[] = type === 'array' && Array.isArray(value) ? value : [value]
+    if (type && values.some((one) => typeof one === 'object' && one !== null)) {
+      throw new ToolError(`${name} must be ${type === 'array' ? 'a list of texts' : `of the type ${type}`}.`)
+    }
+  }
+}
