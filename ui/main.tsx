@@ -4,7 +4,7 @@ import { sessionStore } from './window/account/sessionStore'
 import { AppRoot } from './shell/AppRoot'
 import { appStore } from './appStore'
 import { moveSettingsToHost } from './store/moveSettingsToHost'
-import { answerHostRequests } from './assistant/hostRequests'
+import { answerHostRequests } from './shell/hostRequests'
 
 answerHostRequests()
 const restored = sessionStore.restore()

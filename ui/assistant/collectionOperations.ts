@@ -11,7 +11,7 @@ import { isNotFullyLoaded, notFullyLoadedMessage } from '../collections/store/ac
 import type { UserCollection } from '../collections/userCollection'
 import { appStore } from '../appStore'
 import { assistantErrorText, withFailureExplained } from './assistantErrorText'
-import type { Operations } from './hostRequests'
+import type { Operations } from '../shell/hostRequests'
 import {
   findCollectionForAssistant,
   loadCollectionsForAssistant,

@@ -1,6 +1,6 @@
 import { type WindowTv } from '../window/savedTvs'
 import { appStore } from '../appStore'
-import type { Operations } from './hostRequests'
+import type { Operations } from '../shell/hostRequests'
 import { loadSavedTvs } from './loadedUserData'
 import { tvKeyOf } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'

@@ -1,8 +1,8 @@
 import type { AssistantAnswer, AssistantRendererRequest } from '../../shared/bridge/assistant'
 import { hostBridge } from '../bridge'
 import { authService } from '../window/account/authService'
-import { collectionOperations } from './collectionOperations'
-import { tvOperations } from './tvOperations'
+import { collectionOperations } from '../assistant/collectionOperations'
+import { tvOperations } from '../assistant/tvOperations'
 
 declare global {
   interface Window {
@@ -35,7 +35,7 @@ const assistantBridge: Operations = {
  * Loads `automationOperations` only at the first request about automations. That module needs the code of the
  * automation wizard, which would slow down each start.
  */
-const automations = () => import('./automationOperations')
+const automations = () => import('../assistant/automationOperations')
 
 export function answerHostRequests(): void {
   if (!hostBridge || window.__assistantBridge) return
