@@ -14,7 +14,7 @@ const SMALLEST_STORE = 64 * 1024
 
 /**
  * A second file beside the store's own file. It has the changes that were made since the store's file was written, so
- * that a small change of a large store writes only a few bytes. It begins with a hash of the store's content to which
+ * that a small change of a large store writes only a few bytes. Its header has a hash of the store's content to which
  * the changes belong. Changes that are written together are read back completely or not at all.
  */
 export class StoreJournal {

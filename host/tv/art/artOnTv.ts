@@ -19,6 +19,7 @@ import { isObject, stringOrNull, withStringFields } from '../../../shared/jsonOb
 import type { TvTimeLimits } from '../timeLimits'
 import { findGonePieces, isReplaced } from '../../../shared/samePiece'
 import { showableCategoryOrNull } from './artCategories'
+import { uniqueContentIds } from './artItemFields'
 import { createArtListUnavailableError, isTvError, notConnectedError, pieceGoneError } from '../tvErrors'
 import { summarizeArtCapabilities } from './artCapabilities'
 import type { ArtInterfaceInfo } from './artInterfaceInfo'
@@ -296,6 +297,7 @@ export class ArtOnTv {
   }
 }
 
+/** @internal */
 export function parseArtList(payload: unknown): ArtList {
   const field = isObject(payload) ? payload.content_list || payload.data : null
   const list = readList(field)
@@ -315,10 +317,10 @@ function findArtContentDetailInPayload(payload: unknown, contentId: string): TvA
 const listOf = (field: unknown): unknown[] => readList(field) ?? []
 
 /** The ids of the pieces that a TV's message reports as added or deleted. */
-export const reportedPieceIds = ({ content_id: contentId, content_id_list: list }: TvAnswer): string[] =>
-  [contentId, ...listOf(list).map((item) => isObject(item) && item.content_id)].flatMap(
-    (id) => stringOrNull(id) || [],
-  )
+export function reportedPieceIds({ content_id: contentId, content_id_list: list }: TvAnswer): string[] {
+  const { items } = parseArtList({ content_list: list })
+  return uniqueContentIds([stringOrNull(contentId), ...items.map((item) => item.content_id)])
+}
 
 /** Reads a list in a TV's message, which is an array or JSON text. Null if it is neither. */
 function readList(field: unknown): unknown[] | null {

@@ -32,14 +32,14 @@ export async function deletePiecesFromTv(
       failed: contentIds.filter((contentId) => listed.has(contentId)),
     }
   }
-  const confirmed = async (answering: Promise<TvAnswer | null>): Promise<Deletion> => {
+  const answerOrList = async (answering: Promise<TvAnswer | null>): Promise<Deletion> => {
     const answer = await answering
     if (answer) return { answer, deleted: [...contentIds], failed: [] }
     console.warn('[Simple] The TV did not confirm a deletion; checking its art list')
     return compareWithList()
   }
-  // Resolves only if a deletion event without this request's id has come and the list shows that all pieces are deleted.
-  const toldWithoutId = async (): Promise<Deletion> => {
+  // Compares the list after each deletion event without this request's id. Never resolves unless all pieces are deleted.
+  const deletionOfAllIsListed = async (): Promise<Deletion> => {
     while (!hasEnded) {
       const answer = await requests.waitForAnswer(id, DELETED_EVENTS, endsAt - Date.now())
       if (!answer || requestIdOf(answer) === id || hasEnded) break
@@ -51,7 +51,7 @@ export async function deletePiecesFromTv(
 
   const answering = requests.ask('delete_image_list', fields, [], timeoutMs, id)
   try {
-    return await Promise.race([confirmed(answering), toldWithoutId()])
+    return await Promise.race([answerOrList(answering), deletionOfAllIsListed()])
   } finally {
     hasEnded = true
   }

@@ -1,11 +1,10 @@
 import type { TvAnswer, TvRecord } from '../../../shared/bridge/tv'
-import { parseJsonObjectOrThrow, stringOrNull } from '../../../shared/jsonObject'
+import { parseJsonObjectOrThrow } from '../../../shared/jsonObject'
 import { messageOf } from '../../../shared/messageOf'
 import { tvKeyOf } from '../../../shared/tvKeys'
-import { uniqueContentIds } from '../art/artItemFields'
 import { createArtInterfaceInfo } from '../art/artInterfaceInfo'
 import { artmodeValueOf, ArtModeState } from '../art/artModeState'
-import { ArtOnTv, parseArtList } from '../art/artOnTv'
+import { ArtOnTv, reportedPieceIds } from '../art/artOnTv'
 import { ArtSettings } from '../art/artSettings'
 import { ThumbnailRequests } from '../art/thumbnailRequests'
 import type { ImageTransferService } from '../transfer/imageTransferService'
@@ -27,8 +26,8 @@ export interface ArtApplicationContext {
   tvIp(): string | null
   artmodeChanged(value: string): void
   /**
-   * Called with the ids of pieces that another device has deleted or added. If Orvella has recorded an earlier piece
-   * with such an id, that piece is gone.
+   * Called with the ids of pieces that another device has deleted or added. Earlier pieces with these ids are no longer
+   * on the TV.
    */
   piecesGone?(tv: TvRecord, contentIds: readonly string[]): void
   recorder: ConnectionRecorder
@@ -97,10 +96,9 @@ export class ArtApplicationClient {
   }
 
   /** Handles a message that another device has added or deleted pieces. */
-  private changedByOthers({ content_id, content_id_list }: TvAnswer, tv: TvRecord): void {
+  private changedByOthers(answer: TvAnswer, tv: TvRecord): void {
     this.art.noteChangeByOthers()
-    const { items } = parseArtList({ content_list: content_id_list })
-    const contentIds = uniqueContentIds([stringOrNull(content_id), ...items.map((item) => item.content_id)])
+    const contentIds = reportedPieceIds(answer)
     if (contentIds.length > 0) this.context.piecesGone?.(tv, contentIds)
   }
 }

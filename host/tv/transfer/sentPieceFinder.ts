@@ -47,8 +47,8 @@ export class SentPieceFinder {
 
   /**
    * Looks once for the picture of a running upload. `reported` has the ids of the new pieces that the TV has reported
-   * since it got the picture, and `undefined` for a piece that was reported without an id. Null if none of them is
-   * listed and certainly the picture.
+   * since it got the picture, and `undefined` for a piece that was reported without an id. Null if the TV's list
+   * doesn't show for certain which of them is the picture.
    */
   async findReported(
     sent: UnconfirmedUpload & SoughtPicture,
