@@ -127,8 +127,9 @@ export function applyTvChanges(
 }
 
 /**
- * Undoes in `target` what the user changed between `before` and `after`. Changes that the account has confirmed are
- * kept. `isPrimaryConfirmed` says this for the choice of the primary TV and for its auto-reconnect setting.
+ * Undoes in `target` what the user changed between `before` and `after`, except for changes that the account has
+ * confirmed. `isPrimaryConfirmed` is true if it has confirmed the choice of the primary TV and the auto-reconnect
+ * setting.
  */
 export function undoUnconfirmedChanges(
   target: TvPreferences,

@@ -272,7 +272,7 @@ export class AccountAutomations {
     return Promise.all(
       automations.map(async (automation) => {
         const { id, action } = automation
-        // The account doesn't have the user's last edit yet. A later sync notes the photos.
+        // If the account doesn't have the user's last edit yet, a later sync records the photos.
         if (owed.syncStateOf(userId).changed[id]?.includes('action')) return automation
         try {
           const noted = await withOwnPhotosRecorded(action)

@@ -121,7 +121,7 @@ export class PlannedRuns {
     void this.context.runs.runPlanned(automation.id, source, due)
   }
 
-  /** False for automations that only run by hand, and for a one-time automation whose run has begun. */
+  /** False for automations that are paused or only run by hand, and for a one-time automation whose run has begun. */
   private isWaitingForItsTime(automation: Automation): boolean {
     const { id, enabled, runType } = automation
     if (!enabled || runType === 'manual') return false

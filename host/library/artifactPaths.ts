@@ -55,8 +55,9 @@ export const isInCollectionFolder = (
 
 /**
  * Returns the entry with paths inside the collection's folder. Other paths are replaced, because a copied library still
- * has the paths of the original library, and a library from an untrusted source could name any file of this computer.
- * An outside path stays only if the folder has no file with the same name and this computer's store has the same path.
+ * has the paths of the original library, and a library from an untrusted source could name any file of this computer. A
+ * path outside the folder stays only if this computer itself has stored it, and the folder has no file with the same
+ * name.
  */
 export function withPathsInCollectionFolder(artifact: LocalArtifact, folder: CollectionFiles): LocalArtifact {
   const { assetId, localPath, thumbnailPath } = artifact

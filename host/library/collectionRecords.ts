@@ -101,9 +101,9 @@ export function fromManifest(manifest: unknown, collectionId: string): Collectio
 }
 
 /**
- * Combines a collection's manifest with the state in the store. The manifest may be newer, so its fields replace those
- * of the store. Only the pictures that a conversion still has to make come from the store, because manifests don't
- * contain them.
+ * Combines a collection's manifest with this computer's stored state. The manifest may be newer, so its fields replace
+ * the stored ones. Only the pictures that a conversion still has to make come from the stored state, because manifests
+ * don't contain them.
  */
 export const mergeManifest = (stored: CollectionState, manifest: CollectionState): CollectionState => ({
   ...stored,

@@ -120,7 +120,7 @@ export class Collections {
 
   /**
    * Changes a collection. Call this only inside `LibraryRecord.runExclusive`. The manifest is written first, because it
-   * takes precedence over the store. So the change isn't lost if the store can't be written.
+   * takes precedence over the `LibraryRecord`. So the change isn't lost if that can't be written.
    */
   async setCollectionStateUnlocked(collectionId: string, patch: CollectionPatch): Promise<CollectionState> {
     const { record, manifests } = this.context
@@ -236,8 +236,8 @@ export class Collections {
   }
 
   /**
-   * Returns the collections from the store, without those that are `listed` already. Used while the library's drive is
-   * disconnected and no manifest can be read.
+   * Returns the collections that this computer has stored, without those that are `listed` already. Used while the
+   * library's drive is disconnected and no manifest can be read.
    */
   private async listFromStore(listed: readonly string[] = []): Promise<CollectionState[]> {
     const ids = Object.keys(this.context.record.readState().collections).filter((id) => !listed.includes(id))
@@ -246,7 +246,7 @@ export class Collections {
   }
 
   /**
-   * What this computer's store says about a collection whose manifest can't be read at the moment. It may lack pictures
+   * What this computer has stored about a collection whose manifest can't be read at the moment. It may lack pictures
    * of other computers, so it may be shown, but never saved.
    */
   private async getLastKnownState(id: string): Promise<CollectionState> {

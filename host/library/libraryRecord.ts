@@ -32,7 +32,7 @@ export type StoredCollection = DeepReadonly<CollectionState>
 
 /**
  * This computer's stored data about all collections. Change it only inside `runExclusive`, and never modify the object
- * that `readState` returns, because the store holds the same object.
+ * that `readState` returns, because it contains the stored objects themselves.
  */
 export class LibraryRecord {
   private readonly queue = new SerialQueue()

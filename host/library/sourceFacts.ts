@@ -21,7 +21,7 @@ export type SourceFacts = Pick<
   | 'originalRemoteEntry'
 >
 
-/** The original's id. For a photo that has none yet, this is the id that the window uses for it. */
+/** The id of the original picture. For a photo that has none yet, this is the id that the window uses for it. */
 export const getSourceImageId = ({ original, id }: Artwork): string | null => original?.id ?? idAsText(id)
 
 export const sourceFactsOf = (image: Artwork, sourceKind: SourceKind, fileName: string): SourceFacts => ({

@@ -75,7 +75,7 @@ export class UnneededFiles {
   private async findPhotosInUse(): Promise<(path: string) => boolean> {
     const { folder, manifests, photosOfScenes, record } = this.context
     const known = record.readState().collections
-    // Also reads the manifests of collections whose files this computer's store doesn't list, for example after Orvella
+    // Also reads the manifests of collections for which this computer has stored no files, for example after Orvella
     // was installed again.
     const others = (await folder.listCollectionIds().catch(() => [])).filter(
       (id) => !ownPropertyOrNull(known, id)?.localArtifacts?.length,

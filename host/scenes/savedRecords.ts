@@ -52,7 +52,7 @@ export class SavedRecords<T extends { id: string }> {
     return this.runExclusively((records) => this.removeFrom(records, isGone))
   }
 
-  /** Like `removeWhere`, for changes that run exclusively already. */
+  /** Does the same as `removeWhere`, but can be called inside `runExclusively`. */
   async removeFrom(records: readonly T[], isGone: (record: T) => boolean): Promise<number> {
     const gone = records.filter(isGone)
     if (gone.length === 0) return 0

@@ -14,8 +14,8 @@ export interface Purposes {
   /** True if the picture was also sent on its own. It then stays on the TV when it is removed from `collections`. */
   isSentAlone?: boolean
   /**
-   * When a send or a sync last skipped the picture, because the TV had it already. Missing if none did. A resumed sync
-   * doesn't delete the picture if this was after the user had confirmed the deletion.
+   * When a send or a sync last skipped the picture, because the TV had it already. Missing if none did. If the user had
+   * confirmed before this time that old pieces are deleted, a resumed sync keeps the picture.
    */
   wantedAt?: string
 }

@@ -37,7 +37,7 @@ export async function migrateLegacyCollections(context: LibraryMoveContext): Pro
 
 /**
  * Adds the pictures in a collection's old folder to its manifest in the library. Otherwise, the collection would lose
- * them, because its manifest replaces the store's list of pictures.
+ * them, because the manifest replaces this computer's stored list of pictures.
  */
 async function addOldPicturesToManifest(
   { folder, record, collections }: LibraryMoveContext,

@@ -115,7 +115,7 @@ async function sendCollection(
   )
   const pictures = new PreparedPictures(host, missing, orientation, sync.ids)
   await new SyncUploads(host, sync, progress, oldPieces).sendAll(missing, pictures)
-  // If a picture has failed, the user can resume the sync, which then deletes these pieces.
+  // If a picture has failed, the remaining old pieces stay until the user resumes the sync.
   if (progress.counts.failedCount === 0) await oldPieces.finish()
 }
 

@@ -18,7 +18,7 @@ async function writePhoto(path: string, number: number) {
     .toFile(path)
 }
 
-/** Starts Orvella with the data in `root`. The home stays the same, as after a crash. */
+/** Starts Orvella with the data in `root`. The TVs of `home` go on running, as after a crash of Orvella. */
 async function startOrvella(home: Awaited<ReturnType<typeof startHome>>, root: string) {
   const limits = { uploadLook: 100, uploadConfirmation: 3000 }
   const window = createTestHostWithTvs(home.lan, { root, limits })
@@ -30,7 +30,7 @@ async function startOrvella(home: Awaited<ReturnType<typeof startHome>>, root: s
 
 type Orvella = Awaited<ReturnType<typeof startOrvella>>
 
-/** Resolves when the TV has been asked to take the third photo, or has received it. */
+/** Waits until the TV has been asked to take the third photo (`request`), or has received it (`picture`). */
 const when =
   (what: 'request' | 'picture') =>
   (_orvella: Orvella, { eventLog }: SimulatedTv) =>

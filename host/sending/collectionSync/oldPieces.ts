@@ -23,8 +23,8 @@ export const clearScopeOfSync = (request: CollectionSyncRequest, { lastSync }: S
   request.resume ? (lastSync?.toClear && lastSync.clearScope) || 'none' : clearScopeOf(request)
 
 /**
- * Finds the pieces that a sync deletes from the TV, as the user has agreed. A resumed sync deletes those that it hadn't
- * deleted before. Null if the sync deletes nothing.
+ * Finds the pieces that a sync deletes from the TV, as the user has agreed. For a resumed sync, these are the pieces
+ * that it hadn't deleted yet. Null if the sync deletes nothing.
  */
 export async function findPiecesToClear(
   services: Services,
@@ -160,8 +160,8 @@ export class OldPieces {
   }
 
   /**
-   * The upload ledger's entry for an old piece. Null if the piece was deleted already, because two pictures of the
-   * collection may share it. Its id may belong to another photo by now.
+   * The upload ledger's entry for an old piece. Null if the piece was deleted already, which happens if two pictures of
+   * the collection share it. Its id may belong to another photo by now.
    */
   private async entryIfLeft({ hash, entry: { contentId } }: ItemOnTv): Promise<LedgerEntry | null> {
     const entry = await this.services.uploadLedger.getEntry(this.sync.tv, hash)

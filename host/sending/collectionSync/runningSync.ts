@@ -19,7 +19,7 @@ export class RunningSync {
     private readonly host: Pick<Host, 'settings' | 'collectionSyncRuns'>,
     /** `CollectionSyncRuns` updates the ids of the collection and the TV if they change during the sync. */
     readonly ids: CollectionSyncRun & { tvName: string },
-    /** The TV's last known record. While the TV gets another key, the TV is found by this record. */
+    /** The TV's last known record, by which the TV is found while its key is being changed. */
     private lastRecord: TvRecord,
   ) {}
 

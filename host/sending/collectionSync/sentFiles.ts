@@ -6,9 +6,9 @@ import type { TvUploads } from '../uploadLedger'
 import { artworkOf, type SyncItem } from './syncItems'
 
 /**
- * Some library files are on the TV with other bytes: automations resize files that don't fit the panel, and earlier
- * versions also encoded those that do. Replaces the hashes of such files by the hashes that were sent, so that the sync
- * finds their pieces in the upload ledger.
+ * Some library files were changed before they were sent: automations resize files that don't fit the panel, and earlier
+ * versions of Orvella encoded even those that fit. Replaces the hashes of such files by those of the sent files, so
+ * that the sync finds their pieces in the upload ledger.
  */
 export async function withHashesOfSentFiles(
   sentArt: Pick<SentArtRecord, 'findPieceOfLibraryFile'>,
@@ -28,9 +28,9 @@ export async function withHashesOfSentFiles(
 }
 
 /**
- * A photo that was imported for a landscape and for an upright TV is in the collection in only one orientation. If the TV
- * has the photo in the other one, replaces the file's hash by the hash of the TV's version, so that the sync doesn't send
- * the photo a second time.
+ * A photo can be imported in two versions, for landscape and for upright TVs, but its collection contains only one of
+ * them. If the TV has the other version, uses that version's hash, so that the sync doesn't send the photo a second
+ * time.
  */
 export async function withHashesOfTurnedVersions(
   { library, pictures }: Pick<Host, 'library' | 'pictures'>,
