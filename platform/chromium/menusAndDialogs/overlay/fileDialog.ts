@@ -1,14 +1,10 @@
 import type { FileFilter, OpenDialogOptions, SaveDialogOptions } from '../../../desktop'
-import { createElement, createIcon } from './element'
+import { createElement } from './element'
+import { createFileRow, createNewFolderRow, createPreview } from './fileElements'
+import { FileSelection, type ModifierKeys } from './fileSelection'
 import type { Folder, FolderEntry, OverlayRequest } from './messages'
 import { showMessageBox } from './messageBox'
 import { openModal } from './modal'
-
-const FOLDER = 'M3 6.5a1 1 0 0 1 1-1h5l2 2.5h9a1 1 0 0 1 1 1v9a1 1 0 0 1-1 1H4a1 1 0 0 1-1-1z'
-const FILE = 'M6 3.5h8l4 4v13H6zM14 3.5v4h4'
-const PICTURE = 'M4 5h16v14H4zM4 16l4.5-5 4 4.5 2.5-2.5 5 5M15.5 9.5h.01'
-const PICTURES = /\.(jpe?g|png|gif|webp|avif|bmp|svg)$/i
-const PREVIEW_LIMIT = 60 * 1024 * 1024
 
 type Ask = (request: OverlayRequest) => Promise<unknown>
 
@@ -76,18 +72,14 @@ class FileDialog {
   private readonly filterField = createElement('select', { attributes: { 'aria-label': 'Kind of file' } })
   private readonly confirm: HTMLButtonElement
   private folder: Folder
-  private shown: FolderEntry[] = []
-  private readonly chosen = new Set<string>()
-  /** The index of the entry with the keyboard focus, or -1. `anchor` is the index at which a selected range begins. */
-  private current = -1
-  private anchor = 0
-  private typed = { text: '', at: 0 }
+  private readonly selection: FileSelection
 
   constructor(
     private readonly task: Task,
     private readonly look: Look,
   ) {
     this.folder = task.folder
+    this.selection = new FileSelection(look.multiple)
     this.confirm = createElement('button', { className: 'primary' }, look.button)
     this.confirm.addEventListener('click', () => void this.finish())
     const cancel = createElement('button', {}, 'Cancel')
@@ -104,7 +96,7 @@ class FileDialog {
     look.filters.forEach(({ name }, index) =>
       this.filterField.append(createElement('option', { value: String(index) }, name)),
     )
-    this.filterField.addEventListener('change', () => this.draw())
+    this.filterField.addEventListener('change', () => this.drawFiles())
     this.list.addEventListener('keydown', (event) => this.onKey(event))
 
     const dialog = createElement(
@@ -163,7 +155,7 @@ class FileDialog {
    * has no name.
    */
   private answer(): string[] | null {
-    const chosen = this.shown.filter(({ path }) => this.chosen.has(path))
+    const { chosen } = this.selection
     if (this.look.picks === 'new') {
       const name = this.nameField.value.trim()
       const ending = this.look.filters[Number(this.filterField.value) || 0]?.extensions[0]
@@ -176,9 +168,12 @@ class FileDialog {
   }
 
   private async goTo(path: string): Promise<void> {
-    this.folder = (await this.task.ask({ about: 'folder', path })) as Folder
-    this.current = -1
-    this.chosen.clear()
+    this.openFolder((await this.task.ask({ about: 'folder', path })) as Folder)
+  }
+
+  private openFolder(folder: Folder): void {
+    this.folder = folder
+    this.selection.clear()
     this.draw()
     this.list.focus()
   }
@@ -188,7 +183,7 @@ class FileDialog {
       value: 'New Folder',
       attributes: { 'aria-label': 'Name of the folder' },
     })
-    const row = createElement('div', { className: 'file new' }, createIcon(FOLDER), field)
+    const row = createNewFolderRow(field)
     this.list.prepend(row)
     field.select()
     field.focus()
@@ -200,23 +195,22 @@ class FileDialog {
     const create = async () => {
       const name = field.value.trim()
       if (!name) return
-      const made = await this.task.ask({ about: 'new-folder', parent: this.folder.path, name })
-      if ('problem' in (made as Folder) && !(made as Folder).path) {
-        showMessageBox(
-          { message: "This folder couldn't be made.", detail: (made as Folder).problem, buttons: ['OK'] },
-          () => {},
-        )
-        return
-      }
-      this.folder = made as Folder
-      this.chosen.clear()
-      this.draw()
-      this.list.focus()
+      const request = { about: 'new-folder', parent: this.folder.path, name } as const
+      const made = (await this.task.ask(request)) as Folder
+      if (made.path) return this.openFolder(made)
+      const message = "This folder couldn't be made."
+      showMessageBox({ message, detail: made.problem, buttons: ['OK'] }, () => {})
     }
   }
 
   private draw(): void {
-    const { trail, places, drives, entries, problem, path } = this.folder
+    this.drawLinks()
+    this.drawFiles()
+  }
+
+  /** Draws the buttons that lead to other folders. */
+  private drawLinks(): void {
+    const { trail, places, drives, path } = this.folder
     const link = (name: string, target: string, kind = '') => {
       const button = createElement('button', { className: target === path ? `${kind} here` : kind }, name)
       button.addEventListener('click', () => void this.goTo(target))
@@ -229,13 +223,16 @@ class FileDialog {
       ...places.map(({ name, path: target }) => link(name, target)),
       ...drives.map((drive) => link(drive, drive, 'drive')),
     )
+  }
 
+  private drawFiles(): void {
+    const { entries, problem } = this.folder
     const filter = this.look.filters[Number(this.filterField.value) || 0]
-    this.shown = entries.filter(
+    this.selection.entries = entries.filter(
       ({ isFolder, name }) => isFolder || (this.look.picks !== 'folder' && fits(name, filter)),
     )
-    this.list.replaceChildren(...this.shown.map((entry, index) => this.row(entry, index)))
-    if (this.shown.length === 0) {
+    this.list.replaceChildren(...this.selection.entries.map((entry, index) => this.createRow(entry, index)))
+    if (this.selection.entries.length === 0) {
       this.list.append(createElement('p', { className: 'detail' }, problem ?? this.emptyText(filter)))
     }
     this.list.scrollTop = 0
@@ -247,16 +244,8 @@ class FileDialog {
     return filter ? `No ${filter.name.toLowerCase()} in here.` : 'This folder is empty.'
   }
 
-  private row(entry: FolderEntry, index: number): HTMLElement {
-    const { name, isFolder, size, modifiedAt } = entry
-    const row = createElement(
-      'div',
-      { className: 'file', id: `file-${index}`, attributes: { role: 'option' } },
-      createIcon(isFolder ? FOLDER : PICTURES.test(name) ? PICTURE : FILE),
-      createElement('span', { className: 'name', attributes: { title: name } }, name),
-      createElement('span', { className: 'fact' }, new Date(modifiedAt).toLocaleDateString()),
-      createElement('span', { className: 'fact size' }, isFolder ? '' : sizeText(size)),
-    )
+  private createRow(entry: FolderEntry, index: number): HTMLElement {
+    const row = createFileRow(entry, `file-${index}`)
     row.addEventListener('click', (event) => this.choose(index, event))
     row.addEventListener('dblclick', () => this.open(entry))
     return row
@@ -267,97 +256,62 @@ class FileDialog {
     else void this.finish()
   }
 
-  private choose(
-    index: number,
-    { shiftKey, ctrlKey, metaKey }: { shiftKey: boolean; ctrlKey: boolean; metaKey: boolean },
-  ): void {
-    const entry = this.shown[index]
+  private choose(index: number, keys?: ModifierKeys): void {
+    const entry = this.selection.entries[index]
     if (!entry) return
-    const adds = this.look.multiple && (ctrlKey || metaKey)
-    const spans = this.look.multiple && shiftKey
-    if (!adds) this.chosen.clear()
-    if (spans) {
-      const [from, to] = [Math.min(this.anchor, index), Math.max(this.anchor, index)]
-      for (const { path, isFolder } of this.shown.slice(from, to + 1)) if (!isFolder) this.chosen.add(path)
-    } else {
-      this.anchor = index
-      if (adds && this.chosen.has(entry.path)) this.chosen.delete(entry.path)
-      else this.chosen.add(entry.path)
-    }
-    this.current = index
+    this.selection.choose(index, keys)
     if (this.look.picks === 'new' && !entry.isFolder) this.nameField.value = entry.name
     this.refresh()
   }
 
   private onKey(event: KeyboardEvent): void {
     const { key } = event
+    const { current, currentEntry, entries } = this.selection
     const page = Math.max(1, Math.floor(this.list.clientHeight / 34) - 1)
     const steps: Record<string, number> = {
-      ArrowDown: this.current + 1,
-      ArrowUp: this.current - 1,
-      PageDown: this.current + page,
-      PageUp: this.current - page,
+      ArrowDown: current + 1,
+      ArrowUp: current - 1,
+      PageDown: current + page,
+      PageUp: current - page,
       Home: 0,
-      End: this.shown.length - 1,
+      End: entries.length - 1,
     }
     const step = steps[key]
-    const entry = this.shown[this.current]
     if (step !== undefined) {
-      this.choose(Math.max(0, Math.min(step, this.shown.length - 1)), event)
+      this.choose(Math.max(0, Math.min(step, entries.length - 1)), event)
     } else if (key === 'Enter') {
-      if (entry) this.open(entry)
+      if (currentEntry) this.open(currentEntry)
       else void this.finish()
     } else if (key === 'Backspace') {
       const parent = this.folder.trail.at(-2)
       if (parent) void this.goTo(parent.path)
     } else if (key.toLowerCase() === 'a' && (event.ctrlKey || event.metaKey) && this.look.multiple) {
-      for (const { path, isFolder } of this.shown) if (!isFolder) this.chosen.add(path)
+      this.selection.chooseAllFiles()
       this.refresh()
     } else if (key.length === 1 && !event.ctrlKey && !event.metaKey) {
-      this.findTyped(key)
+      this.choose(this.selection.findByTyping(key))
     } else {
       return
     }
     event.preventDefault()
   }
 
-  private findTyped(letter: string): void {
-    const now = performance.now()
-    this.typed = { text: now - this.typed.at < 800 ? this.typed.text + letter : letter, at: now }
-    const text = this.typed.text.toLowerCase()
-    const index = this.shown.findIndex(({ name }) => name.toLowerCase().startsWith(text))
-    if (index >= 0) this.choose(index, { shiftKey: false, ctrlKey: false, metaKey: false })
-  }
-
   private refresh(): void {
-    this.shown.forEach(({ path }, index) => {
+    const { current, currentEntry, entries, chosenCount } = this.selection
+    entries.forEach((entry, index) => {
       const row = this.list.children[index]
-      row?.setAttribute('aria-selected', String(this.chosen.has(path)))
-      row?.classList.toggle('current', index === this.current)
+      row?.setAttribute('aria-selected', String(this.selection.isChosen(entry)))
+      row?.classList.toggle('current', index === current)
     })
-    const row = this.list.children[this.current]
+    const row = this.list.children[current]
     row?.scrollIntoView({ block: 'nearest' })
     this.list.setAttribute('aria-activedescendant', row?.id ?? '')
-    this.drawPreview(this.shown[this.current])
+    this.preview.replaceChildren(...(currentEntry ? createPreview(currentEntry, chosenCount) : []))
     this.refreshConfirm()
   }
 
   private refreshConfirm(): void {
     this.confirm.disabled = this.answer() === null
-  }
-
-  private drawPreview(entry: FolderEntry | undefined): void {
-    const count = this.chosen.size
-    if (!entry || !PICTURES.test(entry.name) || entry.size > PREVIEW_LIMIT) {
-      this.preview.replaceChildren()
-      return
-    }
-    const src = `/local-file/${encodeURIComponent(entry.path)}`
-    const caption = count > 1 ? `${count} chosen` : entry.name
-    this.preview.replaceChildren(
-      createElement('img', { src, alt: '', decoding: 'async' }),
-      createElement('p', {}, caption),
-    )
   }
 }
 
@@ -369,10 +323,4 @@ function fits(name: string, filter: FileFilter | undefined): boolean {
 function join(folder: string, name: string): string {
   const separator = folder.includes('\\') ? '\\' : '/'
   return folder.endsWith(separator) ? folder + name : folder + separator + name
-}
-
-function sizeText(bytes: number): string {
-  if (bytes < 1000) return `${bytes} B`
-  if (bytes < 1_000_000) return `${Math.round(bytes / 1000)} kB`
-  return `${(bytes / 1_000_000).toFixed(1)} MB`
 }

@@ -1,0 +1,44 @@
+import { createElement, createIcon } from './element'
+import type { FolderEntry } from './messages'
+
+// What the file dialog shows for a single file or folder.
+
+const FOLDER = 'M3 6.5a1 1 0 0 1 1-1h5l2 2.5h9a1 1 0 0 1 1 1v9a1 1 0 0 1-1 1H4a1 1 0 0 1-1-1z'
+const FILE = 'M6 3.5h8l4 4v13H6zM14 3.5v4h4'
+const PICTURE = 'M4 5h16v14H4zM4 16l4.5-5 4 4.5 2.5-2.5 5 5M15.5 9.5h.01'
+const PICTURES = /\.(jpe?g|png|gif|webp|avif|bmp|svg)$/i
+const PREVIEW_LIMIT = 60 * 1024 * 1024
+
+/** Creates a row of the list of files. The list finds the row with the keyboard focus by its id. */
+export function createFileRow({ name, isFolder, size, modifiedAt }: FolderEntry, id: string): HTMLElement {
+  return createElement(
+    'div',
+    { className: 'file', id, attributes: { role: 'option' } },
+    createIcon(isFolder ? FOLDER : PICTURES.test(name) ? PICTURE : FILE),
+    createElement('span', { className: 'name', attributes: { title: name } }, name),
+    createElement('span', { className: 'fact' }, new Date(modifiedAt).toLocaleDateString()),
+    createElement('span', { className: 'fact size' }, isFolder ? '' : sizeText(size)),
+  )
+}
+
+/** Creates the row in which the user types the name of a new folder. */
+export function createNewFolderRow(nameField: HTMLInputElement): HTMLElement {
+  return createElement('div', { className: 'file new' }, createIcon(FOLDER), nameField)
+}
+
+/**
+ * Creates a preview of a picture. Its caption is the picture's name, or the number of chosen files if there are several.
+ * Returns an empty list if the file isn't a picture, or is too large.
+ */
+export function createPreview({ name, path, size }: FolderEntry, chosenCount: number): HTMLElement[] {
+  if (!PICTURES.test(name) || size > PREVIEW_LIMIT) return []
+  const src = `/local-file/${encodeURIComponent(path)}`
+  const caption = chosenCount > 1 ? `${chosenCount} chosen` : name
+  return [createElement('img', { src, alt: '', decoding: 'async' }), createElement('p', {}, caption)]
+}
+
+function sizeText(bytes: number): string {
+  if (bytes < 1000) return `${bytes} B`
+  if (bytes < 1_000_000) return `${Math.round(bytes / 1000)} kB`
+  return `${(bytes / 1_000_000).toFixed(1)} MB`
+}
