@@ -1,19 +1,17 @@
 import { useCallback, useLayoutEffect, useMemo, useState } from 'react'
-import { Download, FolderPlus, LayoutGrid, Trash2, Tv } from 'lucide-react'
 import type { Artwork } from '../../shared/artwork'
 import { isCollageRecipe } from '../../shared/collageLayouts'
 import { AddToCollectionModal } from '../collections/adding/AddToCollectionModal'
 import { GridZoom } from '../parts/grid/GridZoom'
 import { selectionKeyOf } from '../parts/grid/selection'
 import { useImageSelection } from '../parts/grid/useImageSelection'
-import { HeaderActionMenu } from '../parts/HeaderActionMenu'
 import type { CollageEntryState } from '../send/collage/initialCollage'
 import { useAskForTv } from '../send/sendTo/sendToContext'
 import { useGo } from '../window/navigation'
-import { useStoreState } from '../appStore'
 import type { Modifiers } from './grid/ArtGrid'
 import { useGridZoomProps } from './grid/useGridZoomProps'
 import { PreviewModal } from './preview/PreviewModal'
+import { SelectionMenu } from './SelectionMenu'
 import { useBatchActions } from './useBatchActions'
 import { useSaveOrSendPicture } from './useSaveOrSendPicture'
 
@@ -76,7 +74,6 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
   // Deselects only the pictures that were saved or sent, because the user may have selected others meanwhile.
   const onDone = useCallback((done: Artwork[]) => deselect(done.map(selectionKeyOf)), [deselect])
   const many = useBatchActions({ asksForCollection, makesPolyptychs, onDone })
-  const isBatchRunning = useStoreState((state) => state.imageProgress.mode === 'batch')
   const askForTv = useAskForTv()
   const [previewed, setPreviewed] = useState<Artwork | null>(null)
   const [collected, setCollected] = useState<Artwork | Artwork[] | null>(null)
@@ -138,51 +135,14 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
     else selectSingle(image)
   }
 
-  const isOne = selection.selectedCount === 1
   const header = images.length > 0 && (
     <>
       {selection.selectedCount > 0 && (
-        <HeaderActionMenu
-          triggerMode="selection"
-          count={selection.selectedCount}
-          items={[
-            {
-              key: 'send-to',
-              label: 'Send to…',
-              icon: <Tv />,
-              onClick: () => forMany.onBatchSendToTV(selection.getSelectedArray()),
-            },
-            {
-              key: 'collage',
-              label: isOne && makesPolyptychs ? 'Create Polyptych' : 'Create Collage',
-              icon: <LayoutGrid />,
-              disabled: isOne && !makesPolyptychs,
-              onClick: () => forMany.onBatchCreateCollage(selection.getSelectedArray()),
-            },
-            {
-              key: 'download',
-              label: 'Download',
-              icon: <Download />,
-              disabled: isBatchRunning,
-              hidden: own?.isLocal,
-              onClick: () => forMany.onBatchDownload(selection.getSelectedArray()),
-            },
-            {
-              key: 'add-to-collection',
-              label: 'Add to Collection',
-              icon: <FolderPlus />,
-              hidden: own !== undefined,
-              onClick: () => forMany.onBatchAddToCollection(selection.getSelectedArray()),
-            },
-            {
-              key: 'remove',
-              label: 'Remove',
-              icon: <Trash2 />,
-              danger: true,
-              hidden: !own,
-              onClick: () => void remove(selection.getSelectedArray()),
-            },
-          ]}
+        <SelectionMenu
+          selected={selection.getSelectedArray()}
+          actions={forMany}
+          makesPolyptychs={makesPolyptychs}
+          ownCollection={own && { isLocal: own.isLocal, remove: (list) => void remove(list) }}
         />
       )}
       <GridZoom {...zoom} />

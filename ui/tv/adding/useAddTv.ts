@@ -5,6 +5,7 @@ import { tvNameOf } from '../../../shared/tvName'
 import { hostBridge } from '../../bridge'
 import { useStoreActions, useStoreState } from '../../appStore'
 import { ipAddressHint, isValidIpAddress } from './ipAddress'
+import { whyArtModeIsMissing } from './whyArtModeIsMissing'
 
 interface AddTvOptions {
   /**
@@ -46,29 +47,15 @@ export function useAddTv({ isFirst = false }: AddTvOptions = {}) {
     return saved?.ip === tv.ip ? saved : null
   }
 
-  /**
-   * Asks a TV whether it has Art Mode. If the TV doesn't confirm this, tells the user and returns false. Every Frame
-   * has Art Mode, so Frames aren't asked. During onboarding, no TV is asked.
-   */
+  /** During onboarding, no TV is checked. Every Frame has Art Mode, so Frames aren't checked either. */
   const hasArtMode = async (tv: DiscoveredTv) => {
     if (isFirst || tv.deviceInfo?.isFrame !== false) return true
     setChecking(tv)
     setError('')
-    try {
-      const answer = await hostBridge.tvDiscovery.checkArtMode(tv)
-      if (answer.supported) return true
-      const called = tv.name || 'This TV'
-      setError(
-        answer.reason === 'no-answer'
-          ? `${called} didn't answer. If it asked, choose Allow on the TV, then try again.`
-          : `${called} doesn't have Art Mode, so Orvella can't send art to it. If it does, turn Art Mode on and try again.`,
-      )
-    } catch {
-      setError("Couldn't check this TV for Art Mode. Try again.")
-    } finally {
-      setChecking(null)
-    }
-    return false
+    const problem = await whyArtModeIsMissing(tv)
+    setChecking(null)
+    setError(problem ?? '')
+    return problem === null
   }
 
   const askForName = (tv: DiscoveredTv) => {
