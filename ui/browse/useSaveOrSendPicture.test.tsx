@@ -144,7 +144,7 @@ test('while a picture is uploaded, the next one can be chosen, and each gets int
   await act(async () => editor.onSendOrSave(fitToAdjustment('fill'), null))
   expect([editor.isOpen, chooser.isOpen, chooser.tv]).toEqual([false, true, attic])
   await eventually(() => expect(filesIn('Land')).toEqual(['hills']))
-  // These messages come last. Without this line, the next test could get them.
+  // Waits for the last messages. Otherwise, the next test could get them.
   await eventually(() => expect(savedMessages()).toEqual(['Image saved to Land', 'Image saved to Shore']))
 })
 

@@ -47,7 +47,8 @@ function OneWall({ wallId, isEditing }: { wallId: string; isEditing: boolean }) 
 }
 
 /**
- * One component for showing and editing the wall, so that art chosen for it isn't lost when the user edits the wall.
+ * Shows the wall, or lets the user edit it. Both are in one component, so that the progress of a send is still shown
+ * when the user has edited the wall.
  */
 function OpenWall({ wall, edits, isEditing }: WallProps & { isEditing: boolean }) {
   const saved = useStoreState((state) => state.tvManagement.selectedTVs)

@@ -7,7 +7,7 @@ import { hostBridge } from '../../bridge'
 interface Tracked {
   /** The fields by which the host finds the picture on the TVs. */
   fields: Artwork
-  /** The same fields as a text. It identifies the picture. */
+  /** `fields` as a text. Records with the same signature are about the same picture. */
   signature: string
 }
 

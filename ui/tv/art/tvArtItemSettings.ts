@@ -176,8 +176,8 @@ export class TvArtItemSettings {
   }
 
   /**
-   * Requests the photo filter of a single piece. For this, the host asks the TV about the piece itself, which would
-   * take too long for many pieces.
+   * Requests the photo filter of a single piece. The TV has to be asked about each piece on its own, which would take
+   * too long for many pieces.
    */
   private async readFilterDetails(read: number, contentId: string): Promise<void> {
     try {

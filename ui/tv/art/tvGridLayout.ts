@@ -52,8 +52,8 @@ export function tilesTouching(layout: GridLayout, { left, top, right, bottom }: 
 }
 
 /**
- * The scroll position at which the same tiles stay in view after a change of the layout. The first tile of the
- * row that is `fixedAt` pixels below the top of the view keeps its place.
+ * The scroll position at which the same tiles stay in view after a change of the layout. The tiles that were `fixedAt`
+ * pixels below the top of the view are there afterwards, too.
  */
 export function scrollTopAfterRelayout(
   before: GridLayout,
