@@ -53,13 +53,16 @@ export class TvError extends Error {
   }
 }
 
-/** The error for a picture that the TV has refused. Another attempt may succeed. */
+/**
+ * The error for a picture that the TV has refused. Another attempt may succeed, unless the TV's storage is full. The TV's
+ * error codes don't tell which it is.
+ */
 export class UploadRefusedError extends Error {
   readonly code = 'UPLOAD_REFUSED'
 
   constructor(errorCode: unknown) {
     const reason = errorCode == null || errorCode === '' ? '' : ` (error ${String(errorCode)})`
-    super(`The TV didn't take the picture${reason}. Try again.`)
+    super(`The TV didn't take the picture${reason}. Try again, or delete some of its art if it is full.`)
   }
 }
 

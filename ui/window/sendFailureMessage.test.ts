@@ -35,6 +35,7 @@ test.each<[Parameters<typeof sendFailureMessage>[2], unknown, string]>([
   ['frame picture', fromHost("ENOENT: no such file, copyfile '/a.jpg'", 'ENOENT'), gone],
   ['send picture', noSpaceToCopy, full],
   ['send pictures', noSpaceToCopy, full],
+  ['send picture', fromHost('Delete some of its art.', 'UPLOAD_REFUSED'), 'Delete some of its art.'],
   ['send collage', fromHost('Add at least one image.'), 'Add at least one image.'],
   ['send collage', fromHost('Transfer to 10.0.0.1:4000 failed: read'), "The TV didn't take the picture."],
   [

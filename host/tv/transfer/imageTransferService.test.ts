@@ -271,7 +271,7 @@ test('an upload fails at once when the TV refuses the picture', async () => {
   const { tv, send } = await pair({ kind: 'frame-2022' })
   const { path } = await pictureFile()
   tv.planAnswer('send_image', { error: '-1' })
-  await expect(send(path)).rejects.toThrow("The TV didn't take the picture (error -1). Try again.")
+  await expect(send(path)).rejects.toThrow("The TV didn't take the picture (error -1). Try again, or")
   expect(await send(path)).toMatchObject({ success: true })
 })
 
