@@ -1,6 +1,8 @@
+import type { State } from 'easy-peasy'
 import { useCallback, useRef, type ReactNode } from 'react'
 import toast from 'react-hot-toast'
 import type { Artwork } from '../../../shared/artwork'
+import type { TvPresence } from '../../../shared/bridge/sending'
 import type { Wall } from '../../../shared/bridge/settings'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import { useQuestions } from '../../parts/useQuestions'
@@ -8,12 +10,13 @@ import { useGo } from '../../window/navigation'
 import { wallPath } from '../../walls/wallPath'
 import type { WindowTv } from '../../window/savedTvs'
 import { useStore } from '../../appStore'
+import type { StoreModel } from '../../storeModel'
 import { doubleClickMs } from '../sending/PromptCard'
 import { announceSentOrAlreadyThere } from '../sending/sendResults'
 import { AlreadyOnTvPrompt } from './AlreadyOnTvPrompt'
 import { findTvsWithArtwork, noPresences, presenceOn } from './tvsWithArtwork'
 import { canSendToWall, groupSendTargets } from './sendTargets'
-import { SendToContext, type AskForTv } from './sendToContext'
+import { SendToContext, type AskForTv, type SendTarget } from './sendToContext'
 import { SendToModal } from './SendToModal'
 
 /** Provides the function that `useAskForTv` returns, and renders its questions. */
@@ -21,32 +24,42 @@ export function SendToProvider({ children }: { children: ReactNode }) {
   const { getState, getActions } = useStore()
   const go = useGo()
   const { ask, question } = useQuestions()
+  const beginSending = useDoubleClickGuard()
   /** The pictures that the user wanted to send last. */
   const latest = useRef<readonly Artwork[]>([])
-  /**
-   * The pictures that were clicked a moment ago, if they are sent without asking for a TV. The second click of a
-   * double-click doesn't send them again.
-   */
-  const justClicked = useRef(new Set<string>())
+
+  /** If the TV has the picture already, asks whether to show it or to send it again. */
+  const confirmSendTo = useCallback(
+    async (
+      tv: WindowTv,
+      images: readonly Artwork[],
+      entry: TvPresence | null,
+    ): Promise<SendTarget | null> => {
+      if (!entry) return { tv, isAgain: false }
+      if (latest.current !== images) {
+        // The user has already begun to send something else, so only a message appears.
+        announceSentOrAlreadyThere(tv, { skippedDuplicate: true })
+        return null
+      }
+      const confirmed = await ask<WindowTv>((props) => (
+        <AlreadyOnTvPrompt {...props} tv={tv} entry={entry} image={images[0]!} />
+      ))
+      return confirmed && { tv: confirmed, isAgain: true }
+    },
+    [ask],
+  )
 
   const askForTv = useCallback<AskForTv>(
     async (given, chosenTv) => {
       const images = given.filter((image) => image != null)
       if (images.length === 0) return null
-      const { tvManagement, walls, primaryTvKey } = getState()
-      const tvs = tvManagement.selectedTVs
-      if (tvs.length === 0) {
+      if (getState().tvManagement.selectedTVs.length === 0) {
         toast.error('No TVs saved. Add a TV in Settings first.')
         return null
       }
-      const isWallOffered =
-        canSendToWall(images) && groupSendTargets(tvs, walls.items, primaryTvKey.value).walls.length > 0
-      const onlyTv = chosenTv ?? (tvs.length === 1 && !isWallOffered ? tvs[0]! : null)
-      const clicked = JSON.stringify(images.map(({ source, id }) => [source, id]))
-      if (onlyTv) {
-        if (justClicked.current.has(clicked)) return null
-        justClicked.current.add(clicked)
-      }
+      const onlyTv = chosenTv ?? findOnlyTarget(getState(), images)
+      const endSending = onlyTv && beginSending(images)
+      if (onlyTv && !endSending) return null
       latest.current = images
 
       const lookup = images.length === 1 ? findTvsWithArtwork(images[0]!) : Promise.resolve(noPresences)
@@ -59,21 +72,11 @@ export function SendToProvider({ children }: { children: ReactNode }) {
         return null
       }
       getActions().sendTargetTvKey.set(tvKeyOf(target))
-
       const entry = presenceOn(target, await lookup)
-      setTimeout(() => justClicked.current.delete(clicked), doubleClickMs)
-      if (!entry) return { tv: target, isAgain: false }
-      if (latest.current === images) {
-        const tv = await ask<WindowTv>((props) => (
-          <AlreadyOnTvPrompt {...props} tv={target} entry={entry} image={images[0]!} />
-        ))
-        return tv && { tv, isAgain: true }
-      }
-      // The user has already begun to send something else, so only a message appears.
-      announceSentOrAlreadyThere(target, { skippedDuplicate: true })
-      return null
+      endSending?.()
+      return confirmSendTo(target, images, entry)
     },
-    [getState, getActions, go, ask],
+    [getState, getActions, go, ask, beginSending, confirmSendTo],
   )
   return (
     <SendToContext value={askForTv}>
@@ -81,4 +84,29 @@ export function SendToProvider({ children }: { children: ReactNode }) {
       {question}
     </SendToContext>
   )
+}
+
+/** Returns the TV if there is only one and no wall, so that the user needn't be asked. */
+function findOnlyTarget(
+  { tvManagement, walls, primaryTvKey }: State<StoreModel>,
+  images: readonly Artwork[],
+): WindowTv | null {
+  const [tv, ...others] = tvManagement.selectedTVs
+  if (!tv || others.length > 0) return null
+  const offered = groupSendTargets([tv], walls.items, primaryTvKey.value)
+  return canSendToWall(images) && offered.walls.length > 0 ? null : tv
+}
+
+/**
+ * Without a question, the second click of a double-click would send the pictures again. The returned function returns
+ * null for such a click. Otherwise, it returns a function to call once the pictures may be sent again.
+ */
+function useDoubleClickGuard() {
+  const justClicked = useRef(new Set<string>())
+  return useCallback((images: readonly Artwork[]): (() => void) | null => {
+    const clicked = JSON.stringify(images.map(({ source, id }) => [source, id]))
+    if (justClicked.current.has(clicked)) return null
+    justClicked.current.add(clicked)
+    return () => setTimeout(() => justClicked.current.delete(clicked), doubleClickMs)
+  }, [])
 }
