@@ -297,7 +297,6 @@ export class ArtOnTv {
   }
 }
 
-/** @internal */
 export function parseArtList(payload: unknown): ArtList {
   const field = isObject(payload) ? payload.content_list || payload.data : null
   const list = readList(field)
