@@ -1,14 +1,11 @@
-import { useEffect, useRef, type ReactNode } from 'react'
+import type { ReactNode } from 'react'
 import type { UpdaterState } from '../../shared/bridge/application'
 import { hostBridge } from '../bridge'
 import { Button } from '../parts/Button'
 import { Card } from '../parts/Card'
 import { ProgressBar } from '../parts/ProgressBar'
 import { Row } from '../parts/Row'
-import { toUserMessage } from '../window/toUserMessage'
 import { startUpdateStep, failureMessages } from '../updates/startUpdateStep'
-import { showUpdateOutcome, showUpToDateMessage } from '../updates/checkForUpdates'
-import { tellAboutUpdate } from '../updates/tellAboutUpdate'
 import { downloadUpdateIfConfirmed } from '../updates/downloadUpdateIfConfirmed'
 import { useUpdater } from '../updates/useUpdater'
 import styles from './UpdateSettings.module.css'
@@ -16,7 +13,6 @@ import styles from './UpdateSettings.module.css'
 export function UpdateSettings() {
   const updater = useUpdater()
   const { status, info, error, progress, resolution } = updater
-  const check = useCheck(updater)
 
   const install = () => startUpdateStep(updater.installUpdate, failureMessages.install)
   const move = async () => {
@@ -25,7 +21,7 @@ export function UpdateSettings() {
 
   const version = info?.version ? ` v${info.version}` : ''
   const checkButton = (
-    <Button small onClick={check}>
+    <Button small onClick={updater.checkForUpdates}>
       Check for Updates
     </Button>
   )
@@ -66,7 +62,7 @@ export function UpdateSettings() {
           Move to Applications
         </Button>
       ) : (
-        <Button small onClick={check}>
+        <Button small onClick={updater.checkForUpdates}>
           Try Again
         </Button>
       ),
@@ -81,39 +77,6 @@ export function UpdateSettings() {
       </Row>
     </Card>
   )
-}
-
-/**
- * Returns a function that looks for an update and tells the user the result. If there is no update, the host says so
- * twice: in its answer and in an event. `isAsked` prevents a second message.
- */
-function useCheck({ status, checkForUpdates }: ReturnType<typeof useUpdater>) {
-  const isAsked = useRef(false)
-  const takeMark = () => {
-    const wasAsked = isAsked.current
-    isAsked.current = false
-    return wasAsked
-  }
-
-  useEffect(() => {
-    if (['idle', 'available', 'downloading', 'ready', 'error'].includes(status) && takeMark()) {
-      if (status === 'idle') void showUpToDateMessage()
-    }
-  }, [status])
-
-  return async () => {
-    isAsked.current = true
-    try {
-      const answer = await checkForUpdates()
-      // With any other status, such as "checking", there is no result yet. An event brings the result later.
-      if (!['idle', 'available', 'error', 'unsupported'].includes(answer.status)) return
-      if (takeMark() || answer.status !== 'idle') await showUpdateOutcome(answer)
-    } catch (failure) {
-      takeMark()
-      console.error('Update check failed:', failure)
-      await tellAboutUpdate(toUserMessage(failure, 'Failed to check for updates'))
-    }
-  }
 }
 
 function askToMove(resolution: UpdaterState['resolution']): Promise<boolean> {

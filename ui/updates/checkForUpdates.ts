@@ -11,15 +11,32 @@ const failed = 'Failed to check for updates'
 /** Checks for updates at the user's request, and tells the user the result, even if there is no update. */
 export async function checkForUpdates(): Promise<void> {
   try {
-    await showUpdateOutcome(await hostBridge.updater.check())
+    const answer = await hostBridge.updater.check()
+    if (answer.status === 'checking') await waitForRunningCheck()
+    else await showUpdateOutcome(answer)
   } catch (error) {
-    console.error('Update check failed from menu:', error)
+    console.error('Update check failed:', error)
     await tellAboutUpdate(toUserMessage(error, failed))
   }
 }
 
+/**
+ * Waits for the result of a check that began earlier. Shows a message only if there is no update, because the sidebar
+ * shows updates anyway.
+ */
+async function waitForRunningCheck(): Promise<void> {
+  const status = await new Promise((resolve) => {
+    const stop = hostBridge.updater.onStatusChange(({ status }) => {
+      if (status === 'checking') return
+      stop()
+      resolve(status)
+    })
+  })
+  if (status === 'idle') await showUpToDateMessage()
+}
+
 /** Tells the user the result of a check. If there is an update, asks whether to download or install it. */
-export async function showUpdateOutcome({ status, info, error, progress }: UpdaterState): Promise<void> {
+async function showUpdateOutcome({ status, info, error, progress }: UpdaterState): Promise<void> {
   if (status === 'idle') await showUpToDateMessage()
   else if (status === 'available') await downloadUpdateIfConfirmed(info)
   else if (status === 'ready') await askToInstall(info)
@@ -43,9 +60,8 @@ async function askToInstall(info: UpdaterState['info']): Promise<void> {
   if (response === 1) await startUpdateStep(hostBridge.updater.install, failureMessages.install)
 }
 
-export async function showUpToDateMessage({
-  detail = `Orvella ${appVersion} is currently the newest version available.`,
-} = {}): Promise<void> {
+async function showUpToDateMessage(): Promise<void> {
   const title = "You're up to date!"
+  const detail = `Orvella ${appVersion} is currently the newest version available.`
   await hostBridge.dialog.message({ title, message: title, detail, buttons: ['OK'], attachToWindow: false })
 }

@@ -7,6 +7,7 @@ import type {
 } from '../../shared/bridge/application'
 import { messageOf } from '../../shared/messageOf'
 import { hostBridge } from '../bridge'
+import { checkForUpdates } from './checkForUpdates'
 
 const initialState = (): UpdaterState => ({
   status: hostBridge?.isStoreBuild ? 'unsupported' : 'idle',
@@ -19,12 +20,9 @@ const initialState = (): UpdaterState => ({
 
 const unsupported = { ok: false, reason: 'unsupported' } as const
 
-/**
- * Requests to the host's updater. They also change the state that `useUpdater` returns, but tell the user nothing,
- * unlike the function in `checkForUpdates.ts`.
- */
+/** Requests to the host's updater. They also change the state that `useUpdater` returns. */
 const requests = {
-  checkForUpdates: async (): Promise<UpdaterState> => hostBridge?.updater.check() ?? initialState(),
+  checkForUpdates,
   downloadUpdate: async (): Promise<UpdateDownloadResult> => hostBridge?.updater.download() ?? unsupported,
   installUpdate: async (): Promise<UpdateInstallResult> => hostBridge?.updater.install() ?? unsupported,
   moveToApplications: async (): Promise<MoveToApplicationsResult> =>
