@@ -9,6 +9,8 @@ import { UploadLedger } from '../host/sending/uploadLedger'
 import { showSceneItem, type SceneDependencies } from '../host/scenes/showSceneItem'
 import { AtomicStorageService } from '../host/storage/atomicStorageService'
 import { ArtChoices } from '../host/tv/art/artChoices'
+import type { TvConnection } from '../host/tv/connection/tvConnection'
+import type { ImageTransferService } from '../host/tv/transfer/imageTransferService'
 import { createTestTvServices } from '../host/tv/testTvServices'
 import { WallSends } from '../host/walls/wallSends'
 import { openOrvella } from '../script/openOrvella'
@@ -51,42 +53,7 @@ export async function measurePhotoAcrossWall(): Promise<Comparison> {
       home.tvs.map(async ({ ip }) => ({ tv: { ip }, connection: await link.connection().pair({ ip }) })),
     )
     const panels = wallOf(tvs.map(({ tv }) => tv.ip))
-    const storage = new AtomicStorageService({ folder, key: 'bench' })
-    storage.openForWriting()
-    const images = pictureWorkInThisProcess()
-    const sends = new WallSends({
-      pool: {
-        getConnection: (tvKey: string) => tvs.find(({ tv }) => tv.ip === tvKey) ?? null,
-        reach: async () => {},
-      },
-      artChoices: new ArtChoices(),
-      images,
-      uploads: new PictureUploads({
-        uploadLedger: new UploadLedger(storage),
-        sentArt: new SentArtRecord(storage),
-        sentArtReconciler: { notifyWindowSoon() {} },
-        sentArtCloudSync: { findUnframedPiece: async () => null },
-        transfers,
-        images,
-        files: {
-          isMasBuild: () => false,
-          isSandboxSafePath: () => true,
-          copyToTemp: async (path) => path,
-          deleteTemp: async () => false,
-        },
-        thumbnails: { saveOrvellaPreview: async () => null },
-        tvConnections: {
-          keyOf: ({ ip }) => ip,
-          savedRecordOf: (tv) => tv,
-          reach: async () => {},
-          to: ({ ip }) => tvs.find(({ tv }) => tv.ip === ip)!.connection,
-        },
-        pushes: { toActiveWindow() {} },
-      }),
-      multiTvDiagnostics: { recordSend() {} },
-      tempFolder: folder,
-      onProgress() {},
-    })
+    const sends = createWallSends(folder, transfers, tvs)
 
     // Each round uses another part of the photo, because Orvella doesn't send the same picture to a TV twice.
     let turn = 0
@@ -121,6 +88,50 @@ export async function measurePhotoAcrossWall(): Promise<Comparison> {
     home.stop()
     rmSync(folder, { recursive: true, force: true })
   }
+}
+
+/** The host's sending across walls, with its real picture work and uploads. Parts that take no time are replaced. */
+function createWallSends(
+  folder: string,
+  transfers: ImageTransferService,
+  tvs: readonly { tv: { ip: string }; connection: TvConnection }[],
+): WallSends {
+  const storage = new AtomicStorageService({ folder, key: 'bench' })
+  storage.openForWriting()
+  const images = pictureWorkInThisProcess()
+  return new WallSends({
+    pool: {
+      getConnection: (tvKey: string) => tvs.find(({ tv }) => tv.ip === tvKey) ?? null,
+      reach: async () => {},
+    },
+    artChoices: new ArtChoices(),
+    images,
+    uploads: new PictureUploads({
+      uploadLedger: new UploadLedger(storage),
+      sentArt: new SentArtRecord(storage),
+      sentArtReconciler: { notifyWindowSoon() {} },
+      sentArtCloudSync: { findUnframedPiece: async () => null },
+      transfers,
+      images,
+      files: {
+        isMasBuild: () => false,
+        isSandboxSafePath: () => true,
+        copyToTemp: async (path) => path,
+        deleteTemp: async () => false,
+      },
+      thumbnails: { saveOrvellaPreview: async () => null },
+      tvConnections: {
+        keyOf: ({ ip }) => ip,
+        savedRecordOf: (tv) => tv,
+        reach: async () => {},
+        to: ({ ip }) => tvs.find(({ tv }) => tv.ip === ip)!.connection,
+      },
+      pushes: { toActiveWindow() {} },
+    }),
+    multiTvDiagnostics: { recordSend() {} },
+    tempFolder: folder,
+    onProgress() {},
+  })
 }
 
 /**

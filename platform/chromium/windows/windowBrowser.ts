@@ -160,22 +160,8 @@ export class WindowBrowser implements BrowserOfWindow {
 
   /** Opens a start page first, because the browser can't load the real page before it has the cookie. */
   private async open(window: ChromiumWindow): Promise<void> {
-    const joins = this.browser !== null
-    const { early, headless } = this
-    const last = this.options.lastWindow.read()
-    const { width, height } = window.options
-    const opensAt: Size & Partial<Bounds> =
-      window.bounds ??
-      early?.bounds ??
-      (last ? centredBounds(window.options, last.screen) : { width, height })
-    const started = await early?.browser
-    const { path, open } = started ? early!.startPage : this.options.startPages.add()
-    const address = this.options.origin + path
-    const browser = (this.browser ??= started ?? (await this.start(address, opensAt)))
-    this.early = null
-    if (joins && !headless && this.options.openAnother) this.options.openAnother(address)
-    else if (joins) await browser.createTab(address)
-
+    const { headless } = this
+    const { browser, address, open, openedAt } = await this.openStartPage(window)
     const page = withWindow(this.options.origin + window.options.page, window.id)
     let tab: Tab
     try {
@@ -194,13 +180,36 @@ export class WindowBrowser implements BrowserOfWindow {
         await browser.hideHeadlessUserAgent(tab)
         open(page)
       } else {
-        await this.place(browser, tab, window, joins ? null : opensAt)
+        await this.place(browser, tab, window, openedAt)
       }
       if (window.options.openDevTools && !headless) await browser.openDevTools(tab)
     } catch (error) {
       // Errors are expected if the user has closed the window meanwhile.
       if (window.tab === tab) throw error
     }
+  }
+
+  /**
+   * Opens a start page in the browser, which is started if necessary. `open` makes the start page load the real page.
+   * `openedAt` is null if the browser was already open, because it then chooses the place itself.
+   */
+  private async openStartPage(window: ChromiumWindow) {
+    const joins = this.browser !== null
+    const { early, headless } = this
+    const last = this.options.lastWindow.read()
+    const { width, height } = window.options
+    const opensAt: Size & Partial<Bounds> =
+      window.bounds ??
+      early?.bounds ??
+      (last ? centredBounds(window.options, last.screen) : { width, height })
+    const started = await early?.browser
+    const { path, open } = started ? early!.startPage : this.options.startPages.add()
+    const address = this.options.origin + path
+    const browser = (this.browser ??= started ?? (await this.start(address, opensAt)))
+    this.early = null
+    if (joins && !headless && this.options.openAnother) this.options.openAnother(address)
+    else if (joins) await browser.createTab(address)
+    return { browser, address, open, openedAt: joins ? null : opensAt }
   }
 
   /** Moves a new window to its place. `openedAt` is where the browser has opened it, if this is known. */
