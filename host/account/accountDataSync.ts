@@ -176,7 +176,7 @@ export class AccountDataSync {
    * automations of removed TVs, so it must wait for them.
    */
   private async syncTvs(userId: string, syncedAutomations?: Promise<unknown>): Promise<RemoteTvState> {
-    const { account, owed } = this.services
+    const { account } = this.services
     let localAtRequest = this.localTvs()
     const edited = this.accountTvs.editOnAccount(userId, {
       read: async () => {
@@ -187,27 +187,37 @@ export class AccountDataSync {
       edit: (onAccount) => {
         this.assertStillSignedIn(userId)
         localAtRequest = this.localTvs()
-        const changes = owed.changesToSend(userId, localAtRequest)
-        const changed = changes
-          ? applyTvChanges(
-              changes.before,
-              this.withoutDeleted(changes.after, onAccount),
-              this.asLocal(onAccount),
-              (tv, field) => this.isNewerOnAccount(tv, field, changes.after),
-            )
-          : null
-        const { state, added, removed } = mergeLocalTvsIntoRemote(
-          changed ? buildRemoteTvStatePayload(changed) : onAccount,
-          owed.unsentTvsAmong(userId, this.withoutDeleted(localAtRequest, onAccount)),
-        )
-        const isSame = !changed || isDeepStrictEqual(this.asLocal(onAccount), this.completed(changed))
-        return isSame && added === 0 && removed === 0 ? null : state
+        return this.withLocalChanges(userId, onAccount, localAtRequest)
       },
       write: (next) => account.replaceTvs(next),
     })
     const list = await edited.finally(() => syncedAutomations)
     await this.storeAccountTvs(userId, list, localAtRequest)
     return list
+  }
+
+  /** Returns the account's list with the changes that this computer owes it. Null if it already has them all. */
+  private withLocalChanges(
+    userId: string,
+    onAccount: RemoteTvState,
+    local: TvPreferences,
+  ): RemoteTvState | null {
+    const { owed } = this.services
+    const unsentTvs = owed.unsentTvsAmong(userId, this.withoutDeleted(local, onAccount))
+    const changes = owed.changesToSend(userId, local)
+    if (!changes) {
+      const { state, added, removed } = mergeLocalTvsIntoRemote(onAccount, unsentTvs)
+      return added + removed > 0 ? state : null
+    }
+    const changed = applyTvChanges(
+      changes.before,
+      this.withoutDeleted(changes.after, onAccount),
+      this.asLocal(onAccount),
+      (tv, field) => this.isNewerOnAccount(tv, field, changes.after),
+    )
+    const { state, added, removed } = mergeLocalTvsIntoRemote(buildRemoteTvStatePayload(changed), unsentTvs)
+    const isSame = isDeepStrictEqual(this.asLocal(onAccount), this.completed(changed))
+    return isSame && added + removed === 0 ? null : state
   }
 
   /**
