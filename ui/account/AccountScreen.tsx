@@ -14,7 +14,7 @@ import type { AccountUser } from '../window/account/accountUser'
 import { ProfilePicture } from './ProfilePicture'
 import { serverErrorText } from '../window/requestFailure'
 import { useStoreActions, useStoreState } from '../appStore'
-import { displayNameOrUser, initialsOf } from './displayName'
+import { initialsOf } from './displayName'
 import styles from './AccountScreen.module.css'
 
 export function AccountScreen() {
@@ -44,7 +44,9 @@ function Account({ user }: { user: AccountUser }) {
   const [question, setQuestion] = useState<Question | null>(null)
   const [isDeleting, setDeleting] = useState(false)
   const close = () => setQuestion(null)
-  const name = displayNameOrUser(user)
+  const profile = user.user_metadata
+  // This screen prefers the name that the user typed when creating the account.
+  const name = profile?.display_name || profile?.full_name || profile?.name || 'User'
 
   // Loads the user's record again, because the user may have confirmed a new email address since the sign-in.
   useEffect(() => {
@@ -85,7 +87,7 @@ function Account({ user }: { user: AccountUser }) {
       <Card className={styles.person}>
         <ProfilePicture
           user={user}
-          initials={initialsOf({ ...user, display_name: user.user_metadata?.display_name })}
+          initials={initialsOf({ ...user, display_name: profile?.display_name })}
           size={64}
           alt={name}
         />

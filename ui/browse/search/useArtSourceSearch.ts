@@ -8,17 +8,17 @@ import { ArtSearch, type ArtSearchState } from './artSearch'
  * search, `fetchImages` starts a new one, and `endReached` loads the next page.
  */
 export function useArtSourceSearch() {
-  const [search] = useState(() => new ArtSearch())
-  const state = useSyncExternalStore(search.subscribe, search.read)
+  const [artSearch] = useState(() => new ArtSearch())
+  const state = useSyncExternalStore(artSearch.subscribe, artSearch.read)
   return {
     source: state.source,
     search: state.query,
     ...searchStatusOf(state),
     getImageState: (source: ArtSource) => state.sources[source].images,
-    setSource: search.choose,
-    fetchImages: search.search,
-    resetAllImages: search.reset,
-    endReached: search.next,
+    setSource: artSearch.choose,
+    fetchImages: artSearch.search,
+    resetAllImages: artSearch.reset,
+    endReached: artSearch.next,
   }
 }
 
