@@ -40,7 +40,7 @@ export function useAiArtActions() {
   }
 }
 
-/** Saves the painting as it is. It isn't made for a panel, so `deliver` doesn't do this. */
+/** Saves the painting unchanged. `deliver` isn't used for this, because it makes files for TVs. */
 async function download(painting: Artwork): Promise<void> {
   const id = toast.loading('Saving painting...')
   let file: string | null = null

@@ -14,8 +14,8 @@ interface SelectionMenuProps {
   /** Whether a single picture can be made into a polyptych (one picture across several panels). */
   makesPolyptychs: boolean
   /**
-   * The user's own collection that has the pictures, if the screen shows one. `isLocal` is true if its pictures are
-   * files on this computer, which can't be downloaded.
+   * The user's own collection that has the pictures, if the screen shows one. If `isLocal` is true, its pictures are
+   * files on this computer, so there is nothing to download.
    */
   ownCollection?: { isLocal: boolean; remove: ForMany }
 }

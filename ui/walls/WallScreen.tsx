@@ -24,7 +24,7 @@ import { saveWallAsScene } from './saved/saveWallAsScene'
 import { saveDialogTexts } from './saved/saveDialogTexts'
 import { SaveNameDialog } from './saved/SaveNameDialog'
 import { useScenesAndRecentSends } from './saved/useScenesAndRecentSends'
-import { useFollowOrientations } from '../tv/useFollowOrientations'
+import { useOrientationPolling } from '../tv/useOrientationPolling'
 import { useConnectTvsWhenWallOpens } from './useConnectTvsWhenWallOpens'
 import { WallIcon } from '../parts/WallIcon'
 import { WallNameEditor } from './WallNameEditor'
@@ -42,7 +42,7 @@ function OneWall({ wallId, isEditing }: { wallId: string; isEditing: boolean }) 
   const edits = useEditableWall(wallId)
   const { wall } = edits
   useConnectTvsWhenWallOpens(wall?.panels)
-  useFollowOrientations(wall?.panels.map(({ tvKey }) => tvKey) ?? [])
+  useOrientationPolling(wall?.panels.map(({ tvKey }) => tvKey) ?? [])
   return wall ? <OpenWall wall={wall} edits={edits} isEditing={isEditing} /> : <NoWall />
 }
 

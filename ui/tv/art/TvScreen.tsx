@@ -15,7 +15,7 @@ import { TvArtInspector } from '../inspector/TvArtInspector'
 import { useTvStatusFeed } from '../inspector/useTvStatusFeed'
 import { TvSettingsModal } from '../settings/TvSettingsModal'
 import { TvNameInline } from '../TvNameInline'
-import { useFollowOrientations } from '../useFollowOrientations'
+import { useOrientationPolling } from '../useOrientationPolling'
 import { useStableTv } from '../useStableTv'
 import { TvArtMenu, type TvArtMenuPlace } from './TvArtMenu'
 import type { TvPiece } from './tvPieces'
@@ -47,7 +47,7 @@ function TvScreen({ tvKey, saved, isHome }: { tvKey: TvKey; saved: WindowTv | un
   const name = tvNameOf(saved ?? tv)
   const orientation = (saved?.orientation || appOrientation) === 'portrait' ? 'portrait' : 'landscape'
   const portrait = orientation === 'portrait'
-  useFollowOrientations([tvKey])
+  useOrientationPolling([tvKey])
   const isNewVisit = useIsNewVisit()
   // Home doesn't wake its TV, because Home often appears although nobody has chosen this TV, for example after another
   // TV was removed.

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useMemo, useRef, useState, type DragEvent } from 'react'
 import type { ChangeArt } from './wallTray'
-import { dragType, dropArt, type DropTarget, type WallDragPayload } from './wallDrag'
+import { dragType, artAfterDrop, type DropTarget, type WallDragPayload } from './wallDrag'
 
 type OnDrag = (event: DragEvent) => void
 
@@ -67,7 +67,7 @@ export function useWallDrag(change: ChangeArt) {
           event.preventDefault()
           event.stopPropagation()
           end()
-          change((art) => dropArt(art, target.tvKey, payload, target.place))
+          change((art) => artAfterDrop(art, target.tvKey, payload, target.place))
         },
       }),
     }

@@ -16,7 +16,7 @@ import {
   type WallArt,
 } from './wallArt'
 import {
-  dropArt,
+  artAfterDrop,
   dropHint,
   queueHighlight,
   type DropPlace,
@@ -74,7 +74,7 @@ test('a single picture spans the wall without its mat, until one that the user h
 })
 
 test('art that was given to a TV stays there when it is the last in the tray, and when more is added', () => {
-  const art = removeFromTray(dropArt(artOf({}, 'ab'), 'hall', { stagedId: 'b' }, 'tv'), 'a')
+  const art = removeFromTray(artAfterDrop(artOf({}, 'ab'), 'hall', { stagedId: 'b' }, 'tv'), 'a')
   expect([sendButtonLabel(art), addToTray(art, [stage('c')]).staged.length]).toEqual(['Send to 1 TV', 2])
 })
 
@@ -113,7 +113,7 @@ test.each<[string, WallDragPayload, DropPlace, Record<string, string>, string | 
 ])('a drop adds, moves or swaps what its hint promises: %s', (_, payload, place, before, hint, after) => {
   const art = artOf(before)
   expect(dropHint(art, 'attic', payload)).toBe(hint)
-  expect(queuesOf(dropArt(art, 'attic', payload, place))).toEqual(after)
+  expect(queuesOf(artAfterDrop(art, 'attic', payload, place))).toEqual(after)
 })
 
 test.each<[WallDragPayload, DropPlace, string, QueueHighlight | null]>([
@@ -128,7 +128,7 @@ test.each<[WallDragPayload, DropPlace, string, QueueHighlight | null]>([
 ])('dropping %j on its own TV at %s results in the order %s', (payload, place, after, mark) => {
   const art = artOf({ hall: 'abc' })
   expect(dropHint(art, 'hall', payload)).toBeNull()
-  expect(queuesOf(dropArt(art, 'hall', payload, place))).toEqual({ hall: after })
+  expect(queuesOf(artAfterDrop(art, 'hall', payload, place))).toEqual({ hall: after })
   expect(queueHighlight(payload, { tvKey: 'hall', place })).toEqual(mark)
 })
 
@@ -142,8 +142,8 @@ test.each([ofTray, several, all, queued(0)])(
 test('pictures keep their framing when TVs are swapped, and lose it when they leave a TV', () => {
   const art = setFraming(artOf({ hall: 'ab', attic: 'c' }), 'hall', 'a', moved)
   const framings = ({ framings }: WallArt) => Object.fromEntries(framings)
-  expect(framings(dropArt(art, 'attic', all, 'tv'))).toEqual({ 'attic|a': moved })
-  expect(framings(dropArt(art, 'attic', queued(0), 'tv'))).toEqual({})
+  expect(framings(artAfterDrop(art, 'attic', all, 'tv'))).toEqual({ 'attic|a': moved })
+  expect(framings(artAfterDrop(art, 'attic', queued(0), 'tv'))).toEqual({})
   expect(framings(clearQueueOfTv(art, 'hall'))).toEqual({})
   const without = removeFromTray(art, 'a')
   expect([framings(without), queuesOf(without), without.staged.length]).toEqual([

@@ -32,7 +32,12 @@ export type QueueHighlight = 'queue' | { piece: number; side: 'before' | 'after'
 /** The data type of drags that begin on the wall's screen. Dragged files and texts have other types. */
 export const dragType = 'application/x-orvella-wall-art'
 
-export function dropArt(art: WallArt, tvKey: TvKey, payload: WallDragPayload, place: DropPlace): WallArt {
+export function artAfterDrop(
+  art: WallArt,
+  tvKey: TvKey,
+  payload: WallDragPayload,
+  place: DropPlace,
+): WallArt {
   if ('fromTvKey' in payload) {
     return payload.fromTvKey === tvKey ? art : swapQueues(art, payload.fromTvKey, tvKey)
   }

@@ -8,7 +8,7 @@ const askEveryMs = 3000
  * While the component is visible, the host often asks these TVs how they hang. So the window shows at once that a TV
  * was turned on its mount. TVs that aren't connected are skipped.
  */
-export function useFollowOrientations(tvKeys: readonly TvKey[]): void {
+export function useOrientationPolling(tvKeys: readonly TvKey[]): void {
   const keys = JSON.stringify(tvKeys)
   useEffect(() => {
     const ask = () => {
