@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import toast from 'react-hot-toast'
 import type { PaintingMode } from '../../../shared/bridge/aiArt'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { measurePicture } from '../../parts/measurePicture'
@@ -12,12 +11,7 @@ import { photoPreviewAddress, type FramedPhoto } from '../framing/PhotoFraming'
 import { tvAspectRatio } from '../framing/framingGeometry'
 import { pickLocalImage } from '../framing/pickLocalImage'
 import { usePaintingOrder } from './usePaintingOrder'
-
-/** The id of the style that is preselected for "Paint an idea". */
-const defaultIdeaStyle = 'impressionist'
-const highlightMs = 900
-
-type ByMode<T> = Record<PaintingMode, T>
+import { useStyleChoice } from './useStyleChoice'
 
 /** The state of the "Create with AI" screen: the user's choices for the next painting, and the order made of them. */
 export function useStudio(
@@ -27,19 +21,15 @@ export function useStudio(
 ) {
   const appOrientation = useStoreState((state) => state.orientationMode.value)
   const [mode, setMode] = useState<PaintingMode>('photo')
-  const [words, setWords] = useState<ByMode<string>>({ photo: '', describe: '' })
+  const [words, setWords] = useState<Record<PaintingMode, string>>({ photo: '', describe: '' })
   const [photo, setPhoto] = useState<FramedPhoto | null>(null)
   const [inspiration, setInspiration] = useState<PreparedPhoto | null>(null)
-  const [styleIds, setStyleIds] = useState<ByMode<string | null>>({
-    photo: null,
-    describe: defaultIdeaStyle,
-  })
   const [orientation, setOrientation] = useState<Orientation>(
     appOrientation === 'portrait' ? 'portrait' : 'landscape',
   )
-  const [isPickerOpen, setPickerOpen] = useState(false)
-  const [isStyleHighlighted, setStyleHighlighted] = useState(false)
   const [error, setError] = useState<string | null>(null)
+  const { askForStyle, ...styleChoice } = useStyleChoice(styles, mode)
+  const { style, setPickerOpen } = styleChoice
   const { results, prepareOrder, paint, clearResult, ...order } = usePaintingOrder({
     examples,
     usage,
@@ -47,7 +37,6 @@ export function useStudio(
     onError: setError,
   })
 
-  const style = styles.find(({ id }) => id === styleIds[mode]) ?? null
   const hasSubject = mode === 'photo' ? photo !== null : words.describe.trim() !== ''
   const isFree = !order.isPainting && !order.isUsedUp
   /** Also true without a style: the click then asks for one. */
@@ -58,13 +47,6 @@ export function useStudio(
     if (!style) return 'Choose a style first'
     if (hasSubject) return undefined
     return mode === 'photo' ? 'Choose a photo first' : 'Describe a scene first'
-  }
-
-  const askForStyle = () => {
-    toast('Choose a style first', { id: 'ai-choose-style' })
-    setPickerOpen(true)
-    setStyleHighlighted(true)
-    setTimeout(() => setStyleHighlighted(false), highlightMs)
   }
 
   const openRecap = async () => {
@@ -97,20 +79,17 @@ export function useStudio(
 
   return {
     ...order,
+    ...styleChoice,
     mode,
     words: words[mode],
     photo,
     inspiration,
-    style,
     orientation,
-    isPickerOpen,
-    isStyleHighlighted,
     error,
     result: results[mode],
     canGenerate,
     missingText: missingText(),
 
-    setPickerOpen,
     openRecap,
     paint() {
       // Closes the style picker, which the user may have opened while the photo was cropped.
@@ -126,10 +105,6 @@ export function useStudio(
       setMode(next)
       setPickerOpen(false)
       setError(null)
-    },
-    chooseStyle(id: string) {
-      setStyleIds((before) => ({ ...before, [mode]: id }))
-      setPickerOpen(false)
     },
     changeOrientation(next: Orientation) {
       setOrientation(next)
