@@ -10,7 +10,7 @@ import { changeSettings, adaptCollageToOrientation, type Collage } from '../ui/s
 import { updateLibraryPaths } from '../ui/send/collage/updateLibraryPaths'
 import { initialCollage } from '../ui/send/collage/initialCollage'
 import { renderEditorCollage } from '../ui/send/collage/renderCollage'
-import { createCollageReplacer } from '../ui/send/collage/createCollageReplacer'
+import { CollageReplacer } from '../ui/send/collage/collageReplacer'
 import { appStore } from '../ui/appStore'
 import { connectToTestHostAndAccount } from './connectToTestHostAndAccount'
 
@@ -64,19 +64,19 @@ afterEach(async () => {
 
 test('a changed collage replaces the saved one, and leaves no duplicate after a failed attempt', async () => {
   const [old] = collages()
-  const replace = createCollageReplacer(collectionId, old!)
+  const replacer = new CollageReplacer(collectionId, old!)
   const changed = changeSettings(reopen(old!), { gutterPct: 6 })
 
   const removal = vi
     .spyOn(library.host.library, 'removeLocalArtifact')
     .mockRejectedValueOnce(new Error('Busy'))
-  await expect(replace(look(changed), 'landscape', tell)).rejects.toThrow('Busy')
+  await expect(replacer.replace(look(changed), 'landscape', tell)).rejects.toThrow('Busy')
   expect(collages()).toHaveLength(2)
   removal.mockRestore()
   const gaps = () => collages().map(({ recipe }) => (recipe as CollageRecipe).collage.gutterPct)
-  const next = await replace(look(changed), 'landscape', tell)
+  const next = await replacer.replace(look(changed), 'landscape', tell)
   expect(gaps()).toEqual([6])
-  await createCollageReplacer(collectionId, next!)(
+  await new CollageReplacer(collectionId, next!).replace(
     look(changeSettings(reopen(next!), { gutterPct: 8 })),
     'landscape',
     tell,
@@ -88,8 +88,8 @@ test('a changed collage replaces the saved one, and leaves no duplicate after a 
 test('a saved collage that is open at two places in the history stays one', async () => {
   const [old] = collages()
   const atTwoPlaces = [6, 8].map((gutterPct) => {
-    const replace = createCollageReplacer(collectionId, old!)
-    return () => replace(look(changeSettings(reopen(old!), { gutterPct })), 'landscape', tell)
+    const replacer = new CollageReplacer(collectionId, old!)
+    return () => replacer.replace(look(changeSettings(reopen(old!), { gutterPct })), 'landscape', tell)
   })
   for (const save of atTwoPlaces) await save()
   expect(collages().map(({ recipe }) => (recipe as CollageRecipe).collage.gutterPct)).toEqual([8])

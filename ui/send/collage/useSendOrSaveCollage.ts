@@ -17,7 +17,7 @@ import { useDeliver } from '../sending/useDeliver'
 import { useAskForTv, type SendTarget } from '../sendTo/sendToContext'
 import { adaptCollageToOrientation, type Collage } from './collage'
 import { createCollageArtwork, renderEditorCollage } from './renderCollage'
-import { createCollageReplacer } from './createCollageReplacer'
+import { CollageReplacer } from './collageReplacer'
 import type { SavedCollage } from './initialCollage'
 import type { useCollage } from './useCollage'
 
@@ -91,12 +91,12 @@ export function useSendOrSaveCollage(
       else void deleteTempPictureOnceHidden(imagePath)
     })
 
-  const [replace] = useState(() =>
-    saved?.collectionId ? createCollageReplacer(saved.collectionId, saved.image) : null,
+  const [replacer] = useState(() =>
+    saved?.collectionId ? new CollageReplacer(saved.collectionId, saved.image) : null,
   )
   const update = () =>
     run('update', null, async () => {
-      const image = await replace!(shown, orientation, setStep)
+      const image = await replacer!.replace(shown, orientation, setStep)
       toast.success('Collage updated')
       if (image) {
         keepSaved({ ...saved!, image, recipe: image.recipe as SavedCollage['recipe'] })
@@ -138,7 +138,7 @@ export function useSendOrSaveCollage(
     step,
     send,
     save,
-    update: replace && update,
+    update: replacer && update,
     cancel() {
       finish()
       leave()
