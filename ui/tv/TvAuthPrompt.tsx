@@ -36,7 +36,7 @@ export function TvAuthPrompt() {
       else setPrompt(event)
     }
     const stop = hostBridge.tvConnection.onAuthorizationPrompt(take)
-    // A TV may have asked before this page had loaded, above all after the onboarding. The page has missed that event.
+    // Gets a prompt that the host sent while this page was still loading. This happens above all after the onboarding.
     hostBridge.tvConnection.getAuthorizationPrompt().then(take, () => {})
     return () => {
       window.clearTimeout(waiting)

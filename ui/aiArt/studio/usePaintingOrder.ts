@@ -133,7 +133,7 @@ export function usePaintingOrder({ examples, usage, onUsage, onError }: Painting
     } catch (failure) {
       console.error('A painting could not be made:', failure)
       if (!isOpen.current) {
-        // Without this message, the user would wait for the painting and look for it in AI Art.
+        // The user has left the screen, and would wait for the painting in AI Art without this message.
         if (!sessionSignal.aborted) toast.error(paintingFailureText(failure))
         return
       }

@@ -7,7 +7,10 @@ import type { AiStyle } from '../aiArtApi'
 const defaultIdeaStyle = 'impressionist'
 const highlightMs = 900
 
-/** The style for the next painting, and the panel in which the user chooses it. Each mode has a style of its own. */
+/**
+ * The style for the next painting, and the panel in which the user chooses it. "Paint my photo" and "Paint an idea"
+ * have a style each.
+ */
 export function useStyleChoice(styles: readonly AiStyle[], mode: PaintingMode) {
   const [ids, setIds] = useState<Record<PaintingMode, string | null>>({
     photo: null,

@@ -312,7 +312,9 @@ export class TvArt {
     this.requestSettingsSoon()
   }
 
-  /** Ignores the answers to earlier requests for the current piece, because they may contain the previous one. */
+  /**
+   * Sets the current piece. Answers to earlier requests are then ignored, because they may contain the previous piece.
+   */
   setCurrentArt(currentArt: CurrentArt | null): void {
     this.currentArtRead++
     this.update({ currentArt })
