@@ -297,7 +297,7 @@ class FileDialog {
   }
 
   private refresh(): void {
-    const { current, currentEntry, entries, chosenCount } = this.selection
+    const { current, currentEntry, entries, chosen } = this.selection
     entries.forEach((entry, index) => {
       const row = this.list.children[index]
       row?.setAttribute('aria-selected', String(this.selection.isChosen(entry)))
@@ -306,7 +306,7 @@ class FileDialog {
     const row = this.list.children[current]
     row?.scrollIntoView({ block: 'nearest' })
     this.list.setAttribute('aria-activedescendant', row?.id ?? '')
-    this.preview.replaceChildren(...(currentEntry ? createPreview(currentEntry, chosenCount) : []))
+    this.preview.replaceChildren(...(currentEntry ? createPreview(currentEntry, chosen.length) : []))
     this.refreshConfirm()
   }
 

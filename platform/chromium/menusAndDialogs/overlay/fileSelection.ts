@@ -17,13 +17,9 @@ export class FileSelection {
 
   constructor(private readonly allowsSeveral: boolean) {}
 
+  /** The chosen entries that the dialog lists at the moment. */
   get chosen(): FolderEntry[] {
     return this.entries.filter((entry) => this.isChosen(entry))
-  }
-
-  /** The number of all chosen entries. Unlike `chosen`, it includes those that the dialog doesn't list now. */
-  get chosenCount(): number {
-    return this.chosenPaths.size
   }
 
   get currentEntry(): FolderEntry | undefined {
