@@ -1,0 +1,252 @@
+import type {
+  PooledTvArt,
+  TvAuthorizationPrompt,
+  TvConnectionChange,
+  TvRecord,
+} from '../../../shared/bridge/tv'
+import type { TvKey } from '../../../shared/tvKeys'
+import { tvNameOf } from '../../../shared/tvName'
+import { ShownArt } from '../art/shownArt'
+import type { PoolTimeLimits } from '../timeLimits'
+import { notConnectedError, TvUnreachableError } from '../tvErrors'
+import type { WakeReason } from '../wakeReason'
+import type { AllowPromptsInWindow } from './allowPromptsInWindow'
+import { ConnectionStats } from './connectionStats'
+import { connectRepeatedly } from './connectRepeatedly'
+import type { TvConnection, TvConnectionEvent } from './tvConnection'
+import type { PoolReachOptions, TvConnectionPoolOptions, TvPoolDiagnostics } from './tvConnectionPool'
+
+/** A TV's last messages may arrive this long after it has been switched off. */
+const LATE_MESSAGE_MS = 1000
+
+interface PooledTvContext {
+  options: TvConnectionPoolOptions
+  limits: PoolTimeLimits
+  now: () => number
+  allowPrompts: AllowPromptsInWindow
+  /** When Orvella was started, or when the computer woke up last. */
+  startedAt(): number
+  isSelectedInWindow(tv: PooledTv): boolean
+  connectionChanged(tv: PooledTv, change: TvConnectionChange): void
+}
+
+/**
+ * A saved TV with its connection. Reconnects the TV automatically, unless it has refused Orvella. Only `reach` wakes the
+ * TV, and only if its caller has a reason.
+ */
+export class PooledTv {
+  readonly connection: TvConnection
+  private readonly shownArt: ShownArt
+  private readonly stats: ConnectionStats
+  /** True once the TV is no longer saved. Its late events must not affect another TV with the same key. */
+  private isRemoved = false
+  /** Runs only while the connection is off. */
+  private reconnectTimer: NodeJS.Timeout | undefined
+  /** How often in a row the TV was lost or couldn't be connected. The pause before the next attempt depends on it. */
+  private failures = 0
+  /** True if the user has been told about the TV's Allow question since the TV was last connected. */
+  private hasAsked = false
+  /** How many callers of `reach` are waking the TV now. */
+  private wakers = 0
+  /** When the TV was last certainly on. */
+  private lastOnAt = 0
+
+  constructor(
+    public tvKey: TvKey,
+    public tv: TvRecord,
+    private readonly context: PooledTvContext,
+  ) {
+    const { options, limits, now } = context
+    this.connection = options.makeConnection((...event) => {
+      if (!this.isRemoved) this.handleEvent(event)
+    })
+    this.shownArt = new ShownArt({
+      connection: this.connection,
+      isUpright: () => (this.tv.reportedOrientation ?? this.tv.orientation) === 'portrait',
+      orvellaPreview: options.orvellaPreview,
+      limits,
+    })
+    this.stats = new ConnectionStats(now)
+  }
+
+  get isConnected(): boolean {
+    return this.connection.state === 'ready'
+  }
+
+  async readShownArt(): Promise<PooledTvArt | null> {
+    return this.isConnected ? this.shownArt.read() : null
+  }
+
+  /** If the TV is connected, asks it how it hangs. */
+  async updateOrientation(): Promise<void> {
+    if (this.isConnected) await this.context.options.updateOrientation?.(this.connection)
+  }
+
+  /** Makes one attempt to connect the TV, and never wakes it. */
+  connectOnce(onQuestion?: () => void): Promise<void> {
+    this.failures = 0
+    return this.connect(onQuestion)
+  }
+
+  /** See `TvConnectionPool.reach`. */
+  async reach(reason: WakeReason | null, { onQuestion }: PoolReachOptions): Promise<void> {
+    const { connection } = this
+    if (this.isConnected) {
+      const askedAt = this.context.now()
+      await this.updateOrientation()
+      if (this.lastOnAt <= askedAt) await connection.dropIfGone()
+      if (this.isRemoved) throw notConnectedError()
+      if (this.isConnected) return
+    }
+    // If the TV was on after the user's click, it was switched off on purpose since then, so it isn't woken.
+    const mayWake = reason && this.lastOnAt < reason.since + LATE_MESSAGE_MS
+    const stopWaking = mayWake ? this.wake(reason) : () => {}
+    try {
+      await connectRepeatedly(connection, {
+        connect: () => this.connectOnce(onQuestion),
+        mayTryAgain: (failure, triedForMs) => this.mayTryAgain(failure, triedForMs),
+        pauseMs: this.context.limits.look,
+      })
+    } finally {
+      stopWaking()
+    }
+    await this.updateOrientation()
+  }
+
+  diagnostics(): TvPoolDiagnostics {
+    const { tvKey, tv, connection, failures, stats } = this
+    return {
+      tvKey,
+      name: tvNameOf(tv),
+      ip: tv.ip,
+      model: tv.modelName || null,
+      state: connection.connectionState,
+      orientation: tv.orientation ?? null,
+      retryingInMs: this.isConnected ? null : this.waitAfter(failures),
+      ...stats.summary(),
+    }
+  }
+
+  /** Call this when the TV is no longer saved. */
+  remove(): void {
+    this.isRemoved = true
+    clearTimeout(this.reconnectTimer)
+    this.connection.disconnect()
+    this.context.allowPrompts.withdraw(this.tvKey, true)
+  }
+
+  /** Wakes the TV, and searches for it at other addresses, until the returned function is called. */
+  private wake(reason: WakeReason): () => void {
+    const { connection, tv, tvKey } = this
+    const { options, limits, allowPrompts } = this.context
+    this.wakers += 1
+    allowPrompts.showAgain(tvKey)
+    // The channel to a TV that is asleep looks open, but the TV may not answer there.
+    if (connection.state === 'asleep') connection.dropConnection()
+    const stopPackets = options.wake(tv, reason)
+    // Searches again and again, because the TV may have been asleep during the last search.
+    const search = setInterval(
+      () => connection.state === 'checking' && options.lookElsewhere?.(),
+      limits.lookElsewhere,
+    )
+    return () => {
+      this.wakers -= 1
+      stopPackets()
+      clearInterval(search)
+    }
+  }
+
+  /** Whether `reach` makes another attempt. */
+  private mayTryAgain(failure: Error, triedForMs: number): boolean {
+    const { connection, wakers } = this
+    const { limits, now, startedAt } = this.context
+    if (this.isRemoved || connection.hasRefused(this.tv)) return false
+    if (connection.state === 'asleep') return false
+    // The computer's network may not be ready yet.
+    if (wakers === 0 && now() < startedAt() + limits.startUp) return true
+    const isUnreachable = failure instanceof TvUnreachableError
+    // The TV is off, and nobody wakes it. A TV that was on a moment ago may only be restarting its art application.
+    const isOff = isUnreachable && now() > this.lastOnAt + limits.reach
+    if (isOff && wakers === 0) return false
+    const isSilent = isUnreachable && !failure.isConnectionRefused
+    return triedForMs < (isSilent ? limits.silence : limits.reach)
+  }
+
+  private connect(onQuestion?: () => void): Promise<void> {
+    const { connection, tv } = this
+    if (!connection.hasRefused(tv)) return connection.connect(tv, onQuestion)
+    this.reconnectLater()
+    return Promise.reject(notConnectedError())
+  }
+
+  private reconnectLater(): void {
+    clearTimeout(this.reconnectTimer)
+    this.failures += 1
+    // Searches for the TV at other addresses, because its address may have changed after a power cut. The searches end
+    // after about six minutes.
+    const isOutOfReach = this.connection.failure instanceof TvUnreachableError
+    if (isOutOfReach && this.failures >= 3 && this.failures <= 6) this.context.options.lookElsewhere?.()
+    this.reconnectTimer = setTimeout(() => {
+      this.connect().catch(() => {})
+    }, this.waitAfter(this.failures))
+  }
+
+  private waitAfter(failures: number): number {
+    const { longestReconnect, reconnect } = this.context.limits
+    return Math.min(longestReconnect, reconnect * 2 ** Math.max(failures - 1, 0))
+  }
+
+  private handleEvent(event: TvConnectionEvent): void {
+    if (event[0] === 'connection-change') {
+      this.handleConnectionChange(event[1])
+    } else if (event[0] === 'authorization-prompt') {
+      this.handlePrompt(event[1])
+    } else {
+      if (this.isConnected) this.lastOnAt = this.context.now()
+      const change = this.shownArt.changeAfter(event[1])
+      if (change) this.context.options.push('walls.onArtChanged', { tvKey: this.tvKey, ...change })
+    }
+  }
+
+  /**
+   * Tells the user about a TV's Allow question. If the TV is selected in the window, or a caller of `reach` is waiting
+   * for it, the user is told at each attempt. Otherwise, the user is told only once.
+   */
+  private handlePrompt(prompt: TvAuthorizationPrompt): void {
+    const { allowPrompts, isSelectedInWindow } = this.context
+    if (prompt.phase === 'authorization_complete') {
+      return allowPrompts.withdraw(this.tvKey, this.isConnected)
+    }
+    allowPrompts.showOrRemember(this.tvKey, prompt, this.wakers > 0 || isSelectedInWindow(this))
+    this.tellOfNewQuestion()
+  }
+
+  /**
+   * Tells the user once that the TV is asking. A prompt alone doesn't prove this, because there is already one while
+   * Orvella waits for the TV's decision.
+   */
+  private tellOfNewQuestion(): void {
+    if (this.connection.state === 'asking') this.hasAsked ||= this.context.allowPrompts.showIfNew(this.tvKey)
+  }
+
+  private handleConnectionChange(change: TvConnectionChange): void {
+    const { connection, stats } = this
+    clearTimeout(this.reconnectTimer)
+    if (this.isConnected || connection.state === 'asleep') this.lastOnAt = this.context.now()
+    stats.recordStateChange(this.isConnected)
+    if (connection.failure) stats.lastError = connection.failure.message
+    this.context.connectionChanged(this, change)
+    this.tellOfNewQuestion()
+    if (this.isConnected) this.handleConnected()
+    if (connection.state === 'off') this.reconnectLater()
+  }
+
+  private handleConnected(): void {
+    this.failures = 0
+    this.hasAsked = false
+    // The TV's pieces may have changed while it wasn't connected.
+    this.shownArt.forgetThumbnails()
+    this.context.options.push('walls.onArtChanged', { tvKey: this.tvKey })
+    void this.updateOrientation()
+  }
+}
