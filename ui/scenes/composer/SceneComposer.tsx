@@ -2,7 +2,6 @@ import { useMemo, useState } from 'react'
 import toast from 'react-hot-toast'
 import { useNavigate, useParams } from 'react-router'
 import { ChevronDown } from 'lucide-react'
-import type { Artwork } from '../../../shared/artwork'
 import type { Scene } from '../../../shared/bridge/scenesAndWalls'
 import type { Wall } from '../../../shared/bridge/settings'
 import type { TvKey } from '../../../shared/tvKeys'
@@ -12,12 +11,9 @@ import { InfoMark } from '../../parts/InfoMark'
 import { onEnter } from '../../parts/onEnter'
 import { Screen } from '../../parts/Screen'
 import { tooltip } from '../../parts/Tooltip'
-import { fitToAdjustment, type ImageAdjustment } from '../../send/framing/adjustment'
-import { CropAdjustModal } from '../../send/framing/crop/CropAdjustModal'
 import { useTvLiveStates } from '../../tv/useTvLiveStates'
 import { TvLabel } from '../../tv/TvLabel'
 import { WallIcon } from '../../parts/WallIcon'
-import { thumbnailUrlOf } from '../../window/imageUrls'
 import { useGoIfStillHere } from '../../window/navigation'
 import { useStoreState } from '../../appStore'
 import { LargeSceneDrawing } from '../LargeSceneDrawing'
@@ -30,7 +26,6 @@ import { chooseArtForWall } from './chooseArtForWall'
 import { ComposerTile } from './ComposerTile'
 import {
   composerTvs,
-  isCollageWithoutFile,
   sceneRequestOf,
   sceneSlotStatusLabel,
   slotOfShownPiece,
@@ -38,7 +33,7 @@ import {
   type SceneSlot,
 } from './sceneForm'
 import { EmojiAndColorButton } from './EmojiAndColorButton'
-import { SceneArtPicker } from './SceneArtPicker'
+import { useSceneArtDialogs } from './useSceneArtDialogs'
 import { useSceneForm } from './useSceneForm'
 import title from '../../parts/Title.module.css'
 import styles from './SceneComposer.module.css'
@@ -58,13 +53,6 @@ interface ComposerProps {
   scenes: readonly Scene[]
 }
 
-/** Art that the user is currently framing for a TV. */
-interface Adjusting {
-  tvKey: TvKey
-  image: Artwork
-  adjustment: ImageAdjustment | null
-}
-
 const noLook = { emoji: null, color: null }
 
 function Composer({ sceneId, edited, scenes }: ComposerProps) {
@@ -74,16 +62,12 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
   const goIfStillHere = useGoIfStillHere()
   const { form, setForm, setSlots, removeSlot, finish } = useSceneForm(edited)
   const { name, look, slots } = form
-  const [pickerFor, setPickerFor] = useState<TvKey | null>(null)
-  const [adjusting, setAdjusting] = useState<Adjusting | null>(null)
   const [isSaving, setSaving] = useState(false)
 
   const tvs = useMemo(() => composerTvs(saved, slots), [saved, slots])
   const count = tvs.filter(({ tvKey }) => slots.has(tvKey)).length
   const suggested = sceneLookFromName(name)
-
-  const setArt = (tvKey: TvKey, image: Artwork, adjustment: ImageAdjustment) =>
-    setSlots([[tvKey, { kind: 'art', image, adjustment, preview: thumbnailUrlOf(image) }]])
+  const { chooseArt, frameArt, dialogs } = useSceneArtDialogs(tvs, live, setSlots)
 
   /** Puts what these TVs show now into the scene, and replaces art that was chosen for them. */
   const addWithShownPieces = (tvKeys: readonly TvKey[], tvsInMessage: string) => {
@@ -117,7 +101,7 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
     if (removed) return
     const shown = slots.has(tvKey) ? null : slotOfShownPiece(live[tvKey])
     if (shown) setSlots([[tvKey, shown]])
-    else setPickerFor(tvKey)
+    else chooseArt(tvKey)
   }
 
   const save = async () => {
@@ -139,7 +123,6 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
 
   const total = count === 1 ? '1 TV' : `${count} TVs`
   const saveLabel = sceneId ? (isSaving ? 'Saving…' : 'Save') : isSaving ? 'Creating…' : 'Create'
-  const picked = tvs.find(({ tvKey }) => tvKey === pickerFor) ?? null
   return (
     <Screen
       className={styles.composer}
@@ -154,15 +137,10 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
       }
       title={
         <span className={styles.title}>
-          <input
-            className={title.field}
-            aria-label="Scene name"
-            placeholder={sceneId ? 'Scene name' : 'Name this scene'}
-            maxLength={120}
-            autoFocus={!sceneId}
-            value={name}
-            onChange={({ target }) => setForm((form) => ({ ...form, name: target.value }))}
-            onKeyDown={onEnter(() => (document.activeElement as HTMLElement).blur())}
+          <SceneNameField
+            isNew={!sceneId}
+            name={name}
+            onChange={(name) => setForm((form) => ({ ...form, name }))}
           />
           <InfoMark
             label="How scenes are made"
@@ -226,36 +204,31 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
             slot={slots.get(tv.tvKey)}
             live={live[tv.tvKey]}
             onPress={() => press(tv)}
-            onAdjust={(image, adjustment) => setAdjusting({ tvKey: tv.tvKey, image, adjustment })}
+            onAdjust={(image, adjustment) => frameArt({ tvKey: tv.tvKey, image, adjustment })}
             onLeaveOut={() => removeSlot(tv.tvKey)}
           />
         )}
       />
-      <SceneArtPicker
-        tv={picked}
-        connected={live[pickerFor ?? '']?.state === 'authorized'}
-        onChoosePiece={(slot) => {
-          setSlots([[pickerFor!, slot]])
-          setPickerFor(null)
-        }}
-        onChooseArt={(image) => {
-          if (isCollageWithoutFile(image)) setArt(pickerFor!, image, fitToAdjustment('fill'))
-          else setAdjusting({ tvKey: pickerFor!, image, adjustment: null })
-          setPickerFor(null)
-        }}
-        onClose={() => setPickerFor(null)}
-      />
-      <CropAdjustModal
-        isOpen={adjusting !== null}
-        image={adjusting?.image ?? null}
-        initialAdjustment={adjusting?.adjustment}
-        forcedOrientation={tvs.find(({ tvKey }) => tvKey === adjusting?.tvKey)?.orientation ?? 'landscape'}
-        onApply={(adjustment) => {
-          if (adjusting) setArt(adjusting.tvKey, adjusting.image, adjustment)
-          setAdjusting(null)
-        }}
-        onClose={() => setAdjusting(null)}
-      />
+      {dialogs}
     </Screen>
   )
 }
+
+interface SceneNameFieldProps {
+  isNew: boolean
+  name: string
+  onChange(name: string): void
+}
+
+const SceneNameField = ({ isNew, name, onChange }: SceneNameFieldProps) => (
+  <input
+    className={title.field}
+    aria-label="Scene name"
+    placeholder={isNew ? 'Name this scene' : 'Scene name'}
+    maxLength={120}
+    autoFocus={isNew}
+    value={name}
+    onChange={({ target }) => onChange(target.value)}
+    onKeyDown={onEnter(() => (document.activeElement as HTMLElement).blur())}
+  />
+)

@@ -1,0 +1,64 @@
+import { useState } from 'react'
+import type { Artwork } from '../../../shared/artwork'
+import type { TvKey } from '../../../shared/tvKeys'
+import { fitToAdjustment, type ImageAdjustment } from '../../send/framing/adjustment'
+import { CropAdjustModal } from '../../send/framing/crop/CropAdjustModal'
+import type { TvLiveStates } from '../../tv/useTvLiveStates'
+import { thumbnailUrlOf } from '../../window/imageUrls'
+import { SceneArtPicker } from './SceneArtPicker'
+import { isCollageWithoutFile, type ComposerTv, type SceneSlot } from './sceneForm'
+
+/** Art that the user is framing for a TV. */
+interface ArtToFrame {
+  tvKey: TvKey
+  image: Artwork
+  /** How the art was framed before. Null if it is new in the scene. */
+  adjustment: ImageAdjustment | null
+}
+
+/** The dialogs in which the user chooses art for a TV of the scene, and frames it. */
+export function useSceneArtDialogs(
+  tvs: readonly ComposerTv[],
+  live: TvLiveStates,
+  setSlots: (chosen: readonly (readonly [TvKey, SceneSlot])[]) => void,
+) {
+  const [choosingFor, setChoosingFor] = useState<TvKey | null>(null)
+  const [framing, setFraming] = useState<ArtToFrame | null>(null)
+  const tvOf = (tvKey: TvKey | null | undefined) => tvs.find((tv) => tv.tvKey === tvKey)
+  const setArt = (tvKey: TvKey, image: Artwork, adjustment: ImageAdjustment) =>
+    setSlots([[tvKey, { kind: 'art', image, adjustment, preview: thumbnailUrlOf(image) }]])
+
+  return {
+    chooseArt: (tvKey: TvKey) => setChoosingFor(tvKey),
+    frameArt: (art: ArtToFrame) => setFraming(art),
+    dialogs: (
+      <>
+        <SceneArtPicker
+          tv={tvOf(choosingFor) ?? null}
+          connected={live[choosingFor ?? '']?.state === 'authorized'}
+          onChoosePiece={(slot) => {
+            setSlots([[choosingFor!, slot]])
+            setChoosingFor(null)
+          }}
+          onChooseArt={(image) => {
+            if (isCollageWithoutFile(image)) setArt(choosingFor!, image, fitToAdjustment('fill'))
+            else setFraming({ tvKey: choosingFor!, image, adjustment: null })
+            setChoosingFor(null)
+          }}
+          onClose={() => setChoosingFor(null)}
+        />
+        <CropAdjustModal
+          isOpen={framing !== null}
+          image={framing?.image ?? null}
+          initialAdjustment={framing?.adjustment}
+          forcedOrientation={tvOf(framing?.tvKey)?.orientation ?? 'landscape'}
+          onApply={(adjustment) => {
+            if (framing) setArt(framing.tvKey, framing.image, adjustment)
+            setFraming(null)
+          }}
+          onClose={() => setFraming(null)}
+        />
+      </>
+    ),
+  }
+}
