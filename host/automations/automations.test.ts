@@ -171,6 +171,9 @@ test('The text about a run names each TV that failed, and says why in words for 
     { tvKey: 'Salon', success: true },
     { tvKey: 'Hallway', success: false, error: 'Not connected to TV' },
     { tvKey: 'Study', success: false, error: 'Error: The TV is full.' },
+    { tvKey: 'a TV that was sold', success: false, offline: true },
   ])
-  expect(text).toBe('Hallway: not connected. Study: The TV is full.')
+  expect(text).toBe(
+    'Hallway: not connected. Study: The TV is full. One of its TVs was removed from Orvella.',
+  )
 })

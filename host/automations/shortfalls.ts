@@ -16,6 +16,8 @@ const reasons: Record<string, (names: string, isOne: boolean) => string> = {
       ? `${names} wasn't in Art Mode and keeps its picture.`
       : `${names} weren't in Art Mode and keep their pictures.`,
   'waits-for-art-mode': (names) => `${names} wasn't in Art Mode. It shows the picture when Art Mode begins.`,
+  'tv-removed': (_, isOne) =>
+    isOne ? 'One of its TVs was removed from Orvella.' : 'Some of its TVs were removed from Orvella.',
   'other-art-chosen': (names) => `Other art was chosen for ${names} during the run.`,
 }
 
@@ -32,15 +34,17 @@ export function describeShortfall(
   results: readonly (StepResult & { reason?: string })[],
 ): string | null {
   const { selectedTVs, primaryTvKey } = settings.current().tv
+  const find = (key: string | null) => selectedTVs.find((saved) => tvKeyOf(saved) === key)
   const nameOf = (key: string | null) => {
-    const tv = selectedTVs.find((saved) => tvKeyOf(saved) === (key ?? primaryTvKey))
+    const tv = find(key ?? primaryTvKey)
     return tv ? tvNameOf(tv) : targetTvName || 'The TV'
   }
   const groups = new Map<string, string[]>()
   const texts = new Set<string>()
   for (const { tvKey, success, offline, error, skipped, reason, result } of results) {
     const ofTv = isObject(result) ? result : {}
-    const why = skipped ? reason : ofTv.reason
+    // Walls and scenes keep the TVs that the user has removed.
+    const why = tvKey && !find(tvKey) ? 'tv-removed' : skipped ? reason : ofTv.reason
     if (typeof ofTv.shortfall === 'string') texts.add(ofTv.shortfall)
     else if (typeof why === 'string' && Object.hasOwn(reasons, why))
       groups.set(why, [...(groups.get(why) ?? []), nameOf(tvKey)])
