@@ -6,7 +6,7 @@ import type { Host } from '../host'
 import type { SentArtState } from '../sending/sentArt/sentArtState'
 import { reportWallSceneChange } from './reportWallSceneChange'
 import { isPermanentSource, makeTvFileFromSource, findPieceSource } from './sceneSources'
-import type { TvKey } from '../../shared/tvKeys'
+import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
 import { tvRecordIfConnected } from './tvRecordIfConnected'
 
@@ -28,7 +28,8 @@ export async function saveScene(
   )
   const before = id ? scenes.get(id) : null
   const tvKeys = new Set(prepared.map(({ tvKey }) => tvKey))
-  const wallId = wallIdOfScene(tvKeys, settings.current().walls, before?.wallId)
+  const { walls, tv } = settings.current()
+  const wallId = wallIdOfScene(tvKeys, { walls, savedTvKeys: tv.selectedTVs.map(tvKeyOf) }, before?.wallId)
   const user = account.getSessionUser()
   const scene = await scenes.save({ id, name, wallId, emoji, color, items: prepared, userId: user?.id })
   if (!scene) throw new Error('Choose art for at least one TV.')
@@ -75,13 +76,15 @@ async function prepareItem(
 /**
  * Returns the wall to which a scene with these TVs belongs. A scene stays on its previous wall as long as that
  * wall has all of the scene's TVs. Otherwise, it belongs to the wall with exactly the same TVs, or to no wall (null).
+ * TVs that aren't saved any more are ignored, so that a scene stays on its wall after a TV was replaced.
  */
 export function wallIdOfScene(
   tvKeys: ReadonlySet<TvKey>,
-  walls: readonly Wall[],
+  { walls, savedTvKeys }: { walls: readonly Wall[]; savedTvKeys: readonly (TvKey | null)[] },
   previousWallId?: string | null,
 ): string | null {
-  const holds = ({ panels }: Wall) => [...tvKeys].every((key) => panels.some(({ tvKey }) => tvKey === key))
+  const current = [...tvKeys].filter((key) => savedTvKeys.includes(key))
+  const holds = ({ panels }: Wall) => current.every((key) => panels.some(({ tvKey }) => tvKey === key))
   const former = walls.find((wall) => wall.id === previousWallId)
   if (former && holds(former)) return former.id
   const filled = walls.find(

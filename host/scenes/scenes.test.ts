@@ -279,8 +279,10 @@ test.each([
   ['on only some of them', 'ab', null, null],
   ['on only some of them, when it was that wall’s before', 'ab', 'three', 'three'],
   ['on a TV that isn’t on its wall', 'abcd', 'three', null],
+  ['on a TV that was removed from Orvella and its wall', 'abx', 'three', 'three'],
   ['whose wall was deleted', 'ab', 'two', null],
 ])('wallIdOfScene returns the right wall for a scene %s', (_, tvKeys, before, wallId) => {
-  expect(wallIdOfScene(new Set(tvKeys), walls, before)).toBe(wallId)
-  expect(wallIdOfScene(new Set(['den']), walls)).toBeNull()
+  const home = { walls, savedTvKeys: ['a', 'b', 'c', 'd', 'den'] }
+  expect(wallIdOfScene(new Set(tvKeys), home, before)).toBe(wallId)
+  expect(wallIdOfScene(new Set(['den']), home)).toBeNull()
 })
