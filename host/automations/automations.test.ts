@@ -173,7 +173,5 @@ test('The text about a run names each TV that failed, and says why in words for 
     { tvKey: 'Study', success: false, error: 'Error: The TV is full.' },
     { tvKey: 'a TV that was sold', success: false, offline: true },
   ])
-  expect(text).toBe(
-    'Hallway: not connected. Study: The TV is full. One of its TVs was removed from Orvella.',
-  )
+  expect(text).toBe('Hallway: not connected. Study: The TV is full. One of its TVs was removed from Orvella.')
 })

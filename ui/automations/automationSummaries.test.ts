@@ -20,7 +20,10 @@ test.each([
   [{ cronExpression: 'whenever' }, `Every day at ${nine}`],
   [{ scheduleConfig: { scheduleKind: 'hourly' } }, 'Every hour'],
   [{ scheduleConfig: { scheduleKind: 'weekly', weekday: '0', weekdays: [] } }, `Sun at ${nine}`],
-  [{ cronExpression: '0 9 * * *', timezone: 'Pacific/Kiritimati' }, `Every day at ${nine} (Line Islands Time)`],
+  [
+    { cronExpression: '0 9 * * *', timezone: 'Pacific/Kiritimati' },
+    `Every day at ${nine} (Line Islands Time)`,
+  ],
 ])('%j runs: %s', (record, text) => {
   expect(describeTiming(record as unknown as Automation)).toBe(text)
 })
