@@ -12,7 +12,11 @@ const NO_TV = "No TV is connected. Use connect_tv to connect to the person's Fra
 export class AssistantTv {
   constructor(private readonly host: Pick<Host, 'pool' | 'settings' | 'tvConnections'>) {}
 
-  tvOfChat(chat: Chat): TvRecord | null {
+  tvOfChat(chat: Chat): Promise<TvRecord | null> {
+    return chat.tvKeyQueue.run(() => this.findTvOfChat(chat))
+  }
+
+  private findTvOfChat(chat: Chat): TvRecord | null {
     const { pool, settings } = this.host
     const { tvKey } = chat
     const tv = tvKey === undefined ? pool.connectedTv?.currentTv : tvKey && { ip: '', deviceKey: tvKey }
@@ -30,7 +34,7 @@ export class AssistantTv {
    * off.
    */
   async connectTvOfChat(chat: Chat, wakeReason: WakeReason | null): Promise<TvRecord> {
-    const tv = this.tvOfChat(chat)
+    const tv = await this.tvOfChat(chat)
     if (!tv) throw new ToolError(NO_TV)
     await this.connectUnlessTvAsksForPermission(tv, wakeReason)
     return this.host.tvConnections.savedRecordOf(tv)

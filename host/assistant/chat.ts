@@ -1,5 +1,6 @@
 import { isObject, stringOrNull, type JsonObject } from '../../shared/jsonObject'
 import type { TvRecord } from '../../shared/bridge/tv'
+import { SerialQueue } from '../../shared/serialQueue'
 import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
 
 export interface ChatMemory {
@@ -14,6 +15,11 @@ export class Chat {
    * connected TV.
    */
   tvKey: TvKey | null | undefined
+  /**
+   * All changes and reads of `tvKey` by tools. AI apps may send several calls at once, for example connect_tv and
+   * send_art_to_tv. The second call must then wait until the first one has found its TV.
+   */
+  readonly tvKeyQueue = new SerialQueue()
   /**
    * The date under which the TV lists each piece that the assistant knows, by TV and content id. Null if the date isn't
    * known. TVs reuse the ids of deleted pieces, so the id alone may belong to another piece by now.

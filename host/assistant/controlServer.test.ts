@@ -124,6 +124,9 @@ test('refusals of a TV and unusable arguments are explained', async () => {
   expect(await ask('callTool', call('show_tv_art', { content_id: { toString: 1 } }))).toBe(
     'content_id must be of the type string.',
   )
+  expect(
+    await ask('callTool', call('show_tv_art', { content_id: 'MY_F0001', tv_name: 'Hallway' })),
+  ).toContain('Call connect_tv with this tv_name first')
 })
 
 test('an optional argument that an AI app sends as null counts as left out', async () => {

@@ -2,11 +2,26 @@ import { isObject, type JsonObject } from '../../shared/jsonObject'
 import type { AssistantTool } from './toolCatalogue'
 import { ToolError } from './toolError'
 
-/** Returns the arguments of a tool call. Throws if the assistant has sent a value of a wrong type. */
+/**
+ * Returns the arguments of a tool call. Throws if the assistant has sent a value of a wrong type, or names a TV although
+ * the tool works with the chat's TV.
+ */
 export function readToolArguments(tool: AssistantTool, given: unknown): JsonObject {
   const args = withoutNulls(isObject(given) ? given : {})
   assertPlainValues(tool, args)
+  assertNoOtherTv(tool, args)
   return args
+}
+
+/**
+ * Other unknown arguments are ignored, because some AI apps add one to tools without parameters. If a TV's name was
+ * ignored, however, a picture could appear on a wrong TV.
+ */
+function assertNoOtherTv({ name, inputSchema }: AssistantTool, args: JsonObject): void {
+  if (!('tv_name' in args) || 'tv_name' in inputSchema.properties) return
+  throw new ToolError(
+    `${name} has no tv_name. Call connect_tv with this tv_name first, and then ${name} without it.`,
+  )
 }
 
 /**

@@ -75,8 +75,8 @@ export const sendTools = (context: ToolContext): ToolHandlers => ({
     const wakeReason = newWakeReason('a person asks an AI app to send a picture')
     const ownIds = idsInAddress(args)
     if (ownIds) {
-      const artwork = await readArtworkOfUser(context, ownIds)
       const on = await tv.connectTvOfChat(chat, wakeReason)
+      const artwork = await readArtworkOfUser(context, ownIds)
       return sendAndShow(context, chat, on, artwork, await makeForTv(artwork, on), claim, wakeReason)
     }
     const input = readImageArguments(context, args)

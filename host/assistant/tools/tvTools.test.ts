@@ -76,6 +76,25 @@ test('two chats and the window each work with their own TV', async () => {
   expect(home.tvs.map(({ channels }) => channels.clients.size)).toEqual([1, 1, 1])
 })
 
+test('calls that an AI app sends at once go to the TVs that were connected before each of them', async () => {
+  const { home, openChat } = await start([usual, usual])
+  const call = openChat()
+  await Promise.all([
+    call('connect_tv', { tv_name: 'Bedroom' }),
+    call('show_tv_art', { content_id: 'MY_F0002' }),
+    call('connect_tv', { tv_name: 'Hallway' }),
+    call('show_tv_art', { content_id: 'MY_F0003' }),
+  ])
+  expect(home.tvs.map((tv) => tv.gallery.current)).toEqual(['MY_F0001', 'MY_F0002', 'MY_F0003'])
+
+  const [misspelt, next] = await Promise.allSettled([
+    call('connect_tv', { tv_name: 'Hallwai' }),
+    call('show_tv_art', { content_id: 'MY_F0001' }),
+  ])
+  expect([misspelt.status, next.status]).toEqual(['rejected', 'rejected'])
+  expect(home.tvs.map((tv) => tv.gallery.current)).toEqual(['MY_F0001', 'MY_F0002', 'MY_F0003'])
+})
+
 test.each([['frame-2022'], ['frame-2024']] as const)(
   'while a %s asks for permission, other tools fail at once, and the TV asks only once',
   async (kind) => {

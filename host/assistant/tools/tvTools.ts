@@ -31,7 +31,7 @@ export function tvTools(context: ToolContext): ToolHandlers {
   const { invoke, askWindow, tv, tvConnections } = context
   return {
     async get_tv_status(_args, chat) {
-      const on = tv.tvOfChat(chat)
+      const on = await tv.tvOfChat(chat)
       if (!on || !(await tv.isAnswering(on))) {
         return {
           connected: false,
@@ -59,8 +59,8 @@ export function tvTools(context: ToolContext): ToolHandlers {
     },
 
     async list_tvs(_args, chat) {
+      const own = await tv.tvOfChat(chat)
       const { tvs } = await askWindow<{ tvs: ListedTv[] }>('listTvs')
-      const own = tv.tvOfChat(chat)
       const connectedKey = own && tvConnections.isConnected(own) ? tvConnections.keyOf(own) : null
       return {
         tvs: tvs.map((one) => ({
@@ -74,17 +74,21 @@ export function tvTools(context: ToolContext): ToolHandlers {
     },
 
     async connect_tv({ tv_name }, chat) {
-      const wanted = await askWindow<SavedTv>('findTv', { name: tv_name })
-      // The chat's TV is set before connecting. If connecting fails, the chat's next calls must not go to its previous
-      // TV.
-      chat.tvKey = tvKeyOf(wanted)
+      const wanted = await chat.tvKeyQueue.run(async () => {
+        // If the TV can't be found or connected, the chat's next calls must not go to its previous TV.
+        chat.tvKey = null
+        const found = await askWindow<SavedTv>('findTv', { name: tv_name })
+        chat.tvKey = tvKeyOf(found)
+        return found
+      })
       return connectTv(context, wanted)
     },
 
     async disconnect_tv(_args, chat) {
-      const own = tv.tvOfChat(chat)
+      const before = tv.tvOfChat(chat)
       // The connection stays open, because the window and other chats use it too.
-      chat.tvKey = null
+      await chat.tvKeyQueue.run(() => void (chat.tvKey = null))
+      const own = await before
       return own && ['authorized', 'awaiting_authorization', 'connecting'].includes(tv.stateOf(own))
         ? { disconnected: true, tv_name: tvNameOf(own) }
         : { disconnected: true, note: 'No TV was connected.' }
