@@ -105,8 +105,13 @@ function Recurring({ form, change }: SchedulePageProps) {
         />
       )}
       {(scheduleKind === 'daily' || scheduleKind === 'weekly') && (
-        <div className={styles.moment}>
-          <TextField label="At" type="time" value={form.time} onChange={(time) => change({ time })} />
+        <div>
+          <div className={styles.moment}>
+            <TextField label="At" type="time" value={form.time} onChange={(time) => change({ time })} />
+          </div>
+          <p className={styles.hint}>
+            Your {systemWords.computer} has to be awake at that time. Otherwise, this run is skipped.
+          </p>
         </div>
       )}
     </>
