@@ -1,4 +1,13 @@
-import { existsSync, mkdtempSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import sharp from 'sharp'
@@ -108,10 +117,13 @@ it('with Save Art Locally off, only photos that the TV has refused are saved as 
     while (salon!.takeAnswerPlan('send_image').error);
   }))
 
-it('dropped photos are saved in the mats in which the dialog shows them', async () => {
-  const torn = join(orvella.folder, 'torn.jpg')
-  writeFileSync(torn, 'no picture')
-  await drop([await photo('sea.jpg', 2400, 1600), torn, await photo('scan.jpg', 900, 600)])
+it('dropped photos and those in a dropped folder are saved in the mats in which the dialog shows them', async () => {
+  const folder = join(orvella.folder, 'day 1')
+  mkdirSync(folder)
+  // A Mac stores a hidden file like the last one beside each photo on a memory card.
+  for (const name of ['torn.jpg', '._sea.jpg']) writeFileSync(join(folder, name), 'no picture')
+  await photo('day 1/sea.jpg', 2400, 1600)
+  await drop([folder, await photo('scan.jpg', 900, 600)])
   await says('· 2 skipped')
   await press('Include anyway')
   await says('· 1 skipped')

@@ -5,10 +5,11 @@ import toast from 'react-hot-toast'
 import { hostBridge } from '../../bridge'
 import { appStore } from '../../appStore'
 import { isImageFileDrag, isImportableImage } from './importableImages'
+import { readDroppedFiles } from './readDroppedFiles'
 import { toStagedFile, type StagedFile } from './stagedFiles'
 import styles from './DropOverlay.module.css'
 
-/** Imports photos that are dropped anywhere on the window. */
+/** Imports photos and folders of photos that are dropped anywhere on the window. */
 export function DropOverlay({ children }: { children: ReactNode }) {
   const [isDragging, setDragging] = useState(false)
   const take = (event: DragEvent, next?: () => void) => {
@@ -29,7 +30,7 @@ export function DropOverlay({ children }: { children: ReactNode }) {
       onDrop={(event) =>
         take(event, () => {
           setDragging(false)
-          void importDropped(Array.from(event.dataTransfer.files))
+          void readDroppedFiles(event.dataTransfer).then(importDropped)
         })
       }
     >

@@ -66,7 +66,7 @@ export function ImportScreen(props: ImportScreenProps) {
         className={styles.screen}
         header={
           <>
-            <Summary photos={photos} tv={target.tv} onResetEdits={resetEdits} />
+            <Summary photos={photos} tv={target.tv} onInclude={includeAnyway} onResetEdits={resetEdits} />
             <FitSelector photos={photos} fit={fit} onChoose={chooseFit} />
             <GridZoom
               columns={columns}
@@ -179,6 +179,7 @@ function PhotoAdjusting({ photo, orientationMode, onApply, onClose }: PhotoAdjus
 interface SummaryProps {
   photos: StagedPhoto[]
   tv: WindowTv | null
+  onInclude(paths: readonly string[]): void
   onResetEdits(): void
 }
 
@@ -186,9 +187,10 @@ interface SummaryProps {
  * Shows the number of photos, and how many of them are skipped, already have the TV's shape, or were adjusted by the
  * user.
  */
-function Summary({ photos, tv, onResetEdits }: SummaryProps) {
+function Summary({ photos, tv, onInclude, onResetEdits }: SummaryProps) {
   const used = photosToImport(photos)
   const skipped = photos.length - used.length
+  const small = photos.filter(({ isSkipped, review }) => isSkipped && review?.status === 'too_small')
   const edited = photos.filter(({ isEdited }) => isEdited).length
   const fits = alreadyFitsText(used.map(({ review }) => review))
   return (
@@ -198,6 +200,15 @@ function Summary({ photos, tv, onResetEdits }: SummaryProps) {
       </h1>
       <p>
         {skipped > 0 && <span>· {skipped} skipped</span>}
+        {small.length > 1 && (
+          <button
+            type="button"
+            {...tooltip('They may look soft on the TV')}
+            onClick={() => onInclude(small.map(({ file }) => file.path))}
+          >
+            · Include {small.length} small photos
+          </button>
+        )}
         {fits && (
           <span
             {...tooltip("Already the TV's shape, so Fill, Blurred and Black look the same. Mat frames them.")}
@@ -210,7 +221,7 @@ function Summary({ photos, tv, onResetEdits }: SummaryProps) {
             · {edited} adjusted · Reset
           </button>
         ) : (
-          <span>· Click a photo to adjust it</span>
+          used.length > 0 && <span>· Click a photo to adjust it</span>
         )}
       </p>
     </div>
