@@ -36,7 +36,7 @@ import {
   measureSendingNewPicture,
   measureMegabytesWrittenForSend,
 } from './sending'
-import { measureStartWithLargeStore } from './start'
+import { measureCommandToFirstPaint, measureStartWithLargeStore } from './start'
 import { measureSmallWritesToLargeStore } from './store'
 import { measurePinchZoom } from './pinchZoom'
 import { measureOpeningFromTray } from './tray'
@@ -48,7 +48,7 @@ import {
 } from './tvConnection'
 import { measureDownloadingUpdate } from './updates'
 import { measurePhotoAcrossWall, countRerenderedTvsWhileDragging, measureSceneOfSixTvs } from './walls'
-import { measureCommandToFirstPaint, measureLoadingPicture, measureRequestToHost } from './window'
+import { measureLoadingPicture, measureRequestToHost } from './window'
 
 interface Row extends Comparison {
   subject: string

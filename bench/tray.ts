@@ -3,7 +3,7 @@ import { showMainWindow } from '../host/desktop/applicationWindows'
 import { findBrowser } from '../platform/chromium/browser/findBrowser'
 import { openOrvella } from '../script/openOrvella'
 import { medianRound, type Comparison } from './compareWithBaseline'
-import { firstPaintTimestamp } from './window'
+import { firstPaintTimestamp } from './start'
 
 const OPENINGS = 5
 

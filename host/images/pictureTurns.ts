@@ -61,7 +61,7 @@ export class PictureTurns {
       if (ordinary.length >= this.atOnce || freePlaces === 0) return
       const isTrial = freePlaces === 1
       const possible = isTrial ? this.waiting.filter(({ isSlow }) => !isSlow) : this.waiting
-      // At most half of the running pictures are background work, so a person's picture usually starts at once.
+      // Background work gets at most half of the ordinary places, so a person's picture usually starts at once.
       const hasRoomForBackground = ordinary.filter((turn) => turn.isBackground).length < this.atOnce / 2
       const next =
         possible.find((turn) => !turn.isBackground) ?? (hasRoomForBackground ? possible[0] : undefined)
