@@ -3,15 +3,10 @@ import type { AutomationStep, AutomationAction } from '../../shared/bridge/autom
 import { hasFileOrAddress } from '../../shared/automationPictures'
 import type { JsonObject } from '../../shared/jsonObject'
 import { showSceneForAutomation } from '../scenes/showScene'
-import {
-  pickArtworkForOneTv,
-  pickArtworkForSeveralTvs,
-  sendAndShowArtwork,
-  sendAndShowArtworkOnSeveralTvs,
-  showRandomPiece,
-  showRandomPieceOnEachTv,
-} from './artworkSteps'
+import { pickArtworkForOneTv, pickArtworkForSeveralTvs } from './pickStepArtwork'
 import { sameRequestForEachTv, type OwnTvsRunner, type TargetRunner } from './runOnTvs'
+import { sendAndShowArtwork, showRandomPiece } from './showArtOnOneTv'
+import { sendAndShowArtworkOnSeveralTvs, showRandomPieceOnEachTv } from './showArtOnSeveralTvs'
 import { runSyncCollectionStep } from './syncCollectionStep'
 
 /**
