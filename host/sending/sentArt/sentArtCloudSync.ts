@@ -2,14 +2,15 @@ import type { Artwork } from '../../../shared/artwork'
 import type { TrackedArtwork } from '../../../shared/bridge/sending'
 import { SerialQueue } from '../../../shared/serialQueue'
 import { normalizedSourceOf } from '../../../shared/artworkReaders'
-import type { TvKey } from '../../../shared/tvKeys'
 import type { AccountClient } from '../../account/accountClient'
 import { loggableMessageOf } from '../../storage/loggable'
 import type { TvArtCloudItem, TvArtEntry, TvArtMatch } from '../../account/accountPayloads'
 import type { AtomicStorageService } from '../../storage/atomicStorageService'
 import { uniqueContentIds } from '../../tv/art/artItemFields'
 import { isObject } from '../../../shared/jsonObject'
+import { deviceKeyFor, accountTvKey, type AccountTv } from './accountTv'
 import { artworkFromAccount, artworkIdentityForAccount } from './artworkIdentity'
+import { isLaterThan, OwedRemovals } from './owedRemovals'
 import { NEW_PIECE_LISTED_WITHIN_MS } from './sentArtChanges'
 import type { SentPiece, TrackedTv, SentArtListener, SentArtRecord } from './sentArtRecord'
 
@@ -25,21 +26,9 @@ interface Options {
   checkLimitMs?: number
 }
 
-/**
- * A TV, and the user in whose account its art is recorded. Requests are dropped if this user is no longer signed in.
- */
-interface AccountTv {
-  userId: string
-  deviceKey: TvKey
-}
-
-/** The times at which pieces were deleted, by the pieces' content ids. */
-type Removals = Readonly<Record<string, string>>
-
 export type CloudCopy = Omit<TvArtMatch, 'variantKey'>
 
 const BACKFILL_KEY = 'tvArtCloudBackfill'
-const REMOVED_KEY = 'tvArtOwedRemovals'
 const MOST_ITEMS = 500
 const SAME_LIST_MS = 5 * 60 * 1000
 /**
@@ -64,6 +53,7 @@ export class SentArtCloudSync implements SentArtListener {
    */
   private readonly requests = new SerialQueue()
   private readonly pending = new Map<string, AccountTv & { items: Map<string, TvArtCloudItem> }>()
+  private readonly removals: OwedRemovals
   private timer: NodeJS.Timeout | null = null
   private silentUntil = 0
   /** The TVs for which a request to the account has failed. The account may not know all changes of the art on them. */
@@ -75,17 +65,18 @@ export class SentArtCloudSync implements SentArtListener {
 
   constructor(private readonly options: Options) {
     this.now = options.now ?? Date.now
+    this.removals = new OwedRemovals(options.storage)
   }
 
   onPieceSent(artwork: Artwork, tv: TrackedTv, piece: SentPiece): void {
     const accountTv = this.accountTvOf(tv)
     const item = toItem(artwork, piece)
     if (!accountTv || !item) return
-    const key = keyOf(accountTv)
+    const key = accountTvKey(accountTv)
     const pending = this.pending.get(key) ?? { ...accountTv, items: new Map() }
     this.pending.set(key, pending)
     pending.items.set(item.contentId, item)
-    this.settleRemovals(accountTv, [item.contentId])
+    this.removals.forget(accountTv, [item.contentId])
     this.timer ??= setTimeout(() => void this.flush(), this.options.flushDelayMs ?? 400).unref()
   }
 
@@ -93,15 +84,13 @@ export class SentArtCloudSync implements SentArtListener {
     const accountTv = this.accountTvOf(tv)
     const gone = uniqueContentIds(contentIds)
     if (!accountTv || gone.length === 0) return
-    for (const id of gone) this.pending.get(keyOf(accountTv))?.items.delete(id)
-    const now = new Date(this.now()).toISOString()
-    const noted = Object.fromEntries(gone.map((id) => [id, now]))
-    this.changeRemovals(accountTv, (removals) => ({ ...removals, ...noted }))
+    for (const id of gone) this.pending.get(accountTvKey(accountTv))?.items.delete(id)
+    this.removals.add(accountTv, gone, new Date(this.now()).toISOString())
     void this.flush()
     const { deviceKey } = accountTv
     void this.ask(accountTv, 'remove', (account) =>
       account.removeTvArt({ deviceKey, contentIds: gone }),
-    ).then((answer) => answer !== null && this.settleRemovals(accountTv, gone))
+    ).then((answer) => answer !== null && this.removals.forget(accountTv, gone))
   }
 
   /** Sends all waiting changes to the account now. Resolves when all requests have ended. */
@@ -124,7 +113,7 @@ export class SentArtCloudSync implements SentArtListener {
     const accountTv = this.accountTvOf(tv)
     const live = uniqueContentIds(liveContentIds)
     if (!accountTv || live.length === 0) return
-    const key = keyOf(accountTv)
+    const key = accountTvKey(accountTv)
     const signature = `${live.length}:${[...live].sort().join('|')}`
     const last = this.reconciled.get(key)
     const isKnown = last?.signature === signature && this.now() - last.at < SAME_LIST_MS
@@ -167,7 +156,7 @@ export class SentArtCloudSync implements SentArtListener {
       const { sentArt } = this.options
       const copy = answer?.matches.find(
         ({ contentId, sentAt }) =>
-          !sentArt.wasReplaced(tv, contentId, sentAt) && !this.wasRemoved(accountTv, contentId, sentAt),
+          !sentArt.wasReplaced(tv, contentId, sentAt) && !this.removals.has(accountTv, contentId, sentAt),
       )
       if (!copy?.contentId || copy.variantKey) return null
       return { contentId: copy.contentId, categoryId: copy.categoryId || null, sentAt: copy.sentAt || null }
@@ -202,7 +191,7 @@ export class SentArtCloudSync implements SentArtListener {
     })
     const answer = await this.ask(accountTv, 'list', (account) => account.getTvArt(deviceKey))
     if (!answer) {
-      this.unansweredUntil.set(keyOf(accountTv), this.now() + SILENT_FOR_MS)
+      this.unansweredUntil.set(accountTvKey(accountTv), this.now() + SILENT_FOR_MS)
       return false
     }
     const listed = answer.art.filter(({ contentId }) => live.has(contentId))
@@ -219,7 +208,7 @@ export class SentArtCloudSync implements SentArtListener {
     let merged = 0
     for (const entry of listed) {
       const { contentId, categoryId, sentAt } = entry
-      if (sentArt.wasReplaced(tv, contentId, sentAt) || this.wasRemoved(accountTv, contentId, sentAt))
+      if (sentArt.wasReplaced(tv, contentId, sentAt) || this.removals.has(accountTv, contentId, sentAt))
         continue
       const ours = known.get(contentId)
       // The account's record of a piece replaces this computer's if it is newer. But if this computer's record has a
@@ -252,14 +241,14 @@ export class SentArtCloudSync implements SentArtListener {
       .filter(({ contentId, sentAt }) => {
         const ours = known.get(contentId)
         if (ours) return !corrected.has(contentId) && isLaterThan(ours.trackedLastSentAt, sentAt)
-        return this.wasRemoved(accountTv, contentId, sentAt)
+        return this.removals.has(accountTv, contentId, sentAt)
       })
       .map(({ contentId }) => contentId)
     const { deviceKey } = accountTv
     if (contentIds.length > 0) {
       await this.ask(accountTv, 'remove', (account) => account.removeTvArt({ deviceKey, contentIds }))
     }
-    if (!this.missed.has(keyOf(accountTv))) this.changeRemovals(accountTv, () => ({}))
+    if (!this.missed.has(accountTvKey(accountTv))) this.removals.forgetAll(accountTv)
   }
 
   private async knownPieces(tv: TrackedTv): Promise<Map<string | null, TrackedArtwork>> {
@@ -268,44 +257,12 @@ export class SentArtCloudSync implements SentArtListener {
   }
 
   /**
-   * True if this computer has recorded that the piece was deleted after `sentAt`. The account may not know about the
-   * deletion yet.
-   */
-  private wasRemoved(accountTv: AccountTv, contentId: string, sentAt: string | null): boolean {
-    const removedAt = this.removals(accountTv)[contentId]
-    return removedAt !== undefined && !isLaterThan(sentAt, removedAt)
-  }
-
-  private settleRemovals(accountTv: AccountTv, contentIds: readonly string[]): void {
-    this.changeRemovals(accountTv, (removals) =>
-      Object.fromEntries(Object.entries(removals).filter(([id]) => !contentIds.includes(id))),
-    )
-  }
-
-  private changeRemovals(accountTv: AccountTv, edit: (removals: Removals) => Removals): void {
-    const before = this.removals(accountTv)
-    const after = edit(before)
-    if (Object.keys(after).length === 0 && Object.keys(before).length === 0) return
-    const { [keyOf(accountTv)]: _before, ...others } = this.allRemovals()
-    const all = Object.keys(after).length > 0 ? { ...others, [keyOf(accountTv)]: after } : others
-    void this.options.storage.atomicWrite(REMOVED_KEY, all, isObject)
-  }
-
-  private removals(accountTv: AccountTv): Removals {
-    return this.allRemovals()[keyOf(accountTv)] ?? {}
-  }
-
-  private allRemovals(): Readonly<Record<string, Removals>> {
-    return this.options.storage.view<Record<string, Removals>>(REMOVED_KEY, isObject) ?? {}
-  }
-
-  /**
    * Tells the account about pieces that this computer sent before the user signed in. After one success for a user and
    * a TV, this does nothing more. Returns false if it has failed.
    */
   private async backfill(accountTv: AccountTv, tv: TrackedTv, live: ReadonlySet<string>): Promise<boolean> {
     const { sentArt, storage } = this.options
-    const mark = keyOf(accountTv)
+    const mark = accountTvKey(accountTv)
     const marks = () => storage.view<Record<string, string>>(BACKFILL_KEY, isObject) ?? {}
     if (marks()[mark]) return true
     const pieces = await sentArt.getArtworksOnTv(tv)
@@ -337,7 +294,7 @@ export class SentArtCloudSync implements SentArtListener {
       } catch (error) {
         // The error may contain the access token, which `loggableMessageOf` leaves out.
         console.warn(`[TvArtCloud] ${label} failed:`, loggableMessageOf(error))
-        this.missed.add(keyOf(accountTv))
+        this.missed.add(accountTvKey(accountTv))
         return null
       }
     })
@@ -360,13 +317,6 @@ export class SentArtCloudSync implements SentArtListener {
   }
 }
 
-/** The device id that the TV itself has reported. Null if the record only has keys that Orvella has generated. */
-function deviceKeyFor({ deviceKey, deviceInfo }: TrackedTv): TvKey | null {
-  const isOfTheTv = (key: unknown) =>
-    typeof key === 'string' && key.trim() !== '' && !/^\s*(manual:|samsung-)/i.test(key)
-  return [deviceKey, deviceInfo?.id].find(isOfTheTv) ?? null
-}
-
 /**
  * The account's items for pieces in this computer's record. AI paintings are left out, because their titles are private
  * and they may belong to another user of this computer.
@@ -384,17 +334,11 @@ const itemsOf = (pieces: readonly TrackedArtwork[]): TvArtCloudItem[] =>
       return toItem(artwork, piece) ?? []
     })
 
-/** True if `time` is later than `other`. False if one of them isn't known. */
-const isLaterThan = (time: string | null, other: string | null): boolean =>
-  Date.parse(time ?? '') > Date.parse(other ?? '')
-
 function toItem(artwork: Artwork, { contentId, categoryId, lastSentAt }: SentPiece): TvArtCloudItem | null {
   const identity = artworkIdentityForAccount(artwork)
   if (!identity || !contentId) return null
   return { contentId, categoryId: categoryId || null, sentAt: lastSentAt || null, ...identity }
 }
-
-const keyOf = ({ userId, deviceKey }: AccountTv): string => `${userId}\0${deviceKey}`
 
 function slicesOf<T>(items: readonly T[]): T[][] {
   const count = Math.ceil(items.length / MOST_ITEMS)
