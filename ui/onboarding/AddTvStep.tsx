@@ -12,6 +12,7 @@ import { Tag } from '../parts/Tag'
 import { TextField } from '../parts/TextField'
 import { useIgnoreSecondClick } from '../parts/useIgnoreSecondClick'
 import { useStoreState } from '../appStore'
+import { macPermissionHint } from '../tv/adding/macPermissionHint'
 import { useAddTv } from '../tv/adding/useAddTv'
 import { useTvScan } from '../tv/adding/useTvScan'
 import { Step, type StepProps } from './Step'
@@ -111,7 +112,9 @@ function ScanView({ adding, scan, onScan }: { adding: Adding; scan: Scan; onScan
           </>
         )}
         {!scan.isScanning && scanned > 0 && scan.tvs.length === 0 && (
-          <span>No TVs found. Turn your TV on and scan again, or enter its IP address.</span>
+          <span>
+            No TVs found. Turn your TV on and scan again, or enter its IP address. {macPermissionHint()}
+          </span>
         )}
       </div>
       {adding.error && <Notice tone="danger">{adding.error}</Notice>}

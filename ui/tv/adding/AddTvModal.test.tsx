@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { StoreProvider } from 'easy-peasy'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, onTestFinished, test } from 'vitest'
 import { createFakeBridge, type FakeAnswers } from '../../../shared/bridge/fake'
 import type { AppSettings } from '../../../shared/bridge/settings'
 import type { DiscoveredTv } from '../../../shared/bridge/tv'
@@ -136,4 +136,14 @@ test('a lookup that ends late does not replace the TV that the user has chosen m
   await act(async () => answer(found('10.0.0.9', 'Late')))
   expect(field.value).toBe('By the stairs')
   expect(screen.getByText(/^Found Hallway at 10\.0\.0\.1/)).toBeTruthy()
+})
+
+test('after a scan without result, a Mac’s user is told about the permission', async () => {
+  window.hostValues = { platform: 'darwin' } as never
+  onTestFinished(() => void delete window.hostValues)
+  const { fire } = open({ startScan: () => [] })
+  expect(screen.queryByText(/Local Network/)).toBeNull()
+  press('Scan Network')
+  act(() => fire('tvDiscovery.onScanProgress', { scanned: 254, total: 254, found: 0 }))
+  expect(await screen.findByText(/Privacy & Security > Local Network/)).toBeTruthy()
 })

@@ -9,6 +9,7 @@ import { Row } from '../../parts/Row'
 import { Segments } from '../../parts/Segments'
 import { Tag } from '../../parts/Tag'
 import { TextField } from '../../parts/TextField'
+import { macPermissionHint } from './macPermissionHint'
 import { useAddTv } from './useAddTv'
 import { useTvScan } from './useTvScan'
 import styles from './AddTvModal.module.css'
@@ -159,7 +160,10 @@ function ScanTab({ adding, scan }: { adding: Adding; scan: ReturnType<typeof use
         </div>
       )}
       {!isScanning && tvs.length === 0 && (
-        <p className={styles.nothing}>No TVs found yet. Click &quot;Scan Network&quot; to search.</p>
+        <p className={styles.nothing}>
+          No TVs found yet. Click &quot;Scan Network&quot; to search.
+          {progress.scanned > 0 && <> {macPermissionHint()}</>}
+        </p>
       )}
     </div>
   )

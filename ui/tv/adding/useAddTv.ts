@@ -5,6 +5,7 @@ import { tvNameOf } from '../../../shared/tvName'
 import { hostBridge } from '../../bridge'
 import { useStoreActions, useStoreState } from '../../appStore'
 import { ipAddressHint, isValidIpAddress } from './ipAddress'
+import { macPermissionHint } from './macPermissionHint'
 import { whyArtModeIsMissing } from './whyArtModeIsMissing'
 
 interface AddTvOptions {
@@ -85,9 +86,8 @@ export function useAddTv({ isFirst = false }: AddTvOptions = {}) {
       const saved = tv && savedHere(tv)
       if (saved) setError(`A TV with IP ${address} already exists: ${tvNameOf(saved)}`)
       else if (!tv) {
-        setError(
-          `Could not find a ${isFirst ? 'Frame' : 'Samsung'} TV at this IP address. Make sure the TV is on and connected to the same network.`,
-        )
+        const text = `Could not find a ${isFirst ? 'Frame' : 'Samsung'} TV at this IP address. Make sure the TV is on and connected to the same network.`
+        setError([text, macPermissionHint()].filter(Boolean).join(' '))
       } else if (await hasArtMode(tv)) askForName(tv)
     } catch {
       if (choices.current === choicesBefore)
