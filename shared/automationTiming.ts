@@ -81,6 +81,21 @@ export function formatTimeLabel(time: string | undefined, locale?: string): stri
   return moment.toLocaleTimeString(locale, { hour: 'numeric', minute: '2-digit' })
 }
 
+/**
+ * A time of day, like "9:00 AM". Names the time zone if its clocks differ from this computer's, because the user has
+ * travelled or moved since the time was chosen: "9:00 AM (Eastern Time)".
+ */
+export function formatTimeInZone(time: string | undefined, timeZone?: string, locale?: string): string {
+  const label = formatTimeLabel(time, locale)
+  if (!timeZone || timeZone === new Intl.DateTimeFormat().resolvedOptions().timeZone) return label
+  // Compares winter and summer, because zones can differ in only one of them.
+  const clocksIn = (zone?: string) =>
+    [0, 6].map((month) => new Date(2026, month).toLocaleString('en', { timeZone: zone })).join()
+  if (clocksIn(timeZone) === clocksIn()) return label
+  const parts = new Intl.DateTimeFormat('en', { timeZone, timeZoneName: 'longGeneric' }).formatToParts()
+  return `${label} (${parts.find(({ type }) => type === 'timeZoneName')!.value})`
+}
+
 /** Returns an empty string if the date is missing or invalid. */
 export function formatDateTimeLabel(moment: string | null | undefined, locale?: string): string {
   const date = new Date(moment ?? '')

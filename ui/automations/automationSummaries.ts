@@ -3,14 +3,14 @@ import { wallOrAllTvsOf, readTarget } from '../../shared/automationTarget'
 import type { AutomationStep, Automation } from '../../shared/bridge/automations'
 import {
   formatDateTimeLabel,
-  formatTimeLabel,
+  formatTimeInZone,
   intervalLabel,
   parseCronExpression,
   weekdaysLabel,
 } from '../../shared/automationTiming'
 import { type WindowTv } from '../window/savedTvs'
 import { formFromAutomation } from './form/formConversion'
-import { currentTimeZone, oneTimeIsoFromForm, type AutomationFormState } from './form/formState'
+import { oneTimeIsoFromForm, type AutomationFormState } from './form/formState'
 import { settingsOf, type StepFormState } from './form/stepFormState'
 import { stepTypeOf, type CollectionNames, type StepContext } from './stepTypes'
 import { tvKeyOf } from '../../shared/tvKeys'
@@ -35,27 +35,12 @@ export function describeTiming(
     case 'hourly':
       return 'Every hour'
     case 'weekly':
-      return `${weekdaysLabel(timing)} at ${timeWithZone(timing.time, record.timezone)}`
+      return `${weekdaysLabel(timing)} at ${formatTimeInZone(timing.time, record.timezone)}`
     case 'daily':
-      return `Every day at ${timeWithZone(timing.time, record.timezone)}`
+      return `Every day at ${formatTimeInZone(timing.time, record.timezone)}`
     default:
       return record.cronExpression
   }
-}
-
-/**
- * A time of day, like "9:00 AM". Names the time zone if its clocks differ from this computer's, because the user has
- * travelled or moved since the time was chosen: "9:00 AM (Eastern Time)".
- */
-function timeWithZone(time: string | undefined, timeZone: string): string {
-  const label = formatTimeLabel(time)
-  if (!timeZone || timeZone === currentTimeZone()) return label
-  // Compares winter and summer, because zones can differ in only one of them.
-  const clocksIn = (zone?: string) =>
-    [0, 6].map((month) => new Date(2026, month).toLocaleString('en', { timeZone: zone })).join()
-  if (clocksIn(timeZone) === clocksIn()) return label
-  const parts = new Intl.DateTimeFormat('en', { timeZone, timeZoneName: 'longGeneric' }).formatToParts()
-  return `${label} (${parts.find(({ type }) => type === 'timeZoneName')!.value})`
 }
 
 /** When a stored automation ran last, and whether that failed. Null if it has never run. */
@@ -133,6 +118,6 @@ export function describeFormTiming(form: AutomationFormState, stored: Automation
     const minutes = form.intervalMinutes || '60'
     return parseInt(minutes, 10) === 60 ? 'every hour' : `every ${minutes} minutes`
   }
-  const at = `at ${timeWithZone(form.time, form.timezone)}`
+  const at = `at ${formatTimeInZone(form.time, form.timezone)}`
   return form.scheduleKind === 'weekly' ? `on ${weekdaysLabel(form)} ${at}` : `every day ${at}`
 }

@@ -1,6 +1,6 @@
 import {
   formatDateTimeLabel,
-  formatTimeLabel,
+  formatTimeInZone,
   intervalLabel,
   parseCronExpression,
   weekdaysLabel,
@@ -8,18 +8,18 @@ import {
 import type { Automation } from '../../../shared/bridge/automations'
 
 export type TimedAutomation = Partial<
-  Pick<Automation, 'runType' | 'scheduled' | 'cronExpression' | 'oneTimeAt' | 'scheduleConfig'>
+  Pick<Automation, 'runType' | 'scheduled' | 'cronExpression' | 'oneTimeAt' | 'scheduleConfig' | 'timezone'>
 >
 
 /** When an automation runs, in a few words. Times are written as usual in the user's country. */
 export function timingForTray(automation: TimedAutomation, locale?: string): string {
-  const { scheduled, oneTimeAt, cronExpression, scheduleConfig } = automation
+  const { scheduled, oneTimeAt, cronExpression, scheduleConfig, timezone } = automation
   const runType = automation.runType || (oneTimeAt ? 'one-time' : cronExpression ? 'recurring' : 'manual')
   if (runType === 'manual' || scheduled === false) return 'Manual'
   if (runType === 'one-time') return formatDateTimeLabel(oneTimeAt, locale) || 'One time'
 
   const timing = scheduleConfig ?? parseCronExpression(cronExpression)
-  const time = formatTimeLabel(timing.time, locale)
+  const time = formatTimeInZone(timing.time, timezone, locale)
   switch (timing.scheduleKind) {
     case 'interval':
       return intervalLabel(timing.intervalMinutes)
