@@ -358,6 +358,21 @@ test('a TV that somebody switches off while it gets pictures stays off until the
   expect(await send()).toMatchObject({ success: true })
 })
 
+test('a TV whose art application hangs counts as disconnected, so that a batch doesn’t wait for it at each picture', async () => {
+  const { tv, host, upload } = await openWindow({}, { limits: { artList: 100 } })
+  const { path } = await pictureFile()
+  const transfer = vi.spyOn(host.tvServices.transfers, 'uploadToTV')
+  const timeout = codedError('UPLOAD_TIMEOUT', 'No answer')
+  transfer.mockRejectedValueOnce(timeout)
+  await expect(upload(path)).rejects.toBe(timeout)
+
+  tv.behaviour.answers.get_content_list = { silent: true }
+  transfer.mockRejectedValueOnce(timeout).mockRejectedValueOnce(timeout)
+  await expect(upload(path)).rejects.toMatchObject({ code: 'NOT_CONNECTED' })
+  delete tv.behaviour.answers.get_content_list
+  expect(await upload(path)).toMatchObject({ success: true })
+})
+
 test('between two attempts, the TV gets the pictures of other callers', async () => {
   const { host } = await openWindow()
   const [first, second] = [await pictureFile(), await pictureFile()]

@@ -11,6 +11,7 @@ import type { FileSystemService } from '../storage/fileSystemService'
 import type { ImageTransferService } from '../tv/transfer/imageTransferService'
 import type { TvConnection } from '../tv/connection/tvConnection'
 import type { TvConnections } from '../tv/tvConnections'
+import { notConnectedError } from '../tv/tvErrors'
 import type { WakeReason } from '../tv/wakeReason'
 import { DuplicateFinder } from './duplicateFinder'
 import { addPurpose, type Purpose, type Purposes } from './purposes'
@@ -120,17 +121,17 @@ export class PictureUploads {
     const duplicate = sending.isAgain ? null : await this.findDuplicate(sending)
     if (duplicate) return duplicate
 
-    const transfer = await this.context.transfers.uploadToTV(
-      imagePath,
-      tv,
-      connection,
-      hash,
-      async (result) => {
+    const transfer = await this.context.transfers
+      .uploadToTV(imagePath, tv, connection, hash, async (result) => {
         // The thumbnail must be finished before this method returns, because the caller may then delete the file.
         await this.savePortraitThumbnail(imagePath, tv, result)
         await this.recordTransfer(sending, result)
-      },
-    )
+      })
+      .catch(async (error: unknown) => {
+        // Batches and syncs end if the TV isn't connected. Otherwise, each of their pictures would wait for minutes.
+        if (hasCode(error, 'UPLOAD_TIMEOUT') && (await connection.dropIfHanging())) throw notConnectedError()
+        throw error
+      })
     return { ...transfer, skippedDuplicate: false, image_hash: hash }
   }
 

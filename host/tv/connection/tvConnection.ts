@@ -219,6 +219,19 @@ export class TvConnection {
     return true
   }
 
+  /**
+   * Call this if the TV hasn't confirmed an upload in time. The art application of a TV can hang although the TV itself
+   * still answers. If it can't even list its art, the connection is dropped, because a new one may help. Returns true in
+   * this case.
+   */
+  async dropIfHanging(): Promise<boolean> {
+    const { attempt } = this
+    const list = await this.art.getArtList({ forceRefresh: true, throwOnError: true }).catch(() => null)
+    if (list) return false
+    if (attempt === this.attempt) this.dropConnection()
+    return true
+  }
+
   // From one state to the next
 
   /** The only place that changes the state. */
