@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto'
-import { isDeepStrictEqual } from 'node:util'
 import type { Automation, AutomationAction } from '../../shared/bridge/automations'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { TvKey } from '../../shared/tvKeys'
@@ -9,12 +8,7 @@ import type { AccountClient } from '../account/accountClient'
 import type { OwedAutomations, AutomationField } from './owedAutomations'
 import { loggableMessageOf } from '../storage/loggable'
 import { signedInUserId, assertStillSignedIn } from '../account/signedInUser'
-
-/**
- * The two kinds of changes to send: an `outcome` is the result of an automation's last run, an `edit` is any other
- * change.
- */
-type OwedPart = 'edit' | 'outcome'
+import { fieldsOf, UnsentAutomationChanges, warnOfUnsentChange } from './unsentAutomationChanges'
 
 interface Services {
   account: AccountClient
@@ -36,8 +30,11 @@ interface Services {
  */
 export class AccountAutomations {
   private readonly queue = new SerialQueue()
+  private readonly unsent: UnsentAutomationChanges
 
-  constructor(private readonly services: Services) {}
+  constructor(private readonly services: Services) {
+    this.unsent = new UnsentAutomationChanges(services)
+  }
 
   /**
    * Sends the changes that the account doesn't have yet, then stores the account's list on this computer. Changes that
@@ -91,15 +88,17 @@ export class AccountAutomations {
     const userId = signedInUserId(account)
     if (userId && this.isOnAccount(userId, id, storageScope)) {
       return this.queue.run(async () => {
-        await this.sendPart(userId, id, 'outcome').catch((error: unknown) => warnOfUnsentChange(id, error))
-        const { edit: owedEdit } = await this.owedPatches(userId, id)
+        await this.unsent
+          .sendPart(userId, id, 'outcome')
+          .catch((error: unknown) => warnOfUnsentChange(id, error))
+        const { edit: owedEdit } = await this.unsent.read(userId, id)
         assertStillSignedIn(account, userId)
         const automation = await account.updateAutomation(id, { ...owedEdit, ...changes, storageScope })
         assertStillSignedIn(account, userId)
         owed.noteSent(userId, id, [...fieldsOf(owedEdit), ...fieldsOf(changes)])
         // The account's answer lacks the outcome of the last run if this wasn't sent yet, so the outcome is added here.
         // It is read after the request, because a run may have begun or ended meanwhile.
-        const { outcome } = await this.owedPatches(userId, id)
+        const { outcome } = await this.unsent.read(userId, id)
         return scheduler.upsertCopyOfAccountAutomation({ ...automation, ...outcome })
       })
     }
@@ -142,7 +141,7 @@ export class AccountAutomations {
     owed.noteChanged(ownerUserId, id, fields)
     if (signedInUserId(account) !== ownerUserId || !this.isOnAccount(ownerUserId, id, storageScope)) return
     try {
-      await this.queue.run(() => this.sendOwed(ownerUserId, id))
+      await this.queue.run(() => this.unsent.send(ownerUserId, id))
     } catch (error) {
       warnOfUnsentChange(id, error)
     }
@@ -195,25 +194,51 @@ export class AccountAutomations {
   }
 
   private async syncNow(userId: string): Promise<Automation[]> {
+    const { scheduler, owed } = this.services
+    const list = await this.readAccountList(userId)
+    const { latest, refused } = await this.sendAll(userId, list)
+    owed.storeAccountIds(
+      userId,
+      latest.map(({ id }) => id),
+    )
+    const joined = await this.unsent.addTo(userId, await this.withPhotosNoted(userId, latest))
+    await scheduler.replaceCurrentUserAccountAutomations(joined, refused)
+    return this.moveToThisComputerIfNecessary(userId, joined)
+  }
+
+  private async readAccountList(userId: string): Promise<Automation[]> {
     const { account, scheduler, owed } = this.services
-    const fromAccount = () => {
+    const read = () => {
       assertStillSignedIn(account, userId)
       return account.getAutomations({ requireList: true })
     }
-    let list = await fromAccount()
+    const list = await read()
+    if (list.length > 0) return list
     const own = await scheduler.getAccountAutomations()
     // After an update from an earlier version of Orvella, the account may have no automations yet. All of the user's
     // automations are then sent to the account.
-    if (list.length === 0 && owed.syncStateOf(userId).isAssumed) owed.storeAccountIds(userId, [])
-    const { known, deleted, changed } = owed.syncStateOf(userId)
+    if (owed.syncStateOf(userId).isAssumed) owed.storeAccountIds(userId, [])
+    const { known } = owed.syncStateOf(userId)
     // An empty list would delete the automations on this computer. The account had some of them before, so the list is
     // read a second time, in case the first answer was wrong.
-    if (list.length === 0 && own.some(({ id }) => known.includes(id))) list = await fromAccount()
-    const isThere = ({ id }: { id: string }) => list.some((other) => other.id === id)
+    return own.some(({ id }) => known.includes(id)) ? read() : list
+  }
 
-    const toDelete = deleted.filter((id) => isThere({ id }))
-    const toSend = Object.keys(changed).filter((id) => isThere({ id }))
-    const toCreate = own.filter((one) => !isThere(one) && !known.includes(one.id))
+  /**
+   * Sends everything that the account doesn't have yet. `list` is the account's list before that, and `latest` the one
+   * after it. `refused` are the new automations that the account hasn't taken.
+   */
+  private async sendAll(
+    userId: string,
+    list: readonly Automation[],
+  ): Promise<{ latest: Automation[]; refused: Automation[] }> {
+    const { account, scheduler, owed } = this.services
+    const own = await scheduler.getAccountAutomations()
+    const { known, deleted, changed } = owed.syncStateOf(userId)
+    const isThere = (id: string) => list.some((other) => other.id === id)
+    const toDelete = deleted.filter(isThere)
+    const toSend = Object.keys(changed).filter(isThere)
+    const toCreate = own.filter(({ id }) => !isThere(id) && !known.includes(id))
     const attempt = async <T>(work: () => Promise<T>): Promise<T | null> => {
       assertStillSignedIn(account, userId)
       return work().catch((error: unknown) => {
@@ -222,25 +247,20 @@ export class AccountAutomations {
       })
     }
     const gone = await Promise.all(
-      toDelete.map((id) => attempt(() => this.services.account.deleteAutomation(id).then(() => id))),
+      toDelete.map((id) => attempt(() => account.deleteAutomation(id).then(() => id))),
     )
-    const sent = await Promise.all(toSend.map((id) => attempt(() => this.sendOwed(userId, id))))
+    const sent = await Promise.all(toSend.map((id) => attempt(() => this.unsent.send(userId, id))))
     const created = await Promise.all(toCreate.map((one) => attempt(() => account.createAutomation(one))))
     assertStillSignedIn(account, userId)
 
-    const answered = [
-      ...list.filter(({ id }) => !gone.includes(id)),
-      ...created.filter((one) => one !== null),
-    ]
-    const latest = answered.map((one) => sent.find((other) => other?.id === one.id) ?? one)
-    owed.storeAccountIds(
-      userId,
-      latest.map(({ id }) => id),
-    )
-    const joined = await this.withOwed(userId, await this.withPhotosNoted(userId, latest))
-    const refused = toCreate.filter((_, index) => created[index] === null)
-    await scheduler.replaceCurrentUserAccountAutomations(joined, refused)
-    return this.moveToThisComputerIfNecessary(userId, joined)
+    const kept = list.filter(({ id }) => !gone.includes(id))
+    return {
+      latest: [
+        ...kept.map((one) => sent.find((other) => other?.id === one.id) ?? one),
+        ...created.filter((one) => one !== null),
+      ],
+      refused: toCreate.filter((_, index) => created[index] === null),
+    }
   }
 
   /**
@@ -287,60 +307,6 @@ export class AccountAutomations {
     )
   }
 
-  /** Returns the account's list after applying the deletions and changes that the account doesn't have yet. */
-  private async withOwed(userId: string, list: Automation[]): Promise<Automation[]> {
-    const { deleted } = this.services.owed.syncStateOf(userId)
-    const kept = list.filter(({ id }) => !deleted.includes(id))
-    return Promise.all(
-      kept.map(async (one) => {
-        const { edit, outcome } = await this.owedPatches(userId, one.id)
-        return { ...one, ...edit, ...outcome }
-      }),
-    )
-  }
-
-  private async owedPatches(userId: string, id: string): Promise<Record<OwedPart, Partial<Automation>>> {
-    const fields = this.services.owed.syncStateOf(userId).changed[id] ?? []
-    const automation = await this.services.scheduler.getAutomationById(id)
-    const patchOf = (chosen: readonly AutomationField[]): Partial<Automation> =>
-      automation ? Object.fromEntries(chosen.map((field) => [field, automation[field]])) : {}
-    const ofRun = automation ? outcomeFields(automation, fields) : []
-    return { edit: patchOf(fields.filter((field) => !ofRun.includes(field))), outcome: patchOf(ofRun) }
-  }
-
-  /**
-   * Sends an automation's owed changes. Returns the account's new record of the automation, or null if nothing was
-   * sent.
-   */
-  private async sendOwed(userId: string, id: string): Promise<Automation | null> {
-    const edited = await this.sendPart(userId, id, 'edit')
-    const ran = await this.sendPart(userId, id, 'outcome').catch((error: unknown) => {
-      warnOfUnsentChange(id, error)
-      return null
-    })
-    return ran ?? edited
-  }
-
-  /**
-   * Sends one kind of owed changes of an automation. The account server has a separate endpoint for each kind. Returns
-   * null if there is nothing to send.
-   */
-  private async sendPart(userId: string, id: string, part: OwedPart): Promise<Automation | null> {
-    const { account, scheduler, owed } = this.services
-    const patch = (await this.owedPatches(userId, id))[part]
-    const fields = fieldsOf(patch)
-    if (fields.length === 0) return null
-    assertStillSignedIn(account, userId)
-    const automation = await (part === 'edit'
-      ? account.updateAutomation(id, patch)
-      : account.updateAutomationRuntime(id, patch))
-    // A field whose value has changed during the request isn't noted as sent, so that the new value is sent too.
-    const now = await scheduler.getAutomationById(id)
-    const isSent = (field: AutomationField) => isDeepStrictEqual(now?.[field], patch[field])
-    owed.noteSent(userId, id, fields.filter(isSent))
-    return automation
-  }
-
   /**
    * Call this when the account hasn't confirmed that it has stored a new automation. Deletes the automation on the
    * account, because the user's next attempt would create it a second time.
@@ -371,29 +337,3 @@ export class AccountAutomations {
     return scope === 'account' && this.services.owed.syncStateOf(userId).known.includes(id)
   }
 }
-
-const fieldsOf = (patch: Partial<Automation>) => Object.keys(patch) as AutomationField[]
-
-/**
- * The fields with the result of the last run, if the account doesn't have them yet. The run of a one-time automation
- * can also change `enabled` and `completedAt`.
- */
-function outcomeFields(
-  { runType, enabled, completedAt }: Automation,
-  owed: readonly AutomationField[],
-): readonly AutomationField[] {
-  const isOfEveryRun = (field: AutomationField) => field.startsWith('lastRun')
-  if (!owed.some(isOfEveryRun)) return []
-  const hasEnded = runType === 'one-time' && !enabled
-  return owed.filter(
-    (field) =>
-      isOfEveryRun(field) ||
-      field === 'lastError' ||
-      (hasEnded && (field === 'enabled' || (field === 'completedAt' && completedAt !== null))),
-  )
-}
-
-const warnOfUnsentChange = (id: string, error: unknown) =>
-  console.warn(
-    `[Scheduler] Automation ${id} could not be updated on the account: ${loggableMessageOf(error)}`,
-  )
