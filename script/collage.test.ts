@@ -62,9 +62,10 @@ it('the TV shows the same parts of the photos as the editor did', async () => {
   const { page, home } = orvella
   const fromPhone = join(pictures, 'phone.heic')
   copyFileSync(fileURLToPath(new URL('../host/images/phonePhoto.heic', import.meta.url)), fromPhone)
-  await dropFiles(page, [...(await Promise.all([40, 90, 140, 190].map(photo))), fromPhone])
-  await button('Include anyway').click()
+  await dropFiles(page, await Promise.all([40, 90, 140, 190].map(photo)))
   await button(/^Collage/).click()
+  await slot(4).waitFor()
+  await dropFiles(page, [fromPhone])
 
   // The collage has only four slots, because there is no template with five. So the fifth photo, which is from the
   // phone, isn't in a slot yet.

@@ -9,6 +9,7 @@ import { Tabs } from '../../parts/Tabs'
 import { useTakeOverLostFocus } from '../../parts/useTakeOverLostFocus'
 import { useGo } from '../../window/navigation'
 import type { AiExample, AiOptions, AiUsage } from '../aiArtApi'
+import { usePhotoDropTarget } from '../../send/importing/photoDropTarget'
 import { PhotoFraming } from '../framing/PhotoFraming'
 import { paintingRowToArtwork } from '../paintingArtwork'
 import { useDeletePaintingDialog } from '../useDeletePaintingDialog'
@@ -55,6 +56,10 @@ export function AiStudio({ options, usage, onUsage, sendToTv, addToCollection }:
   }
   const isWaiting = pending?.mode === mode
   const hasComposer = mode === 'describe' || isWaiting || !result
+  const choose = mode === 'photo' ? studio.choosePhoto : studio.chooseInspiration
+  usePhotoDropTarget(
+    isWaiting ? null : { hint: 'Drop to paint', take: ([photo]) => void choose(photo?.path) },
+  )
   return (
     <Screen
       title="Create with AI"

@@ -56,8 +56,9 @@ export function useStudio(
     await prepareOrder({ mode, words: words[mode].trim(), style, orientation, photo, inspiration })
   }
 
-  const choosePhoto = async () => {
-    const picked = await pickLocalImage()
+  /** Lets the user choose the photo to paint. If `path` is given, takes that photo. */
+  const choosePhoto = async (path?: string) => {
+    const picked = await pickLocalImage(path)
     if (!picked) return
     // Loads the reduced copy of the photo first. Otherwise, its place on the screen would be empty for a moment.
     if (!(await measurePicture(photoPreviewAddress(picked)))) return setError(unreadablePhotoText)
@@ -66,8 +67,8 @@ export function useStudio(
     clearResult('photo')
   }
 
-  const chooseInspiration = async () => {
-    const picked = await pickLocalImage()
+  const chooseInspiration = async (path?: string) => {
+    const picked = await pickLocalImage(path)
     if (!picked) return
     try {
       setInspiration(await cropPhotoForUpload(picked, null))

@@ -12,6 +12,7 @@ import { useStoreState } from '../../appStore'
 import { tvNameOf } from '../../../shared/tvName'
 import { tvOrientationOr } from '../../tv/tvOrientation'
 import { findTvByKey, type WindowTv } from '../../window/savedTvs'
+import { usePhotoDropTarget } from '../importing/photoDropTarget'
 import { ZoomablePreview } from './ZoomablePreview'
 import { centreOverlayOnPointer } from './centreOverlayOnPointer'
 import { hasSpreadPhoto, adaptCollageToOrientation } from './collage'
@@ -61,6 +62,7 @@ function Editor({ entry }: { entry: CollageEntryState | null }) {
   )
   const isBusy = work.task !== null
   const hasPhotos = shown.slots.some(Boolean)
+  usePhotoDropTarget(isBusy ? null : { hint: 'Drop to add to the collage', take: actions.addFiles })
   return (
     <div className={classes(styles.editor, orientation === 'portrait' && styles.upright)}>
       <Tools work={work} tv={tv} disabled={isBusy || !hasPhotos} />

@@ -33,6 +33,7 @@ import {
   toggleSwap,
 } from './collage'
 import { measureImageSize, artworkOfPhotoFile } from './collagePictures'
+import { toStagedFile, type StagedFile } from '../importing/stagedFiles'
 import { moveDividerBy, nudgeDivider, type DividerName } from './moveDividerBy'
 import { updateLibraryPaths } from './updateLibraryPaths'
 import { createCollageSerializer } from './collageSerializer'
@@ -107,22 +108,24 @@ export function useCollage(entry: CollageEntryState | null, orientation: Orienta
         change((current) =>
           hasSpreadPhoto(current) ? current : { ...swapSlots(current, from, to), selected: to },
         ),
-      async addFromDisk() {
-        const paths = await pickPhotos()
+      addFiles(files: readonly Pick<StagedFile, 'path' | 'name'>[]) {
         const known = new Set(latest.current.tray.map(({ localPath }) => localPath))
-        const [first, ...others] = paths
-          .filter((path) => !known.has(path))
-          .map((path) => artworkOfPhotoFile(path))
+        const [first, ...others] = files
+          .filter(({ path }) => !known.has(path))
+          .map(({ path, name }) => artworkOfPhotoFile(path, name))
         if (first) {
           change((current) => addPhotos(current, [first, ...others]))
           if (hasSpreadPhoto(latest.current)) void spread(first)
-        } else if (paths.length > 0) {
+        } else if (files.length > 0) {
           toast(
-            paths.length === 1
+            files.length === 1
               ? 'That photo is already in this collage.'
               : 'Those photos are already in this collage.',
           )
         }
+      },
+      async addFromDisk() {
+        actions.addFiles((await pickPhotos()).map((path) => toStagedFile(path)))
       },
       /** Selects or swaps a slot. If the tray is empty, also asks for photos. */
       clickSlot(slotIndex: number) {

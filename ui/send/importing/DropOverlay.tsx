@@ -5,13 +5,18 @@ import toast from 'react-hot-toast'
 import { hostBridge } from '../../bridge'
 import { appStore } from '../../appStore'
 import { isImageFileDrag, isImportableImage } from './importableImages'
+import { photoDropTarget } from './photoDropTarget'
 import { readDroppedFiles } from './readDroppedFiles'
 import { toStagedFile, type StagedFile } from './stagedFiles'
 import styles from './DropOverlay.module.css'
 
-/** Imports photos and folders of photos that are dropped anywhere on the window. */
+/**
+ * Imports photos and folders of photos that are dropped anywhere on the window. Some screens take them instead, see
+ * `usePhotoDropTarget`.
+ */
 export function DropOverlay({ children }: { children: ReactNode }) {
-  const [isDragging, setDragging] = useState(false)
+  /** The text on the overlay. Null while nothing is dragged. */
+  const [hint, setHint] = useState<string | null>(null)
   const take = (event: DragEvent, next?: () => void) => {
     if (!isImageFileDrag(event.dataTransfer)) return
     event.preventDefault()
@@ -23,22 +28,24 @@ export function DropOverlay({ children }: { children: ReactNode }) {
       className={styles.area}
       // The overlay must appear immediately. Browsers drop files on the element that was last under the pointer.
       // Without the overlay, that element can be a tile that has just been replaced, and the photo would be lost.
-      onDragEnter={(event) => take(event, () => flushSync(() => setDragging(true)))}
+      onDragEnter={(event) =>
+        take(event, () => flushSync(() => setHint(photoDropTarget()?.hint ?? 'Drop to crop')))
+      }
       onDragOver={(event) => take(event)}
       // If `relatedTarget` is missing, the drag has left the whole window, and not only one element in it.
-      onDragLeave={({ relatedTarget }) => !relatedTarget && setDragging(false)}
+      onDragLeave={({ relatedTarget }) => !relatedTarget && setHint(null)}
       onDrop={(event) =>
         take(event, () => {
-          setDragging(false)
+          setHint(null)
           void readDroppedFiles(event.dataTransfer).then(importDropped)
         })
       }
     >
       {children}
-      {isDragging && (
+      {hint && (
         <div className={styles.overlay}>
           <Upload aria-hidden />
-          Drop to crop
+          {hint}
         </div>
       )}
     </div>
@@ -70,7 +77,10 @@ async function importDropped(dropped: File[]): Promise<void> {
   const which = all === 1 ? 'The photo' : `${missing} of ${all} photos`
   if (missing > 0) toast.error(`${which} couldn't be opened.`, notice)
   else toast.dismiss(notice.id)
-  if (files.length > 0) appStore.getActions().userCollections.requestPhotoImport({ files })
+  if (files.length === 0) return
+  const target = photoDropTarget()
+  if (target) target.take(files)
+  else appStore.getActions().userCollections.requestPhotoImport({ files })
 }
 
 /**
