@@ -18,6 +18,11 @@ interface WaitTimes {
   outOfReachWait: number
   /** The longest time to wait for the account's answer. After that, the run goes on without the answer. */
   accountTimeout: number
+  /**
+   * The same for the sync before a planned run. It is longer: if the window is closed, its page may have to load first,
+   * because only the page can renew the user's access token.
+   */
+  firstSyncTimeout: number
   /** The pause between telling the account about a run and checking whether another computer has begun the same run. */
   checkDelay: number
   /**
@@ -30,6 +35,7 @@ const usualTimes: WaitTimes = {
   randomWait: 2_000,
   outOfReachWait: 30_000,
   accountTimeout: 5_000,
+  firstSyncTimeout: 25_000,
   checkDelay: 1_000,
   firstResultWait: 3_000,
 }
@@ -58,7 +64,7 @@ export class RunCoordinator {
       const isNear = await reachAnyTvOfAutomation(this.host, automation)
       await pause((isNear ? 0 : outOfReachWait) + Math.random() * randomWait)
     }
-    await this.syncAccount()
+    await this.syncAccount(isPlanned ? this.times.firstSyncTimeout : undefined)
   }
 
   /**
@@ -94,9 +100,9 @@ export class RunCoordinator {
     }
   }
 
-  private async syncAccount(): Promise<void> {
+  private async syncAccount(timeoutMs = this.times.accountTimeout): Promise<void> {
     const userId = this.host.account.getSessionUser()?.id
-    if (userId) await inTime(this.times.accountTimeout, this.host.automations.syncWithAccount(userId))
+    if (userId) await inTime(timeoutMs, this.host.automations.syncWithAccount(userId))
   }
 }
 

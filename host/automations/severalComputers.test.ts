@@ -13,6 +13,7 @@ const times = {
   randomWait: 20,
   outOfReachWait: 200,
   accountTimeout: 2000,
+  firstSyncTimeout: 4000,
   checkDelay: 40,
   firstResultWait: 30,
 }
@@ -161,13 +162,13 @@ async function live(seed: number, days: number, isLaptopAway: boolean) {
   return { runs: runs.sort(), expected: expected.sort() }
 }
 
-function coordinatorOf(here: Computer, isAway = false): RunCoordinator {
+function coordinatorOf(here: Computer, isAway = false, changed: Partial<typeof times> = {}): RunCoordinator {
   const host = {
     ...here,
     pool: { reach: async () => reach(isAway) },
     settings: { current: () => ({ tv: { selectedTVs: [] }, walls: [] }) },
   }
-  return new RunCoordinator(host as never, times)
+  return new RunCoordinator(host as never, { ...times, ...changed })
 }
 
 function reach(isAway: boolean): void {
@@ -200,4 +201,25 @@ test('a planned run also happens if the account can’t store that it has begun'
   await clock.advanceTo('2026-05-04T08:00:00Z')
   await eventually(() => expect(here.scheduler['runs'].size).toBe(0))
   expect(run).toHaveBeenCalledOnce()
+})
+
+test('a planned run learns that another computer has paused it, even if the access token must be renewed first', async () => {
+  const clock = new TestClock('2026-05-04T07:00:00Z')
+  const { server, anna, computer, report } = await startTestAccountServer()
+  const action = { type: 'set-brightness', params: { value: 1 } }
+  const daily = { runType: 'recurring', cronExpression: '0 8 * * *', timezone: 'UTC' }
+  anna.automations = [{ id: '1', name: 'Morning', action, ...daily }]
+  const here = computer({ clock })
+  const run = vi.fn(async () => {})
+  const runCoordinator = coordinatorOf(here, false, { accountTimeout: 50 })
+  await here.scheduler.initialize(run, null, { runCoordinator })
+  await report(here)
+
+  anna.automations[0]!.enabled = false
+  server.state.secret = 'new'
+  // The page of a closed window takes some seconds to load.
+  here.account.renewToken = () => pause(200).then(() => report(here))
+  await clock.advanceTo('2026-05-04T08:00:00Z')
+  await eventually(() => expect(here.scheduler['runs'].size).toBe(0))
+  expect(run).not.toHaveBeenCalled()
 })
