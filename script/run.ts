@@ -1,6 +1,6 @@
 import { spawn, spawnSync } from 'node:child_process'
 import { Console } from 'node:console'
-import { existsSync, mkdirSync, openSync, rmSync, writeSync } from 'node:fs'
+import { existsSync, mkdirSync, openSync, rmSync, statSync, writeSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { createInterface } from 'node:readline'
@@ -100,7 +100,14 @@ async function endIfRunning(data: string): Promise<void> {
   if (news === null) return
   if (fresh) fail('Orvella is open. Quit it first, then begin anew.')
   print(news || 'Orvella is open already: here it comes.')
+  const isNewer = modifiedAt(join(app, 'programs-built-from')) > modifiedAt(join(data, 'running.json'))
+  if (isNewer)
+    print('It is still the version from before the update. To get the new one, quit it and start again.')
   process.exit(0)
+}
+
+function modifiedAt(path: string): number {
+  return statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0
 }
 
 async function startSimulatedHome(folder: string): Promise<NodeJS.ProcessEnv> {

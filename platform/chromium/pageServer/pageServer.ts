@@ -1,8 +1,7 @@
 import { once } from 'node:events'
-import { readFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { IncomingMessage, Server, ServerResponse } from 'node:http'
-import { join, normalize, sep } from 'node:path'
+import { join } from 'node:path'
 import type { Duplex } from 'node:stream'
 import { WebSocketServer } from 'ws'
 import type { WebSocket } from 'ws'
@@ -277,26 +276,6 @@ export class PageServer {
       }
       pageHandlers().onPageClosed?.(page)
     })
-  }
-}
-
-/** The page that `npm run build` has made. */
-export function builtPage(folder: string): PageSource {
-  const inFolder = (path: string) => join(folder, normalize(sep + decodeURIComponent(path)))
-  return {
-    async html() {
-      return readFile(join(folder, 'index.html'), 'utf8')
-    },
-    async serve(request, response) {
-      const { pathname } = new URL(request.url ?? '/', 'http://127.0.0.1')
-      // Browsers can cache these files forever, because their names change with their content.
-      const headers: Record<string, string> = pathname.startsWith('/assets/')
-        ? { 'cache-control': 'max-age=31536000, immutable' }
-        : {}
-      await sendFile(inFolder(pathname), request, response, headers).catch(() =>
-        response.writeHead(404).end(),
-      )
-    },
   }
 }
 

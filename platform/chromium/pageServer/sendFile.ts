@@ -26,6 +26,9 @@ const TYPES: Record<string, string> = {
   '.woff2': 'font/woff2',
 }
 
+export const contentTypeOf = (path: string): string =>
+  TYPES[extname(path).toLowerCase()] ?? 'application/octet-stream'
+
 /**
  * Sends a file, or the part of it that the browser asks for. If the browser has cached the file, and its size and date
  * are still the same, no content is sent. If `shrink` returns a small copy, this is sent instead, and cached in the
@@ -46,7 +49,7 @@ export async function sendFile(
     const common = {
       'accept-ranges': 'bytes',
       'cache-control': 'no-cache',
-      'content-type': TYPES[extname(path).toLowerCase()] ?? 'application/octet-stream',
+      'content-type': contentTypeOf(path),
       'x-content-type-options': 'nosniff',
       etag: validator,
       ...headers,
