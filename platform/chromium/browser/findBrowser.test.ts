@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { findBrowser } from './findBrowser'
+import { browserInPlaceOf, findBrowser } from './findBrowser'
 
 // Skipped on Windows, because the tests use paths of Linux and macOS.
 describe.runIf(process.platform !== 'win32')('the browser that findBrowser returns', () => {
@@ -37,5 +37,17 @@ describe.runIf(process.platform !== 'win32')('the browser that findBrowser retur
     [[chrome], chrome],
   ])("is the user's own Chrome on macOS only if there is no other", (present, expected) => {
     expect(find(present, { PATH: '/bin', HOME: '/Users/me' }, 'darwin')).toBe(expected)
+  })
+  it('is used in place of one that was uninstalled while Orvella was running', () => {
+    const search = (present: string[]) => ({
+      env: { PATH: '/bin' },
+      platform: 'linux' as const,
+      isProgram: (path: string) => present.includes(path),
+    })
+    expect(browserInPlaceOf('/old/chromium', search(['/old/chromium', '/bin/chromium']))).toBe(
+      '/old/chromium',
+    )
+    expect(browserInPlaceOf('/old/chromium', search(['/bin/chromium']))).toBe('/bin/chromium')
+    expect(browserInPlaceOf('/old/chromium', search([]))).toBe('/old/chromium')
   })
 })

@@ -48,6 +48,10 @@ export function findBrowser({
   return all.find((path) => isProgram(path) && !isFromSnapStore(path)) ?? all.find(isProgram) ?? null
 }
 
+/** Returns `program`, or another browser if the user has uninstalled `program` since Orvella was started. */
+export const browserInPlaceOf = (program: string, search: Search = {}): string =>
+  (search.isProgram ?? isExecutable)(program) ? program : (findBrowser(search) ?? program)
+
 /** Returns the path of the browser that shows Orvella's windows. Throws an error for the user if there is none. */
 export function findBrowserOrThrow(): string {
   const browser = findBrowser()

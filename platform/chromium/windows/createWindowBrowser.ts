@@ -3,6 +3,7 @@ import type { PlatformName } from '../../desktop'
 import { browserFlags, type BrowserStart } from '../browser/browserFlags'
 import { disablePasswordManager } from '../browser/browserPreferences'
 import { BrowserProcess } from '../browser/browserProcess'
+import { browserInPlaceOf } from '../browser/findBrowser'
 import { deleteStaleProfileLock } from '../browser/profileLock'
 import { WindowBrowser, type WindowBrowserOptions } from './windowBrowser'
 import { lastWindowStore } from './windowBounds'
@@ -43,11 +44,15 @@ export function createWindowBrowser(
     start:
       display === 'none'
         ? null
-        : (start, events) => BrowserProcess.start(program!, flags(start), page.origin, events),
+        : (start, events) =>
+            BrowserProcess.start(browserInPlaceOf(program!), flags(start), page.origin, events),
     openAnother:
       display === 'screen'
         ? (address) =>
-            BrowserProcess.openInRunningBrowser(program!, flags({ address, headless: false, joins: true }))
+            BrowserProcess.openInRunningBrowser(
+              browserInPlaceOf(program!),
+              flags({ address, headless: false, joins: true }),
+            )
         : null,
     lastWindow: lastWindowStore(join(userData, 'windows.json')),
     onStartFailed,
