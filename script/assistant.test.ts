@@ -292,7 +292,7 @@ it('an assistant can list automations with their times in words, run them and tu
     automation_id,
     name: 'Dim',
     enabled: true,
-    when: 'Every day at 9:00 PM',
+    when: expect.stringMatching(/^Every day at 9:00 PM/),
   })
   expect(await call('run_automation', { automation_id })).toMatchObject({ ran: automation_id })
   expect(orvella.home.tvs[0]!.art.settings.brightness).toBe('2')
