@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import { afterEach, beforeEach, describe, expect, it, test } from 'vitest'
 import { startWebServer, type Answer, type WebServer } from '../../simulators/web/webServer'
 import { AccountClient } from './accountClient'
@@ -125,6 +126,9 @@ test.each([
     let asked = 0
     client.renewToken = async () => {
       asked += 1
+      // A page that has just loaded passes its stored token before it gets a new one.
+      client.setSession({ id: 'u1', email: null }, 'token')
+      await pause(20)
       client.setSession({ id, email: null }, 'new')
     }
     const answers = await Promise.allSettled([client.getAutomations(), client.getAutomations()])

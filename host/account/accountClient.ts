@@ -58,9 +58,11 @@ export class AccountClient {
   }
 
   setSession(user: SessionUser | null | undefined, accessToken?: string | null): void {
+    const before = this.accessToken
     this.sessionUser = user && typeof user === 'object' ? { ...user } : null
     this.accessToken = trimmedOrNull(accessToken)
-    this.noteNewSession()
+    // When the page loads, it first passes its stored token, which may be the one that the account has refused.
+    if (this.accessToken !== before) this.noteNewSession()
   }
 
   clearSession(): void {
