@@ -358,7 +358,7 @@ test('a TV that somebody switches off while it gets pictures stays off until the
   expect(await send()).toMatchObject({ success: true })
 })
 
-test('a TV whose art application hangs counts as disconnected, so that a batch doesn’t wait for it at each picture', async () => {
+test('a TV whose art application hangs counts as unreachable, so that a batch doesn’t wait for it at each picture', async () => {
   const { tv, host, upload } = await openWindow({}, { limits: { artList: 100 } })
   const { path } = await pictureFile()
   const transfer = vi.spyOn(host.tvServices.transfers, 'uploadToTV')
@@ -367,8 +367,8 @@ test('a TV whose art application hangs counts as disconnected, so that a batch d
   await expect(upload(path)).rejects.toBe(timeout)
 
   tv.behaviour.answers.get_content_list = { silent: true }
-  transfer.mockRejectedValueOnce(timeout).mockRejectedValueOnce(timeout)
-  await expect(upload(path)).rejects.toMatchObject({ code: 'NOT_CONNECTED' })
+  transfer.mockRejectedValueOnce(timeout)
+  await expect(upload(path)).rejects.toMatchObject({ code: 'TV_UNREACHABLE' })
   delete tv.behaviour.answers.get_content_list
   expect(await upload(path)).toMatchObject({ success: true })
 })

@@ -11,7 +11,7 @@ import type { FileSystemService } from '../storage/fileSystemService'
 import type { ImageTransferService } from '../tv/transfer/imageTransferService'
 import type { TvConnection } from '../tv/connection/tvConnection'
 import type { TvConnections } from '../tv/tvConnections'
-import { notConnectedError } from '../tv/tvErrors'
+import { TvUnreachableError } from '../tv/tvErrors'
 import type { WakeReason } from '../tv/wakeReason'
 import { DuplicateFinder } from './duplicateFinder'
 import { addPurpose, type Purpose, type Purposes } from './purposes'
@@ -128,8 +128,9 @@ export class PictureUploads {
         await this.recordTransfer(sending, result)
       })
       .catch(async (error: unknown) => {
-        // Batches and syncs end if the TV isn't connected. Otherwise, each of their pictures would wait for minutes.
-        if (hasCode(error, 'UPLOAD_TIMEOUT') && (await connection.dropIfHanging())) throw notConnectedError()
+        // Batches and syncs end if the TV can't be reached. Otherwise, each of their pictures would wait for minutes.
+        const isHanging = hasCode(error, 'UPLOAD_TIMEOUT') && (await connection.dropIfHanging())
+        if (isHanging) throw new TvUnreachableError(tv.ip)
         throw error
       })
     return { ...transfer, skippedDuplicate: false, image_hash: hash }
