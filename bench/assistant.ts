@@ -10,7 +10,7 @@ import { ArtCatalogueClient } from '../host/assistant/tools/artCatalogueClient'
 import { KnownArtworks } from '../host/assistant/tools/knownArtworks'
 import { searchTools } from '../host/assistant/tools/searchTools'
 import type { ToolContext } from '../host/assistant/tools/toolContext'
-import { pictureWorkInThisProcess } from '../host/images/pictureWork'
+import { createInProcessPictureWork } from '../host/images/pictureWork'
 import { SharpLoader } from '../host/images/sharpLoader'
 import { startAccountServer } from '../simulators/account/accountServer'
 import { compareWithBaseline, medianRound, type Comparison } from './compareWithBaseline'
@@ -114,7 +114,7 @@ export async function measureAssistantSearch(): Promise<Comparison> {
   const tools = searchTools({
     account: new ArtCatalogueClient(server),
     known: new KnownArtworks(),
-    makeThumbnail: createThumbnailMaker(pictureWorkInThisProcess(images)),
+    makeThumbnail: createThumbnailMaker(createInProcessPictureWork(images)),
   } as ToolContext)
 
   const chat = new Chat()

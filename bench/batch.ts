@@ -1,4 +1,4 @@
-import { readArtwork } from '../shared/artworkRecords'
+import { artworkFromRecord } from '../shared/artworkRecords'
 import sharp from 'sharp'
 import type { Host } from '../host/host'
 import { openOrvella } from '../script/openOrvella'
@@ -73,7 +73,7 @@ export async function startPhotoServer(count: number) {
   return {
     works: () =>
       pictures.map((_, i) =>
-        readArtwork({
+        artworkFromRecord({
           id: `${i}`,
           source: 'bench',
           urls: { full: `${server.origin}/${i}` },

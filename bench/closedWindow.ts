@@ -18,7 +18,7 @@ import { readConfiguration } from '../host/configuration'
 import { AppSettingsService } from '../host/storage/appSettingsService'
 import { AtomicStorageService } from '../host/storage/atomicStorageService'
 import { launchBrowser } from '../script/launchBrowser'
-import { completeOnboarding } from '../script/openOrvella'
+import { storeOnboardingAsCompleted } from '../script/openOrvella'
 import type { HostBridge } from '../shared/bridge'
 import type { SavedTv } from '../shared/bridge/settings'
 import { renderWork } from '../simulators/art/renderWork'
@@ -86,7 +86,7 @@ async function startHost(folder: string, home: Awaited<ReturnType<typeof startHo
   const data = join(folder, 'data')
   mkdirSync(data)
   const key = readConfiguration().storeKey
-  await completeOnboarding(data, key, folder)
+  await storeOnboardingAsCompleted(data, key, folder)
   const storage = new AtomicStorageService({ folder: data, key })
   storage.openForWriting()
   const selectedTVs = home.tvs.map(({ ip, name }) => ({ ip, name, deviceKey: ip }) as SavedTv)

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { SharpLoader } from '../host/images/sharpLoader'
 import { ImageProcessor } from '../host/images/imageProcessor'
 import { unrestrictedAccess, PictureFiles } from '../host/images/pictureFiles'
-import { pictureWorkInThisProcess } from '../host/images/pictureWork'
+import { createInProcessPictureWork } from '../host/images/pictureWork'
 import { createDefaultMatSettings } from '../shared/frameMatting'
 import { renderWork } from '../simulators/art/renderWork'
 import { findWork } from '../simulators/art/works'
@@ -108,6 +108,6 @@ export function createImageProcessor(folder: string): { images: SharpLoader; pic
   const files = new PictureFiles(unrestrictedAccess, folder)
   return {
     images,
-    pictures: new ImageProcessor(pictureWorkInThisProcess(images), { files, accountServer: '' }),
+    pictures: new ImageProcessor(createInProcessPictureWork(images), { files, accountServer: '' }),
   }
 }

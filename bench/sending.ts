@@ -1,10 +1,10 @@
-import { readArtwork } from '../shared/artworkRecords'
+import { artworkFromRecord } from '../shared/artworkRecords'
 import { createHash, randomBytes } from 'node:crypto'
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import sharp from 'sharp'
-import { pictureWorkInThisProcess } from '../host/images/pictureWork'
+import { createInProcessPictureWork } from '../host/images/pictureWork'
 import { PictureUploads } from '../host/sending/pictureUploads'
 import { SentArtRecord } from '../host/sending/sentArt/sentArtRecord'
 import { UploadLedger } from '../host/sending/uploadLedger'
@@ -17,7 +17,7 @@ import { compareWithBaseline, NotMeasurableError, type Comparison } from './comp
 const tv = { ip: '192.168.77.21', name: 'Living Room' }
 
 const artworkOf = (number: number) =>
-  readArtwork({
+  artworkFromRecord({
     id: number,
     source: 'met',
     title: `Work ${number}`,
@@ -55,7 +55,7 @@ export const measureSendingNewPicture = (): Promise<Comparison> =>
         sentArtReconciler: { notifyWindowSoon() {} },
         sentArtCloudSync: { findUnframedPiece: async () => null },
         transfers,
-        images: pictureWorkInThisProcess(),
+        images: createInProcessPictureWork(),
         files: {
           isMasBuild: () => false,
           isSandboxSafePath: () => true,

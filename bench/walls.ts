@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import sharp from 'sharp'
-import { pictureWorkInThisProcess } from '../host/images/pictureWork'
+import { createInProcessPictureWork } from '../host/images/pictureWork'
 import { PictureUploads } from '../host/sending/pictureUploads'
 import { SentArtRecord } from '../host/sending/sentArt/sentArtRecord'
 import { UploadLedger } from '../host/sending/uploadLedger'
@@ -98,7 +98,7 @@ function createWallSends(
 ): WallSends {
   const storage = new AtomicStorageService({ folder, key: 'bench' })
   storage.openForWriting()
-  const images = pictureWorkInThisProcess()
+  const images = createInProcessPictureWork()
   return new WallSends({
     pool: {
       getConnection: (tvKey: string) => tvs.find(({ tv }) => tv.ip === tvKey) ?? null,

@@ -33,7 +33,7 @@ import { wasOpenedAtLogin } from './desktop/wasOpenedAtLogin'
 import { ImageProcessor } from './images/imageProcessor'
 import { PictureFiles } from './images/pictureFiles'
 import { PictureProcess } from './images/pictureProcess'
-import { pictureWorkInThisProcess } from './images/pictureWork'
+import { createInProcessPictureWork } from './images/pictureWork'
 import { LocalCollectionService } from './library/localCollectionService'
 import { PanelFiles } from './images/panelFiles'
 import { OldSavedSends } from './walls/oldSavedSends'
@@ -98,7 +98,7 @@ export function createHost(options: HostOptions) {
   // In the App Store build, only the host has access to the folders that the user has chosen.
   const images =
     options.worksOnPicturesItself || files.isMasBuild()
-      ? pictureWorkInThisProcess()
+      ? createInProcessPictureWork()
       : new PictureProcess({ program: join(desktop.paths.app, 'pictures.cjs') }).work
   const pictures = new ImageProcessor(images, {
     files: pictureFiles,

@@ -5,10 +5,10 @@ import { registerHandlers } from './bridge/handlers'
 import { createPageHandlers } from './bridge/page'
 import { createMenu } from './desktop/applicationMenu'
 import {
-  answerSmokeTest,
-  openStorageUnlessAlreadyRunning,
+  exitIfSmokeTest,
+  openStorageOrExitIfRunning,
   listenToLaunches,
-  askBeforeQuitting,
+  registerQuitHandlers,
   registerPowerMonitorHandlers,
 } from './desktop/lifecycle'
 import { openFirstWindow } from './desktop/applicationWindows'
@@ -39,13 +39,13 @@ const loadSteps: Step[] = [
       sentArtCloudSync.onPiecesAdded = () => sentArtReconciler.notifyWindowSoon()
     },
   },
-  { name: 'answer a smoke test', run: answerSmokeTest, vital: true },
-  { name: 'check that no other copy runs', run: openStorageUnlessAlreadyRunning, vital: true },
+  { name: 'answer a smoke test', run: exitIfSmokeTest, vital: true },
+  { name: 'check that no other copy runs', run: openStorageOrExitIfRunning, vital: true },
   { name: 'listen to launches and opened links', run: listenToLaunches },
   {
     name: 'ask before quitting',
     run: (host) =>
-      askBeforeQuitting(host, {
+      registerQuitHandlers(host, {
         whenQuitting: () => startStepsWithoutWaiting(quitSteps, host),
         afterWindowsClosed: () => startStepsWithoutWaiting(lastSteps, host),
       }),

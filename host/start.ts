@@ -1,8 +1,8 @@
 import { dirname, join, relative } from 'node:path'
 import { version } from '../package.json'
 import { ChromiumDesktop } from '../platform/chromium/desktop'
-import { developmentPage } from '../platform/chromium/pageServer/developmentPage'
-import { builtPage } from '../platform/chromium/pageServer/builtPage'
+import { createDevelopmentPageSource } from '../platform/chromium/pageServer/createDevelopmentPageSource'
+import { createBuiltPageSource } from '../platform/chromium/pageServer/createBuiltPageSource'
 import { createRealLan } from '../platform/lan/real'
 import { createSimulatedLan } from '../platform/lan/simulated'
 import { allowOnlyLoopbackConnections } from '../platform/lan/loopbackOnly'
@@ -11,7 +11,7 @@ import { readConfiguration, type Configuration } from './configuration'
 import { defaultDataFolder } from './dataFolder'
 import { guardAgainstBrokenOutputPipe } from './brokenOutputGuard'
 import { readPackagedSettings } from './packagedSettings'
-import { loggable } from './storage/loggable'
+import { toLoggable } from './storage/toLoggable'
 
 /**
  * Starts Orvella with these environment variables. `laterEnvironment` resolves to further variables that aren't known
@@ -27,7 +27,7 @@ export async function startWithEnvironment(
   guardAgainstBrokenOutputPipe(process.stdout, process.stderr)
   // An error in background work that nothing handles is logged, and must not end the host.
   process.on('unhandledRejection', (reason) =>
-    console.error('[Host] Failed in the background:', loggable(reason)),
+    console.error('[Host] Failed in the background:', toLoggable(reason)),
   )
   const argv = process.argv.slice(2)
   const packaged = readPackagedSettings(app)
@@ -38,7 +38,9 @@ export async function startWithEnvironment(
     version,
     isPackaged: packaged !== null,
     app,
-    source: developmentMode ? await developmentPage(join(app, '..')) : builtPage(join(app, 'ui')),
+    source: developmentMode
+      ? await createDevelopmentPageSource(join(app, '..'))
+      : createBuiltPageSource(join(app, 'ui')),
     userData: env.ORVELLA_DATA || defaultDataFolder({ developmentMode, env }),
     home: env.ORVELLA_HOME,
     downloads: env.ORVELLA_DOWNLOADS,

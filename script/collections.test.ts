@@ -7,7 +7,7 @@ import type { Artwork } from '../shared/artwork'
 import type { AccountServer } from '../simulators/account/accountServer'
 import { getCollectionDisplayImages } from '../ui/collections/collectionDisplayImages'
 import { createAppStore } from '../ui/appStore'
-import { connectToTestHostAndAccount } from './connectToTestHostAndAccount'
+import { startTestHostAndAccount } from './startTestHostAndAccount'
 
 const ada = { email: 'ada@home.example', password: 'secret of Ada' }
 
@@ -17,7 +17,7 @@ let photo: Artwork
 
 /** Connects the window's store to a real library and a simulated account server. */
 beforeEach(async () => {
-  const library = await connectToTestHostAndAccount([ada])
+  const library = await startTestHostAndAccount([ada])
   server = library.server
   const localPath = join(library.pictures, 'photo.jpg')
   await sharp({ create: { width: 64, height: 36, channels: 3, background: '#2F6B80' } }).toFile(localPath)

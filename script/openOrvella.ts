@@ -9,7 +9,7 @@ import { startOrvella } from '../host/main'
 import { AppSettingsService } from '../host/storage/appSettingsService'
 import { AtomicStorageService } from '../host/storage/atomicStorageService'
 import { ChromiumDesktop } from '../platform/chromium/desktop'
-import { builtPage } from '../platform/chromium/pageServer/builtPage'
+import { createBuiltPageSource } from '../platform/chromium/pageServer/createBuiltPageSource'
 import { connectPlaywright } from '../platform/chromium/testDesktop'
 import type { Lan } from '../platform/lan'
 import { startAccountServer } from '../simulators/account/accountServer'
@@ -37,7 +37,8 @@ export async function openOrvella({ isOnboarded = true, ...homeOptions }: OpenOp
 
   const [home, account] = await Promise.all([startHome(homeOptions), startAccountServer({ people: [guest] })])
   const configuration = readConfiguration({ API_BASE_URL: account.origin })
-  if (isOnboarded) await completeOnboarding(userData, configuration.storeKey, join(folder, 'Downloads'))
+  if (isOnboarded)
+    await storeOnboardingAsCompleted(userData, configuration.storeKey, join(folder, 'Downloads'))
   let run = await start(folder, home.lan, configuration)
 
   return {
@@ -78,7 +79,7 @@ async function start(folder: string, lan: Lan, configuration: Configuration) {
   const desktop = new ChromiumDesktop({
     version: '1.0.80',
     app,
-    source: builtPage(join(app, 'ui')),
+    source: createBuiltPageSource(join(app, 'ui')),
     userData,
     home: folder,
     downloads: join(folder, 'Downloads'),
@@ -108,7 +109,7 @@ async function start(folder: string, lan: Lan, configuration: Configuration) {
 }
 
 /** Stores the library's folder, and that the onboarding is finished, so that Orvella starts with the main window. */
-export async function completeOnboarding(
+export async function storeOnboardingAsCompleted(
   userData: string,
   key: string,
   saveFolderPath: string,

@@ -7,16 +7,16 @@ import type { Artwork } from '../shared/artwork'
 import type { CollageRecipe } from '../shared/bridge/pictures'
 import { getCollectionDisplayImages } from '../ui/collections/collectionDisplayImages'
 import { changeSettings, adaptCollageToOrientation, type Collage } from '../ui/send/collage/collage'
-import { updateLibraryPaths } from '../ui/send/collage/updateLibraryPaths'
+import { withCurrentLibraryPaths } from '../ui/send/collage/withCurrentLibraryPaths'
 import { initialCollage } from '../ui/send/collage/initialCollage'
 import { renderEditorCollage } from '../ui/send/collage/renderCollage'
 import { CollageReplacer } from '../ui/send/collage/collageReplacer'
 import { appStore } from '../ui/appStore'
-import { connectToTestHostAndAccount } from './connectToTestHostAndAccount'
+import { startTestHostAndAccount } from './startTestHostAndAccount'
 
 const ada = { email: 'ada@home.example', password: 'secret of Ada' }
 
-let library: Awaited<ReturnType<typeof connectToTestHostAndAccount>>
+let library: Awaited<ReturnType<typeof startTestHostAndAccount>>
 let collectionId: string
 const { userCollections, auth } = appStore.getActions()
 const steps: string[] = []
@@ -33,13 +33,13 @@ const look = (collage: Collage) => adaptCollageToOrientation(collage, 'landscape
 function reopen(image: Artwork): Collage {
   const edit = { recipe: image.recipe as CollageRecipe, collectionId, image }
   const { collage } = initialCollage({ edit }, 'landscape')
-  return updateLibraryPaths(collage, appStore.getState().userCollections.collections)
+  return withCurrentLibraryPaths(collage, appStore.getState().userCollections.collections)
 }
 
 /** Creates a collection with two photos and a collage of them. */
 beforeEach(async () => {
   steps.length = 0
-  library = await connectToTestHostAndAccount([ada])
+  library = await startTestHostAndAccount([ada])
   await auth.loadUser()
   await auth.login(ada)
   await userCollections.loadUserCollections()

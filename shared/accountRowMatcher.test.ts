@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import type { Artwork } from './artwork'
-import { readArtwork, type ArtworkRecord } from './artworkRecords'
+import { artworkFromRecord, type ArtworkRecord } from './artworkRecords'
 import { AccountRowMatcher, type LibraryFile } from './accountRowMatcher'
 
-const plain = readArtwork({ id: 'row-1', image_id: '42', source: 'met', variantKey: '' })
-const crop = readArtwork({ ...plain, id: 'row-2', variantKey: 'orvella:1' })
-const upload = readArtwork({
+const plain = artworkFromRecord({ id: 'row-1', image_id: '42', source: 'met', variantKey: '' })
+const crop = artworkFromRecord({ ...plain, id: 'row-2', variantKey: 'orvella:1' })
+const upload = artworkFromRecord({
   ...{ id: 'row-3', image_id: 'hash' },
   ...{ image_source: 'desktop-upload', variant_key: 'x' },
 })
@@ -29,12 +29,12 @@ test.each<[string, ArtworkRecord, Artwork[]]>([
   ['nothing, knowing nothing', {}, []],
 ])('a library file stands for %s', (_, file, rows) => {
   const all = [plain, crop, upload, { id: '', original: null, variantKey: '' }]
-  expect(new AccountRowMatcher(all).findAll(readArtwork(file))).toEqual(rows)
+  expect(new AccountRowMatcher(all).findAll(artworkFromRecord(file))).toEqual(rows)
 })
 
 test('of several matching rows, the confirmed one is used, otherwise the first', () => {
   const rows = new AccountRowMatcher([plain, { ...plain, id: 'row-9' }])
-  const file = readArtwork({ sourceKind: 'remote', sourceImageId: '42' })
+  const file = artworkFromRecord({ sourceKind: 'remote', sourceImageId: '42' })
   expect(rows.findBest(file)?.index).toBe(0)
   expect(rows.findBest({ ...file, serverSync: synced('row-9') })?.index).toBe(1)
 })

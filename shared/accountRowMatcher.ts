@@ -1,5 +1,5 @@
 import type { Artwork } from './artwork'
-import { areDifferentCatalogues } from './artworkReaders'
+import { areFromDifferentCatalogues } from './artworkReaders'
 
 /** The fields by which a library file is compared with the account's rows. */
 export type LibraryFile = Pick<
@@ -56,7 +56,7 @@ export class AccountRowMatcher<Row extends Artwork> {
       this.byId.get(textOrEmpty(file.sourceItemId)),
     )
     const sameFraming = this.findSameFraming(file).filter(
-      (index) => !areDifferentCatalogues(file.original, this.rows[index]!.original),
+      (index) => !areFromDifferentCatalogues(file.original, this.rows[index]!.original),
     )
     return mergeIndexes(mergeIndexes(indexes, this.uploads.get(textOrEmpty(file.fileHash))), sameFraming)
   }

@@ -66,7 +66,7 @@ export interface Original {
  * | collage with photos in the library    | "local" and the collage's path    | yes         | yes       |
  *
  * Code that creates an artwork sets only the fields that it knows. Servers and stored files spell some fields
- * differently: `readArtwork` converts their records.
+ * differently: `artworkFromRecord` converts their records.
  */
 export interface Artwork {
   // Which picture this is.

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { readArtwork, type ArtworkRecord } from './artworkRecords'
-import { artworkKeysOf, fieldsForArtworkKeys, normalizedUrlOf } from './artworkKeys'
+import { artworkFromRecord, type ArtworkRecord } from './artworkRecords'
+import { artworkKeysOf, pickFieldsForArtworkKeys, normalizedUrlOf } from './artworkKeys'
 
 const found = { id: 123, image_id: '123', source: ' UNSPLASH ', urls: { full: 'https://art.example/a.jpg' } }
 const half = { xPct: 0, yPct: 0, widthPct: 0.5, heightPct: 0.5 }
@@ -61,10 +61,10 @@ test.each<[string, ArtworkRecord, string | null, string[]]>([
   ],
   ['a record that tells nothing', { title: 'Hills' }, null, []],
 ])('the keys of %s', (_, record, kind, keys) => {
-  const artwork = readArtwork(record)
+  const artwork = artworkFromRecord(record)
   const known = artworkKeysOf(artwork)
   expect(known).toMatchObject({ kind, keys })
-  expect(artworkKeysOf(fieldsForArtworkKeys(artwork))).toEqual(known)
+  expect(artworkKeysOf(pickFieldsForArtworkKeys(artwork))).toEqual(known)
 })
 
 test.each([

@@ -1,6 +1,6 @@
 import { isArtSource } from './artSources'
 import type { Artwork } from './artwork'
-import { normalizedSourceOf, ownOrCatalogueUrlOf } from './artworkReaders'
+import { originalSourceOf, ownOrCatalogueUrlOf } from './artworkReaders'
 import { isCollageRecipe } from './collageLayouts'
 import { buildArtworkVariantKey } from './frameMatting'
 import { hashString } from './frameMatting/artworkRecipe'
@@ -36,7 +36,7 @@ export function artworkKeysOf(artwork: Artwork): ArtworkKeys {
   const { variantKey, trackAsDistinctVariant, defaultFraming } = withVariantKey(artwork)
   const assetId = artwork.assetId ? String(artwork.assetId) : null
   const localPath = localPathOf(artwork)
-  const source = normalizedSourceOf(artwork)
+  const source = originalSourceOf(artwork)
 
   // A picture with a crop or mat that the user has chosen counts as a separate artwork. Automatic framing, which only
   // fits a picture to the screen, doesn't count.
@@ -63,7 +63,7 @@ export function artworkKeysOf(artwork: Artwork): ArtworkKeys {
 }
 
 /** True if the key stands for a picture together with its crop and mat, or for a collage. */
-export const isFramingKey = (key: string): boolean => key.startsWith('variant:')
+export const isFramedArtworkKey = (key: string): boolean => key.startsWith('variant:')
 
 /**
  * The variant key describes only the crop and the mat. It is the same for all pictures that are framed alike, so the
@@ -98,7 +98,7 @@ function withVariantKey(artwork: Artwork): Artwork {
  * Returns only those fields of an artwork that `artworkKeysOf` needs. The window sends thousands of artworks to the
  * host, and these fields are a tenth of their data.
  */
-export function fieldsForArtworkKeys(artwork: Artwork): Artwork {
+export function pickFieldsForArtworkKeys(artwork: Artwork): Artwork {
   const { original } = artwork
   const { variantKey, trackAsDistinctVariant } = withVariantKey(artwork)
   const url = ownOrCatalogueUrlOf(artwork)
@@ -108,7 +108,7 @@ export function fieldsForArtworkKeys(artwork: Artwork): Artwork {
     trackAsDistinctVariant,
     defaultFraming: artwork.defaultFraming,
     localPath: artwork.localPath,
-    source: original?.source ? null : normalizedSourceOf(artwork),
+    source: original?.source ? null : originalSourceOf(artwork),
     urls: url ? { full: url } : null,
   }
   return { original, ...Object.fromEntries(Object.entries(fields).filter(([, value]) => Boolean(value))) }

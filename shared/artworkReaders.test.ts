@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readArtwork, type ArtworkRecord } from './artworkRecords'
+import { artworkFromRecord, type ArtworkRecord } from './artworkRecords'
 import {
   largestUrlOf,
   largePreviewUrlOf,
@@ -7,8 +7,8 @@ import {
   ownSourceOf,
   shownTitleOf,
   tileUrlOf,
-  normalizedSourceOf,
-  storedTitleOf,
+  originalSourceOf,
+  titleToStore,
   ownOrCatalogueUrlOf,
 } from './artworkReaders'
 
@@ -23,42 +23,45 @@ test.each<[string, ArtworkRecord, string | undefined]>([
   ],
   ['a row of a collection', { id: 'row', image_id: 0, remoteImageId: 'x' }, 'x'],
 ])('which picture %s is', (_, record, id) => {
-  expect(readArtwork(record).original?.id).toBe(id)
+  expect(artworkFromRecord(record).original?.id).toBe(id)
 })
 
 test('each function prefers the size that suits its purpose', () => {
-  const sized = readArtwork({ urls: { thumb: 't', regular: 'r', full: 'f', raw: 'w' }, url: 'u' })
+  const sized = artworkFromRecord({ urls: { thumb: 't', regular: 'r', full: 'f', raw: 'w' }, url: 'u' })
   const chosen = [largestUrlOf, urlLargeEnoughForTv, largePreviewUrlOf, tileUrlOf].map((choose) =>
     choose(sized),
   )
   expect(chosen).toEqual(['w', 'w', 'r', 't'])
 
-  const small = readArtwork({ urls: { thumb: 't', regular: 'r', full: '' }, full_url: 'f' })
+  const small = artworkFromRecord({ urls: { thumb: 't', regular: 'r', full: '' }, full_url: 'f' })
   expect([largestUrlOf(small), urlLargeEnoughForTv(small), largePreviewUrlOf(small)]).toEqual(['f', 'f', 'r'])
 
-  const file = readArtwork({ localPath: '/a.jpg', url: 'u' })
-  expect([tileUrlOf(file), tileUrlOf(readArtwork({ url: 'u' }))]).toEqual(['local-file://%2Fa.jpg', 'u'])
+  const file = artworkFromRecord({ localPath: '/a.jpg', url: 'u' })
+  expect([tileUrlOf(file), tileUrlOf(artworkFromRecord({ url: 'u' }))]).toEqual([
+    'local-file://%2Fa.jpg',
+    'u',
+  ])
 
-  const render = readArtwork({ urls: {}, originalRemoteEntry: { urls: { full: 'f' } } })
+  const render = artworkFromRecord({ urls: {}, originalRemoteEntry: { urls: { full: 'f' } } })
   expect([largestUrlOf(render), ownOrCatalogueUrlOf(render)]).toEqual([null, 'f'])
 })
 
 test('the user sees another source and title than the record of sent art stores', () => {
-  const copy = readArtwork({
+  const copy = artworkFromRecord({
     id: '7',
     source: 'local',
     remoteImageSource: ' Met ',
     title: 'Hills',
     metadata: { title: ' ' },
   })
-  expect([ownSourceOf(copy), normalizedSourceOf(copy)]).toEqual(['local', 'met'])
-  expect([shownTitleOf(copy), storedTitleOf(copy)]).toEqual([null, 'Hills'])
+  expect([ownSourceOf(copy), originalSourceOf(copy)]).toEqual(['local', 'met'])
+  expect([shownTitleOf(copy), titleToStore(copy)]).toEqual([null, 'Hills'])
 })
 
 test('a record with its addresses in separate fields gets the field `urls`', () => {
-  const item = readArtwork({ image_id: 4, thumb_url: 't', regular_url: 'r', full_url: 'f' })
+  const item = artworkFromRecord({ image_id: 4, thumb_url: 't', regular_url: 'r', full_url: 'f' })
   expect(item).toMatchObject({ id: 4, urls: { thumb: 't', regular: 'r', full: 'f' } })
-  expect(readArtwork({ id: 1, urls: { raw: 'w', thumb: 's' }, thumb_url: 't' }).urls).toMatchObject({
+  expect(artworkFromRecord({ id: 1, urls: { raw: 'w', thumb: 's' }, thumb_url: 't' }).urls).toMatchObject({
     raw: 'w',
     thumb: 's',
   })

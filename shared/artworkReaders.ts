@@ -1,6 +1,6 @@
 import { isArtSource, type ArtSource } from './artSources'
 import type { Artwork, Original } from './artwork'
-import { normalizedSource } from './artworkRecords'
+import { normalizeSourceName } from './artworkRecords'
 import { trimmedOrNull } from './trimmedOrNull'
 import { localFileUrl } from './localFileUrl'
 import type { Size } from './bridge/pictures'
@@ -24,8 +24,8 @@ type Origin = Partial<Pick<Artwork, 'original' | 'source'>>
  * The source of the original picture in lower case, such as "met". If the original isn't known, the source that the
  * record itself names.
  */
-export const normalizedSourceOf = ({ original, source }: Origin): string | null =>
-  original?.source ?? normalizedSource(source)
+export const originalSourceOf = ({ original, source }: Origin): string | null =>
+  original?.source ?? normalizeSourceName(source)
 
 type WithSource = Pick<Original, 'source'> | null | undefined
 
@@ -33,14 +33,14 @@ type WithSource = Pick<Original, 'source'> | null | undefined
  * True if the pictures are from two different catalogues. They are different pictures even if their ids are the same,
  * because several museums number their works. False if one of the sources isn't a catalogue.
  */
-export const areDifferentCatalogues = (left: WithSource, right: WithSource): boolean =>
+export const areFromDifferentCatalogues = (left: WithSource, right: WithSource): boolean =>
   left?.source !== right?.source && isArtSource(left?.source) && isArtSource(right?.source)
 
 /** Whether both are the same picture, however they are framed. */
 export const isSameOriginal = (
   left: Original | null | undefined,
   right: Original | null | undefined,
-): boolean => left != null && left.id === right?.id && !areDifferentCatalogues(left, right)
+): boolean => left != null && left.id === right?.id && !areFromDifferentCatalogues(left, right)
 
 /**
  * Whether other computers can load the picture, or the picture from which it was made. True for art from catalogues,
@@ -51,13 +51,13 @@ export const hasOnlineOriginal = ({ original }: Pick<Artwork, 'original'>): bool
 
 /** The catalogue that a picture is from, or null for the user's own pictures and for records without a source. */
 export function catalogueOf(artwork: Origin): ArtSource | null {
-  const source = normalizedSourceOf(artwork)
+  const source = originalSourceOf(artwork)
   return isArtSource(source) ? source : null
 }
 
 /**
  * The source that the picture's own record names. This is "local" for a file on this computer, even if the file was
- * made from a catalogue picture. `normalizedSourceOf` returns the source of the original instead.
+ * made from a catalogue picture. `originalSourceOf` returns the source of the original instead.
  */
 export const ownSourceOf = ({ source, original }: Origin): string | null => first(source, original?.source)
 
@@ -94,7 +94,7 @@ export const shownTitleOf = ({ metadata, title, username }: Artwork): string | n
  * The title that is stored when a picture is sent. The record's own title is preferred to the catalogue's, unlike in
  * `shownTitleOf`.
  */
-export const storedTitleOf = ({ metadata, title, username }: Artwork): string | null =>
+export const titleToStore = ({ metadata, title, username }: Artwork): string | null =>
   first(title, metadata?.title, username)
 
 export const artistOf = ({ metadata, user }: Artwork): string | null =>

@@ -27,7 +27,7 @@ interface OriginalSpellings {
 
 /**
  * A picture as servers, stored files and earlier versions describe it. The same fact may be in one of several fields.
- * Only `readArtwork` chooses among them.
+ * Only `artworkFromRecord` chooses among them.
  */
 export interface ArtworkRecord extends Omit<Artwork, 'original' | 'originalRemoteEntry'>, OriginalSpellings {
   original?: Original | null
@@ -52,11 +52,11 @@ export interface ArtworkRecord extends Omit<Artwork, 'original' | 'originalRemot
 }
 
 /** Converts a record from a server or a stored file into an artwork. Other fields of the record are kept. */
-export function readArtwork<Item extends ArtworkRecord>(
+export function artworkFromRecord<Item extends ArtworkRecord>(
   record: Item,
 ): Artwork & Omit<Item, keyof ArtworkRecord> {
   const { metadata, artist_name, date_created } = record
-  const original = readOriginal(record)
+  const original = originalFromRecord(record)
   const read: Partial<Artwork> = {
     id: record.id || record.image_id || original?.id,
     title: record.title || record.name || record.file_name,
@@ -88,7 +88,7 @@ export function toStoredArtwork(artwork: Artwork): ArtworkRecord {
 }
 
 /** Finds out which picture a record is about. */
-export function readOriginal(record: ArtworkRecord): Original | null {
+export function originalFromRecord(record: ArtworkRecord): Original | null {
   if (record.original !== undefined) return record.original
   const { id: ownId, isLocal, originalRemoteEntry: entry } = record
   // The id of a file on this computer names the file, and not the picture.
@@ -111,11 +111,11 @@ export function readOriginal(record: ArtworkRecord): Original | null {
     record.source ||
     record.source_name ||
     record.provider
-  return id ? { source: normalizedSource(source), id: String(id) } : null
+  return id ? { source: normalizeSourceName(source), id: String(id) } : null
 }
 
 /** The name of a source in the form in which sources are compared. */
-export const normalizedSource = (source: unknown): string | null =>
+export const normalizeSourceName = (source: unknown): string | null =>
   trimmedOrNull(source)?.toLowerCase() ?? null
 
 const withoutEmptyFields = <T extends object>(record: T): Partial<T> =>

@@ -1,6 +1,6 @@
 import type { ArtworkSnapshot, AutomationAction, AutomationStep } from './bridge/automations'
 import { catalogueOf, hasOnlineOriginal } from './artworkReaders'
-import { readArtwork, readOriginal, type ArtworkRecord } from './artworkRecords'
+import { artworkFromRecord, originalFromRecord, type ArtworkRecord } from './artworkRecords'
 import { isCollageRecipe, isPortableCollageRecipe } from './collageLayouts'
 import { isObject, type JsonObject } from './jsonObject'
 
@@ -29,11 +29,11 @@ const isOnThisComputer = (snapshot: unknown): boolean =>
  * Whether only this computer has the original from which a library file was made. False for a picture from a catalogue,
  * and for a collage of catalogue pictures: the user's other computers can make the same file.
  */
-export const isOnlyOnThisComputer = ({ sourceKind, recipe, ...file }: ArtworkRecord): boolean =>
+export const isOriginalOnlyOnThisComputer = ({ sourceKind, recipe, ...file }: ArtworkRecord): boolean =>
   sourceKind !== 'remote' &&
   (isCollageRecipe(recipe)
     ? !isPortableCollageRecipe(recipe)
-    : !hasOnlineOriginal({ original: readOriginal(file) }))
+    : !hasOnlineOriginal({ original: originalFromRecord(file) }))
 
 /**
  * Whether a step shows a picture from a file on this computer. The user's other computers couldn't run such a step, so
@@ -51,7 +51,7 @@ export function showsFilesOfThisComputer({ params }: AutomationStep | Automation
 export function getArtworkStableId(artwork: Partial<ArtworkSnapshot> | null | undefined): string {
   if (!artwork) return ''
   const { urls } = artwork
-  const catalogue = catalogueOf(readArtwork(artwork))
+  const catalogue = catalogueOf(artworkFromRecord(artwork))
   const inCatalogue = (id: string | null | undefined) => (id && catalogue ? `${id} (${catalogue})` : id)
   const names: [prefix: string, value: unknown][] = [
     ['asset:', artwork.assetId],

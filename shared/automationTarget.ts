@@ -10,7 +10,7 @@ type StoredTarget =
   AutomationTarget | { kind: 'tv'; tvKey: string; name: string | null } | { kind: 'primary' }
 
 /** Returns the action's target if it is a wall or all TVs. Null for an action that runs on a single TV. */
-export function wallOrAllTvsOf(action: Automation['action'] | null | undefined): AutomationTarget | null {
+export function multiTvTargetOf(action: Automation['action'] | null | undefined): AutomationTarget | null {
   const target = action?.params?.target
   if (target?.kind === 'wall' && target.wallId) {
     return { kind: 'wall', wallId: String(target.wallId), wallName: target.wallName || null }
@@ -24,7 +24,7 @@ export function readTarget({
   targetDeviceKey,
   targetTvName,
 }: Pick<Automation, 'action' | 'targetType' | 'targetDeviceKey' | 'targetTvName'>): StoredTarget {
-  const multiTarget = wallOrAllTvsOf(action)
+  const multiTarget = multiTvTargetOf(action)
   if (multiTarget) return multiTarget
   return targetType === 'specific-tv' && targetDeviceKey
     ? { kind: 'tv', tvKey: targetDeviceKey, name: targetTvName || null }

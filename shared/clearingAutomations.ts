@@ -3,7 +3,7 @@ import type { Automation } from './bridge/automations'
 import type { ClearScope } from './bridge/library'
 
 /** Which old pieces a sync deletes from the TV. "all" also deletes the photos that phones have sent. */
-export const clearScopeOf = ({
+export const requestedDeletionScopeOf = ({
   clearScope,
   clearExisting,
 }: {
@@ -14,7 +14,9 @@ export const clearScopeOf = ({
 
 /** Whether a run of the automation deletes all photos that are on the TV. */
 export const clearsTv = ({ action }: Pick<Automation, 'action'>): boolean =>
-  stepsOf(action).some((step) => step.type === 'sync-collection' && clearScopeOf(step.params) === 'all')
+  stepsOf(action).some(
+    (step) => step.type === 'sync-collection' && requestedDeletionScopeOf(step.params) === 'all',
+  )
 
 /** The question that the user must answer before an automation clears the TV. `what` says what the automation does. */
 export const questionBeforeClearing = (name: string, what: string) => ({

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { readArtwork } from './artworkRecords'
+import { artworkFromRecord } from './artworkRecords'
 import {
   DEFAULT_COLLAGE_SETTINGS,
   adaptCropPctToAspect,
@@ -307,7 +307,7 @@ describe('recipes', () => {
   })
 
   it('use the catalogue picture from which a local copy was made', () => {
-    const copy = readArtwork({
+    const copy = artworkFromRecord({
       localPath: '/library/a.jpg',
       title: 'Lilies',
       originalRemoteEntry: { ...lilies, username: 'Ada' },

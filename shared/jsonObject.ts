@@ -16,7 +16,7 @@ export const stringOrNull = (value: unknown): string | null => (typeof value ===
  * Returns the record with a string, null or undefined in each of the named fields. Numbers are converted to strings,
  * and values of any other type are removed.
  */
-export function withStringFields<T extends object>(record: T, names: readonly (keyof T)[]): T {
+export function withFieldsAsStrings<T extends object>(record: T, names: readonly (keyof T)[]): T {
   const odd = names.filter((name) => record[name] != null && typeof record[name] !== 'string')
   if (odd.length === 0) return record
   const copy = { ...record }

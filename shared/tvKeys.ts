@@ -19,7 +19,7 @@ export function tvKeyOf(tv: TvIdentity | null | undefined): TvKey | null {
 }
 
 /** True if the key was made from the TV's address, because the TV reported no device id when it was added. */
-export const isManualKey = (tvKey: TvKey): boolean => tvKey.startsWith('manual:')
+export const isAddressBasedTvKey = (tvKey: TvKey): boolean => tvKey.startsWith('manual:')
 
 /**
  * True if both records are of the same TV. A record without a device id matches any TV at the address in its key,

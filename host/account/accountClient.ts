@@ -1,7 +1,7 @@
 import { ACCOUNT_OUT_OF_REACH_MESSAGE, isWebPage } from '../../shared/accountAnswers'
 import type { Automation } from '../../shared/bridge/automations'
 import type { SessionUser, Wall } from '../../shared/bridge/settings'
-import { withoutTokens } from '../storage/loggable'
+import { withoutTokens } from '../storage/toLoggable'
 import { askAccountServer, bearerAuthorization } from './askAccountServer'
 import { trimmedOrNull } from '../../shared/trimmedOrNull'
 import type {

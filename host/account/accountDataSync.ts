@@ -8,7 +8,7 @@ import { normalizeSettings } from '../storage/settingsRecord'
 import type { AccountClient } from './accountClient'
 import { AccountList } from './accountList'
 import type { OwedTvs } from './owedTvs'
-import { loggableMessageOf } from '../storage/loggable'
+import { loggableMessageOf } from '../storage/toLoggable'
 import {
   buildRemoteTvStatePayload,
   withLocalOnlyFields,

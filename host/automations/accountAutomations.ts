@@ -6,7 +6,7 @@ import { withChanges, type ReferencedKind } from './automationEdits'
 import type { SchedulerService } from './schedulerService'
 import type { AccountClient } from '../account/accountClient'
 import type { OwedAutomations, AutomationField } from './owedAutomations'
-import { loggableMessageOf } from '../storage/loggable'
+import { loggableMessageOf } from '../storage/toLoggable'
 import { signedInUserId, assertStillSignedIn } from '../account/signedInUser'
 import { fieldsOf, UnsentAutomationChanges, warnOfUnsentChange } from './unsentAutomationChanges'
 

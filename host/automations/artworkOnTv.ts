@@ -1,4 +1,4 @@
-import { readArtwork } from '../../shared/artworkRecords'
+import { artworkFromRecord } from '../../shared/artworkRecords'
 import type { ArtworkSnapshot } from '../../shared/bridge/automations'
 import type { Host } from '../host'
 import { isPortraitDimensions } from '../images/isPortraitDimensions'
@@ -25,7 +25,7 @@ export async function findArtworkOnTv(
 ): Promise<ArtworkOnTv | null> {
   const tvKey = tvKeyOf(connection.currentTv)
   if (!tvKey) return null
-  const picture = readArtwork(artwork)
+  const picture = artworkFromRecord(artwork)
   const hasFile = picture.localPath && (await pathExists(await library.currentPathOf(picture.localPath)))
   // Files of the library never change, so the record of sent art is enough for them. Any other file may have changed
   // since it was sent. It must be sent again, and `PictureUploads` skips it if it hasn't changed.

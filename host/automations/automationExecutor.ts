@@ -13,7 +13,7 @@ import { createExecutionLog, type LogExecution } from './executionLog'
 import { isSingleStepOnOneTv, runSteps } from './runSteps'
 import type { ActionExecutor, RunContext } from './automationRuns'
 import { describeShortfall } from './shortfalls'
-import { stepTypeOf } from './stepTypes'
+import { findStepTypeDefinition } from './stepTypes'
 import { tvKeyOf } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
 
@@ -32,7 +32,7 @@ export function createAutomationExecutor(host: Host): ActionExecutor {
     const target = await targetTvOf(host, automation, log)
     if (!(await connect(host, target, wakeReason, log))) return tvOffResult
     const [step] = stepsOf(automation.action)
-    const run = stepTypeOf(step)?.run
+    const run = findStepTypeDefinition(step)?.run
     if (!step || !run || !('onOneTv' in run)) {
       throw new Error(`Unsupported schedule action: ${automation.action.type}`)
     }

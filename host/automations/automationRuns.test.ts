@@ -14,7 +14,7 @@ import { plainPicture } from '../images/testPictures'
 import { testFolder } from '../storage/testFolder'
 import { eventually } from '../../script/eventually'
 import { withCurrentPictures } from './currentPictures'
-import { ipOf, photos, startWithTvs } from './testAutomations'
+import { ipOf, createColoredPhotos, startHostWithSavedTvs } from './testAutomations'
 
 /** Lets a host notice after a second that a TV has lost its power. */
 const shortLimits = { answer: 1000, heartbeatInterval: 200, heartbeatSilent: 1000 }
@@ -26,9 +26,9 @@ const fromPool = (imagePool: object[]): RandomArtworkStep =>
   }) as RandomArtworkStep
 
 test('Fair rotation shows each picture once before any repeats, and sends each one to the TV only once', async () => {
-  const { home, ask, create, run } = await startWithTvs()
+  const { home, ask, create, run } = await startHostWithSavedTvs()
   const [first, second] = home.tvs as [(typeof home.tvs)[0], (typeof home.tvs)[0]]
-  const morning = await create(fromPool(await photos([200, 0, 0], [0, 200, 0], [0, 0, 200])))
+  const morning = await create(fromPool(await createColoredPhotos([200, 0, 0], [0, 200, 0], [0, 0, 200])))
   const shown: (string | null)[] = []
   for (let day = 0; day < 6; day++) {
     expect(await run(morning)).toMatchObject({ ok: true, result: { displayed: true } })
@@ -42,8 +42,8 @@ test('Fair rotation shows each picture once before any repeats, and sends each o
 })
 
 test('A run uses the current pictures of its collections, and doesn’t store them', async () => {
-  const { host, askWindow, create, run, ask } = await startWithTvs()
-  const [old, added] = await photos([200, 0, 0], [0, 200, 0])
+  const { host, askWindow, create, run, ask } = await startHostWithSavedTvs()
+  const [old, added] = await createColoredPhotos([200, 0, 0], [0, 200, 0])
   const random = fromPool([old!])
   const twice = { type: 'sequence', params: { steps: [random, random] } } as AutomationAction
   const morning = await create(twice)
@@ -55,8 +55,8 @@ test('A run uses the current pictures of its collections, and doesn’t store th
 })
 
 test('The window is asked for the current pictures when the TV is connected, because both need the network', async () => {
-  const { host, create, run, loseTv, askWindow } = await startWithTvs()
-  const random = await create(fromPool(await photos([200, 0, 0])))
+  const { host, create, run, loseTv, askWindow } = await startHostWithSavedTvs()
+  const random = await create(fromPool(await createColoredPhotos([200, 0, 0])))
   await loseTv(1)
   const wasConnected: boolean[] = []
   askWindow.mockImplementation(async () => {
@@ -67,16 +67,16 @@ test('The window is asked for the current pictures when the TV is connected, bec
 })
 
 test('A TV in portrait orientation gets a picture in portrait orientation', async () => {
-  const { home, create, run } = await startWithTvs([{}, { hangs: 'portrait' }])
-  await run(await create(fromPool(await photos([200, 0, 0]))))
+  const { home, create, run } = await startHostWithSavedTvs([{}, { hangs: 'portrait' }])
+  await run(await create(fromPool(await createColoredPhotos([200, 0, 0]))))
   expect(home.tvs[1]!.gallery.pieces.at(-1)).toMatchObject({ width: 2160, height: 3840 })
 })
 
 test('A run doesn’t interrupt a programme; the TV shows the new picture afterwards', async () => {
-  const { home, create, run } = await startWithTvs()
+  const { home, create, run } = await startHostWithSavedTvs()
   const tv = home.tvs[1]!
   tv.art.setArtMode(false)
-  const [artwork] = await photos([9, 9, 9])
+  const [artwork] = await createColoredPhotos([9, 9, 9])
   const action = {
     type: 'display-specific-artwork',
     params: { collectionId: 'c', artwork },
@@ -87,7 +87,7 @@ test('A run doesn’t interrupt a programme; the TV shows the new picture afterw
 })
 
 test('A random piece from the TV is never the one that the TV shows already', async () => {
-  const { home, create, run } = await startWithTvs()
+  const { home, create, run } = await startHostWithSavedTvs()
   const action = {
     type: 'display-random-artwork',
     params: { randomSource: 'tv-tracking', repeatBehavior: 'allow-repeat' },
@@ -97,7 +97,7 @@ test('A random piece from the TV is never the one that the TV shows already', as
 })
 
 test('A step on all TVs reports the TVs that are off, and a new picture interrupts no programme', async () => {
-  const { home, host, create, run } = await startWithTvs([], { limits: shortLimits })
+  const { home, host, create, run } = await startHostWithSavedTvs([], { limits: shortLimits })
   home.tvs[1]!.art.setArtMode(false)
   const everywhere = { target: { kind: 'all' } } as const
   const both = await create({
@@ -129,7 +129,7 @@ test('A step on all TVs reports the TVs that are off, and a new picture interrup
 })
 
 test('An automation for all TVs, or one that shows a scene, wakes TVs that somebody has just switched off', async () => {
-  const { home, host, create, run } = await startWithTvs([{}, { wakesAfterMs: 10 }])
+  const { home, host, create, run } = await startHostWithSavedTvs([{}, { wakesAfterMs: 10 }])
   const [, second] = home.tvs
   const item = { tvKey: 'tv 1', tvName: null, contentId: 'MY_F0002' }
   const { id: sceneId } = (await host.scenes.create('Morning', [item]))!
@@ -149,7 +149,7 @@ test('An automation for all TVs, or one that shows a scene, wakes TVs that someb
 })
 
 test('A scene goes to its own TVs, whatever the target of the automation is', async () => {
-  const { home, host, create, run } = await startWithTvs()
+  const { home, host, create, run } = await startHostWithSavedTvs()
   const item = { tvKey: 'tv 0', tvName: null, contentId: 'MY_F0002' }
   const { id: sceneId } = (await host.scenes.create('Evening', [item]))!
   const steps: AutomationStep[] = [
@@ -167,7 +167,7 @@ test('A scene goes to its own TVs, whatever the target of the automation is', as
 })
 
 test('Each TV of a wall gets its part of a picture, but none changes while one of them shows a programme', async () => {
-  const { home, host, ask, create, run, desktop } = await startWithTvs()
+  const { home, host, ask, create, run, desktop } = await startHostWithSavedTvs()
   const panels = home.tvs.map((_, i) => ({
     tvKey: `tv ${i}`,
     x: i * 150,
@@ -176,7 +176,7 @@ test('Each TV of a wall gets its part of a picture, but none changes while one o
     orientation: 'landscape',
   }))
   await ask('settings.replaceWalls', [{ id: 'wall', name: 'Wall', gapCm: 5, panels }])
-  const [artwork] = await photos([9, 9, 9])
+  const [artwork] = await createColoredPhotos([9, 9, 9])
   const params = { collectionId: 'c', artwork, target: { kind: 'wall', wallId: 'wall' } }
   const across = await create({ type: 'display-specific-artwork', params } as unknown as AutomationAction)
   home.tvs[1]!.art.setArtMode(false)
@@ -201,9 +201,9 @@ test('Each TV of a wall gets its part of a picture, but none changes while one o
 test.each(['a picture for all TVs', 'a scene'])(
   'A programme that begins while an automation sends %s goes on, and the picture follows it',
   async (what) => {
-    const { home, host, create, run } = await startWithTvs([{}, { confirmAfterMs: 300 }])
+    const { home, host, create, run } = await startHostWithSavedTvs([{}, { confirmAfterMs: 300 }])
     const [, tv] = home.tvs
-    const [artwork] = await photos([9, 9, 9])
+    const [artwork] = await createColoredPhotos([9, 9, 9])
     const source = { kind: 'local', localPath: artwork!.localPath, recipe: null, title: null } as const
     const { id: sceneId } = (await host.scenes.create('Evening', [{ tvKey: 'tv 1', tvName: null, source }]))!
     const action = (what === 'a scene'
@@ -221,7 +221,7 @@ test.each(['a picture for all TVs', 'a scene'])(
 )
 
 test('If the TV can’t be reached, the run fails with the reason, and a later run works', async () => {
-  const { home, host, create, run, ask, loseTv } = await startWithTvs([], {
+  const { home, host, create, run, ask, loseTv } = await startHostWithSavedTvs([], {
     limits: shortLimits,
     poolLimits: { silence: 200 },
   })
@@ -239,7 +239,7 @@ test('If the TV can’t be reached, the run fails with the reason, and a later r
 })
 
 test('After somebody chose Deny on a TV, automations don’t make the TV ask again', async () => {
-  const { home, create, run, loseTv } = await startWithTvs()
+  const { home, create, run, loseTv } = await startHostWithSavedTvs()
   const tv = home.tvs[1]!
   const questions = () => tv.eventLog.events.filter(({ what }) => what === 'prompt').length
   const before = questions()
@@ -253,9 +253,9 @@ test('After somebody chose Deny on a TV, automations don’t make the TV ask aga
 })
 
 test('A picture can be sent to one TV while an automation syncs a collection to another', async () => {
-  const { home, host, ask, create, run } = await startWithTvs([{}, {}, {}])
+  const { home, host, ask, create, run } = await startHostWithSavedTvs([{}, {}, {}])
   await host.library.configureLibrary((await host.settings.getSettings()).library)
-  const [sent, ...chosen] = await photos([9, 200, 9], [200, 0, 0], [0, 200, 0], [0, 0, 200])
+  const [sent, ...chosen] = await createColoredPhotos([9, 200, 9], [200, 0, 0], [0, 200, 0], [0, 0, 200])
   const localInputs = chosen.map((photo) => ({ ...photo, id: photo.localPath, isLocal: true }))
   await ask('collections.appendToLocal', { collectionId: 'sea', localInputs })
   const params = { collectionId: 'sea', clearScope: 'all' }
@@ -281,9 +281,9 @@ const syncOf = (imagePool: object[]) =>
   }) as unknown as AutomationAction
 
 test('An automation’s sync waits until the user’s sync of another collection has ended', async () => {
-  const { home, host, ask, create, run } = await startWithTvs([{ confirmAfterMs: 300 }])
+  const { home, host, ask, create, run } = await startHostWithSavedTvs([{ confirmAfterMs: 300 }])
   await host.library.configureLibrary((await host.settings.getSettings()).library)
-  for (const [i, photo] of (await photos([200, 0, 0], [0, 200, 0])).entries()) {
+  for (const [i, photo] of (await createColoredPhotos([200, 0, 0], [0, 200, 0])).entries()) {
     const localInputs = [{ ...photo, id: photo.localPath, isLocal: true }]
     await ask('collections.appendToLocal', { collectionId: ['hills', 'sea'][i], localInputs })
   }
@@ -295,7 +295,7 @@ test('An automation’s sync waits until the user’s sync of another collection
 })
 
 test('While an automation’s sync waits for another sync, other automations can use its TV', async () => {
-  const { home, host, create, run } = await startWithTvs()
+  const { home, host, create, run } = await startHostWithSavedTvs()
   const other = { collectionId: 'hills', tvKey: 'tv 0', tvName: null, startedAt: '' }
   const endOther = host.collectionSyncRuns.registerActiveRun(other)
   const waiting = run(await create(syncOf([]))).catch(() => {})
@@ -306,7 +306,7 @@ test('While an automation’s sync waits for another sync, other automations can
 })
 
 test('A TV gets a file of the library only once, whoever sends it', async () => {
-  const { home, host, ask, create, run } = await startWithTvs()
+  const { home, host, ask, create, run } = await startHostWithSavedTvs()
   await host.library.configureLibrary((await host.settings.getSettings()).library)
   const folder = testFolder()
   const localInputs = await Promise.all(
@@ -345,9 +345,9 @@ test('A TV gets a file of the library only once, whoever sends it', async () => 
 })
 
 test('If a collection is deleted while its sync waits for another one, the TV keeps its art', async () => {
-  const { home, host, askWindow, create, run } = await startWithTvs()
+  const { home, host, askWindow, create, run } = await startHostWithSavedTvs()
   await host.library.configureLibrary((await host.settings.getSettings()).library)
-  const sync = syncOf(await photos([200, 0, 0]))
+  const sync = syncOf(await createColoredPhotos([200, 0, 0]))
   askWindow.mockImplementationOnce(async () => {
     const other = { collectionId: 'hills', tvKey: 'tv 0', tvName: null, startedAt: '' }
     setTimeout(host.collectionSyncRuns.registerActiveRun(other), 300)
@@ -359,8 +359,8 @@ test('If a collection is deleted while its sync waits for another one, the TV ke
 })
 
 test('On several TVs, fair rotation shows each picture once, and the result names a TV that was left out', async () => {
-  const { home, ask, create, run } = await startWithTvs()
-  const random = fromPool(await photos([200, 0, 0], [0, 200, 0], [0, 0, 200], [200, 200, 0]))
+  const { home, ask, create, run } = await startHostWithSavedTvs()
+  const random = fromPool(await createColoredPhotos([200, 0, 0], [0, 200, 0], [0, 0, 200], [200, 200, 0]))
   const target = { kind: 'all' } as const
   const morning = await create({ ...random, params: { ...random.params, target } })
   await run(morning)
@@ -374,8 +374,8 @@ test('On several TVs, fair rotation shows each picture once, and the result name
 })
 
 test('A picture that the TV has already is shown while its source is away', async () => {
-  const { home, create, run } = await startWithTvs()
-  const pictures = await photos([200, 0, 0], [0, 200, 0])
+  const { home, create, run } = await startHostWithSavedTvs()
+  const pictures = await createColoredPhotos([200, 0, 0], [0, 200, 0])
   const show = (artwork: object) =>
     create({ type: 'display-specific-artwork', params: { collectionId: 'c', artwork } } as AutomationAction)
   const [red, green] = [await show(pictures[0]!), await show(pictures[1]!)]
@@ -388,7 +388,7 @@ test('A picture that the TV has already is shown while its source is away', asyn
 })
 
 test('A sync changes nothing on the TV if the collection is gone, and a planned one deletes nothing if the window is silent', async () => {
-  const { home, host, ask, askWindow, create, run } = await startWithTvs()
+  const { home, host, ask, askWindow, create, run } = await startHostWithSavedTvs()
   await host.library.configureLibrary((await host.settings.getSettings()).library)
   const { gallery } = home.tvs[1]!
   const sync = await create(syncOf([]))
@@ -396,7 +396,7 @@ test('A sync changes nothing on the TV if the collection is gone, and a planned 
   await expect(run(sync)).rejects.toThrow("collection isn't available")
   expect(gallery.pieces).toHaveLength(2)
 
-  const [photo] = await photos([200, 0, 0])
+  const [photo] = await createColoredPhotos([200, 0, 0])
   await ask('collections.appendToLocal', {
     collectionId: 'sea',
     localInputs: [{ ...photo, id: photo!.localPath, isLocal: true }],
@@ -408,7 +408,7 @@ test('A sync changes nothing on the TV if the collection is gone, and a planned 
 test.each([true, false])(
   'While the window is silent, "Run Now" clears the TV only if the account can be reached (%s)',
   async (isReachable) => {
-    const { host } = await startWithTvs()
+    const { host } = await startHostWithSavedTvs()
     const answer = isReachable ? Promise.resolve([]) : Promise.reject(new Error('No internet'))
     vi.spyOn(host.account, 'getAutomations').mockReturnValue(answer)
     const step = syncOf([{ id: 'sea' }]) as AutomationStep
@@ -419,8 +419,8 @@ test.each([true, false])(
 )
 
 test('Two steps with fair rotation don’t disturb each other', async () => {
-  const { host, create, run } = await startWithTvs()
-  const [red, green, blue, grey] = await photos([200, 0, 0], [0, 200, 0], [0, 0, 200], [9, 9, 9])
+  const { host, create, run } = await startHostWithSavedTvs()
+  const [red, green, blue, grey] = await createColoredPhotos([200, 0, 0], [0, 200, 0], [0, 0, 200], [9, 9, 9])
   const steps = [fromPool([red!, green!]), fromPool([blue!, grey!])]
   const both = await create({ type: 'sequence', params: { steps } })
   const sent = vi.spyOn(host.uploads, 'send')
@@ -430,7 +430,7 @@ test('Two steps with fair rotation don’t disturb each other', async () => {
 })
 
 test('An automation runs at its time, but not if the clock is set to a later time', async () => {
-  const { home, create } = await startWithTvs()
+  const { home, create } = await startHostWithSavedTvs()
   const tv = home.tvs[1]!
   const dim = { type: 'set-brightness', params: { value: 1 } } as const
   const recurring = { scheduled: true, runType: 'recurring' } as const
@@ -446,9 +446,9 @@ test('An automation runs at its time, but not if the clock is set to a later tim
 })
 
 test('A picture that somebody chooses while an automation is sending one stays on the TV', async () => {
-  const { home, host, ask, create, run } = await startWithTvs([{}, { confirmAfterMs: 1000 }])
+  const { home, host, ask, create, run } = await startHostWithSavedTvs([{}, { confirmAfterMs: 1000 }])
   const { gallery } = home.tvs[1]!
-  const running = run(await create(fromPool(await photos([200, 0, 0]))))
+  const running = run(await create(fromPool(await createColoredPhotos([200, 0, 0]))))
   await eventually(() => expect(home.tvs[1]!.receivedRequests('send_image')).toHaveLength(1))
   await ask('tvArt.selectImage', host.settings.current().tv.selectedTVs[1], 'MY_F0002')
   await running
@@ -458,8 +458,8 @@ test('A picture that somebody chooses while an automation is sending one stays o
 test.each(['a random piece of one TV', 'a random piece of each TV', 'a picture that all TVs have'])(
   'A piece that somebody chooses while an automation looks for %s stays on the TV',
   async (what) => {
-    const { home, host, ask, create, run } = await startWithTvs()
-    const [artwork] = await photos([200, 0, 0])
+    const { home, host, ask, create, run } = await startHostWithSavedTvs()
+    const [artwork] = await createColoredPhotos([200, 0, 0])
     const target = { kind: 'all' }
     const isOnAllTvs = what === 'a picture that all TVs have'
     const automation = await create(

@@ -3,7 +3,7 @@ import { SEQUENCE_ACTION } from '../../shared/automationActions'
 import { isObject } from '../../shared/jsonObject'
 import { isCronExpression } from './cronTimes'
 import { targetTypes } from './automationRecord'
-import { stepTypeOf } from './stepTypes'
+import { findStepTypeDefinition } from './stepTypes'
 
 const unsupported = 'Unsupported automation action'
 
@@ -32,7 +32,7 @@ export function assertValidAutomation(automation: Automation): void {
 }
 
 function validateStep(step: unknown): void {
-  const type = isObject(step) ? stepTypeOf(step) : null
+  const type = isObject(step) ? findStepTypeDefinition(step) : null
   if (!isObject(step) || !type) throw new Error(unsupported)
   type.validate(isObject(step.params) ? step.params : {})
 }

@@ -1,5 +1,5 @@
 import { stepsOf, withStepsChanged } from '../../shared/automationActions'
-import { wallOrAllTvsOf } from '../../shared/automationTarget'
+import { multiTvTargetOf } from '../../shared/automationTarget'
 import type { Automation, AutomationAction, AutomationStep } from '../../shared/bridge/automations'
 import { tvKeyOf } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
@@ -43,7 +43,7 @@ export function withCurrentNames(
   const withNames = async (automation: Automation): Promise<Automation> => {
     const { action, targetType, targetDeviceKey, targetTvName } = automation
     if (stepsOf(action).length === 0) return automation
-    const target = wallOrAllTvsOf(action)
+    const target = multiTvTargetOf(action)
     const singleTv = tvName(targetType === 'specific-tv' ? targetDeviceKey : tv.primaryTvKey)
     const named = await withStepsChanged(
       action,

@@ -3,7 +3,7 @@ import type { JsonObject } from '../../shared/jsonObject'
 import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
 import type { RunContext } from './automationRuns'
-import { stepTypeOf } from './stepTypes'
+import { findStepTypeDefinition } from './stepTypes'
 
 /**
  * The longest time to wait for the window's answer. The window may have to wait for the account first, which can take
@@ -24,7 +24,7 @@ export async function withCurrentPictures(
   step: AutomationStep,
   source: RunContext['source'],
 ): Promise<AutomationStep> {
-  const name = stepTypeOf(step)?.picturesIn?.(step.params)
+  const name = findStepTypeDefinition(step)?.picturesIn?.(step.params)
   if (!name) return step
   const answer = await mainWindowRequests
     .ask('rebuildSteps', { steps: [withoutPictures(step)] }, { timeoutMs: ANSWER_MS })

@@ -1,7 +1,7 @@
 import { stepsOf } from '../../shared/automationActions'
-import { isOnlyOnThisComputer, showsFilesOfThisComputer } from '../../shared/automationPictures'
+import { isOriginalOnlyOnThisComputer, showsFilesOfThisComputer } from '../../shared/automationPictures'
 import type { Automation } from '../../shared/bridge/automations'
-import { clearScopeOf } from '../../shared/clearingAutomations'
+import { requestedDeletionScopeOf } from '../../shared/clearingAutomations'
 import type { LocalCollectionService } from '../library/localCollectionService'
 import type { SceneService } from '../scenes/sceneService'
 
@@ -25,8 +25,8 @@ export async function needsThisComputer(
     const { isLocalOnly, localArtifacts } = await library.getCollectionState(step.params.collectionId)
     // Other computers can't send this computer's own photos. If they ran a sync that also deletes old pieces, these
     // photos would be missing on the TV.
-    const clears = clearScopeOf(step.params) !== 'none'
-    if (isLocalOnly || (clears && localArtifacts.some(isOnlyOnThisComputer))) return true
+    const clears = requestedDeletionScopeOf(step.params) !== 'none'
+    if (isLocalOnly || (clears && localArtifacts.some(isOriginalOnlyOnThisComputer))) return true
   }
   return false
 }

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import { withStepsChanged } from '../../shared/automationActions'
-import { isOnlyOnThisComputer } from '../../shared/automationPictures'
+import { isOriginalOnlyOnThisComputer } from '../../shared/automationPictures'
 import type { AutomationAction, AutomationStep, SyncCollectionStep } from '../../shared/bridge/automations'
 import type { CollectionState } from '../../shared/bridge/library'
 import type { LocalCollectionService } from '../library/localCollectionService'
@@ -22,7 +22,7 @@ export async function withOwnPhotosRecorded(
   return withStepsChanged(action, async (step): Promise<AutomationStep> => {
     if (step.type !== 'sync-collection' || !step.params.collectionId) return step
     const { localArtifacts } = await library.getCollectionState(step.params.collectionId)
-    const here = localArtifacts.filter(isOnlyOnThisComputer).map(shortIdOf).sort()
+    const here = localArtifacts.filter(isOriginalOnlyOnThisComputer).map(shortIdOf).sort()
     const { [computerId]: before = [], ...others } = step.params.ownPhotos ?? {}
     if (isDeepStrictEqual(here, before)) return step
     const ownPhotos = here.length > 0 ? { ...others, [computerId]: here } : others

@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Automation } from '../../shared/bridge/automations'
 import type { Host } from '../host'
-import { loggableMessageOf } from '../storage/loggable'
+import { loggableMessageOf } from '../storage/toLoggable'
 import { isUnderWay } from './runConditions'
 import { reachAnyTvOfAutomation } from './automationTvs'
 

@@ -9,7 +9,7 @@ import { cycleIdOf } from './pictureCycles'
 import type { RunContext } from './automationRuns'
 import { describeShortfall } from './shortfalls'
 import type { SeveralTvsRun, StepResult } from './runOnTvs'
-import { stepTypeOf } from './stepTypes'
+import { findStepTypeDefinition } from './stepTypes'
 
 const noTv = 'Add a TV before running this automation'
 const unsupported = 'Unsupported automation action'
@@ -34,8 +34,8 @@ export const isSingleStepOnOneTv = (automation: Automation): boolean =>
   !hasOwnTvs(automation.action) &&
   !['wall', 'all'].includes(readTarget(automation).kind)
 
-const hasOwnTvs = (step: Parameters<typeof stepTypeOf>[0]): boolean => {
-  const type = stepTypeOf(step)
+const hasOwnTvs = (step: Parameters<typeof findStepTypeDefinition>[0]): boolean => {
+  const type = findStepTypeDefinition(step)
   return type !== null && 'onOwnTvs' in type.run
 }
 
@@ -50,7 +50,7 @@ export async function runSteps(
   runOnOneTv: (automation: Automation, stepIndex: number) => Promise<unknown>,
 ): Promise<StepRunResult> {
   const steps = stepsOf(automation.action)
-  if (steps.length === 0 || !steps.every(stepTypeOf)) throw new Error(unsupported)
+  if (steps.length === 0 || !steps.every(findStepTypeDefinition)) throw new Error(unsupported)
 
   const tvKeys = severalTvsOf(host, automation, wakeReason)?.panels.map(({ tvKey }) => tvKey) ?? []
   await host.pool.reachAll(tvKeys, wakeReason)
@@ -77,7 +77,7 @@ export async function runSteps(
   }
 
   async function runStep(step: AutomationStep, stepIndex: number): Promise<StepResult[]> {
-    const { run } = stepTypeOf(step)!
+    const { run } = findStepTypeDefinition(step)!
     if ('onOwnTvs' in run) return run.onOwnTvs(host, step.params, wakeReason)
     if (!severalTvs) {
       const result = await runOnOneTv({ ...automation, action: step }, stepIndex)

@@ -1,5 +1,5 @@
 import { largestUrlOf } from '../../shared/artworkReaders'
-import { readArtwork } from '../../shared/artworkRecords'
+import { artworkFromRecord } from '../../shared/artworkRecords'
 import type { ArtworkSnapshot } from '../../shared/bridge/automations'
 import type { TvRecord } from '../../shared/bridge/tv'
 import { isCollageRecipe } from '../../shared/collageLayouts'
@@ -19,7 +19,7 @@ export async function saveStepArtworkToTempFile(
   snapshot: ArtworkSnapshot | null | undefined,
 ): Promise<string> {
   if (!isObject(snapshot)) throw new Error('Choose artwork for this schedule')
-  const artwork = readArtwork(snapshot)
+  const artwork = artworkFromRecord(snapshot)
   const { localPath, recipe } = artwork
   if (!localPath && !isCollageRecipe(recipe) && !largestUrlOf(artwork)) {
     throw new Error('The scheduled artwork is missing a usable image URL.')
@@ -34,7 +34,7 @@ export async function saveStepArtworkToTempFile(
  * Makes a file in which the picture fills the TV's panel. The user's crop and mat are only visible if the picture's own
  * file contains them.
  */
-export async function renderStepArtworkForPanel(
+export async function saveStepArtworkAsPanelFile(
   host: Tools & Pick<Host, 'images'>,
   artwork: ArtworkSnapshot | null | undefined,
   { orientation }: Pick<TvRecord, 'orientation'>,
@@ -45,5 +45,5 @@ export async function renderStepArtworkForPanel(
     (await fitsPanel(host.images, file, getTargetDimensions(toOrientationMode(orientation))))
   return isFinished
     ? file
-    : host.panelFiles.fillPanelAndDeleteSource(file, readArtwork(artwork ?? {}), orientation)
+    : host.panelFiles.fillPanelAndDeleteSource(file, artworkFromRecord(artwork ?? {}), orientation)
 }

@@ -1,4 +1,4 @@
-import { readArtwork } from '../../shared/artworkRecords'
+import { artworkFromRecord } from '../../shared/artworkRecords'
 import type { ArtworkSnapshot, RandomArtworkStep } from '../../shared/bridge/automations'
 import type { TvArtItem } from '../../shared/bridge/tv'
 import { messageOf } from '../../shared/messageOf'
@@ -9,7 +9,7 @@ import { findArtworkOnTv } from './artworkOnTv'
 import { cycleDetails, pickRandomArtwork, stepArtworkLabel } from './pickStepArtwork'
 import { cycleIdOf } from './pictureCycles'
 import type { OneTvRun } from './runOnTvs'
-import { renderStepArtworkForPanel } from './saveStepArtworkToTempFile'
+import { saveStepArtworkAsPanelFile } from './saveStepArtworkToTempFile'
 
 const noTvArt = 'There is no artwork available on the primary TV for this automation.'
 
@@ -37,9 +37,9 @@ export async function sendAndShowArtwork(run: OneTvRun, artwork: ArtworkSnapshot
 }
 
 async function upload({ host, tv, wakeReason }: OneTvRun, artwork: ArtworkSnapshot) {
-  const file = await renderStepArtworkForPanel(host, artwork, tv)
+  const file = await saveStepArtworkAsPanelFile(host, artwork, tv)
   try {
-    return await host.uploads.send(file, tv, { artwork: readArtwork(artwork), attempts: 3, wakeReason })
+    return await host.uploads.send(file, tv, { artwork: artworkFromRecord(artwork), attempts: 3, wakeReason })
   } finally {
     await host.files.deleteTemp(file)
   }

@@ -1,4 +1,4 @@
-import { readArtwork } from '../../shared/artworkRecords'
+import { artworkFromRecord } from '../../shared/artworkRecords'
 import type { ArtworkSnapshot, ArtworkSpread, RandomArtworkStep } from '../../shared/bridge/automations'
 import type { WallPanel } from '../../shared/bridge/settings'
 import { messageOf } from '../../shared/messageOf'
@@ -66,7 +66,7 @@ async function sendToPanels(
   if (shown) return shown
   const imagePath = await saveStepArtworkToTempFile(host, artwork)
   try {
-    const request = { panels: panels as WallPanel[], mode, imagePath, artwork: readArtwork(artwork) }
+    const request = { panels: panels as WallPanel[], mode, imagePath, artwork: artworkFromRecord(artwork) }
     const outcomes = await host.wallSends.sendAndShowOnWall(request, {
       wakeReason,
       claim,

@@ -1,7 +1,7 @@
 import { stepsOf } from '../../shared/automationActions'
 import type { Automation } from '../../shared/bridge/automations'
 import { SerialQueue } from '../../shared/serialQueue'
-import { loggableMessageOf } from '../storage/loggable'
+import { loggableMessageOf } from '../storage/toLoggable'
 import type { Host } from '../host'
 import { RunCoordinator } from './runCoordinator'
 import { tvKeysOfAutomation } from './automationTvs'

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import type { AutomationAction, AutomationStep } from '../../shared/bridge/automations'
 import type { SimulatedTv } from '../../simulators/tv/simulatedTv'
-import { photos, startWithTvs } from './testAutomations'
+import { createColoredPhotos, startHostWithSavedTvs } from './testAutomations'
 
 interface Example {
   /** Returns the step's parameters. */
-  params(started: Awaited<ReturnType<typeof startWithTvs>>): object | Promise<object>
+  params(started: Awaited<ReturnType<typeof startHostWithSavedTvs>>): object | Promise<object>
   /** Returns what the step changes on a TV. At first, the TV shows the first of its two pieces. */
   read(tv: SimulatedTv): unknown
   after: unknown
@@ -29,19 +29,23 @@ const examples: Record<AutomationStep['type'], Example> = {
     after: '-2',
   },
   'display-specific-artwork': {
-    params: async () => ({ collectionId: 'sea', artwork: (await photos([200, 0, 0]))[0] }),
+    params: async () => ({ collectionId: 'sea', artwork: (await createColoredPhotos([200, 0, 0]))[0] }),
     read: ({ gallery }) => gallery.current,
     after: 'MY_F0003',
   },
   'display-random-artwork': {
-    params: async () => ({ collectionIds: ['sea'], imagePool: await photos([200, 0, 0]) }),
+    params: async () => ({ collectionIds: ['sea'], imagePool: await createColoredPhotos([200, 0, 0]) }),
     read: ({ gallery }) => gallery.current,
     after: 'MY_F0003',
   },
   'sync-collection': {
     async params({ host, ask }) {
       await host.library.configureLibrary((await host.settings.getSettings()).library)
-      const localInputs = (await photos([200, 0, 0])).map((photo) => ({ ...photo, id: 'red', isLocal: true }))
+      const localInputs = (await createColoredPhotos([200, 0, 0])).map((photo) => ({
+        ...photo,
+        id: 'red',
+        isLocal: true,
+      }))
       await ask('collections.appendToLocal', { collectionId: 'sea', localInputs })
       return { collectionId: 'sea' }
     },
@@ -68,7 +72,7 @@ const cases = Object.entries(examples).flatMap(([type, example]) =>
 )
 
 test.each(cases)('The step $type changes $target', async ({ type, target, params, read, after }) => {
-  const started = await startWithTvs()
+  const started = await startHostWithSavedTvs()
   const tv = started.home.tvs[1]!
   expect(read(tv)).not.toEqual(after)
   const action = {

@@ -171,7 +171,7 @@ const stepTypes: StepTypes = {
  * Returns the entry for a step's type. Null for an action with several steps, and for a type that only newer versions
  * know.
  */
-export function stepTypeOf(
+export function findStepTypeDefinition(
   step: { type?: unknown } | null | undefined,
 ): StepType<AutomationAction['params']> | null {
   const type = String(step?.type)

@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import { readArtwork } from '../../shared/artworkRecords'
+import { artworkFromRecord } from '../../shared/artworkRecords'
 import type { SyncCollectionStep } from '../../shared/bridge/automations'
-import { clearScopeOf } from '../../shared/clearingAutomations'
+import { requestedDeletionScopeOf } from '../../shared/clearingAutomations'
 import type { Host } from '../host'
 import { syncCollectionToTv } from '../sending/collectionSync/collectionSync'
 import { countPhotosElsewhere } from './photosElsewhere'
@@ -47,10 +47,10 @@ async function readCollectionWhenNoSyncRuns(
     const params = step.params as SyncCollectionStep['params']
     const { collectionId, clearExisting, clearScope, orientationMode = 'landscape' } = params
     if (!collectionId) throw new Error('Choose a collection for this schedule')
-    const remoteImages = Array.isArray(params.remoteImages) ? params.remoteImages.map(readArtwork) : []
+    const remoteImages = Array.isArray(params.remoteImages) ? params.remoteImages.map(artworkFromRecord) : []
     const { type, localArtifacts } = await host.library.getCollectionState(collectionId)
     const isEmpty = remoteImages.length === 0 && localArtifacts.length === 0
-    if (isEmpty && (type !== 'local' || clearScopeOf(params) === 'all')) {
+    if (isEmpty && (type !== 'local' || requestedDeletionScopeOf(params) === 'all')) {
       throw new Error('This collection needs saved images before it can be scheduled')
     }
     if (host.collectionSyncRuns.getActiveRun()) continue

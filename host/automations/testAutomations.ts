@@ -12,7 +12,7 @@ import { startScheduler } from './startScheduler'
 export const ipOf = (index: number) => `192.168.77.${21 + index}`
 
 /** Starts a host with automations and two or more TVs. The window shows the first one, which is also the primary TV. */
-export async function startWithTvs(tvs: TvOptions[] = [], options: TestWindowOptions = {}) {
+export async function startHostWithSavedTvs(tvs: TvOptions[] = [], options: TestWindowOptions = {}) {
   const home = await startHome({
     tvs: [{}, {}, ...tvs.slice(2)].map((_, i) => ({
       kind: 'frame-2022',
@@ -62,7 +62,7 @@ export async function startWithTvs(tvs: TvOptions[] = [], options: TestWindowOpt
   }
 }
 
-export async function photos(...colors: Color[]) {
+export async function createColoredPhotos(...colors: Color[]) {
   const folder = testFolder()
   return Promise.all(
     colors.map(async (color, i) => {

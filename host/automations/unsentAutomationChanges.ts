@@ -2,7 +2,7 @@ import { isDeepStrictEqual } from 'node:util'
 import type { Automation } from '../../shared/bridge/automations'
 import type { AccountClient } from '../account/accountClient'
 import { assertStillSignedIn } from '../account/signedInUser'
-import { loggableMessageOf } from '../storage/loggable'
+import { loggableMessageOf } from '../storage/toLoggable'
 import type { AutomationField, OwedAutomations } from './owedAutomations'
 import type { SchedulerService } from './schedulerService'
 

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import sharp from 'sharp'
 import { describe, expect, test } from 'vitest'
 import type { PageHandlers } from '../../platform/desktop'
-import { grantFor } from '../../platform/scripted/desktop'
+import { fakeGrantForPath } from '../../platform/scripted/desktop'
 import { createPageHandlers } from './page'
 import { createTestHostWithPage } from './testHostWindow'
 
@@ -59,7 +59,7 @@ describe('Pictures from disk', () => {
     await ask('file.selectFolder')
     expect(await show()).toBe(picture)
 
-    desktop.brokenGrants.add(grantFor(folder))
+    desktop.brokenGrants.add(fakeGrantForPath(folder))
     await expect(ask('file.readAsDataURL', picture)).rejects.toMatchObject({ code: 'LIBRARY_ACCESS_DENIED' })
     expect(await files.getBookmarkEntry(picture)).toBeNull()
     expect(await show()).toBe(403)

@@ -4,7 +4,7 @@ import { stringOrNull } from '../../shared/jsonObject'
 import type { Host } from '../host'
 import { tvRecordIfConnected } from '../scenes/tvRecordIfConnected'
 import { saveScene } from '../scenes/saveScene'
-import { newSceneWakeReason, showScene } from '../scenes/showScene'
+import { createSceneWakeReason, showScene } from '../scenes/showScene'
 import { getOrLoadThumbnail } from '../tv/art/getOrLoadThumbnail'
 import { reportWallSceneChange } from '../scenes/reportWallSceneChange'
 import type { Handlers } from './registry'
@@ -46,7 +46,7 @@ export const scenesHandlers = (host: Host): Handlers => {
     },
 
     'scenes.save': ({ page }, scene) => saveScene(host, page, scene),
-    'scenes.show': ({ page }, id) => showScene(host, page, id, newSceneWakeReason()),
+    'scenes.show': ({ page }, id) => showScene(host, page, id, createSceneWakeReason()),
 
     'scenes.rename': async ({ page }, id, name) => {
       const scene = await scenes.rename(id, name)

@@ -8,7 +8,7 @@ import { isSameTv, tvKeyOf } from '../../shared/tvKeys'
  * Handlers that say which TVs have which artworks. They usually read the art list of the connected TV first. If the TV
  * no longer has a piece, they remove the piece from the record of sent art.
  */
-export const tvTrackingHandlers = ({ sentArt, sentArtReconciler, settings, pool }: Host): Handlers => {
+export const artworkTrackingHandlers = ({ sentArt, sentArtReconciler, settings, pool }: Host): Handlers => {
   const authorizedConnection = () => {
     const connection = pool.connectedTv
     return connection?.state === 'ready' ? connection : null

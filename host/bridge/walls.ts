@@ -3,7 +3,7 @@ import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
 import { findPieceSource } from '../scenes/sceneSources'
 import { isOwnOrUnowned } from '../scenes/sceneOwner'
-import { isShown, newSceneWakeReason, showSceneItems, showScene } from '../scenes/showScene'
+import { wasItemShown, createSceneWakeReason, showSceneItems, showScene } from '../scenes/showScene'
 import { saveShownArtAsScene } from '../scenes/saveShownArtAsScene'
 import { deleteThumbnails, hasPieceId } from '../walls/wallSends'
 import { reportWallSceneChange } from '../scenes/reportWallSceneChange'
@@ -53,16 +53,16 @@ export const wallsHandlers = (host: Host): Handlers => {
     },
 
     'walls.showSetup': async ({ page }, id) => {
-      if (scenes.get(id)) return showScene(host, page, id, newSceneWakeReason())
+      if (scenes.get(id)) return showScene(host, page, id, createSceneWakeReason())
       const send = recentSends.get(id)
       if (!send) throw new Error('That setup is gone.')
       const results = await showSceneItems(
         host,
         send.tvs.map((piece) => ({ ...piece, tvName: null, thumbUrl: null, source: null })),
-        newSceneWakeReason(),
+        createSceneWakeReason(),
       )
       // Saves the time at which the pictures were shown. Errors are ignored, because the TVs already show the pictures.
-      if (results.some(isShown)) await recentSends.markShown(id).catch(() => null)
+      if (results.some(wasItemShown)) await recentSends.markShown(id).catch(() => null)
       return results.map(({ offline: _offline, missing: _missing, ...result }) => result)
     },
 

@@ -3,7 +3,7 @@ import { requestAppQuit } from './quit'
 import { bringForward, openMainOrOnboardingWindow, showMainWindow } from './applicationWindows'
 
 /** Smoke test for releases: prints OK and exits. Runs before the single-instance check. */
-export async function answerSmokeTest({
+export async function exitIfSmokeTest({
   configuration,
   desktop,
 }: Pick<Host, 'configuration' | 'desktop'>): Promise<'end' | void> {
@@ -18,7 +18,7 @@ export async function answerSmokeTest({
  * Ends this launch if Orvella is already running. The stored data is opened for writing only after this check, because
  * a second copy would overwrite newer data of the first one.
  */
-export async function openStorageUnlessAlreadyRunning({
+export async function openStorageOrExitIfRunning({
   desktop,
   argv,
   storage,
@@ -53,7 +53,7 @@ export function listenToLaunches(host: Host): void {
  * Keeps Orvella running when its windows are closed. Before Orvella quits, the user has to agree if this would stop
  * automations, or interrupt work such as sending pictures.
  */
-export function askBeforeQuitting(
+export function registerQuitHandlers(
   host: Pick<Host, 'collectionSyncRuns' | 'desktop' | 'library' | 'quitting' | 'scheduler'>,
   { whenQuitting, afterWindowsClosed }: { whenQuitting: () => void; afterWindowsClosed: () => void },
 ) {

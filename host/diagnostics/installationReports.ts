@@ -7,7 +7,7 @@ import { isMacAppStore, isStoreBuild, isWindowsStore } from '../desktop/storeBui
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import { askAccountServer, bearerAuthorization } from '../account/askAccountServer'
 import { trimmedOrNull } from '../../shared/trimmedOrNull'
-import { loggableMessageOf } from '../storage/loggable'
+import { loggableMessageOf } from '../storage/toLoggable'
 
 const ID_KEY = 'app.installation.id'
 const VERSION_KEY = 'app.installation.lastReportedVersion'

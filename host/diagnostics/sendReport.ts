@@ -1,5 +1,5 @@
 import type { Host } from '../host'
-import { loggable } from '../storage/loggable'
+import { toLoggable } from '../storage/toLoggable'
 import type { TvConnection } from '../tv/connection/tvConnection'
 import { formatSlackMessage } from './slackMessage'
 import { postToSlack, errorMessageWithoutWebhook } from './slackWebhook'
@@ -26,7 +26,7 @@ export async function sendReport(
   if (!account.hasAuthenticatedSession()) throw failure
 
   const gathered = await gatherReport(services, connection, multiTv, options)
-  const report = loggable(gathered) as DiagnosticReport
+  const report = toLoggable(gathered) as DiagnosticReport
   const kept = await account.createDiagnosticReport(report).catch((error: unknown) => {
     console.error('Failed to upload diagnostic report:', error)
     throw failure

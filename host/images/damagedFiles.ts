@@ -7,7 +7,7 @@ const damage = /premature end|corrupt|libpng read error|(tiff|webp)2vips:|gifloa
  * Replaces a decoder's error about a damaged file with the general error for unreadable files. Returns other errors
  * unchanged.
  */
-export const explainDamagedFile = (error: unknown): unknown =>
+export const replaceDamagedFileError = (error: unknown): unknown =>
   damage.test(messageOf(error))
     ? new Error('Input file contains unsupported image format', { cause: error })
     : error

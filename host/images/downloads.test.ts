@@ -6,7 +6,7 @@ import { basename } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import sharp from 'sharp'
 import { downloadAddressAndTimeout } from './downloads'
-import { createTestPictures, phonePhotos } from './testPictures'
+import { createTestImageProcessor, phonePhotos } from './testPictures'
 
 async function serve(answer: RequestListener): Promise<string> {
   const server = createServer(answer)
@@ -19,7 +19,7 @@ async function serve(answer: RequestListener): Promise<string> {
 }
 
 test('a download is stored unchanged, so an HTML page fails only when it is opened as a picture', async () => {
-  const { pictures } = createTestPictures({ contact: 'https://orvella.example; help@orvella.example' })
+  const { pictures } = createTestImageProcessor({ contact: 'https://orvella.example; help@orvella.example' })
   let userAgent: string | undefined
   const url = await serve((request, response) => {
     userAgent = request.headers['user-agent']
@@ -33,7 +33,7 @@ test('a download is stored unchanged, so an HTML page fails only when it is open
 })
 
 test('a download can be resized in the same step', async () => {
-  const { pictures } = createTestPictures()
+  const { pictures } = createTestImageProcessor()
   const photo = await phonePhotos.heic()
   const file = await pictures.downloadAndResize(await serve((_request, response) => response.end(photo)), {
     width: 90,
@@ -60,7 +60,7 @@ const failures: [string, RequestListener, string, timeLimit?: number][] = [
 test.each(failures)(
   '%s leaves no file and causes a clear error',
   async (_name, answer, message, original = 10_000) => {
-    const { pictures, folder } = createTestPictures({ timeLimits: { original, resized: 0 } })
+    const { pictures, folder } = createTestImageProcessor({ timeLimits: { original, resized: 0 } })
     await expect(pictures.downloadOriginal(await serve(answer))).rejects.toThrow(message)
     expect(readdirSync(folder)).toEqual([])
   },

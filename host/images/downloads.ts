@@ -2,7 +2,7 @@ import { writeFile } from 'node:fs/promises'
 import { ARTIC_DOWNLOAD_TIMEOUT_MS, isArticImageUrl, proxyArticImageUrl } from '../../shared/articUrl'
 import type { Size } from '../../shared/frameMatting'
 import { uncroppedUnsplashUrl } from '../../shared/unsplashUrl'
-import { encodeJpegFast } from './encoding'
+import { withFastJpegOutput } from './encoding'
 import { assertImageWithinLimits } from './imageLimits'
 import type { PictureFiles } from './pictureFiles'
 import { readBodyUnlessTooLong } from './readBodyUnlessTooLong'
@@ -51,7 +51,7 @@ export async function saveResizedDownload(
   const picture = await images.toDecodable(bytes)
   assertImageWithinLimits(await sharp(picture).metadata())
   const filled = sharp(picture).autoOrient().resize(width, height, { fit: 'cover', position: 'attention' })
-  await encodeJpegFast(filled).toFile(outputPath)
+  await withFastJpegOutput(filled).toFile(outputPath)
 }
 
 /**

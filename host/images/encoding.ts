@@ -12,18 +12,18 @@ export const fillTransparentParts = (picture: Sharp): Sharp =>
  * Encodes a JPEG fast. With `optimiseCoding`, encoding would take twice as long, and the file would only be 2.5 %
  * smaller.
  */
-export const encodeJpegFast = (picture: Sharp, quality = 90): Sharp =>
+export const withFastJpegOutput = (picture: Sharp, quality = 90): Sharp =>
   fillTransparentParts(picture).jpeg({ quality, optimiseCoding: false })
 
-/** Encodes a JPEG into a smaller file than `encodeJpegFast` does, but takes longer. */
-export const encodeSmallJpeg = (picture: Sharp, quality: number): Sharp =>
+/** Encodes a JPEG into a smaller file than `withFastJpegOutput` does, but takes longer. */
+export const withSmallJpegOutput = (picture: Sharp, quality: number): Sharp =>
   fillTransparentParts(picture).jpeg({ quality, mozjpeg: true })
 
 /**
  * Encodes a cropped picture in the format of the original file. HEIC becomes JPEG, and rare formats become PNG. The
  * file is soon decoded again, so the encoding is fast, and its quality is so high that no difference is visible.
  */
-export function encodeLikeOriginal(picture: Sharp, { format, compression }: Metadata): Sharp {
+export function withOriginalOutputFormat(picture: Sharp, { format, compression }: Metadata): Sharp {
   if (format === 'jpeg' || compression === 'hevc') {
     return picture.jpeg({ quality: 95, chromaSubsampling: '4:4:4', optimiseCoding: false })
   }

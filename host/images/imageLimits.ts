@@ -23,6 +23,6 @@ export function assertImageWithinLimits<T extends { width?: number; height?: num
 }
 
 /** Replaces sharp's error about too many pixels with one that users understand. Returns other errors unchanged. */
-export function explainPixelLimitError(error: unknown): unknown {
+export function replacePixelLimitError(error: unknown): unknown {
   return error instanceof Error && /exceeds pixel limit/i.test(error.message) ? imageTooLarge(error) : error
 }

@@ -4,7 +4,7 @@ import { messageOf } from '../../shared/messageOf'
 import { SerialQueue } from '../../shared/serialQueue'
 import { isBackgroundWork } from './backgroundWork'
 import { PictureTurns, TrialEnded } from './pictureTurns'
-import { createPictureWork, type PictureJob } from './pictureWork'
+import { createPictureWorkProxy, type PictureJob } from './pictureWork'
 import { runtimeNotLoadedError } from './sharpLoader'
 import { UnreadableFiles } from './unreadableFiles'
 
@@ -45,7 +45,7 @@ const ATTEMPTS = 3
  * memory is given back afterwards. The process starts with the first picture.
  */
 export class PictureProcess {
-  readonly work = createPictureWork((job) =>
+  readonly work = createPictureWorkProxy((job) =>
     this.turns.run(isBackgroundWork(), (isTrial) => this.runUnlessUnreadable(job, isTrial)),
   )
 

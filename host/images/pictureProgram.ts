@@ -1,10 +1,10 @@
 import { guardAgainstBrokenOutputPipe } from '../brokenOutputGuard'
 import type { PictureAnswer, PictureQuestion } from './pictureProcess'
-import { pictureWorkInThisProcess, type PictureWork } from './pictureWork'
+import { createInProcessPictureWork, type PictureWork } from './pictureWork'
 
 // The program of the picture process. `PictureProcess` starts it and sends it the work.
 guardAgainstBrokenOutputPipe(process.stdout, process.stderr)
-const work = pictureWorkInThisProcess()
+const work = createInProcessPictureWork()
 
 process.on('message', ({ id, name, args }: PictureQuestion) => {
   const run = work[name as keyof PictureWork] as (...args: unknown[]) => Promise<unknown>

@@ -1,6 +1,6 @@
 import { saveResizedDownload } from './downloads'
-import { explainDamagedFile } from './damagedFiles'
-import { explainPixelLimitError } from './imageLimits'
+import { replaceDamagedFileError } from './damagedFiles'
+import { replacePixelLimitError } from './imageLimits'
 import { readPictureSizeAndFormat } from './openPicture'
 import {
   createPortraitThumbnail,
@@ -10,7 +10,7 @@ import {
   readPixelsOfTinyCopy,
 } from './previews'
 import { renderCollage } from './renderCollage'
-import { renderForPanel } from './renderForPanel'
+import { renderToPanelFile } from './renderToPanelFile'
 import { SharpLoader } from './sharpLoader'
 import {
   saveCropped,
@@ -40,7 +40,7 @@ const operations = {
   readPictureSizeAndFormat,
   readPixelsOfTinyCopy,
   renderCollage,
-  renderForPanel,
+  renderForPanel: renderToPanelFile,
   saveResizedToFill,
   saveResizedDownload,
   writePartForPanel,
@@ -65,18 +65,18 @@ export interface PictureJob {
 }
 
 /** Makes a `PictureWork` whose calls are all passed to `run`. */
-export const createPictureWork = (run: (job: PictureJob) => Promise<unknown>): PictureWork =>
+export const createPictureWorkProxy = (run: (job: PictureJob) => Promise<unknown>): PictureWork =>
   Object.fromEntries(
     Object.keys(operations).map((name) => [name, (...args: unknown[]) => run({ name, args })]),
   ) as unknown as PictureWork
 
 /** A `PictureWork` that decodes and draws in the calling process. */
-export const pictureWorkInThisProcess = (images = new SharpLoader()): PictureWork =>
-  createPictureWork(async ({ name, args }) => {
+export const createInProcessPictureWork = (images = new SharpLoader()): PictureWork =>
+  createPictureWorkProxy(async ({ name, args }) => {
     const operation = operations[name as keyof Operations] as (...all: unknown[]) => Promise<unknown>
     try {
       return await operation(images, ...args)
     } catch (error) {
-      throw explainDamagedFile(explainPixelLimitError(error))
+      throw replaceDamagedFileError(replacePixelLimitError(error))
     }
   })

@@ -1,5 +1,5 @@
 import { resolveCropPctToPixels, type CropPct } from '../../shared/frameMatting'
-import { encodeJpegFast, encodeSmallJpeg, fillTransparentParts } from './encoding'
+import { withFastJpegOutput, withSmallJpegOutput, fillTransparentParts } from './encoding'
 import { limitCropToUprightPicture, isAbsolutePath, pictureSizeOf } from './openPicture'
 import type { SharpLoader } from './sharpLoader'
 
@@ -29,7 +29,7 @@ export async function createThumbnailBase64(
     .getSharp()(await images.toDecodableForPreview(imagePath))
     .autoOrient()
     .resize(edge, edge, { fit: 'inside', withoutEnlargement: true })
-  return (await encodeSmallJpeg(picture, 72).toBuffer()).toString('base64')
+  return (await withSmallJpegOutput(picture, 72).toBuffer()).toString('base64')
 }
 
 /** Returns a WebP copy of a picture, or of a part of the picture. The copy is at most `width` pixels wide. */
@@ -66,7 +66,7 @@ export async function createPreviewForAiApp(images: SharpLoader, bytes: Buffer):
     .getSharp()(await images.toDecodable(bytes), limits)
     .autoOrient()
     .resize({ width: AI_APP_WIDTH, withoutEnlargement: true })
-  return encodeJpegFast(preview, AI_APP_QUALITY).toBuffer()
+  return withFastJpegOutput(preview, AI_APP_QUALITY).toBuffer()
 }
 
 /** Returns the pixels of a tiny copy of a picture, to compare it with others. */

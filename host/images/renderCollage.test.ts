@@ -6,7 +6,7 @@ import { createDefaultMatSettings } from '../../shared/frameMatting'
 import {
   BLUE,
   RED,
-  createTestPictures,
+  createTestImageProcessor,
   isSimilarColor,
   readPixels,
   phonePhotos,
@@ -14,7 +14,7 @@ import {
 } from './testPictures'
 
 test('one photo can fill every slot, and its file is deleted only once', async () => {
-  const { pictures, put, folder } = createTestPictures()
+  const { pictures, put, folder } = createTestImageProcessor()
   const warning = vi.spyOn(console, 'warn')
   const imagePath = put('photo.jpg', await phonePhotos.jpeg())
   const options: CollageRenderOptions = {
@@ -35,7 +35,7 @@ test('one photo can fill every slot, and its file is deleted only once', async (
 })
 
 test('a photo without a crop shows its middle, even if its edge stands out more', async () => {
-  const { pictures, put } = createTestPictures()
+  const { pictures, put } = createTestImageProcessor()
   const edge = await plainPicture(100, 100, RED).png().toBuffer()
   const photo = plainPicture(400, 100, [70, 80, 90]).composite([{ input: edge, left: 0, top: 0 }])
   const imagePath = put('photo.jpg', await photo.jpeg({ chromaSubsampling: '4:4:4' }).toBuffer())
@@ -46,7 +46,7 @@ test('a photo without a crop shows its middle, even if its edge stands out more'
 })
 
 test('transparent parts get the colour of paper, rounded corners that of the mat', async () => {
-  const { pictures, put } = createTestPictures()
+  const { pictures, put } = createTestImageProcessor()
   const glass = sharp({ create: { width: 64, height: 64, channels: 4, background: '#0000' } })
   const imagePath = put('glass.png', await glass.png().toBuffer())
   const collage = { cornerPct: 20, mat: { ...createDefaultMatSettings('landscape'), color: '#2060a0' } }
@@ -59,7 +59,7 @@ test('transparent parts get the colour of paper, rounded corners that of the mat
 })
 
 test('An empty slot shows plain mat; without any photo there is no collage', async () => {
-  const { pictures, put } = createTestPictures()
+  const { pictures, put } = createTestImageProcessor()
   const imagePath = put('photo.jpg', await plainPicture(64, 64).jpeg().toBuffer())
   const { at } = await readPixels(
     await pictures.renderCollageAndDeleteSources({ cells: [null, { imagePath }] }),

@@ -3,7 +3,7 @@ import type { CollageRenderOptions } from '../../shared/collageLayouts'
 import { getCollageGeometry } from '../../shared/collageLayouts'
 import { toOrientationMode } from '../../shared/frameMatting'
 import type { RawPicture } from './encoding'
-import { encodeJpegFast, toRaw } from './encoding'
+import { withFastJpegOutput, toRaw } from './encoding'
 import type { SharpLoader, SharpModule } from './sharpLoader'
 import { buildMatDepthLayers, buildFrameShadowLayers } from './matDepthLayers'
 import { limitCropToUprightPicture, openUpright, readHeader } from './openPicture'
@@ -39,7 +39,7 @@ export async function renderCollage(
   }
   if (detail.outerShadow) layers.push(...(await buildFrameShadowLayers(sharp, canvas, detail.outerShadow)))
   const mat = sharp({ create: { ...canvas, channels: 3, background: settings.mat.color } })
-  await encodeJpegFast(mat.composite(layers)).toFile(outputPath)
+  await withFastJpegOutput(mat.composite(layers)).toFile(outputPath)
 }
 
 /**

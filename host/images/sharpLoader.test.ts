@@ -7,7 +7,7 @@ import { DEFAULT_MAT_COLOR } from '../../shared/frameMatting'
 import { testFolder } from '../storage/testFolder'
 import { HeicDecoder } from './heicDecoder'
 import { SharpLoader } from './sharpLoader'
-import { IMAGE_TOO_LARGE_MESSAGE, assertImageWithinLimits, explainPixelLimitError } from './imageLimits'
+import { IMAGE_TOO_LARGE_MESSAGE, assertImageWithinLimits, replacePixelLimitError } from './imageLimits'
 import { isSimilarColor, readPixels, phonePhotos, plainPicture } from './testPictures'
 
 describe('the size limits', () => {
@@ -24,13 +24,13 @@ describe('the size limits', () => {
 
   test('sharp’s own error for large pictures gets the same text; other errors stay unchanged', () => {
     const refusal = new Error('Input image exceeds pixel limit')
-    expect(explainPixelLimitError(refusal)).toMatchObject({
+    expect(replacePixelLimitError(refusal)).toMatchObject({
       message: IMAGE_TOO_LARGE_MESSAGE,
       code: 'IMAGE_TOO_LARGE',
       cause: refusal,
     })
     const other = new Error('Input file is missing')
-    expect(explainPixelLimitError(other)).toBe(other)
+    expect(replacePixelLimitError(other)).toBe(other)
   })
 
   test('apply to every picture, unless the caller sets another limit', async () => {

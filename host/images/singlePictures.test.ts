@@ -9,7 +9,7 @@ import { getOrientedDimensions, limitCropToPicture } from './openPicture'
 import {
   BLUE,
   RED,
-  createTestPictures,
+  createTestImageProcessor,
   isSimilarColor,
   readPixels,
   phonePhotos,
@@ -39,7 +39,7 @@ test.each(
 )(
   'a phone’s %s, %s, is upright, has the right colours, and contains no place, time or camera',
   async (kind, _name, operate) => {
-    const { pictures, put } = createTestPictures()
+    const { pictures, put } = createTestImageProcessor()
     const photo = put('photo.jpg', await phonePhotos[kind]())
     expect(await pictures.getImageDimensions(photo)).toMatchObject({ width: 64, height: 128 })
     const result = await operate(pictures, photo)
@@ -75,7 +75,7 @@ describe.each([
   ['A TIFF with unsorted tags', tiffWithUnsortedTags],
 ])('%s', (_name, make) => {
   test.each(operations)('works: %s', async (_operation, operate) => {
-    const { pictures, put } = createTestPictures()
+    const { pictures, put } = createTestImageProcessor()
     const { at } = await readPixels(await operate(pictures, put('photo', await make())))
     expect(isSimilarColor(at(20, 20), RED)).toBe(true)
   })
@@ -83,7 +83,7 @@ describe.each([
 
 describe('A source', () => {
   test('that was copied only half is refused', async () => {
-    const { pictures, put } = createTestPictures()
+    const { pictures, put } = createTestImageProcessor()
     const photo = await sharp(randomBytes(300 * 300 * 3), { raw: { width: 300, height: 300, channels: 3 } })
       .jpeg()
       .toBuffer()
@@ -92,7 +92,7 @@ describe('A source', () => {
   })
 
   test('keeps its format when it is cropped', async () => {
-    const { pictures, put } = createTestPictures()
+    const { pictures, put } = createTestImageProcessor()
     const photo = put('photo.png', await plainPicture(40, 30).png().toBuffer())
     const piece = await pictures.cropAndDeleteSource(photo, { x: 35, y: -5, width: 20, height: 10.4 })
     expect(await sharp(piece).metadata()).toMatchObject({ format: 'png', width: 5, height: 10 })
@@ -100,7 +100,7 @@ describe('A source', () => {
   })
 
   test('that is too large is refused at once, and its file stays', async () => {
-    const { pictures, put } = createTestPictures()
+    const { pictures, put } = createTestImageProcessor()
     const banner = put('banner.png', await plainPicture(20_000, 400).png({ compressionLevel: 1 }).toBuffer())
     const refused = { message: IMAGE_TOO_LARGE_MESSAGE, code: 'IMAGE_TOO_LARGE' }
     await expect(pictures.getImageDimensions(banner)).rejects.toMatchObject(refused)
@@ -109,7 +109,7 @@ describe('A source', () => {
   })
 
   test('stays when the disk is full, and no partial result is left', async () => {
-    const { pictures, put, folder } = createTestPictures({
+    const { pictures, put, folder } = createTestImageProcessor({
       work: {
         saveResizedToFill: async (_source, _size, path) => {
           writeFileSync(path, 'half a picture')
@@ -130,13 +130,13 @@ test.each<[string, boolean, () => Promise<Buffer>]>([
   ['a turned WebP', true, () => plainPicture(8, 8).withMetadata({ orientation: 6 }).webp().toBuffer()],
   ['an iPhone photo', true, () => phonePhotos.heic()],
 ])('whether the window needs a copy to show %s correctly: %s', async (_name, needsCopy, make) => {
-  const { pictures, put } = createTestPictures()
+  const { pictures, put } = createTestImageProcessor()
   const size = await pictures.getImageDimensions(put('photo.jpg', await make()))
   expect(size.needsCopy ?? false).toBe(needsCopy)
 })
 
 test('in the window’s copy of a picture, transparent parts have the colour of paper, as on the TV', async () => {
-  const { pictures, put } = createTestPictures()
+  const { pictures, put } = createTestImageProcessor()
   const ground = sharp({ create: { width: 16, height: 9, channels: 4, background: '#0000' } })
   const copy = await pictures.encodeWebpCopy(put('drawing.png', await ground.png().toBuffer()), 8)
   expect(isSimilarColor((await readPixels(copy)).at(4, 2), [0xf3, 0xef, 0xe6])).toBe(true)
@@ -148,11 +148,11 @@ test.each([
   ['/a.jpg', 480.5, 'Invalid thumbnail dimensions'],
   ['/a.jpg', 1025, 'Invalid thumbnail dimensions'],
 ])('A thumbnail of %s with %s pixels: %s', async (path, edge, failure) => {
-  await expect(createTestPictures().pictures.createThumbnailBase64(path, edge)).rejects.toThrow(failure)
+  await expect(createTestImageProcessor().pictures.createThumbnailBase64(path, edge)).rejects.toThrow(failure)
 })
 
 test('the automatic crop is the whole picture if its shape fits, else the part that stands out most', async () => {
-  const { pictures, put } = createTestPictures()
+  const { pictures, put } = createTestImageProcessor()
   const fitting = put('fitting.jpg', await plainPicture(160, 90).jpeg().toBuffer())
   expect(await pictures.getAutoCropPct(fitting)).toEqual({ xPct: 0, yPct: 0, widthPct: 1, heightPct: 1 })
 

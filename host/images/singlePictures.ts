@@ -1,6 +1,11 @@
 import type { PictureSize } from '../../shared/bridge/pictures'
 import { type CropData, type CropPct, type OrientationMode, type Size } from '../../shared/frameMatting'
-import { encodeLikeOriginal, encodeJpegFast, encodeSmallJpeg, fillTransparentParts } from './encoding'
+import {
+  withOriginalOutputFormat,
+  withFastJpegOutput,
+  withSmallJpegOutput,
+  fillTransparentParts,
+} from './encoding'
 import {
   limitCropToUprightPicture,
   isAbsolutePath,
@@ -26,7 +31,7 @@ export async function saveCropped(
     header,
     crop: limitCropToUprightPicture(header, cropData),
   })
-  await encodeLikeOriginal(cutOut, header).toFile(outputPath)
+  await withOriginalOutputFormat(cutOut, header).toFile(outputPath)
 }
 
 /** Resizes and crops a picture to fill a size, so that the part that stands out most stays visible. */
@@ -37,7 +42,9 @@ export async function saveResizedToFill(
   outputPath: string,
 ): Promise<void> {
   const header = await readHeader(images, imagePath)
-  await encodeJpegFast(await openResizedToFill(images, imagePath, dimensions, { header })).toFile(outputPath)
+  await withFastJpegOutput(await openResizedToFill(images, imagePath, dimensions, { header })).toFile(
+    outputPath,
+  )
 }
 
 /**
@@ -47,7 +54,7 @@ export async function saveResizedToFill(
 export async function exportWithoutMetadataBase64(images: SharpLoader, imagePath: string): Promise<string> {
   if (!isAbsolutePath(imagePath)) throw new Error('Invalid upload source path')
   const picture = await openUpright(images, imagePath)
-  return (await encodeSmallJpeg(picture, 92).toBuffer()).toString('base64')
+  return (await withSmallJpegOutput(picture, 92).toBuffer()).toString('base64')
 }
 
 /**
@@ -64,7 +71,7 @@ export async function exportPartWithoutMetadataBase64(
   const header = await readHeader(images, imagePath)
   const crop = limitCropToUprightPicture(header, cropData)
   const part = await openResizedToFill(images, imagePath, dimensions, { header, crop })
-  return (await encodeJpegFast(part).toBuffer()).toString('base64')
+  return (await withFastJpegOutput(part).toBuffer()).toString('base64')
 }
 
 export const getImageDimensions = async (images: SharpLoader, imagePath: string): Promise<PictureSize> =>

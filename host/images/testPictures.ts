@@ -5,7 +5,7 @@ import { testFolder } from '../storage/testFolder'
 import { ImageProcessor } from './imageProcessor'
 import { unrestrictedAccess, PictureFiles } from './pictureFiles'
 import type { DownloadTools } from './downloads'
-import { pictureWorkInThisProcess, type PictureWork } from './pictureWork'
+import { createInProcessPictureWork, type PictureWork } from './pictureWork'
 
 export type Color = [red: number, green: number, blue: number]
 
@@ -36,7 +36,7 @@ export const plainPicture = (width: number, height: number, color: Color = RED) 
   sharp({ create: { width, height, channels: 3, background: rgb(color) } })
 
 /** An `ImageProcessor` with its own temp folder, and a function that puts pictures into that folder. */
-export function createTestPictures({
+export function createTestImageProcessor({
   work,
   timeLimits,
   contact,
@@ -50,7 +50,7 @@ export function createTestPictures({
   return {
     folder,
     pictures: new ImageProcessor(
-      { ...pictureWorkInThisProcess(), ...work },
+      { ...createInProcessPictureWork(), ...work },
       {
         files,
         accountServer: 'http://127.0.0.1:9',

@@ -1,5 +1,5 @@
 import type { Rect, Size } from '../../shared/frameMatting'
-import { encodeJpegFast } from './encoding'
+import { withFastJpegOutput } from './encoding'
 import { openUpright, readHeader } from './openPicture'
 import type { SharpLoader } from './sharpLoader'
 
@@ -17,7 +17,7 @@ export async function writePartForPanel(
 ): Promise<void> {
   const header = await readHeader(images, imagePath)
   const picture = await openUpright(images, imagePath, { header, crop: part })
-  await encodeJpegFast(picture.resize(width, height, { fit: 'cover' }), PANEL_QUALITY).toFile(path)
+  await withFastJpegOutput(picture.resize(width, height, { fit: 'cover' }), PANEL_QUALITY).toFile(path)
 }
 
 /** Writes a thumbnail of a file that was made for a TV of a wall. */

@@ -5,7 +5,7 @@ import type {
   LocalArtifact,
 } from '../../shared/bridge/library'
 import type { DeepReadonly } from '../storage/atomicStorageService'
-import { isObject, withStringFields } from '../../shared/jsonObject'
+import { isObject, withFieldsAsStrings } from '../../shared/jsonObject'
 
 /**
  * How many removed pictures a collection remembers, so that no other computer adds them again. Cloud folders share a
@@ -46,7 +46,7 @@ export const createDefaultCollectionState = (collectionId: string): CollectionSt
 })
 
 export function normalizeCollectionState(stored: LooseState, collectionId: string): CollectionState {
-  const known = withStringFields({ ...stored } as Partial<CollectionState>, [
+  const known = withFieldsAsStrings({ ...stored } as Partial<CollectionState>, [
     'name',
     'emoji',
     'description',

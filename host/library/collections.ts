@@ -7,7 +7,7 @@ import type {
   LocalArtifact,
 } from '../../shared/bridge/library'
 import { messageOf } from '../../shared/messageOf'
-import { folderIdOrNull } from '../storage/folderId'
+import { idIfSafeFolderName } from '../storage/folderId'
 import { isInCollectionFolder, withPathsInCollectionFolder } from './artifactPaths'
 import {
   buildCollectionSummary,
@@ -70,7 +70,7 @@ export class Collections {
     if (folder.hasConfiguredLibrary()) await access.requireLibraryAccess()
     const states = await Promise.all(
       collectionIds.map(async (id) => {
-        if (folderIdOrNull(id) !== null) await this.addPicturesOfConflictedCopies(id)
+        if (idIfSafeFolderName(id) !== null) await this.addPicturesOfConflictedCopies(id)
         return this.withMissingFiles(
           await this.getCollectionState(id).catch(() => this.getLastKnownState(id)),
         )
@@ -273,7 +273,7 @@ export class Collections {
   }
 
   private async read(collectionId: string): Promise<{ state: CollectionState; hasNeededManifest: boolean }> {
-    const id = folderIdOrNull(collectionId)
+    const id = idIfSafeFolderName(collectionId)
     if (id === null) {
       return { state: createDefaultCollectionState(collectionId), hasNeededManifest: false }
     }
@@ -362,7 +362,7 @@ const wasRestoredByUser = (state: CollectionState, stored: StoredCollection | nu
   stored?.createdAt === null && state.localArtifacts.length > 0 && state.updatedAt === stored.updatedAt
 
 export function requireCollectionId(collectionId: unknown): string {
-  const id = folderIdOrNull(collectionId)
+  const id = idIfSafeFolderName(collectionId)
   if (id === null) throw new Error('Invalid collection id')
   return id
 }

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { existsSync, readFileSync, renameSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest'
-import { readArtwork } from '../../shared/artworkRecords'
+import { artworkFromRecord } from '../../shared/artworkRecords'
 import type { Artwork } from '../../shared/artwork'
 import type { ConversionProgress } from '../../shared/bridge/library'
 import { startWebServer } from '../../simulators/web/webServer'
@@ -48,7 +48,7 @@ async function createStudio(start: Parameters<typeof startLibrary>[0] = {}) {
     },
     rows: (...numbers: number[]): Artwork[] =>
       numbers.map((number) =>
-        readArtwork({
+        artworkFromRecord({
           id: `row-${number}`,
           image_id: number,
           source: 'museum',
@@ -251,7 +251,7 @@ test('added photos keep their file type, and several are stored with one write',
   const { localArtifacts, type, shareDisabled } = await library.appendToLocalCollection({
     collectionId: ID,
     localInputs: [
-      readArtwork({ localPath: upperCase, image_id: 77, source: 'museum' }),
+      artworkFromRecord({ localPath: upperCase, image_id: 77, source: 'museum' }),
       { original: null, localPath: nameless, processingMode: 'resize' },
     ],
     imageProcessor,
@@ -279,7 +279,7 @@ test('A prepared picture is copied into Downloads', async () => {
   await library.savePreparedImageToDownloads({ imagePath: photo!.localPath })
   const saved = await library.savePreparedImageToDownloads({
     imagePath: photo!.localPath,
-    sourceImage: readArtwork({ id: 'sea-4', title: 'Sea', source: 'museum' }),
+    sourceImage: artworkFromRecord({ id: 'sea-4', title: 'Sea', source: 'museum' }),
   })
   expect(saved).toMatchObject({
     collectionId: 'system-downloads',
@@ -295,7 +295,7 @@ test('an account’s collection keeps its type when a photo of this computer is 
   const { library, photos, append, litter, folder } = await createStudio()
   const { localArtifacts } = await append(await photos(1))
   expect(await library.getCollectionState(ID)).toMatchObject({ type: 'remote', shareDisabled: false })
-  await expect(append([...(await photos(2)), readArtwork({ id: 'lost' })])).rejects.toThrow(
+  await expect(append([...(await photos(2)), artworkFromRecord({ id: 'lost' })])).rejects.toThrow(
     'Missing local file path',
   )
   expect(await litter()).toEqual([])

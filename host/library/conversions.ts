@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
-import { readArtwork, toStoredArtwork } from '../../shared/artworkRecords'
+import { artworkFromRecord, toStoredArtwork } from '../../shared/artworkRecords'
 import type {
   CollectionState,
   ConversionProgress,
@@ -60,8 +60,8 @@ export class Conversions {
       const state = await this.context.collections.getCollectionState(write.collectionId)
       return this.convert(write, {
         ...conversion,
-        remoteImages: remoteImages?.length ? remoteImages : state.pendingRemoteImages.map(readArtwork),
-        localInputs: localInputs?.length ? localInputs : state.pendingLocalInputs.map(readArtwork),
+        remoteImages: remoteImages?.length ? remoteImages : state.pendingRemoteImages.map(artworkFromRecord),
+        localInputs: localInputs?.length ? localInputs : state.pendingLocalInputs.map(artworkFromRecord),
       })
     })
   }

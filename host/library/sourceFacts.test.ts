@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
-import { isOnlyOnThisComputer } from '../../shared/automationPictures'
+import { isOriginalOnlyOnThisComputer } from '../../shared/automationPictures'
 import { sourceFactsOf } from './sourceFacts'
 
 test('a photo that is copied from one collection to another stays a photo of this computer', () => {
   const original = { source: 'local', id: '/Downloads/sea.jpg' }
   const facts = sourceFactsOf({ id: 'local-asset:1', original, localPath: '/sea.jpg' }, 'local', 'sea.jpg')
   expect(facts).toMatchObject({ sourceImageId: '/Downloads/sea.jpg', originalRemoteEntry: null })
-  expect(isOnlyOnThisComputer({ sourceKind: 'local', ...facts })).toBe(true)
+  expect(isOriginalOnlyOnThisComputer({ sourceKind: 'local', ...facts })).toBe(true)
 })

@@ -1,5 +1,5 @@
 import { hasCode } from '../../shared/errorCodes'
-import { isSamePiece, pieceOf, type Piece } from '../../shared/samePiece'
+import { isSamePiece, pieceIdentityOf, type Piece } from '../../shared/samePiece'
 import type { TvConnection } from '../tv/connection/tvConnection'
 import { offlineError } from './offlineError'
 
@@ -13,7 +13,7 @@ export interface SavedPiece extends Piece {
 /** Whether the TV still has the piece. Null if the TV's list of pieces can't be read. */
 export async function tvHasPiece(connection: Connection, piece: Piece): Promise<boolean | null> {
   const list = await connection.art.getArtList({ forceRefresh: true, throwOnError: true }).catch(() => null)
-  return list && list.some((item) => isSamePiece(pieceOf(item), piece))
+  return list && list.some((item) => isSamePiece(pieceIdentityOf(item), piece))
 }
 
 interface SelectOptions {

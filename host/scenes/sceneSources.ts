@@ -11,8 +11,8 @@ import {
 import type { TvKey } from '../../shared/tvKeys'
 import type { Host } from '../host'
 import { fitsPanel } from '../images/fitsPanel'
-import { isFramingKey } from '../../shared/artworkKeys'
-import { readArtwork } from '../../shared/artworkRecords'
+import { isFramedArtworkKey } from '../../shared/artworkKeys'
+import { artworkFromRecord } from '../../shared/artworkRecords'
 import type { ArtworkOnTvs, SentArtState } from '../sending/sentArt/sentArtState'
 import { isPathInside } from '../storage/isPathInside'
 import { pathExists } from '../storage/pathExists'
@@ -34,7 +34,7 @@ export function findPieceSource(
   const keys = contentIndex[tvKey]?.[piece.contentId] ?? []
   // Several records of sent artworks may lead to this piece. Records whose keys include the crop and mat are tried
   // first, because the others may contain the same picture with another crop or mat.
-  for (const key of [...keys.filter(isFramingKey), ...keys]) {
+  for (const key of [...keys.filter(isFramedArtworkKey), ...keys]) {
     const record = artworks[key]
     const presence = record?.tvs[tvKey]
     if (!record?.artwork || (presence && !isSamePiece(presence, piece))) continue
@@ -47,7 +47,7 @@ export function findPieceSource(
 
 function sourceOf({ artwork, remoteUrl }: ArtworkOnTvs): SceneItemSource | null {
   if (!artwork) return null
-  const { localPath, urls, title, recipe = null } = readArtwork(artwork)
+  const { localPath, urls, title, recipe = null } = artworkFromRecord(artwork)
   const shared = { recipe, title: title || null, artwork }
   if (localPath) return { kind: 'local', localPath, ...shared }
   const url = urls?.raw || urls?.full || remoteUrl

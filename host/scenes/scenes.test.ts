@@ -1,7 +1,7 @@
 import { rmSync } from 'node:fs'
 import sharp from 'sharp'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { readArtwork } from '../../shared/artworkRecords'
+import { artworkFromRecord } from '../../shared/artworkRecords'
 import type { CropPct } from '../../shared/bridge/pictures'
 import type {
   Scene,
@@ -27,7 +27,7 @@ async function openScene() {
   const photos = await Promise.all(
     ['left', 'middle', 'right'].map(async (tvKey) => {
       const localPath = await createGradientPicture()
-      const artwork = readArtwork({ id: tvKey, isLocal: true, localPath, title: `For the ${tvKey}` })
+      const artwork = artworkFromRecord({ id: tvKey, isLocal: true, localPath, title: `For the ${tvKey}` })
       return { tvKey, imagePath: localPath, artwork }
     }),
   )
@@ -144,7 +144,12 @@ test('each TV gets its own framing of the same photo, every time', async () => {
   const frame = (tvKey: string, cropSelection?: CropPct) => {
     const recipe = cropSelection ? buildArtworkRecipe({ cropSelection }) : null
     const variantKey = buildArtworkVariantKey(recipe)
-    const artwork = readArtwork({ localPath, recipe, variantKey, trackAsDistinctVariant: recipe !== null })
+    const artwork = artworkFromRecord({
+      localPath,
+      recipe,
+      variantKey,
+      trackAsDistinctVariant: recipe !== null,
+    })
     return save({ tvKey, tvName: null, source: { kind: 'local', localPath, recipe, title: null, artwork } })
   }
   const part = { yPct: 0, widthPct: 0.25, heightPct: 0.25 }
@@ -204,7 +209,7 @@ test.each([
   const server = await startWebServer(() => ({ body: painting }))
   onTestFinished(() => server.close())
   const url = `${server.origin}/painting`
-  const artwork = readArtwork({ id: 'p', source: 'ai-art', title: 'Our garden', urls: { full: url } })
+  const artwork = artworkFromRecord({ id: 'p', source: 'ai-art', title: 'Our garden', urls: { full: url } })
   const source = { kind: 'remote', url, recipe: null, title: null, artwork } as const
   host.account.setSession({ id: owner, email: null }, 'token')
   const items = [{ tvKey: 'left', tvName: null, source }]

@@ -9,7 +9,7 @@ import { isOwnOrUnowned } from './sceneOwner'
 import { SCENE_GONE } from './sceneService'
 import { makeTvFileFromSource } from './sceneSources'
 
-export const newSceneWakeReason = () => newWakeReason('a person shows a scene')
+export const createSceneWakeReason = () => newWakeReason('a person shows a scene')
 
 /** Shows a scene and reports the progress to the page. Without a `wakeReason`, TVs that are off stay off. */
 export async function showScene(
@@ -33,7 +33,7 @@ export async function showScene(
   })
 
   // If the time of this showing can't be saved, the error is ignored, because the TVs already show the scene.
-  if (results.some(isShown)) await scenes.markShown(sceneId).catch(() => null)
+  if (results.some(wasItemShown)) await scenes.markShown(sceneId).catch(() => null)
   pushes.toAskingPage(page, 'scenes.onChanged', {})
   const { wallId } = scene
   if (results.some(({ reuploaded }) => reuploaded)) reportWallSceneChange(host, page, scene)
@@ -41,7 +41,7 @@ export async function showScene(
   return results
 }
 
-export const isShown = ({ success, skipped }: SceneShowResult): boolean => success && !skipped
+export const wasItemShown = ({ success, skipped }: SceneShowResult): boolean => success && !skipped
 
 /**
  * Shows each item on its TV, all at the same time. An error on one TV doesn't affect the others.

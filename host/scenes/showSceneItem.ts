@@ -1,5 +1,5 @@
 import type { Artwork } from '../../shared/artwork'
-import { readArtwork } from '../../shared/artworkRecords'
+import { artworkFromRecord } from '../../shared/artworkRecords'
 import type {
   SceneItem,
   SceneItemSource,
@@ -117,7 +117,7 @@ async function sendAnew(
   const file = await prepareSource(source, tv)
   try {
     if (!claim(tvKey)) return false
-    const result = await upload(file, tv, source.artwork ? readArtwork(source.artwork) : null)
+    const result = await upload(file, tv, source.artwork ? artworkFromRecord(source.artwork) : null)
     const { content_id: contentId, category_id, version } = result
     if (!contentId) throw new Error("The TV didn't confirm the upload.")
     const piece = { contentId, categoryId: category_id || null, version: version ?? null }

@@ -3,7 +3,7 @@ import type { TvArtItem } from '../../shared/bridge/tv'
 import { isPortraitDimensions } from '../images/isPortraitDimensions'
 import type { TvConnection } from '../tv/connection/tvConnection'
 import { uniqueContentIds } from '../tv/art/artItemFields'
-import { isSamePiece, pieceOf, versionsOf } from '../../shared/samePiece'
+import { isSamePiece, pieceIdentityOf, pieceVersionsById } from '../../shared/samePiece'
 import { parseTvDate } from '../tv/tvDates'
 import type { TrackedTv, SentArtRecord } from './sentArt/sentArtRecord'
 import type { SentArtCloudSync } from './sentArt/sentArtCloudSync'
@@ -74,7 +74,7 @@ export class DuplicateFinder {
     if (!artList) return null
     // The account's record may be outdated: the TV may have deleted the piece and given its id to another one. If so,
     // `removeMissing` notices it, and `wasReplaced` then returns true.
-    await this.sentArt.removeMissing(tv, uniqueContentIds(artList.map(idOf)), versionsOf(artList))
+    await this.sentArt.removeMissing(tv, uniqueContentIds(artList.map(idOf)), pieceVersionsById(artList))
     return this.sentArt.wasReplaced(tv, contentId, sentAt) ? null : entry
   }
 }
@@ -128,6 +128,6 @@ function isOtherPiece(
   item: TvArtItem,
   entry: Pick<LedgerEntry, 'contentId' | 'uploadedAt' | 'version'>,
 ): boolean {
-  if (entry.version) return !isSamePiece(pieceOf(item), entry)
+  if (entry.version) return !isSamePiece(pieceIdentityOf(item), entry)
   return (parseTvDate(item.image_date) ?? 0) - Date.parse(entry.uploadedAt) > DAY_MS
 }

@@ -2,7 +2,7 @@ import { readdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import sharp from 'sharp'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { readArtwork } from '../../shared/artworkRecords'
+import { artworkFromRecord } from '../../shared/artworkRecords'
 import { codedError } from '../../shared/errorCodes'
 import type { Artwork } from '../../shared/artwork'
 import type { ArtworkPresence, UploadResult } from '../../shared/bridge/sending'
@@ -19,8 +19,8 @@ const hall = { ip: '192.168.77.21', customName: 'Hall' }
 const attic = { ip: '192.168.77.22', name: 'Attic' }
 /** The record that a search for TVs returns for `hall`. Unlike the saved record, it has a device id. */
 const foundHall = { ...hall, deviceInfo: { id: 'uuid:5f0c1a8e-3d52-4c6b-9e7a-a4307a0b1c15' } }
-const hills = readArtwork({ id: 7, source: 'met', title: 'Hills' })
-const sea = readArtwork({ id: 8, source: 'met', title: 'Sea' })
+const hills = artworkFromRecord({ id: 7, source: 'met', title: 'Hills' })
+const sea = artworkFromRecord({ id: 8, source: 'met', title: 'Sea' })
 
 /** Opens a window, and connects two TVs. */
 async function openWindow(tv: TvOptions = {}, options: TestWindowOptions = {}) {

@@ -2,7 +2,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { expect, onTestFinished, test } from 'vitest'
-import { readArtwork } from '../../shared/artworkRecords'
+import { artworkFromRecord } from '../../shared/artworkRecords'
 import type { Artwork } from '../../shared/artwork'
 import type { ArtworkPresence, UploadResult } from '../../shared/bridge/sending'
 import type { LabelledTvArtItem } from '../../shared/bridge/tv'
@@ -17,7 +17,7 @@ import { eventually } from '../../script/eventually'
 // In these tests, a phone uses the same TV as Orvella. The TV reuses the ids of deleted pieces.
 
 const hall = { ip: '192.168.77.21', name: 'Hall' }
-const hills = readArtwork({ id: 7, source: 'met', title: 'Hills' })
+const hills = artworkFromRecord({ id: 7, source: 'met', title: 'Hills' })
 const photo = await sharp({ create: { width: 384, height: 216, channels: 3, background: '#345' } })
   .jpeg()
   .toBuffer()

@@ -6,7 +6,7 @@ import type { AppSettingsService } from '../storage/appSettingsService'
 import { normalizeSessionUser } from '../storage/settingsRecord'
 import type { AccountClient } from '../account/accountClient'
 import type { AccountDataSync } from '../account/accountDataSync'
-import { loggableMessageOf } from '../storage/loggable'
+import { loggableMessageOf } from '../storage/toLoggable'
 import type { SignInCallbacks } from './signInCallbacks'
 
 interface Services {

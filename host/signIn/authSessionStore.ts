@@ -11,7 +11,7 @@ import {
 import { basename, dirname, join } from 'node:path'
 import type { SavedSession, SessionToSave, SignedOutMarker } from '../../shared/bridge/application'
 import { replaceFileSync } from '../storage/replaceFile'
-import { safeJsonErrorMessage } from '../storage/loggable'
+import { safeJsonErrorMessage } from '../storage/toLoggable'
 
 /**
  * Keeps the window's sign-in on disk. All methods are synchronous: the account server accepts each refresh token only

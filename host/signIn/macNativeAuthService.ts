@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Desktop } from '../../platform/desktop'
 import type { AuthCallbackPayload } from '../../shared/bridge/application'
-import { safeJsonErrorMessage } from '../storage/loggable'
+import { safeJsonErrorMessage } from '../storage/toLoggable'
 import { AUTH_CALLBACK_SCHEME } from './signInLinks'
 
 const PROGRAM = join('OrvellaNativeAuth.app', 'Contents', 'MacOS', 'OrvellaNativeAuth')

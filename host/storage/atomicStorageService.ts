@@ -4,7 +4,7 @@ import { readWithRetriesSync, renameWithRetriesSync } from '../../platform/busyF
 import { StoreJournal } from './storeJournal'
 import { replaceFileSync } from './replaceFile'
 import {
-  headerOfStoreFile,
+  createStoreHeader,
   decryptStoreFile,
   encryptEntry,
   encryptionKeyFrom,
@@ -243,7 +243,7 @@ export class AtomicStorageService {
   private replaceAll(entries: Map<string, Entry>): void {
     mkdirSync(dirname(this.file), { recursive: true })
     replaceFileSync(this.file, this.temp, (file) => {
-      writeFileSync(file, headerOfStoreFile(entries.size))
+      writeFileSync(file, createStoreHeader(entries.size))
       for (const { encrypted } of entries.values()) writeFileSync(file, encrypted)
     })
     this.journal.clearAfterStoreWrite([...entries.values()].map(({ encrypted }) => encrypted))

@@ -1,6 +1,6 @@
 import { writeFileSync } from 'node:fs'
-import { createLogFolder, logFilePath, logFileContent, newestEntries } from './logFolder'
-import { loggable } from './loggable'
+import { createLogFolder, logFilePath, serializeLogEntries, newestEntries } from './logFolder'
+import { toLoggable } from './toLoggable'
 
 export type BreadcrumbLevel = 'debug' | 'info' | 'warning' | 'error' | 'fatal'
 
@@ -59,7 +59,7 @@ export class BreadcrumbService {
 
   async addBreadcrumbWithStorage(breadcrumb: Breadcrumb): Promise<StoredBreadcrumb> {
     const stored: StoredBreadcrumb = {
-      ...(loggable(breadcrumb) as Breadcrumb),
+      ...(toLoggable(breadcrumb) as Breadcrumb),
       timestamp: new Date(this.now()).toISOString(),
       platform: process.platform,
       arch: process.arch,
@@ -88,7 +88,7 @@ export class BreadcrumbService {
     if (!this.unsaved) return
     this.unsaved = false
     try {
-      writeFileSync(logFilePath(this.folder, 'breadcrumbs', this.now()), logFileContent(this.trail))
+      writeFileSync(logFilePath(this.folder, 'breadcrumbs', this.now()), serializeLogEntries(this.trail))
     } catch (error) {
       console.error('[Logs] Could not write the breadcrumbs:', error)
     }

@@ -15,7 +15,7 @@ export type EncryptionKey = Buffer
 export const encryptionKeyFrom = (secret: string): EncryptionKey =>
   createHash('sha256').update(secret).digest()
 
-export function headerOfStoreFile(entryCount: number): Buffer {
+export function createStoreHeader(entryCount: number): Buffer {
   const header = Buffer.alloc(HEADER_SIZE)
   MARK.copy(header)
   header.writeUInt32LE(entryCount, MARK.length)

@@ -1,8 +1,8 @@
 import { existsSync, readdirSync, readFileSync, statSync, unlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { TvRecord } from '../../shared/bridge/tv'
-import { createLogFolder, logFilePath, logFileContent, newestEntries } from './logFolder'
-import { loggable } from './loggable'
+import { createLogFolder, logFilePath, serializeLogEntries, newestEntries } from './logFolder'
+import { toLoggable } from './toLoggable'
 
 export type ErrorLogKind = 'tv-connection-errors' | 'general-errors' | 'scheduler-events'
 
@@ -54,7 +54,7 @@ export class ErrorLogService {
     tv: (Partial<TvRecord> & { wsUrl?: string | null }) | null,
     additionalContext: Record<string, unknown> = {},
   ): TvConnectionErrorEntry {
-    const entry = loggable({
+    const entry = toLoggable({
       timestamp: this.timestamp(),
       errorMessage,
       errorType,
@@ -74,7 +74,7 @@ export class ErrorLogService {
         `  Message: ${entry.errorMessage}`,
         `  TV: ${entry.tv.name ?? 'Unknown'} (${entry.tv.ip ?? 'Unknown'})`,
       ].join('\n'),
-      loggable(additionalContext),
+      toLoggable(additionalContext),
     )
     this.append('tv-connection-errors', entry)
     return entry
@@ -83,19 +83,19 @@ export class ErrorLogService {
   /** Logs an error. `context.scope` is the name of the operation that failed. */
   captureError(error: unknown, context: Record<string, unknown> = {}): GeneralErrorEntry {
     const { message, stack } = error instanceof Error ? error : { message: String(error), stack: null }
-    const entry = loggable({
+    const entry = toLoggable({
       timestamp: this.timestamp(),
       message,
       stack: stack ?? null,
       context: contextWith(context),
     }) as GeneralErrorEntry
-    console.error('[Error]', entry.stack ?? entry.message, loggable(context))
+    console.error('[Error]', entry.stack ?? entry.message, toLoggable(context))
     this.append('general-errors', entry)
     return entry
   }
 
   writeToLogFile(kind: ErrorLogKind, data: unknown): void {
-    this.append(kind, loggable(data))
+    this.append(kind, toLoggable(data))
   }
 
   /** Returns the newest `count` entries of the last `days` days, sorted from old to new. */
@@ -128,7 +128,7 @@ export class ErrorLogService {
   private append(kind: ErrorLogKind, entry: unknown): void {
     try {
       const file = logFilePath(this.folder, kind, this.now())
-      writeFileSync(file, logFileContent(newestEntries([...readEntries(file), entry])))
+      writeFileSync(file, serializeLogEntries(newestEntries([...readEntries(file), entry])))
     } catch (error) {
       console.error(`[Logs] Could not write to ${kind}:`, error)
     }

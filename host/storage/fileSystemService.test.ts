@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 
 import { dirname, join } from 'node:path'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import type { BuildKind } from '../../platform/desktop'
-import { grantFor, ScriptedDesktop } from '../../platform/scripted/desktop'
+import { fakeGrantForPath, ScriptedDesktop } from '../../platform/scripted/desktop'
 import { AtomicStorageService } from './atomicStorageService'
 import { FileSystemService } from './fileSystemService'
 import { testFolder } from './testFolder'
@@ -46,7 +46,7 @@ beforeEach(() => {
 })
 
 describe('on the App Store build', () => {
-  const grant = (path: string) => files.saveSecurityScopedBookmark(path, grantFor(path))
+  const grant = (path: string) => files.saveSecurityScopedBookmark(path, fakeGrantForPath(path))
 
   it('uses the grant of the nearest folder for each path, each grant only once, and releases them in reverse order', async () => {
     start('mac-app-store')
@@ -62,15 +62,15 @@ describe('on the App Store build', () => {
       null,
     ]
     const answer = await files.withScopedAccess(wanted, () => {
-      expect(desktop.accessesHeld).toEqual([grantFor(inner), grantFor(outer)])
+      expect(desktop.accessesHeld).toEqual([fakeGrantForPath(inner), fakeGrantForPath(outer)])
       return 'done'
     })
     expect(answer).toBe('done')
     expect(accesses()).toEqual([
-      ['startAccessingGrant', grantFor(inner)],
-      ['startAccessingGrant', grantFor(outer)],
-      ['stopAccessingGrant', grantFor(outer)],
-      ['stopAccessingGrant', grantFor(inner)],
+      ['startAccessingGrant', fakeGrantForPath(inner)],
+      ['startAccessingGrant', fakeGrantForPath(outer)],
+      ['stopAccessingGrant', fakeGrantForPath(outer)],
+      ['stopAccessingGrant', fakeGrantForPath(inner)],
     ])
   })
 
@@ -87,7 +87,11 @@ describe('on the App Store build', () => {
   })
 
   it.each([
-    ['the grant', () => void desktop.brokenGrants.add(grantFor(join(folder, 'Library'))), () => 'never run'],
+    [
+      'the grant',
+      () => void desktop.brokenGrants.add(fakeGrantForPath(join(folder, 'Library'))),
+      () => 'never run',
+    ],
     ['the operation', () => {}, () => Promise.reject(Object.assign(new Error('no'), { code: 'EPERM' }))],
   ])('forgets the grant when the system refuses %s', async (_name, refuse, operation) => {
     start('mac-app-store', [join(folder, 'Library')])
@@ -112,7 +116,7 @@ describe('on the App Store build', () => {
     await grant(library)
     const missing = files.withScopedAccess(library, () => readFileSync(join(library, 'gone')))
     await expect(missing).rejects.toMatchObject({ code: 'ENOENT' })
-    expect(await files.getBookmarkEntry(library)).toMatchObject({ bookmark: grantFor(library) })
+    expect(await files.getBookmarkEntry(library)).toMatchObject({ bookmark: fakeGrantForPath(library) })
   })
 
   describe('asks for the save folder', () => {
@@ -133,7 +137,7 @@ describe('on the App Store build', () => {
       const target = join(folder, 'Art')
       start('mac-app-store', null)
       await grant(target)
-      desktop.brokenGrants.add(grantFor(target))
+      desktop.brokenGrants.add(fakeGrantForPath(target))
       await expect(files.ensureFolderAccess(target)).rejects.toThrow(
         'Orvella needs access to "Art" to save images. Select that folder to continue.',
       )

@@ -26,4 +26,4 @@ export function logFilePath(folder: string, kind: string, time: number): string 
 export const newestEntries = <T>(entries: T[], count = MOST_ENTRIES): T[] =>
   entries.slice(Math.max(entries.length - count, 0))
 
-export const logFileContent = (entries: unknown[]): string => JSON.stringify(entries, null, 2)
+export const serializeLogEntries = (entries: unknown[]): string => JSON.stringify(entries, null, 2)

@@ -2,7 +2,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { expect, onTestFinished, test } from 'vitest'
-import { readArtwork } from '../../shared/artworkRecords'
+import { artworkFromRecord } from '../../shared/artworkRecords'
 import type { DiscoveredTv, TvRecord } from '../../shared/bridge/tv'
 import type { UploadResult } from '../../shared/bridge/sending'
 import { startAccountServer } from '../../simulators/account/accountServer'
@@ -14,7 +14,7 @@ import { testFolder } from '../storage/testFolder'
 import { eventually } from '../../script/eventually'
 
 const FIRST_TV_ID = 'uuid:5f0c1a8e-3d52-4c6b-9e7a-a4307a0b1c15'
-const hills = readArtwork({ id: 7, source: 'met', title: 'Hills' })
+const hills = artworkFromRecord({ id: 7, source: 'met', title: 'Hills' })
 
 /** Simulates two TVs, saves them for a signed-in user, and connects them. */
 async function start(tv: TvOptions = {}) {

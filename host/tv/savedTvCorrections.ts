@@ -4,7 +4,7 @@ import type { SavedTv } from '../../shared/bridge/settings'
 import type { Orientation } from '../../shared/bridge/pictures'
 import type { TvRecord } from '../../shared/bridge/tv'
 import { stringOrNull } from '../../shared/jsonObject'
-import { isManualKey, isSameTv, tvKeyOf, type TvKey } from '../../shared/tvKeys'
+import { isAddressBasedTvKey, isSameTv, tvKeyOf, type TvKey } from '../../shared/tvKeys'
 import type { AccountDataSync } from '../account/accountDataSync'
 import type { Pushes } from '../window/pushes'
 import type { AppSettingsService } from '../storage/appSettingsService'
@@ -58,7 +58,7 @@ export class SavedTvCorrections {
     const { settings, records } = this.context
     const tvKey = tvKeyOf(tv)
     const isSaved = (key: TvKey) => settings.current().tv.selectedTVs.some((one) => one.deviceKey === key)
-    if (!tvKey || !isManualKey(tvKey) || !isSaved(tvKey) || isSaved(deviceId)) return null
+    if (!tvKey || !isAddressBasedTvKey(tvKey) || !isSaved(tvKey) || isSaved(deviceId)) return null
     await records.changeTvKey(tvKey, deviceId)
     await this.change(({ deviceKey }) => (deviceKey === tvKey ? { deviceKey: deviceId } : null))
     return isSaved(deviceId) ? deviceId : null

@@ -1,6 +1,6 @@
 import type { Lan } from '../../platform/lan'
 import type { TvConnectionState, TvRecord } from '../../shared/bridge/tv'
-import { pictureWorkInThisProcess } from '../images/pictureWork'
+import { createInProcessPictureWork } from '../images/pictureWork'
 import { ConnectionDiagnostics } from './connection/connectionDiagnostics'
 import { ImageTransferService } from './transfer/imageTransferService'
 import { SentRequests } from './connection/sentRequests'
@@ -44,7 +44,7 @@ export function createTestTvServices(
   // All services share the object `limits`, so that a test can change the limits later.
   const options = { lan, limits: { ...shortLimits, ...limits } }
   const errorLog = { captureTvConnectionError: log } as unknown as TvConnectionServices['errorLog']
-  const transfers = new ImageTransferService({ ...options, images: pictureWorkInThisProcess(), store })
+  const transfers = new ImageTransferService({ ...options, images: createInProcessPictureWork(), store })
   const services: TvConnectionServices & {
     limits: TvTimeLimits
     waker: Pick<WakeOnLanService, 'wake' | 'resolveAndRememberMac'>

@@ -15,7 +15,7 @@ import { isOwnOrUnowned } from '../scenes/sceneOwner'
 import type { SceneService } from '../scenes/sceneService'
 import { replaceTvKeys, createTvKeyTranslator, type ReplaceTvKey } from '../scenes/replaceTvKeys'
 import type { AppSettingsService } from '../storage/appSettingsService'
-import { folderIdOrNull } from '../storage/folderId'
+import { idIfSafeFolderName } from '../storage/folderId'
 import { normalizeSettings } from '../storage/settingsRecord'
 import type { OwedWalls } from './owedWalls'
 import {
@@ -323,7 +323,7 @@ export class WallCloudSync {
   ): Promise<void> {
     const { cloud, scenes, owed } = this.services
     const pieces = remote.tvs ?? []
-    if (!folderIdOrNull(remote.id) || !idsOf(account.walls).includes(remote.wallId)) return
+    if (!idIfSafeFolderName(remote.id) || !idsOf(account.walls).includes(remote.wallId)) return
     // Skips a scene without pieces. Such scenes are never sent, so the answer is incomplete.
     if (pieces.length === 0) return
     // Skips scenes of other users, because earlier versions also sent them to this account.

@@ -1,7 +1,7 @@
 import { readdirSync } from 'node:fs'
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
-import { readArtwork } from '../../shared/artworkRecords'
+import { artworkFromRecord } from '../../shared/artworkRecords'
 import type { Scene, WallSendRequest } from '../../shared/bridge/scenesAndWalls'
 import type { WallPanel } from '../../shared/bridge/settings'
 import { splitImageAcrossWall } from '../../shared/wallGeometry'
@@ -48,7 +48,7 @@ test('a picture is split across all TVs, which show it together once the slowest
 test('a picture that must be cut for its TVs is cut without the mat with which it was saved', async () => {
   const { tvs, send } = await createHostWithThreeTvWall()
   const pictureArea = { xPct: 0.25, yPct: 0.25, widthPct: 0.5, heightPct: 0.5 }
-  const artwork = { ...readArtwork({ id: 'own', localPath: '/own.jpg' }), pictureArea }
+  const artwork = { ...artworkFromRecord({ id: 'own', localPath: '/own.jpg' }), pictureArea }
   await send({ imagePath: await createGradientPicture(), artwork })
   const [first] = splitImageAcrossWall(panels, 800, 450)
   const [red] = (await shownOn(tvs[0]!)).at(0, 1080)
@@ -87,7 +87,7 @@ test('a failure on one TV doesn’t affect the others, and a retry sends only wh
 
 test('each TV gets the pictures assigned to it and shows the first; a TV without any keeps its picture', async () => {
   const { tvs, send, host, ask } = await createHostWithThreeTvWall()
-  const hills = readArtwork({ id: 7, source: 'met', title: 'Hills' })
+  const hills = artworkFromRecord({ id: 7, source: 'met', title: 'Hills' })
   const imagePath = await createGradientPicture()
   const results = await send({
     mode: 'assign',
@@ -139,7 +139,7 @@ test('a recent send is shown again without an upload, and fails on TVs that no l
 test('a recent send that is kept as a scene can be shown after a TV has deleted its piece', async () => {
   const { ask, send, tvs, listScenesAndSends } = await createHostWithThreeTvWall()
   const imagePath = await createGradientPicture()
-  const artwork = readArtwork({ id: 'sea', localPath: imagePath, title: 'Sea' })
+  const artwork = artworkFromRecord({ id: 'sea', localPath: imagePath, title: 'Sea' })
   await send({ mode: 'assign', assignments: [{ tvKey: 'left', imagePath, artwork }] })
   const [recent] = await listScenesAndSends()
   const scene = (await ask('walls.keepSetup', recent!.id, 'Kept')) as Scene

@@ -5,7 +5,7 @@ import type { Artwork } from '../../shared/artwork'
 import type { WallAssignment, WallSendProgress, WallSendRequest } from '../../shared/bridge/scenesAndWalls'
 import type { WallPanel } from '../../shared/bridge/settings'
 import type { TvRecord } from '../../shared/bridge/tv'
-import { getPictureAreaInPixels, type Rect, type Size } from '../../shared/frameMatting'
+import { savedPictureAreaInPixels, type Rect, type Size } from '../../shared/frameMatting'
 import { messageOf } from '../../shared/messageOf'
 import type { TvKey } from '../../shared/tvKeys'
 import { panelPixelSize, splitImageAcrossWall } from '../../shared/wallGeometry'
@@ -270,7 +270,7 @@ function splitPictureInFile(
   size: Size,
   framing: WallSendRequest['framing'],
 ): Rect[] {
-  const { x, y, width, height } = getPictureAreaInPixels(artwork ?? {}, size)
+  const { x, y, width, height } = savedPictureAreaInPixels(artwork ?? {}, size)
   return splitImageAcrossWall(panels, width, height, framing).map((box) => ({
     ...box,
     left: box.left + x,

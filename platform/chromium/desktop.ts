@@ -30,7 +30,7 @@ import { TrayIcon } from './menusAndDialogs/trayIcon'
 import { readOrCreateHostName } from './pageServer/hostName'
 import { PageServer, type PageSource } from './pageServer/pageServer'
 import { loginItemOfThisCopy, type LoginItem, wasOpenedAtLogin } from './system/loginItem'
-import { argvOrProofFor, claimSingleInstance, ENDING } from './system/singleInstance'
+import { parseLaunchMessage, claimSingleInstance, ENDING } from './system/singleInstance'
 import { SystemPrograms } from './system/systemPrograms'
 import { watchForUnlock, watchForWake } from './system/wakeWatch'
 import type { Display } from './windows/createWindowBrowser'
@@ -205,7 +205,7 @@ export class ChromiumDesktop implements Desktop {
    * a wrong key.
    */
   private answerLaunch(message: string): string | null {
-    const launch = argvOrProofFor(message, this.launchKey)
+    const launch = parseLaunchMessage(message, this.launchKey)
     if (!launch || 'proof' in launch) return launch?.proof ?? null
     if (this.isEnding) return this.events.fireAndCheckIfPrevented('launch-while-ending') ? '' : ENDING
     setImmediate(() => this.events.fire('second-instance', launch.argv))

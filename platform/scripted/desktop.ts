@@ -227,7 +227,7 @@ export class ScriptedDesktop implements Desktop {
     return {
       canceled: paths.length === 0,
       paths,
-      ...(this.givesGrants(options.wantGrants) && { grants: paths.map(grantFor) }),
+      ...(this.givesGrants(options.wantGrants) && { grants: paths.map(fakeGrantForPath) }),
     }
   }
 
@@ -240,7 +240,7 @@ export class ScriptedDesktop implements Desktop {
     return {
       canceled: path === null,
       path,
-      ...(path !== null && this.givesGrants(true) && { grant: grantFor(path) }),
+      ...(path !== null && this.givesGrants(true) && { grant: fakeGrantForPath(path) }),
     }
   }
 
@@ -297,6 +297,6 @@ export class ScriptedDesktop implements Desktop {
 }
 
 /** The grant that a dialog of this desktop gives for a path. */
-export function grantFor(path: string): string {
+export function fakeGrantForPath(path: string): string {
   return `grant:${path}`
 }

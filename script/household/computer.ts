@@ -8,7 +8,7 @@ import { readConfiguration } from '../../host/configuration'
 import type { Artwork } from '../../shared/artwork'
 import type { appStore } from '../../ui/appStore'
 import { headlessBrowserOptions } from '../launchBrowser'
-import { completeOnboarding } from '../openOrvella'
+import { storeOnboardingAsCompleted } from '../openOrvella'
 import { stepTimeoutMs } from '../stepTimeout'
 
 const program = fileURLToPath(new URL('../../dist/orvella.js', import.meta.url))
@@ -54,7 +54,7 @@ export class Computer {
   async setUpAndStart(): Promise<void> {
     const data = join(this.folder, 'data')
     for (const path of [data, this.pictures, this.drive]) mkdirSync(path, { recursive: true })
-    await completeOnboarding(data, readConfiguration({}).storeKey, this.drive)
+    await storeOnboardingAsCompleted(data, readConfiguration({}).storeKey, this.drive)
     await this.startOrvella()
   }
 

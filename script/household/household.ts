@@ -94,12 +94,12 @@ export class Household {
    * those of guests are fine.
    */
   reportForeignCollections(seen: StoreState, computer: Computer): void {
-    const allowed = ['Downloads', 'guest', nameOf(seen.user)]
+    const allowed = ['Downloads', 'guest', nameFromEmail(seen.user)]
     for (const { name } of seen.collections)
       if (!allowed.includes(name.split(' ')[0]!))
-        this.problems.push(`The ${computer.name} shows ${nameOf(seen.user)} ${name}`)
+        this.problems.push(`The ${computer.name} shows ${nameFromEmail(seen.user)} ${name}`)
   }
 }
 
 /** The first word of the names of all collections that a user creates. */
-export const nameOf = (email: string | null) => email?.split('@')[0] ?? 'guest'
+export const nameFromEmail = (email: string | null) => email?.split('@')[0] ?? 'guest'

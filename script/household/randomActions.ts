@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import sharp from 'sharp'
 import type { Fault } from '../../simulators/web/faults'
 import type { Computer, StoreState } from './computer'
-import { nameOf, people, type Collection, type Household, type Picture } from './household'
+import { nameFromEmail, people, type Collection, type Household, type Picture } from './household'
 
 interface Turn {
   household: Household
@@ -57,7 +57,7 @@ export async function runRandomActions(household: Household, count: number): Pro
       const name = oneOf(weightedNames)!
       const seen = await computer.readStoreState()
       household.reportForeignCollections(seen, computer)
-      household.log.push(`${computer.name}, ${nameOf(seen.user)}: ${name}`)
+      household.log.push(`${computer.name}, ${nameFromEmail(seen.user)}: ${name}`)
       await actions[name]![1]({ household, computer, seen }).catch(() => {})
       await pause(Math.random() * 100)
     }
@@ -66,7 +66,7 @@ export async function runRandomActions(household: Household, count: number): Pro
 }
 
 async function createCollection({ household, computer, seen }: Turn) {
-  const name = `${nameOf(seen.user)} ${household.nextNumber()}`
+  const name = `${nameFromEmail(seen.user)} ${household.nextNumber()}`
   const collection: Collection = { name, owner: seen.user, expected: 'open' }
   household.collections.push(collection)
   const data = { name, emoji: '🌊', color: '#2F6B80' }

@@ -1,5 +1,5 @@
 import type { Artwork, ArtworkUrls } from '../artwork'
-import { readArtwork, type ArtworkRecord } from '../artworkRecords'
+import { artworkFromRecord, type ArtworkRecord } from '../artworkRecords'
 import { unwrapImageProxyUrl } from './photoDownloadUrl'
 
 const SNAPSHOT_KEYS = [
@@ -57,7 +57,7 @@ const isHttpUrl = (value: unknown): value is string =>
 
 /** The address of the largest copy that every device can download. Null if the photo exists only on this computer. */
 export function findPhotoSourceUrl(photo: CollageImageSnapshot | null | undefined): string | null {
-  const { urls } = readArtwork(photo ?? {})
+  const { urls } = artworkFromRecord(photo ?? {})
   const address = [urls?.raw, urls?.full, urls?.regular].find(isHttpUrl)
   return address ? unwrapImageProxyUrl(address) : null
 }

@@ -1,5 +1,5 @@
 import type { Artwork } from '../artwork'
-import { readArtwork } from '../artworkRecords'
+import { artworkFromRecord } from '../artworkRecords'
 import type { CropData, CropPct, Loose, OrientationMode, Size } from '../frameMatting'
 import { hashString, toOrientationMode } from '../frameMatting'
 import { clampCropPct } from './collageCrops'
@@ -197,7 +197,7 @@ export function collageRecipeToEditorState(
   const cells = getCollageTemplate(settings.templateId, orientationMode).cells.map((_slot, index) => {
     const cell = recipe.cells[index]
     if (!cell?.image) return null
-    const photo = readArtwork(cell.image)
+    const photo = artworkFromRecord(cell.image)
     const { assetId, original, id, localPath } = photo
     const key = String(assetId || original?.id || id || localPath || `${cell.source}:${cell.id}`)
     const image = photos.get(key) ?? photo

@@ -72,7 +72,7 @@ function getContainedPixels(aspect: number, container: Rect): Rect {
 }
 
 /** Calculates where a picture lies on the panel: surrounded by a mat or a background, or filling the panel. */
-export function getFrameGeometry(
+export function getFramedPictureGeometry(
   { orientationMode, mat, background }: Pick<FrameRenderOptions, 'orientationMode' | 'mat' | 'background'>,
   /**
    * The aspect ratio of the picture's crop. Null if the host crops the picture automatically. The picture then fills
@@ -89,9 +89,9 @@ export function getFrameGeometry(
  * Returns which part of the file for the TV shows the picture itself, without its mat or background. Null if the
  * picture fills the file. `size` is the size of the uncropped picture.
  */
-export function getPictureArea(recipe: ArtworkRecipe, size: Size): CropPct | null {
+export function pictureAreaFromRecipe(recipe: ArtworkRecipe, size: Size): CropPct | null {
   const crop = resolveCropPctToPixels(recipe.cropPct, size.width, size.height)
-  const { target, opening, detail } = getFrameGeometry(recipe, crop && crop.width / crop.height)
+  const { target, opening, detail } = getFramedPictureGeometry(recipe, crop && crop.width / crop.height)
   if (opening.width === target.width && opening.height === target.height) return null
   const bevel = detail?.bevel?.width ?? 0
   return {
@@ -106,7 +106,7 @@ export function getPictureArea(recipe: ArtworkRecipe, size: Size): CropPct | nul
  * The part of an artwork's file, in pixels, that shows the picture itself, without the mat with which it was saved.
  * `size` is the size of the file.
  */
-export function getPictureAreaInPixels(
+export function savedPictureAreaInPixels(
   { localPath, pictureArea }: { localPath?: string | null; pictureArea?: CropPct | null },
   { width, height }: Size,
 ): CropData {
@@ -114,7 +114,7 @@ export function getPictureAreaInPixels(
   return part ?? { x: 0, y: 0, width, height }
 }
 
-/** Like `getFrameGeometry`, but ignores backgrounds: a picture without a mat fills the panel. */
+/** Like `getFramedPictureGeometry`, but ignores backgrounds: a picture without a mat fills the panel. */
 export function getMatGeometry(
   orientationMode: OrientationMode = 'landscape',
   settings: Loose<MatSettings> = {},

@@ -2,7 +2,7 @@ import { hashText } from '../art/random'
 import { isMuseum, pictureUrls, sourceOf, type PictureUrls, type SourceName } from '../art/sources'
 import { isVariation } from '../art/workVariations'
 import { works, type Artist, type Work } from '../art/works'
-import { museumLabel } from './museumLabel'
+import { museumMetadataOf } from './museumMetadataOf'
 import type { JsonObject, ImageRow } from './accountState'
 
 /**
@@ -73,7 +73,7 @@ export function toSearchResult(work: Work, origin: string): JsonObject {
       artist_name: artist.name,
       date_created: String(year),
       tags,
-      ...(isMuseum(source) ? museumLabel(work) : { style: medium }),
+      ...(isMuseum(source) ? museumMetadataOf(work) : { style: medium }),
     },
     links: { download_location: `${origin}/photos/${id}/download` },
   }

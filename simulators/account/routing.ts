@@ -41,7 +41,7 @@ export interface RouteCall {
    * with this text.
    */
   identity: string
-  /** The password for the pages in `protectWebPages`, or false for none. */
+  /** The password for the pages in `withWebPageProtection`, or false for none. */
   pagePassword: string | false
   sourceFaults: SourceFaults
   paintings: PaintingFiles
@@ -76,7 +76,9 @@ export class CustomResponse {
 }
 
 /** Makes routes answer with 401 unless the caller is signed in. The routes get the signed-in person as an argument. */
-export function requireSignIn(routes: Record<string, (person: Person, call: RouteCall) => unknown>): Routes {
+export function withRequiredSignIn(
+  routes: Record<string, (person: Person, call: RouteCall) => unknown>,
+): Routes {
   return Object.fromEntries(
     Object.entries(routes).map(([name, route]) => [
       name,
@@ -92,7 +94,7 @@ export function requireSignIn(routes: Record<string, (person: Person, call: Rout
  * Protects pages that people open in a browser. Other websites can't read these pages or send forms to them, and the
  * browser asks for the password if the server has one.
  */
-export const protectWebPages = (routes: Routes): Routes =>
+export const withWebPageProtection = (routes: Routes): Routes =>
   Object.fromEntries(
     Object.entries(routes).map(([name, route]) => [
       name,

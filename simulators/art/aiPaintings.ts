@@ -1,7 +1,7 @@
 import sharp from 'sharp'
 import { paintMotif, type Motif } from './paintMotif'
 import type { Colour } from './colour'
-import { applyColoursOfPhoto, applyStyle } from './styleEffects'
+import { applyPhotoColoursToMotif, applyStyleToMotif } from './styleEffects'
 import { colourFieldMotif } from './motifs/colourFields'
 import { flowersMotif } from './motifs/flowers'
 import { hillsMotif } from './motifs/hills'
@@ -10,7 +10,7 @@ import { seaMotif } from './motifs/seas'
 import { skyMotif } from './motifs/skies'
 import { stillLifeMotif } from './motifs/stillLifes'
 import { woodMotif } from './motifs/woods'
-import { layeredNoise, makeNoise, Random } from './random'
+import { layeredNoiseAt, createNoiseFunction, Random } from './random'
 import { encodePainting, MAX_PAINTED_SIDE } from './paintWork'
 
 export interface AiPaintingOrder {
@@ -61,7 +61,7 @@ export async function paintFromPrompt({
   const reduce = longSide / Math.max(width, height)
   const size = { width: Math.round(width * reduce), height: Math.round(height * reduce) }
   const painted = await paintMotif(
-    applyStyle(await motifOf(wish, photo, size, random), style),
+    applyStyleToMotif(await motifOf(wish, photo, size, random), style),
     random,
     size.width,
     size.height,
@@ -86,7 +86,7 @@ async function motifOf(
     .toColourspace('srgb')
     .raw()
     .toBuffer()
-  return applyColoursOfPhoto(motif, { data: colours })
+  return applyPhotoColoursToMotif(motif, { data: colours })
 }
 
 /** Paints a photo in its own colours, with brush strokes that follow the outlines in the photo. */
@@ -118,7 +118,7 @@ async function photoMotif(
     const row = Math.min(coarse.size.height - 1, Math.max(0, Math.round(y * coarse.size.height)))
     return shades[row * coarse.size.width + column]!
   }
-  const noise = makeNoise(random)
+  const noise = createNoiseFunction(random)
   const step = 1.5 / coarse.size.height
   return {
     finish: 'brushed',
@@ -135,7 +135,7 @@ async function photoMotif(
     directionAt(x, y) {
       const across = shadeAt(x + step, y) - shadeAt(x - step, y)
       const down = shadeAt(x, y + step) - shadeAt(x, y - step)
-      if (Math.abs(across) + Math.abs(down) < 6) return (layeredNoise(noise, x * 2.5, y * 2.5, 2) - 0.5) * 4
+      if (Math.abs(across) + Math.abs(down) < 6) return (layeredNoiseAt(noise, x * 2.5, y * 2.5, 2) - 0.5) * 4
       return Math.atan2(down, across) + Math.PI / 2
     },
   }

@@ -1,5 +1,5 @@
 import { clamp, type Colour } from './colour'
-import { makeNoise, type Noise, type Random } from './random'
+import { createNoiseFunction, type Noise, type Random } from './random'
 
 /**
  * What a picture shows, as a colour for each point. Both coordinates are fractions of the picture's height: `y` is
@@ -60,7 +60,7 @@ async function print(motif: Motif, { width, height, data }: Pixels): Promise<voi
 /** Paints coarse strokes everywhere, and then finer ones where the motif has details. */
 async function brush(motif: Motif, random: Random, pixels: Pixels): Promise<void> {
   const aspect = pixels.width / pixels.height
-  const bristles = makeNoise(random)
+  const bristles = createNoiseFunction(random)
   const scale = motif.brush ?? 1
   prime(motif, pixels)
   const passes = [

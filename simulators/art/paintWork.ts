@@ -8,7 +8,7 @@ import { seaMotif } from './motifs/seas'
 import { skyMotif } from './motifs/skies'
 import { stillLifeMotif } from './motifs/stillLifes'
 import { woodMotif } from './motifs/woods'
-import { makeNoise, Random } from './random'
+import { createNoiseFunction, Random } from './random'
 import type { WorkKind, Work } from './works'
 
 const painters: Record<WorkKind, (random: Random, aspect: number) => Motif> = {
@@ -61,7 +61,7 @@ let woven: Promise<Buffer> | null = null
 
 /** A square with the texture of a canvas, which is repeated over the picture. */
 function canvasTexture(): Promise<Buffer> {
-  const noise = makeNoise(new Random('canvas'))
+  const noise = createNoiseFunction(new Random('canvas'))
   woven ??= sharp(
     Uint8Array.from({ length: grainSize * grainSize }, (_, index) => {
       const x = index % grainSize

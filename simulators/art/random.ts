@@ -55,7 +55,7 @@ export type Noise = (x: number, y: number) => number
 /**
  * Smooth noise: a random value between 0 and 1 at each pair of whole coordinates, and smooth transitions in between.
  */
-export function makeNoise(random: Random): Noise {
+export function createNoiseFunction(random: Random): Noise {
   const offset = random.integer(0, 1 << 20)
   const corner = (x: number, y: number) => {
     let hash = Math.imul(x + offset, 374761393) ^ Math.imul(y - offset, 668265263)
@@ -77,7 +77,7 @@ export function makeNoise(random: Random): Noise {
  * Mixes several layers of noise, each finer and weaker than the one before. The result is suitable for clouds, ridges
  * and leaves.
  */
-export function layeredNoise(noise: Noise, x: number, y: number, layers: number): number {
+export function layeredNoiseAt(noise: Noise, x: number, y: number, layers: number): number {
   let sum = 0
   let weight = 0.5
   let total = 0

@@ -7,7 +7,13 @@ import { formatTvDate, type Gallery, type Piece } from './gallery'
 import type { TvPictures } from './tvPictures'
 import { CLOSED_PORT, type TvPorts } from './ports'
 import { contentIdsIn, INVALID_REQUEST, ArtAppError, UNKNOWN_REQUEST, type ArtRequest } from './artAppAnswers'
-import { newUploadKey, receiveUpload, sendThumbnail, thumbnailFrame, type Upload } from './transferFormat'
+import {
+  newUploadKey,
+  receiveUpload,
+  sendThumbnail,
+  encodeThumbnailFrame,
+  type Upload,
+} from './transferFormat'
 
 interface Tv {
   readonly ip: string
@@ -156,7 +162,7 @@ export class PictureTransfers {
     const { thumbnails: way, thumbnailHeader: form, thumbnailFault: fault } = behaviour
     if (way === 'in one frame') {
       const inner = { event: request.request, request_id: request.request_id ?? request.id }
-      channels.send(client, thumbnailFrame(inner, picture, form, fault))
+      channels.send(client, encodeThumbnailFrame(inner, picture, form, fault))
       return null
     }
     const secured = way === 'secure side socket'

@@ -82,7 +82,7 @@ function damaged(picture: Buffer, fault: ThumbnailFault | null) {
  * an event that contains `inner`. In the form "short", the length takes two bytes and `inner` is a JSON text. In the
  * form "long", the length takes four bytes and `inner` is an object.
  */
-export function thumbnailFrame(
+export function encodeThumbnailFrame(
   inner: { event: string; request_id: string | undefined },
   picture: Buffer,
   form: 'short' | 'long',

@@ -1,5 +1,5 @@
 import { Check, Circle, X } from 'lucide-react'
-import { classes } from '../parts/classes'
+import { joinClassNames } from '../parts/joinClassNames'
 import styles from './Requirement.module.css'
 
 interface RequirementProps {
@@ -11,7 +11,7 @@ interface RequirementProps {
 
 export function Requirement({ isMet, isPending, children }: RequirementProps) {
   return (
-    <li className={classes(styles.requirement, isMet ? styles.met : !isPending && styles.missed)}>
+    <li className={joinClassNames(styles.requirement, isMet ? styles.met : !isPending && styles.missed)}>
       {isMet ? (
         <Check role="img" aria-label="Met:" />
       ) : isPending ? (

@@ -4,7 +4,7 @@ import { StrictMode } from 'react'
 import toast from 'react-hot-toast'
 import { Link, Route, Routes } from 'react-router'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { readArtwork } from '../../shared/artworkRecords'
+import { artworkFromRecord } from '../../shared/artworkRecords'
 import type { FakeAnswers } from '../../shared/bridge/fake'
 import { authService } from '../window/account/authService'
 import type { AccountUser } from '../window/account/accountUser'
@@ -76,7 +76,7 @@ test('after a sign-in to save a picture, the user is back at the search results 
       <Route path="/auth" element={<AuthScreen />} />
       <Route
         path="*"
-        element={<AddToCollectionModal isOpen imageData={readArtwork({ id: 1 })} onClose={() => {}} />}
+        element={<AddToCollectionModal isOpen imageData={artworkFromRecord({ id: 1 })} onClose={() => {}} />}
       />
     </Routes>,
     { bridge, at: { pathname: '/search', state: { query: 'sea' } } },

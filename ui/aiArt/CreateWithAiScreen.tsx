@@ -9,7 +9,7 @@ import { useStoreState } from '../appStore'
 import { toUserMessage } from '../window/toUserMessage'
 import { aiArtApi, type AiOptions, type AiUsage } from './aiArtApi'
 import { AiStudio } from './studio/AiStudio'
-import { usePaintingUnderWay } from './studio/paintingUnderWay'
+import { useIsPaintingUnderWay } from './studio/paintingUnderWay'
 import { useAiArtActions } from './useAiArtActions'
 import { useRedirectToSignIn } from './useRedirectToSignIn'
 
@@ -23,7 +23,7 @@ export function CreateWithAiScreen() {
   const [usage, setUsage] = useState<AiUsage | null>(null)
   const [failure, setFailure] = useState<{ error: unknown } | null>(null)
   const [attempt, setAttempt] = useState(0)
-  const isPainting = usePaintingUnderWay()
+  const isPainting = useIsPaintingUnderWay()
   const { sendToTv, addToCollection, modals } = useAiArtActions()
   useRedirectToSignIn('/create')
 

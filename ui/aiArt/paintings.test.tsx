@@ -6,7 +6,7 @@ import { sessionStore } from '../window/account/sessionStore'
 import { RequestFailure } from '../window/requestFailure'
 import { openTestWindow } from '../testWindow'
 import { aiArtApi } from './aiArtApi'
-import { isPaintingUnderWay, withPaintingUnderWay } from './studio/paintingUnderWay'
+import { isPaintingUnderWay, runPaintingRequest } from './studio/paintingUnderWay'
 import { useStudio, type Studio } from './studio/useStudio'
 import { useDeletePaintingDialog } from './useDeletePaintingDialog'
 import { usePaintings } from './usePaintings'
@@ -19,7 +19,7 @@ afterEach(() => {
 /** Orders a painting, which stays in progress until the returned function is called. */
 function order() {
   let finish = () => {}
-  const painting = withPaintingUnderWay(() => new Promise<void>((resolve) => (finish = resolve)))
+  const painting = runPaintingRequest(() => new Promise<void>((resolve) => (finish = resolve)))
   return () => {
     finish()
     return painting

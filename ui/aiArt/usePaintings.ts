@@ -3,7 +3,7 @@ import toast from 'react-hot-toast'
 import { useStoreState } from '../appStore'
 import { appendUniqueById } from '../window/appendUniqueById'
 import { aiArtApi } from './aiArtApi'
-import { usePaintingUnderWay } from './studio/paintingUnderWay'
+import { useIsPaintingUnderWay } from './studio/paintingUnderWay'
 import { paintingRowToArtwork, type PaintingArtwork } from './paintingArtwork'
 
 interface Loaded {
@@ -66,7 +66,7 @@ export function usePaintings(onFirstPage: (paintings: PaintingArtwork[]) => void
       total: page.total ?? 0,
     }))
   }, [])
-  const isPainting = usePaintingUnderWay()
+  const isPainting = useIsPaintingUnderWay()
   useEffect(() => {
     if (isPainting) return () => void loadNewPaintings()
   }, [isPainting, loadNewPaintings])

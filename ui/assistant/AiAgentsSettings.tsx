@@ -9,12 +9,12 @@ import { Card } from '../parts/Card'
 import { Row } from '../parts/Row'
 import { Switch } from '../parts/Switch'
 import { Tag } from '../parts/Tag'
-import { tooltip } from '../parts/Tooltip'
+import { tooltipAttributes } from '../parts/Tooltip'
 import { formatActivityTime, toolActivityPhrase } from './activityTexts'
 import { AiAppIcon } from './AiAppIcon'
 import { aiAppNameAtSentenceStart } from './aiAppNames'
 import { copySetupText } from './copySetupText'
-import { claudeCodeCommand, cursorLink, setupJson, vsCodeLink } from './setupTexts'
+import { claudeCodeCommand, cursorInstallLink, setupJson, vsCodeInstallLink } from './setupTexts'
 import styles from './AiAgentsSettings.module.css'
 
 /** Settings that allow AI apps on this computer to use Orvella, with buttons that set up each app. */
@@ -49,7 +49,7 @@ export function AiAgentsSettings({ initialStatus }: { initialStatus: AssistantSt
       <h2 ref={title} className={styles.title}>
         AI Agents
         <Tag>
-          <span {...tooltip('This feature is new and may change')}>Experimental</span>
+          <span {...tooltipAttributes('This feature is new and may change')}>Experimental</span>
         </Tag>
       </h2>
       <Row
@@ -168,10 +168,10 @@ function OtherApps({ launch }: { launch: AssistantStatus['launch'] }) {
       >
         Claude Code
       </Button>
-      <Button small icon={<AiAppIcon app="Cursor" />} onClick={() => open(cursorLink(launch))}>
+      <Button small icon={<AiAppIcon app="Cursor" />} onClick={() => open(cursorInstallLink(launch))}>
         Cursor
       </Button>
-      <Button small icon={<AiAppIcon app="VS Code" />} onClick={() => open(vsCodeLink(launch))}>
+      <Button small icon={<AiAppIcon app="VS Code" />} onClick={() => open(vsCodeInstallLink(launch))}>
         VS Code
       </Button>
       <Button

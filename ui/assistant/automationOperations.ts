@@ -1,7 +1,7 @@
 import type { AutomationStep, Automation } from '../../shared/bridge/automations'
 import { describeAutomationAction, describeTiming } from '../automations/automationSummaries'
 import {
-  collectionsWithStoredPictures,
+  collectionIdsStoredInStep,
   stepWithCurrentPictures,
 } from '../automations/form/stepWithCurrentPictures'
 import { filterPickableCollections } from '../collections/pickableCollections'
@@ -41,7 +41,7 @@ export async function describeAutomations({
  */
 export async function loadStepsWithCurrentPictures({ steps }: Record<string, unknown>): Promise<unknown> {
   const given = steps as AutomationStep[]
-  const ids = given.flatMap(collectionsWithStoredPictures)
+  const ids = given.flatMap(collectionIdsStoredInStep)
   const known = collectionsById(await loadPickableCollections())
   const refreshed = appStore.getActions().userCollections.refreshCollectionsFromAccount(ids)
   const isLate = new Promise((resolve) => setTimeout(resolve, REFRESH_MS))

@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { expect, test } from 'vitest'
-import { claudeCodeCommand, cursorLink, setupJson, vsCodeLink } from './setupTexts'
+import { claudeCodeCommand, cursorInstallLink, setupJson, vsCodeInstallLink } from './setupTexts'
 
 const plain = { command: '/data/launcher', args: [], env: {} }
 const awkward = {
@@ -28,14 +28,14 @@ test('all apps get the same configuration for Orvella', () => {
   const { orvella } = JSON.parse(setupJson(awkward)).mcpServers
   expect(orvella).toEqual(awkward)
 
-  const { protocol, host, searchParams } = new URL(cursorLink(awkward))
+  const { protocol, host, searchParams } = new URL(cursorInstallLink(awkward))
   expect([protocol, host, searchParams.get('name')]).toEqual([
     'cursor:',
     'anysphere.cursor-deeplink',
     'orvella',
   ])
   expect(JSON.parse(Buffer.from(searchParams.get('config')!, 'base64').toString())).toEqual(orvella)
-  expect(JSON.parse(decodeURIComponent(vsCodeLink(awkward).split('?')[1]!))).toEqual({
+  expect(JSON.parse(decodeURIComponent(vsCodeInstallLink(awkward).split('?')[1]!))).toEqual({
     name: 'orvella',
     ...orvella,
   })

@@ -35,12 +35,12 @@ export function claudeCodeCommand({ command, args, env }: AssistantLaunch): stri
 
 const asWord = (text: string) => (/^[\w=./:@%+,-]*$/.test(text) ? text : shellQuote(text))
 
-export function cursorLink(launch: AssistantLaunch): string {
+export function cursorInstallLink(launch: AssistantLaunch): string {
   const config = base64(JSON.stringify(serverEntry(launch)))
   return `cursor://anysphere.cursor-deeplink/mcp/install?name=${mcpServerName}&config=${encodeURIComponent(config)}`
 }
 
-export const vsCodeLink = (launch: AssistantLaunch): string =>
+export const vsCodeInstallLink = (launch: AssistantLaunch): string =>
   `vscode:mcp/install?${encodeURIComponent(JSON.stringify({ name: mcpServerName, ...serverEntry(launch) }))}`
 
 /**

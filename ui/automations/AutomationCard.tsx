@@ -4,7 +4,7 @@ import { stepsOf } from '../../shared/automationActions'
 import type { Automation } from '../../shared/bridge/automations'
 import type { Wall } from '../../shared/bridge/settings'
 import type { CollectionsById } from '../collections/userCollection'
-import { classes } from '../parts/classes'
+import { joinClassNames } from '../parts/joinClassNames'
 import { IconButton } from '../parts/IconButton'
 import { Menu } from '../parts/Menu'
 import { Picture } from '../parts/Picture'
@@ -20,7 +20,7 @@ import {
 } from './automationSummaries'
 import type { AutomationProblem } from './automationProblems'
 import { automationRunType } from './automationRunType'
-import { stepTypeOf } from './stepTypes'
+import { findStepTypeEntry } from './stepTypes'
 import { systemWords } from '../../shared/systemWords'
 import styles from './AutomationCard.module.css'
 
@@ -45,14 +45,14 @@ export function AutomationCard(props: AutomationCardProps) {
   const { icon: Icon, pill } = actionLook(action)
   const picture = useMemo(() => {
     const shown = stepsOf(action).flatMap(
-      (step) => stepTypeOf(step)?.picture?.(step.params, collections) ?? [],
+      (step) => findStepTypeEntry(step)?.picture?.(step.params, collections) ?? [],
     )[0]
     return shown && thumbnailUrlOf(shown)
   }, [action, collections])
   const lastRun = describeLastRun(automation)
   return (
     <article
-      className={classes(styles.card, !enabled && styles.inactive)}
+      className={joinClassNames(styles.card, !enabled && styles.inactive)}
       style={{ '--tint': pill.color } as CSSProperties}
     >
       <header className={styles.header}>

@@ -1,6 +1,6 @@
 import { CalendarClock, ListOrdered } from 'lucide-react'
 import { SEQUENCE_ACTION } from '../../shared/automationActions'
-import { stepTypeOf, type StepType } from './stepTypes'
+import { findStepTypeEntry, type StepType } from './stepTypes'
 
 type ActionLook = Pick<StepType<unknown, unknown>, 'icon' | 'pill'>
 
@@ -17,4 +17,4 @@ export const generalLook: ActionLook = {
 
 /** The icon, colour and name that mark an action, or one of its steps. */
 export const actionLook = (action: { type?: string } | null | undefined): ActionLook =>
-  action?.type === SEQUENCE_ACTION ? sequence : (stepTypeOf(action) ?? generalLook)
+  action?.type === SEQUENCE_ACTION ? sequence : (findStepTypeEntry(action) ?? generalLook)

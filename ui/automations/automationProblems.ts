@@ -1,5 +1,5 @@
 import { SCENE_ACTION, showsOnlyScenes, stepsOf } from '../../shared/automationActions'
-import { readTarget, wallOrAllTvsOf } from '../../shared/automationTarget'
+import { readTarget, multiTvTargetOf } from '../../shared/automationTarget'
 import { showsFilesOfThisComputer } from '../../shared/automationPictures'
 import { automationFailureText } from '../../shared/bridge/failures'
 import type { Automation } from '../../shared/bridge/automations'
@@ -9,7 +9,7 @@ import { isMissingFromAccount } from '../collections/missingFromAccount'
 import type { UserCollection } from '../collections/userCollection'
 import type { WindowTv } from '../window/savedTvs'
 import { needSingleTv, singleTvOnlyText } from './form/stepFormState'
-import { collectionsWithStoredPictures } from './form/stepWithCurrentPictures'
+import { collectionIdsStoredInStep } from './form/stepWithCurrentPictures'
 
 /**
  * What the user should know about a stored automation: why it can't run, why its last run failed, or what the last run
@@ -48,7 +48,7 @@ function describeProblem(automation: Automation, usable: Usable): AutomationProb
   const steps = stepsOf(action)
   const target = readTarget(automation)
   const failure = (text: string) => ({ text, isFailure: true })
-  if (wallOrAllTvsOf(action) && needSingleTv(steps)) return failure(singleTvOnlyText)
+  if (multiTvTargetOf(action) && needSingleTv(steps)) return failure(singleTvOnlyText)
   const isGone = target.kind === 'tv' && !usable.tvs.some((tv) => tvKeyOf(tv) === target.tvKey)
   if (isGone && !showsOnlyScenes(steps)) {
     return failure(`${target.name || 'Its TV'} was removed. Add the TV again, or choose another one.`)
@@ -69,12 +69,12 @@ function findMissing(
   const isMissing = (list: List | null | undefined, ids: readonly string[]) =>
     Boolean(list) && ids.length > 0 && !list!.some(({ id }) => ids.includes(id))
   const steps = stepsOf(action)
-  const target = wallOrAllTvsOf(action)
+  const target = multiTvTargetOf(action)
   if (target?.kind === 'wall' && !showsOnlyScenes(steps) && isMissing(walls, [target.wallId])) return 'wall'
   const syncable = collections?.filter((collection) => !isMissingFromAccount(collection))
   for (const step of steps) {
     if (step.type === SCENE_ACTION && isMissing(scenes, [step.params.sceneId])) return 'scene'
-    const ids = collectionsWithStoredPictures(step)
+    const ids = collectionIdsStoredInStep(step)
     if (step.type === 'sync-collection' && isMissing(syncable, ids)) return 'collection'
     // Pictures from the web can be shown even without their collection, because the step has stored their addresses.
     if (isMissing(collections, ids) && showsFilesOfThisComputer(step)) return 'collection'

@@ -1,5 +1,5 @@
 import { SEQUENCE_ACTION, showsOnlyScenes, stepsOf } from '../../shared/automationActions'
-import { wallOrAllTvsOf, readTarget } from '../../shared/automationTarget'
+import { multiTvTargetOf, readTarget } from '../../shared/automationTarget'
 import type { AutomationStep, Automation } from '../../shared/bridge/automations'
 import {
   formatDateTimeLabel,
@@ -12,7 +12,7 @@ import { type WindowTv } from '../window/savedTvs'
 import { formFromAutomation } from './form/formConversion'
 import { oneTimeIsoFromForm, type AutomationFormState } from './form/formState'
 import { settingsOf, type StepFormState } from './form/stepFormState'
-import { stepTypeOf, type CollectionNames, type StepContext } from './stepTypes'
+import { findStepTypeEntry, type CollectionNames, type StepContext } from './stepTypes'
 import { tvKeyOf } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
 
@@ -81,9 +81,9 @@ export function describeAutomationAction(
   const { action } = automation
   const target = readTarget(automation)
   const tv = target.kind === 'tv' && savedTvs.find((saved) => tvKeyOf(saved) === target.tvKey)
-  const tvName = wallOrAllTvsOf(action) ? 'each TV' : tv ? tvNameOf(tv) : target.kind === 'tv' && target.name
+  const tvName = multiTvTargetOf(action) ? 'each TV' : tv ? tvNameOf(tv) : target.kind === 'tv' && target.name
   const describe = (step: AutomationStep): string =>
-    stepTypeOf(step)?.describe({ ...step.params, ...(tvName && { tvName }) }, collections) ??
+    findStepTypeEntry(step)?.describe({ ...step.params, ...(tvName && { tvName }) }, collections) ??
     'Automation action'
   const [first, ...more] = stepsOf(action)
   if (first && more.length > 0) return `${describe(first)} + ${more.length} more`
@@ -94,7 +94,7 @@ export function describeAutomationAction(
 export function describeStepsForReview(steps: readonly StepFormState[], context: StepContext): string {
   const [first, ...more] = steps
   if (!first || more.length > 0) return `run ${steps.length} steps`
-  return stepTypeOf(first)?.review(settingsOf(first), context) ?? 'run an automation'
+  return findStepTypeEntry(first)?.review(settingsOf(first), context) ?? 'run an automation'
 }
 
 /**

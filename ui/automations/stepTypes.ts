@@ -116,7 +116,7 @@ export const stepTypes: StepTypes = {
  * Returns the entry of `stepTypes` for a step. Null for an action with several steps, and for a type that only newer
  * versions of Orvella know.
  */
-export function stepTypeOf(
+export function findStepTypeEntry(
   step: { type?: unknown } | null | undefined,
 ): StepType<AutomationAction['params'], unknown> | null {
   const type = String(step?.type)

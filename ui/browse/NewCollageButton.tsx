@@ -2,7 +2,7 @@ import { LayoutGrid } from 'lucide-react'
 import type { Artwork } from '../../shared/artwork'
 import { isCollageRecipe } from '../../shared/collageLayouts'
 import { Button } from '../parts/Button'
-import { tooltip } from '../parts/Tooltip'
+import { tooltipAttributes } from '../parts/Tooltip'
 import type { CollageEntryState } from '../send/collage/initialCollage'
 import { useGo } from '../window/navigation'
 
@@ -51,7 +51,7 @@ export function NewCollageButton({
     })
   }
   return (
-    <span {...tooltip(text)}>
+    <span {...tooltipAttributes(text)}>
       <Button icon={<LayoutGrid />} disabled={!isOne && photos.length < 2} onClick={open}>
         {isOne ? 'New Polyptych' : 'New Collage'}
       </Button>

@@ -5,7 +5,7 @@ import { useLayoutEffect } from 'react'
 import toast from 'react-hot-toast'
 import { MemoryRouter } from 'react-router'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { readArtwork } from '../../shared/artworkRecords'
+import { artworkFromRecord } from '../../shared/artworkRecords'
 import { eventually } from '../../script/eventually'
 import { createFakeBridge, type FakeBridge } from '../../shared/bridge/fake'
 import type { SavedDownload } from '../../shared/bridge/library'
@@ -47,7 +47,7 @@ vi.mock('../send/framing/crop/CropAdjustModal', () => ({
 }))
 
 const work = (id: string) =>
-  readArtwork({
+  artworkFromRecord({
     id,
     source: 'met',
     title: id,

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import toast from 'react-hot-toast'
 import { Button } from '../parts/Button'
 import { Notice } from '../parts/Notice'
-import { tooltip } from '../parts/Tooltip'
+import { tooltipAttributes } from '../parts/Tooltip'
 import { useGoIfStillHere } from '../window/navigation'
 import { useStoreActions, useStoreState } from '../appStore'
 import { toUserMessage } from '../window/toUserMessage'
@@ -85,7 +85,7 @@ function MissingNotice({ collection }: { collection: UserCollection }) {
         small
         disabled={isPuttingBack}
         onClick={() => void putBack()}
-        {...tooltip('Put back in your Orvella account')}
+        {...tooltipAttributes('Put back in your Orvella account')}
       >
         {isPuttingBack ? 'Putting Back...' : 'Put Back'}
       </Button>
@@ -94,7 +94,7 @@ function MissingNotice({ collection }: { collection: UserCollection }) {
         variant="quiet"
         disabled={isPuttingBack}
         onClick={() => setDeleting(true)}
-        {...tooltip(`Remove from this ${systemWords.computer}`)}
+        {...tooltipAttributes(`Remove from this ${systemWords.computer}`)}
       >
         Remove
       </Button>

@@ -1,6 +1,6 @@
 import type { Artwork } from '../../shared/artwork'
 import { hasOnlineOriginal } from '../../shared/artworkReaders'
-import { normalizedSource } from '../../shared/artworkRecords'
+import { normalizeSourceName } from '../../shared/artworkRecords'
 import { isCollageRecipe, toPortableCollageRecipe } from '../../shared/collageLayouts'
 import type { AccountCollectionImage } from './accountCollection'
 
@@ -22,7 +22,7 @@ export function toCollectionImage(row: AccountCollectionImage, fallback?: Fallba
     null
   return {
     id: row.id,
-    original: id ? { source: normalizedSource(source), id: String(id) } : null,
+    original: id ? { source: normalizeSourceName(source), id: String(id) } : null,
     source,
     urls: metadata?.urls ??
       fallback?.urls ?? { full: row.image_url, regular: row.image_url, thumb: row.thumbnail_url },

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readArtwork, type ArtworkRecord } from '../../shared/artworkRecords'
+import { artworkFromRecord, type ArtworkRecord } from '../../shared/artworkRecords'
 import type { Artwork } from '../../shared/artwork'
 import type { LocalArtifact } from '../../shared/bridge/library'
 import { buildCollageRecipe } from '../../shared/collageLayouts'
@@ -89,7 +89,7 @@ test('the cover is the chosen picture, or the first one if that is missing', () 
 })
 
 test('fields that are missing in the account’s row are taken from the original artwork', () => {
-  const artwork = readArtwork({
+  const artwork = artworkFromRecord({
     id: 9,
     source: 'met',
     urls: { full: 'f' },
@@ -111,7 +111,7 @@ const copyRecord = {
   localPath: '/home/a.jpg',
   originalRemoteEntry: { id: '9', source: 'met', urls: { full: 'f' } },
 }
-const copy = readArtwork(copyRecord)
+const copy = artworkFromRecord(copyRecord)
 
 test.each<[string, ArtworkRecord, boolean]>([
   ['a downloaded picture', copyRecord, true],
@@ -128,7 +128,7 @@ test.each<[string, ArtworkRecord, boolean]>([
   ],
   ['a catalogue picture', { id: '9', source: 'met' }, false],
 ])('%s is a plain copy: %s', (_, record, isPlain) => {
-  const image = readArtwork(record)
+  const image = artworkFromRecord(record)
   expect(isPlainRemoteCopy(image)).toBe(isPlain)
   const reference = toRemoteReferenceIfPlainCopy(image)
   if (isPlain) expect(reference).toMatchObject({ id: '9', source: 'met', localPath: null })
@@ -145,10 +145,14 @@ test('other devices can make a render again, unless it contains a photo of this 
   expect(toReproducibleReference({ ...cropped, originalRemoteEntry: null })).toBeNull()
   const ownPhoto = { id: 'local-1', source: 'local', urls: { full: 'local-file://%2Fsea.jpg' } }
   const ownCrop = { ...cropped, original: undefined, remoteImageId: 'local-1', remoteImageSource: 'local' }
-  expect(toReproducibleReference(readArtwork({ ...ownCrop, originalRemoteEntry: ownPhoto }))).toBeNull()
+  expect(toReproducibleReference(artworkFromRecord({ ...ownCrop, originalRemoteEntry: ownPhoto }))).toBeNull()
 
   const collage = (image: Artwork) => ({ ...cropped, recipe: buildCollageRecipe({ cells: [{ image }] }) })
-  const photoOfMet = readArtwork({ id: '9', source: 'met', urls: { full: 'https://met.example/9.jpg' } })
+  const photoOfMet = artworkFromRecord({
+    id: '9',
+    source: 'met',
+    urls: { full: 'https://met.example/9.jpg' },
+  })
   expect(toReproducibleReference(collage(photoOfMet))).toMatchObject({ source: 'collage', id: 'orvella:1' })
   expect(toReproducibleReference(collage({ ...photoOfMet, localPath: '/9.jpg' }))).toBeNull()
 })

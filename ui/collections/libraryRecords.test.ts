@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readArtwork, type ArtworkRecord } from '../../shared/artworkRecords'
+import { artworkFromRecord, type ArtworkRecord } from '../../shared/artworkRecords'
 import type { LocalArtifact } from '../../shared/bridge/library'
 import { imageDownloadKey, isImageDownloaded } from '../window/imageDownloadKey'
 import {
@@ -53,7 +53,7 @@ test.each([
   [{ image_id: 42, source: 'met', variantKey: 'frame-mat:1' }, 'variant:frame-mat:1:met:42'],
   [{}, null],
 ])('remembers %j as saved under %j', (record: ArtworkRecord, key) => {
-  const image = readArtwork(record)
+  const image = artworkFromRecord(record)
   expect(imageDownloadKey(image)).toBe(key)
   const others = ['remote:7', 'variant:frame-mat:1:met:7']
   expect(isImageDownloaded(others, image)).toBe(false)

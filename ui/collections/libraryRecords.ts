@@ -1,6 +1,6 @@
 import type { Artwork } from '../../shared/artwork'
 import { hasOnlineOriginal } from '../../shared/artworkReaders'
-import { readOriginal } from '../../shared/artworkRecords'
+import { originalFromRecord } from '../../shared/artworkRecords'
 import type { CollectionSummary, LocalArtifact } from '../../shared/bridge/library'
 import { localFileUrl } from '../../shared/localFileUrl'
 import type { UserCollection } from './userCollection'
@@ -15,7 +15,7 @@ const generatedName = /^\d{13}-[\da-f-]{36}\.\w+$/
 
 /** Converts a library file into an artwork that grids can show. */
 export function localArtifactToDisplayImage(artifact: Partial<LocalArtifact>): Artwork {
-  const original = readOriginal(artifact)
+  const original = originalFromRecord(artifact)
   // Earlier versions have also stored an entry for copies of the user's own photos.
   const entry = hasOnlineOriginal({ original }) ? artifact.originalRemoteEntry : null
   const file = artifact.localUrl || localFileUrl(artifact.localPath)

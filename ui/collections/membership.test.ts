@@ -1,10 +1,10 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest'
-import { readArtwork, type ArtworkRecord } from '../../shared/artworkRecords'
+import { artworkFromRecord, type ArtworkRecord } from '../../shared/artworkRecords'
 import { listCollectionContents, isInAnyCollection, lookupCollectionBadges } from './membership'
 import type { UserCollection } from './userCollection'
 
-const images = [readArtwork({ image_id: '1', image_source: 'met' })]
+const images = [artworkFromRecord({ image_id: '1', image_source: 'met' })]
 
 test.each<[string, ArtworkRecord, boolean]>([
   ['the picture itself', { id: '1', source: 'met' }, true],
@@ -12,7 +12,7 @@ test.each<[string, ArtworkRecord, boolean]>([
   ['a source with another spelling', { id: '1', source: 'The Met' }, true],
   ['another museum’s picture with the same number', { id: '1', source: 'cleveland' }, false],
 ])('whether a collection has %s', (_, record, isThere) => {
-  const image = readArtwork(record)
+  const image = artworkFromRecord(record)
   const index = listCollectionContents([{ id: 'c', name: 'Walls', images } as UserCollection])
   expect(isInAnyCollection(index, image)).toBe(isThere)
   expect(lookupCollectionBadges(index, image)).toHaveLength(isThere ? 1 : 0)

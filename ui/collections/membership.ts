@@ -1,5 +1,5 @@
 import type { Artwork, Original } from '../../shared/artwork'
-import { areDifferentCatalogues } from '../../shared/artworkReaders'
+import { areFromDifferentCatalogues } from '../../shared/artworkReaders'
 import { defaultCollection } from './libraryRecords'
 import { filterPickableCollections } from './pickableCollections'
 import { accountRowsOf, type UserCollection } from './userCollection'
@@ -71,7 +71,8 @@ const membershipTestsFor = ({ original }: Artwork): MembershipTest[] =>
     ? [
         ({ keys }) => keys.has(keyOf(original)),
         ({ sources }) =>
-          sources.get(original.id)?.some((source) => !areDifferentCatalogues({ source }, original)) ?? false,
+          sources.get(original.id)?.some((source) => !areFromDifferentCatalogues({ source }, original)) ??
+          false,
       ]
     : []
 

@@ -6,7 +6,7 @@ import { withErrorLogged } from '../window/account/withErrorLogged'
 import { serverErrorText } from '../window/requestFailure'
 import type { AccountCollection, AccountCollectionImage } from './accountCollection'
 import { defaultCollection } from './libraryRecords'
-import { fieldOf, findList } from '../../shared/findList'
+import { fieldOf, findListInAnswer } from '../../shared/findListInAnswer'
 
 type CollectionFields = Partial<Pick<AccountCollection, 'name' | 'description' | 'emoji' | 'color'>>
 
@@ -223,7 +223,7 @@ export function toImageRow({ source, id, urls, variantKey, recipe, ...image }: A
  * collections or pictures.
  */
 function listIn<Item>(body: unknown, keys: readonly string[]): Item[] {
-  const list = findList<Item>(body, keys)
+  const list = findListInAnswer<Item>(body, keys)
   if (!list) throw new Error("The account server's answer has no list in it")
   return list
 }

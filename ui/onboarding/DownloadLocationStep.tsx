@@ -3,7 +3,7 @@ import { Folder } from 'lucide-react'
 import toast from 'react-hot-toast'
 import { hostBridge } from '../bridge'
 import { Button } from '../parts/Button'
-import { tooltipWithNameIfCut } from '../parts/Tooltip'
+import { tooltipAttributesWithFullName } from '../parts/Tooltip'
 import { shortenHomePath } from '../window/computer'
 import { sandboxDataFolder, isSameOrInsideFolder } from '../window/sandboxFolders'
 import { letUserChangeSaveFolder } from '../window/letUserChangeSaveFolder'
@@ -83,7 +83,7 @@ export function DownloadLocationStep({ onNext, onBack }: StepProps) {
     >
       <div className={styles.folder}>
         <Folder aria-hidden />
-        <span className={styles.path} {...tooltipWithNameIfCut(shown)}>
+        <span className={styles.path} {...tooltipAttributesWithFullName(shown)}>
           {shown}
         </span>
         <Button small busy={movingTo !== null} onClick={choose}>

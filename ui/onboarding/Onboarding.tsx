@@ -1,7 +1,7 @@
 import { useState, type ComponentType } from 'react'
 import { flushSync } from 'react-dom'
-import { classes } from '../parts/classes'
-import { tooltip } from '../parts/Tooltip'
+import { joinClassNames } from '../parts/joinClassNames'
+import { tooltipAttributes } from '../parts/Tooltip'
 import { hasWindowButtonsInside } from '../window/computer'
 import { AddTvStep } from './AddTvStep'
 import { DownloadLocationStep } from './DownloadLocationStep'
@@ -37,7 +37,7 @@ export function Onboarding() {
 
   return (
     <div className={styles.window}>
-      <div className={classes(styles.strip, hasWindowButtonsInside() && styles.besideWindowButtons)} />
+      <div className={joinClassNames(styles.strip, hasWindowButtonsInside() && styles.besideWindowButtons)} />
       <main className={styles.steps}>
         <Step onNext={() => goTo(index + 1)} onBack={() => goTo(index - 1)} />
       </main>
@@ -50,7 +50,7 @@ export function Onboarding() {
             aria-current={step === index ? 'step' : undefined}
             disabled={step > furthest}
             onClick={() => step !== index && goTo(step)}
-            {...tooltip(name)}
+            {...tooltipAttributes(name)}
           />
         ))}
       </nav>

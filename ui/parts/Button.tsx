@@ -1,5 +1,5 @@
 import type { ComponentProps, MouseEvent, ReactNode } from 'react'
-import { classes } from './classes'
+import { joinClassNames } from './joinClassNames'
 import { Spinner } from './Spinner'
 import styles from './Button.module.css'
 
@@ -30,7 +30,7 @@ export function Button({
     <button
       type="button"
       {...rest}
-      className={classes(styles.button, styles[variant], small && styles.small, className)}
+      className={joinClassNames(styles.button, styles[variant], small && styles.small, className)}
       disabled={disabled && !busy}
       aria-disabled={busy || undefined}
       aria-busy={busy || undefined}

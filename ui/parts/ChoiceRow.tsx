@@ -1,5 +1,5 @@
 import type { ComponentProps, ReactNode } from 'react'
-import { classes } from './classes'
+import { joinClassNames } from './joinClassNames'
 import styles from './ChoiceRow.module.css'
 
 interface ChoiceRowProps extends Omit<ComponentProps<'button'>, 'children'> {
@@ -14,7 +14,7 @@ interface ChoiceRowProps extends Omit<ComponentProps<'button'>, 'children'> {
 /** An item in a list from which the user picks something, such as a TV. */
 export function ChoiceRow({ icon, name, detail, isLit, className, ...rest }: ChoiceRowProps) {
   return (
-    <button type="button" {...rest} className={classes(styles.row, isLit && styles.lit, className)}>
+    <button type="button" {...rest} className={joinClassNames(styles.row, isLit && styles.lit, className)}>
       {icon}
       <span className={styles.texts}>
         <span>{name}</span>

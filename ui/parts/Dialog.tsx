@@ -1,7 +1,7 @@
 import { useId, useRef, type ReactNode } from 'react'
 import { createPortal } from 'react-dom'
 import { X } from 'lucide-react'
-import { classes } from './classes'
+import { joinClassNames } from './joinClassNames'
 import { IconButton } from './IconButton'
 import { useDelayedNull } from './useDelayedNull'
 import { useModalFocus } from './useModalFocus'
@@ -58,7 +58,7 @@ function Panel({
 
   return (
     <div
-      className={classes(styles.backdrop, isLeaving && styles.leaving)}
+      className={joinClassNames(styles.backdrop, isLeaving && styles.leaving)}
       onPointerDown={(event) => (isPressed.current = event.target === event.currentTarget)}
       onClick={(event) => isPressed.current && event.target === event.currentTarget && onBackdropClick()}
     >
@@ -68,7 +68,7 @@ function Panel({
         aria-modal
         aria-labelledby={titleId}
         tabIndex={-1}
-        className={classes(styles.panel, beside ? styles.besidePicture : styles[size])}
+        className={joinClassNames(styles.panel, beside ? styles.besidePicture : styles[size])}
       >
         {beside && <div className={styles.beside}>{beside}</div>}
         <IconButton label={closeLabel} icon={<X />} className={styles.close} onClick={onClose} />

@@ -1,6 +1,6 @@
 import { useRef, type ReactNode } from 'react'
 import { createPortal } from 'react-dom'
-import { classes } from './classes'
+import { joinClassNames } from './joinClassNames'
 import { useModalFocus } from './useModalFocus'
 import { hasWindowButtonsInside } from '../window/computer'
 import styles from './FullDialog.module.css'
@@ -21,10 +21,12 @@ export function FullDialog({ label, header, onEscape, className, children }: Ful
   useModalFocus(panel, true, onEscape)
   return createPortal(
     <div ref={panel} role="dialog" aria-modal aria-label={label} tabIndex={-1} className={styles.dialog}>
-      <header className={classes(styles.header, hasWindowButtonsInside() && styles.besideWindowButtons)}>
+      <header
+        className={joinClassNames(styles.header, hasWindowButtonsInside() && styles.besideWindowButtons)}
+      >
         {header}
       </header>
-      <div className={classes(styles.body, className)}>{children}</div>
+      <div className={joinClassNames(styles.body, className)}>{children}</div>
     </div>,
     document.body,
   )

@@ -1,9 +1,9 @@
 import { useRef, useState } from 'react'
 import { CircleCheck, Menu as MenuGlyph } from 'lucide-react'
 import toast from 'react-hot-toast'
-import { classes } from './classes'
+import { joinClassNames } from './joinClassNames'
 import { Menu, type MenuItem } from './Menu'
-import { tooltip } from './Tooltip'
+import { tooltipAttributes } from './Tooltip'
 import styles from './HeaderActionMenu.module.css'
 
 interface HeaderActionMenuProps {
@@ -32,7 +32,7 @@ export function HeaderActionMenu({
   if (visible.length === 0) return null
 
   return (
-    <div className={classes(styles.holder, className)}>
+    <div className={joinClassNames(styles.holder, className)}>
       <button
         ref={trigger}
         type="button"
@@ -42,7 +42,7 @@ export function HeaderActionMenu({
         className={styles.trigger}
         // Ignores the second click of a double-click, which would close the menu again.
         onClick={({ detail }) => detail < 2 && setOpen(!isOpen)}
-        {...tooltip(isOpen ? undefined : triggerTooltip)}
+        {...tooltipAttributes(isOpen ? undefined : triggerTooltip)}
       >
         {triggerMode === 'selection' && (
           <>

@@ -1,6 +1,6 @@
 import type { ComponentProps, ReactNode } from 'react'
-import { classes } from './classes'
-import { tooltip } from './Tooltip'
+import { joinClassNames } from './joinClassNames'
+import { tooltipAttributes } from './Tooltip'
 import styles from './IconButton.module.css'
 
 interface IconButtonProps extends Omit<ComponentProps<'button'>, 'children'> {
@@ -21,9 +21,9 @@ export function IconButton({ label, icon, small, pressed, className, ...rest }: 
       type="button"
       aria-label={label}
       aria-pressed={pressed}
-      {...tooltip(label)}
+      {...tooltipAttributes(label)}
       {...rest}
-      className={classes(styles.button, small && styles.small, className)}
+      className={joinClassNames(styles.button, small && styles.small, className)}
     >
       {icon}
     </button>

@@ -1,10 +1,10 @@
 import { Info } from 'lucide-react'
-import { tooltip } from './Tooltip'
+import { tooltipAttributes } from './Tooltip'
 import styles from './InfoMark.module.css'
 
 /** An info icon beside a title. Its tooltip explains the title. */
 export const InfoMark = ({ label, text }: { label: string; text: string }) => (
-  <button type="button" className={styles.mark} aria-label={label} {...tooltip(text)}>
+  <button type="button" className={styles.mark} aria-label={label} {...tooltipAttributes(text)}>
     <Info />
   </button>
 )

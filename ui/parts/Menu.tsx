@@ -10,8 +10,8 @@ import {
 } from 'react'
 import { createPortal } from 'react-dom'
 import { Check } from 'lucide-react'
-import { classes } from './classes'
-import { tooltip } from './Tooltip'
+import { joinClassNames } from './joinClassNames'
+import { tooltipAttributes } from './Tooltip'
 import { useDelayedNull } from './useDelayedNull'
 import styles from './Menu.module.css'
 
@@ -139,7 +139,7 @@ function MenuPanel({
       ref={menu}
       role="menu"
       aria-label={label}
-      className={classes(styles.menu, isLeaving && styles.leaving)}
+      className={joinClassNames(styles.menu, isLeaving && styles.leaving)}
       onKeyDown={onKeyDown}
     >
       {items
@@ -152,13 +152,13 @@ function MenuPanel({
             aria-checked={item.checked}
             aria-disabled={item.disabled}
             tabIndex={-1}
-            className={classes(
+            className={joinClassNames(
               styles.item,
               item.danger && styles.danger,
               item.separatorBefore && styles.separated,
             )}
             onClick={item.disabled ? undefined : () => choose(item)}
-            {...tooltip(item.tooltip)}
+            {...tooltipAttributes(item.tooltip)}
           >
             {item.icon}
             <span className={styles.label}>{item.label}</span>

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { CircleAlert, Info } from 'lucide-react'
-import { classes } from './classes'
+import { joinClassNames } from './joinClassNames'
 import styles from './Notice.module.css'
 
 interface NoticeProps {
@@ -15,7 +15,7 @@ export function Notice({ tone = 'info', className, children }: NoticeProps) {
   return (
     <div
       role={tone === 'danger' ? 'alert' : undefined}
-      className={classes(styles.notice, styles[tone], className)}
+      className={joinClassNames(styles.notice, styles[tone], className)}
     >
       {tone === 'danger' ? <CircleAlert aria-hidden /> : <Info aria-hidden />}
       <div>{children}</div>

@@ -1,6 +1,6 @@
 import { useEffect, useState, type CSSProperties, type SyntheticEvent } from 'react'
 import { ImageOff } from 'lucide-react'
-import { classes } from './classes'
+import { joinClassNames } from './joinClassNames'
 import { loadableAddress, pictureSrcSet } from './loadableAddress'
 import styles from './Picture.module.css'
 
@@ -49,7 +49,7 @@ export function Picture({ src, alt, preview, aspect, fit = 'cover', eager, class
   const shared = { draggable: false, decoding: 'async', loading: eager ? 'eager' : 'lazy' } as const
   return (
     <span
-      className={classes(styles.picture, styles[fit], className)}
+      className={joinClassNames(styles.picture, styles[fit], className)}
       style={{ aspectRatio: aspect, ...style }}
     >
       {/* The icon for a failed picture comes before the images, so that an image that has loaded covers it. */}

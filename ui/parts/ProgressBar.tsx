@@ -1,4 +1,4 @@
-import { classes } from './classes'
+import { joinClassNames } from './joinClassNames'
 import styles from './ProgressBar.module.css'
 
 interface ProgressBarProps {
@@ -15,7 +15,7 @@ export function ProgressBar({ value, label, className }: ProgressBarProps) {
       role="progressbar"
       aria-label={label}
       aria-valuenow={part === null ? undefined : Math.round(part * 100)}
-      className={classes(styles.bar, part === null && styles.unknown, className)}
+      className={joinClassNames(styles.bar, part === null && styles.unknown, className)}
     >
       <div style={part === null ? undefined : { scale: `${part} 1` }} />
     </div>

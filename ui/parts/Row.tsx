@@ -1,5 +1,5 @@
 import { useId, useMemo, type ReactNode } from 'react'
-import { classes } from './classes'
+import { joinClassNames } from './joinClassNames'
 import { RowTextsContext } from './useLabelAttributes'
 import styles from './Row.module.css'
 
@@ -25,7 +25,7 @@ export function Row({ title, description, icon, className, children }: RowProps)
     [id, hasDescription],
   )
   return (
-    <div className={classes(styles.row, className)}>
+    <div className={joinClassNames(styles.row, className)}>
       {icon && <span className={styles.icon}>{icon}</span>}
       <div className={styles.texts}>
         <div id={texts.label}>{title}</div>

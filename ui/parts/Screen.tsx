@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
-import { classes } from './classes'
-import { isOnBackground } from './isOnBackground'
-import { tooltipWithNameIfCut } from './Tooltip'
+import { joinClassNames } from './joinClassNames'
+import { isClickOnBackground } from './isClickOnBackground'
+import { tooltipAttributesWithFullName } from './Tooltip'
 import styles from './Screen.module.css'
 
 interface ScreenProps {
@@ -35,15 +35,15 @@ export function Screen({
   children,
 }: ScreenProps) {
   return (
-    <div className={classes(styles.screen, narrow && styles.narrow, className)}>
+    <div className={joinClassNames(styles.screen, narrow && styles.narrow, className)}>
       <header
-        className={classes(styles.header, onClickBackground && styles.sticky)}
-        onClick={(event) => isOnBackground(event) && onClickBackground?.()}
+        className={joinClassNames(styles.header, onClickBackground && styles.sticky)}
+        onClick={(event) => isClickOnBackground(event) && onClickBackground?.()}
       >
         <div className={styles.name}>
           {leading}
           <div className={styles.titles}>
-            <h1 {...(typeof title === 'string' && tooltipWithNameIfCut(title))}>{title}</h1>
+            <h1 {...(typeof title === 'string' && tooltipAttributesWithFullName(title))}>{title}</h1>
             {subtitle && <div className={styles.subtitle}>{subtitle}</div>}
           </div>
         </div>

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { isOnBackground } from './isOnBackground'
+import { isClickOnBackground } from './isClickOnBackground'
 import styles from './ScreenBar.module.css'
 
 interface ScreenBarProps {
@@ -11,7 +11,7 @@ interface ScreenBarProps {
 /** A line of controls above a grid of pictures or collections. It stays visible while the user scrolls. */
 export function ScreenBar({ onClickBackground, children }: ScreenBarProps) {
   return (
-    <div className={styles.bar} onClick={(event) => isOnBackground(event) && onClickBackground?.()}>
+    <div className={styles.bar} onClick={(event) => isClickOnBackground(event) && onClickBackground?.()}>
       {children}
     </div>
   )

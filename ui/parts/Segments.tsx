@@ -1,7 +1,7 @@
 import { useId, type ReactNode } from 'react'
-import { classes } from './classes'
+import { joinClassNames } from './joinClassNames'
 import { useLabelAttributes } from './useLabelAttributes'
-import { tooltip } from './Tooltip'
+import { tooltipAttributes } from './Tooltip'
 import styles from './Segments.module.css'
 
 export interface Segment<T extends string> {
@@ -34,12 +34,16 @@ export function Segments<T extends string>({
 }: SegmentsProps<T>) {
   const name = useId()
   return (
-    <div role="radiogroup" {...useLabelAttributes(label)} className={classes(styles.segments, className)}>
+    <div
+      role="radiogroup"
+      {...useLabelAttributes(label)}
+      className={joinClassNames(styles.segments, className)}
+    >
       {options.map((option) => (
         <label
           key={option.value}
           className={styles.segment}
-          {...tooltip(option.tooltip ?? (iconsOnly ? option.label : undefined))}
+          {...tooltipAttributes(option.tooltip ?? (iconsOnly ? option.label : undefined))}
         >
           <input
             type="radio"

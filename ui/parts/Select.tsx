@@ -1,5 +1,5 @@
 import { ChevronDown } from 'lucide-react'
-import { classes } from './classes'
+import { joinClassNames } from './joinClassNames'
 import { useLabelAttributes } from './useLabelAttributes'
 import styles from './Select.module.css'
 
@@ -28,7 +28,7 @@ export function Select<T extends string>({
   className,
 }: SelectProps<T>) {
   return (
-    <span className={classes(styles.select, className)}>
+    <span className={joinClassNames(styles.select, className)}>
       <select
         {...useLabelAttributes(label)}
         value={value}

@@ -1,5 +1,5 @@
 import type { CSSProperties } from 'react'
-import { classes } from './classes'
+import { joinClassNames } from './joinClassNames'
 import { useLabelAttributes } from './useLabelAttributes'
 import styles from './Slider.module.css'
 
@@ -40,7 +40,7 @@ export function Slider({
 }: SliderProps) {
   const commit = (event: { currentTarget: HTMLInputElement }) => onCommit?.(event.currentTarget.valueAsNumber)
   return (
-    <span className={classes(styles.slider, className)}>
+    <span className={joinClassNames(styles.slider, className)}>
       <input
         type="range"
         {...useLabelAttributes(label)}

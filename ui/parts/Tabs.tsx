@@ -1,5 +1,5 @@
 import type { KeyboardEvent, ReactNode } from 'react'
-import { classes } from './classes'
+import { joinClassNames } from './joinClassNames'
 import styles from './Tabs.module.css'
 
 export interface Tab<T extends string> {
@@ -27,7 +27,7 @@ export function Tabs<T extends string>({ value, options, onChange, label, small,
     <div
       role="tablist"
       aria-label={label}
-      className={classes(styles.tabs, small && styles.small, className)}
+      className={joinClassNames(styles.tabs, small && styles.small, className)}
       onKeyDown={moveFocus}
     >
       {options.map((option) => (
@@ -42,7 +42,7 @@ export function Tabs<T extends string>({ value, options, onChange, label, small,
           onClick={() => onChange(option.value)}
         >
           {option.icon}
-          <span className={classes(option.shortLabel && styles.long)}>{option.label}</span>
+          <span className={joinClassNames(option.shortLabel && styles.long)}>{option.label}</span>
           {option.shortLabel && <span className={styles.short}>{option.shortLabel}</span>}
         </button>
       ))}

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { classes } from './classes'
+import { joinClassNames } from './joinClassNames'
 import styles from './Tag.module.css'
 
 export type Tone = 'neutral' | 'on' | 'pending' | 'off' | 'success' | 'danger'
@@ -14,7 +14,7 @@ interface TagProps {
 
 export function Tag({ tone = 'neutral', dot, className, children }: TagProps) {
   return (
-    <span className={classes(styles.tag, styles[tone], className)}>
+    <span className={joinClassNames(styles.tag, styles[tone], className)}>
       {dot && <Dot tone={tone} />}
       {children}
     </span>
@@ -27,6 +27,10 @@ export function Tag({ tone = 'neutral', dot, className, children }: TagProps) {
  */
 export function Dot({ tone, label }: { tone: Tone; label?: string }) {
   return (
-    <span className={classes(styles.dot, styles[tone])} role={label ? 'img' : undefined} aria-label={label} />
+    <span
+      className={joinClassNames(styles.dot, styles[tone])}
+      role={label ? 'img' : undefined}
+      aria-label={label}
+    />
   )
 }

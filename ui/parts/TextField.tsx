@@ -1,5 +1,5 @@
 import { useId, type ComponentProps, type KeyboardEvent, type ReactNode, type Ref } from 'react'
-import { classes } from './classes'
+import { joinClassNames } from './joinClassNames'
 import { useLabelAttributes } from './useLabelAttributes'
 import styles from './TextField.module.css'
 
@@ -51,7 +51,7 @@ export function TextField({
     ...(note ? { 'aria-describedby': `${id}note` } : {}),
   }
   return (
-    <div className={classes(styles.field, className)}>
+    <div className={joinClassNames(styles.field, className)}>
       {label && !hideLabel && (
         <label htmlFor={id} className={styles.label}>
           {label}

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 import toast, { resolveValue, useToasterStore, type Toast } from 'react-hot-toast'
 import { unreadMessages } from '../window/unreadMessages'
 import { Spinner } from './Spinner'
-import { classes } from './classes'
+import { joinClassNames } from './joinClassNames'
 import styles from './Toaster.module.css'
 import { useIsWindowInFront } from './useIsWindowInFront'
 
@@ -73,10 +73,10 @@ function ToastCard({ shown, isInFront }: { shown: Toast; isInFront: boolean }) {
   }, [id, visible])
 
   return (
-    <div className={classes(styles.place, !visible && styles.leaving)}>
+    <div className={joinClassNames(styles.place, !visible && styles.leaving)}>
       <div
         {...shown.ariaProps}
-        className={classes(styles.toast, styles[type], shown.className)}
+        className={joinClassNames(styles.toast, styles[type], shown.className)}
         onMouseEnter={() => setHovered(true)}
         onMouseLeave={() => setHovered(false)}
       >

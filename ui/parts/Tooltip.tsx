@@ -10,7 +10,7 @@ interface TooltipAttributes {
 }
 
 /** The attributes that give a control a tooltip: `<button {...tooltip('Settings')}>`. */
-export function tooltip(text: string | undefined): TooltipAttributes {
+export function tooltipAttributes(text: string | undefined): TooltipAttributes {
   return text ? { 'data-tooltip-id': tooltipId, 'data-tooltip-content': text } : {}
 }
 
@@ -18,8 +18,10 @@ export function tooltip(text: string | undefined): TooltipAttributes {
  * The attributes for a tooltip with the text `hint`. If the control doesn't show the whole name, the tooltip starts
  * with the name.
  */
-export function tooltipWithNameIfCut(name: string | undefined, hint?: string): TooltipAttributes {
-  return name ? { 'data-tooltip-id': tooltipId, 'data-tooltip-name': name, ...tooltip(hint) } : tooltip(hint)
+export function tooltipAttributesWithFullName(name: string | undefined, hint?: string): TooltipAttributes {
+  return name
+    ? { 'data-tooltip-id': tooltipId, 'data-tooltip-name': name, ...tooltipAttributes(hint) }
+    : tooltipAttributes(hint)
 }
 
 const isCut = (control: Element) =>
@@ -46,7 +48,7 @@ interface Shown {
   text: string
 }
 
-/** Shows the tooltips of all controls that have the attributes from `tooltip(…)`. Render it once per window. */
+/** Shows the tooltips of all controls that have the attributes from `tooltipAttributes(…)`. Render it once per window. */
 export function Tooltip() {
   const [shown, setShown] = useState<Shown | null>(null)
   const bubble = useRef<HTMLDivElement>(null)

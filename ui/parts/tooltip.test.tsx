@@ -1,14 +1,14 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
-import { Tooltip, tooltip } from './Tooltip'
+import { Tooltip, tooltipAttributes } from './Tooltip'
 
 afterEach(cleanup)
 
 test('a control that gets the focus shows its tooltip only if a key moved the focus there', () => {
   render(
     <>
-      <button {...tooltip('Change the crop or add a mat')}>Adjust</button>
+      <button {...tooltipAttributes('Change the crop or add a mat')}>Adjust</button>
       <Tooltip />
     </>,
   )
@@ -25,7 +25,7 @@ test('a control that gets the focus shows its tooltip only if a key moved the fo
 test('a control that comes under the resting pointer after a click shows its tooltip only when the pointer moves', async () => {
   render(
     <>
-      <button {...tooltip('Change the crop or add a mat')}>Adjust</button>
+      <button {...tooltipAttributes('Change the crop or add a mat')}>Adjust</button>
       <Tooltip />
     </>,
   )

@@ -16,7 +16,7 @@ import toast from 'react-hot-toast'
 import { ActionRow } from '../parts/ActionRow'
 import { BackButton } from '../parts/BackButton'
 import { Button } from '../parts/Button'
-import { classes } from '../parts/classes'
+import { joinClassNames } from '../parts/joinClassNames'
 import { Card } from '../parts/Card'
 import { ConfirmModal } from '../parts/ConfirmModal'
 import { Dialog } from '../parts/Dialog'
@@ -85,7 +85,7 @@ export function Samples() {
   }, [])
 
   return (
-    <main className={classes('main-content', styles.page)}>
+    <main className={joinClassNames('main-content', styles.page)}>
       <StoreProvider store={appStore}>
         <Screen
           narrow

@@ -1,7 +1,7 @@
 import { useMemo, useRef, type ReactNode } from 'react'
 import type { Wall } from '../../shared/bridge/settings'
 import { BEZEL_COLORS, DEFAULT_BEZEL } from '../../shared/wallGeometry'
-import { tooltipWithNameIfCut } from '../parts/Tooltip'
+import { tooltipAttributesWithFullName } from '../parts/Tooltip'
 import { useBoxSize } from '../send/framing/useBoxSize'
 import { useStoreState } from '../appStore'
 import type { SceneTv } from './sceneBlocks'
@@ -52,7 +52,7 @@ export function LargeSceneDrawing<Tv extends SceneTv>({
             <div
               key={wall.id}
               className={styles.wall}
-              {...tooltipWithNameIfCut(wall.name)}
+              {...tooltipAttributesWithFullName(wall.name)}
               style={{
                 left: middle,
                 top: bottom,

@@ -7,7 +7,7 @@ import { EmptyState } from '../parts/EmptyState'
 import { IconButton } from '../parts/IconButton'
 import { Picture } from '../parts/Picture'
 import { Screen } from '../parts/Screen'
-import { tooltip } from '../parts/Tooltip'
+import { tooltipAttributes } from '../parts/Tooltip'
 import { tvOrientationOr } from '../tv/tvOrientation'
 import { useTvLiveStates, type TvLiveState } from '../tv/useTvLiveStates'
 import { TvLabel } from '../tv/TvLabel'
@@ -17,7 +17,7 @@ import { sceneLook } from './sceneLook'
 import { SceneNameEditor } from './SceneNameEditor'
 import { tvNameInScene, noSourceText, scenePath, sceneThumbUrl } from './sceneItems'
 import { countTvsShowing, isTvShowing, sceneTvStatusLabel, type TvProgress } from './sceneTvStatus'
-import { SceneBadge } from './ScenesScreen'
+import { SceneStatusBadge } from './ScenesScreen'
 import { sceneMenuWithout, useSceneActions } from './useSceneActions'
 import { useScenes } from './useScenes'
 import cards from './SceneCard.module.css'
@@ -78,7 +78,7 @@ function OneScene({ scene, actions }: { scene: Scene; actions: ReturnType<typeof
           onRename={(name) => void actions.rename(scene, name)}
         />
       }
-      subtitle={<SceneBadge scene={scene} showing={count} isBeingShown={progress !== null} />}
+      subtitle={<SceneStatusBadge scene={scene} showing={count} isBeingShown={progress !== null} />}
       actions={
         <>
           <IconButton
@@ -142,7 +142,7 @@ function DetailScreen({ item, live, progress }: DetailScreenProps) {
     >
       {picture ? <Picture src={picture} alt="" /> : <NoPreview />}
       {!item.source && (
-        <span className={cards.warning} {...tooltip(noSourceText)}>
+        <span className={cards.warning} {...tooltipAttributes(noSourceText)}>
           <TriangleAlert role="img" aria-label={noSourceText} />
         </span>
       )}

@@ -1,5 +1,5 @@
 import { NameField } from '../parts/NameField'
-import { tooltipWithNameIfCut } from '../parts/Tooltip'
+import { tooltipAttributesWithFullName } from '../parts/Tooltip'
 import { useIsRenaming } from '../parts/useIsRenaming'
 import styles from './SceneCard.module.css'
 
@@ -44,7 +44,7 @@ export function SceneNameEditor({
           className={styles.text}
           onClick={onClick}
           onDoubleClick={() => setEditing(true)}
-          {...tooltipWithNameIfCut(name, 'Double-click to rename')}
+          {...tooltipAttributesWithFullName(name, 'Double-click to rename')}
         >
           {name}
         </span>

@@ -7,7 +7,7 @@ import { IconButton } from '../parts/IconButton'
 import { InfoMark } from '../parts/InfoMark'
 import { Screen } from '../parts/Screen'
 import { Tag } from '../parts/Tag'
-import { tooltip } from '../parts/Tooltip'
+import { tooltipAttributes } from '../parts/Tooltip'
 import { useTvLiveStates, type TvLiveStates } from '../tv/useTvLiveStates'
 import { NoScenesDrawing } from './NoScenesDrawing'
 import { SmallSceneDrawing } from './SmallSceneDrawing'
@@ -40,7 +40,12 @@ export function ScenesScreen() {
         </>
       }
       actions={
-        <Button variant="primary" icon={<Plus />} onClick={create} {...tooltip('Choose a piece for each TV')}>
+        <Button
+          variant="primary"
+          icon={<Plus />}
+          onClick={create}
+          {...tooltipAttributes('Choose a piece for each TV')}
+        >
           New scene
         </Button>
       }
@@ -103,7 +108,7 @@ function SceneCard({ scene, live, actions }: { scene: Scene; live: TvLiveStates;
             aria-label={`Show ${name} on your TVs`}
             className={cards.play}
             onClick={() => void show(scene)}
-            {...tooltip(isUp ? 'Show again' : 'Show on TVs')}
+            {...tooltipAttributes(isUp ? 'Show again' : 'Show on TVs')}
           >
             <Play />
           </button>
@@ -116,7 +121,7 @@ function SceneCard({ scene, live, actions }: { scene: Scene; live: TvLiveStates;
           renameRequest={actions.renameRequestFor(scene)}
           onRename={(name) => void actions.rename(scene, name)}
         />
-        <SceneBadge scene={scene} showing={count} isBeingShown={progress !== null} />
+        <SceneStatusBadge scene={scene} showing={count} isBeingShown={progress !== null} />
         <span className={cards.actions}>
           <IconButton
             small
@@ -152,7 +157,7 @@ interface SceneBadgeProps {
   isBeingShown: boolean
 }
 
-export function SceneBadge({ scene: { items }, showing, isBeingShown }: SceneBadgeProps) {
+export function SceneStatusBadge({ scene: { items }, showing, isBeingShown }: SceneBadgeProps) {
   const total = items.length
   if (isBeingShown) return <Tag tone="pending">Showing…</Tag>
   if (total > 0 && showing === total) {

@@ -3,7 +3,7 @@ import { TriangleAlert } from 'lucide-react'
 import type { Scene, SceneItem } from '../../shared/bridge/scenesAndWalls'
 import type { Wall } from '../../shared/bridge/settings'
 import { Picture } from '../parts/Picture'
-import { tooltip } from '../parts/Tooltip'
+import { tooltipAttributes } from '../parts/Tooltip'
 import { useBoxSize } from '../send/framing/useBoxSize'
 import { tvOrientationOr } from '../tv/tvOrientation'
 import type { TvLiveStates } from '../tv/useTvLiveStates'
@@ -104,14 +104,14 @@ function CardScreen({ item, rect, bezel, label, progress, absence }: CardScreenP
       style={{ ...rect, outlineWidth: Math.max(1.5, bezel) }}
       data-away={absence ?? undefined}
       data-progress={progress?.status}
-      {...tooltip(label + (absence ? absenceTexts[absence] : ''))}
+      {...tooltipAttributes(label + (absence ? absenceTexts[absence] : ''))}
     >
       <Picture src={sceneThumbUrl(item)} alt="" />
       {progress?.status === 'uploading' && (
         <span className={styles.note}>{progress.firstSend ? 'Sending…' : 'Sending again…'}</span>
       )}
       {!item.source && !progress && (
-        <span className={styles.warning} {...tooltip(noSourceText)}>
+        <span className={styles.warning} {...tooltipAttributes(noSourceText)}>
           <TriangleAlert role="img" aria-label={noSourceText} />
         </span>
       )}

@@ -1,5 +1,5 @@
 import type { Artwork, RemoteEntry } from '../../shared/artwork'
-import { hasOnlineOriginal, storedTitleOf } from '../../shared/artworkReaders'
+import { hasOnlineOriginal, titleToStore } from '../../shared/artworkReaders'
 import { localFileUrl } from '../../shared/localFileUrl'
 import { pictureAreaInFramedFile } from './framing/pictureRecipes'
 import { fileNameOf } from './importing/stagedFiles'
@@ -27,7 +27,7 @@ export function makeSavedImageRecord(savedPath: string, item: Artwork): Artwork 
     variantKey,
     recipe,
     trackAsDistinctVariant,
-    title: storedTitleOf(item) || fileNameOf(savedPath),
+    title: titleToStore(item) || fileNameOf(savedPath),
     metadata,
     source: 'local',
     originalRemoteEntry: hasOnlineOriginal(item) ? (item.originalRemoteEntry ?? entryOf(item)) : null,

@@ -6,7 +6,7 @@ import { hostBridge } from '../bridge'
 import { authService } from '../window/account/authService'
 import { useStoreActions, useStoreState } from '../appStore'
 import { retryWhenOnlineOrAfterDelay } from '../window/retryWhenOnlineOrAfterDelay'
-import { useRefreshOnReturn } from './useRefreshOnReturn'
+import { useAccountRefreshOnReturn } from './useAccountRefreshOnReturn'
 import { useSessionRefresh } from '../window/account/useSessionRefresh'
 
 /** Keeps the TVs, walls, collections and the user in the store up to date with the host and the account. */
@@ -62,7 +62,7 @@ export function AppEffects() {
     window.addEventListener('auth:session-refreshed', onRefreshed)
     return () => window.removeEventListener('auth:session-refreshed', onRefreshed)
   }, [resyncHostSession])
-  useRefreshOnReturn()
+  useAccountRefreshOnReturn()
 
   useEffect(() => {
     const onExpired = () => void endSession()

@@ -2,15 +2,15 @@ import { useRef, useState } from 'react'
 import { MemoryRouter } from 'react-router'
 import { AppRoutes } from './AppRoutes'
 import { Button } from '../parts/Button'
-import { classes } from '../parts/classes'
+import { joinClassNames } from '../parts/joinClassNames'
 import { focusableControlsIn } from '../parts/useModalFocus'
 import { PhotoImport } from '../send/importing/PhotoImport'
 import { SendToProvider } from '../send/sendTo/SendToProvider'
 import { DropOverlay } from '../send/importing/DropOverlay'
 import { TvAuthPrompt } from '../tv/TvAuthPrompt'
-import { deleteStoredHistory, restoreHistory } from '../window/storedHistory'
+import { deleteStoredHistory, readInitialHistory } from '../window/storedHistory'
 import { useStoreState } from '../appStore'
-import { MenuCommands } from './MenuCommands'
+import { MenuCommandHandler } from './MenuCommandHandler'
 import { PlaceProvider } from '../window/navigation'
 import { ScrollReset } from './ScrollReset'
 import { Sidebar } from './sidebar/Sidebar'
@@ -32,13 +32,13 @@ function Layout({ isNew }: { isNew: boolean }) {
   const content = useRef<HTMLElement>(null)
   const [{ places, cursor }] = useState(() => {
     if (isNew) deleteStoredHistory()
-    return restoreHistory()
+    return readInitialHistory()
   })
   return (
     <MemoryRouter initialEntries={places} initialIndex={cursor}>
       <ScrollReset />
       <PlaceProvider visited={{ entries: places.map(({ key }) => key), cursor }}>
-        <MenuCommands />
+        <MenuCommandHandler />
         <SendToProvider>
           <DropOverlay>
             <div className={styles.frame}>
@@ -47,7 +47,7 @@ function Layout({ isNew }: { isNew: boolean }) {
               />
               <TitleBar />
               <Sidebar />
-              <main ref={content} className={classes('main-content', styles.content)}>
+              <main ref={content} className={joinClassNames('main-content', styles.content)}>
                 <AppRoutes />
               </main>
             </div>

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { eventually } from '../../script/eventually'
 import type { AccountServer } from '../../simulators/account/accountServer'
-import { readArtwork } from '../../shared/artworkRecords'
+import { artworkFromRecord } from '../../shared/artworkRecords'
 import { startTestAccountServer } from '../window/account/testAccountServer'
 import { isImageDownloaded } from '../window/imageDownloadKey'
 import { createAppStore } from '../appStore'
@@ -121,7 +121,7 @@ test('pictures that an earlier version has saved are known, however it has spell
   const old = ['Met:Ab1', 'variant:frame-mat:1:Met:Ab1', 'wikimedia:File:Sea.jpg', 'variant:collage:1']
   localStorage.setItem('downloadedImages', JSON.stringify(old))
   const saved = downloadedKeys(createAppStore().getState().downloadedImages)
-  const work = readArtwork({ id: 'Ab1', source: 'Met' })
+  const work = artworkFromRecord({ id: 'Ab1', source: 'Met' })
   expect(isImageDownloaded(saved, work)).toBe(true)
   expect(isImageDownloaded(saved, { ...work, variantKey: 'frame-mat:1' })).toBe(true)
   expect([...saved].slice(2)).toEqual(old.slice(2))

@@ -3,9 +3,9 @@ import { CircleAlert, Hourglass, X } from 'lucide-react'
 import type { TvAuthorizationPrompt } from '../../shared/bridge/tv'
 import { hostBridge } from '../bridge'
 import { Button } from '../parts/Button'
-import { classes } from '../parts/classes'
+import { joinClassNames } from '../parts/joinClassNames'
 import { IconButton } from '../parts/IconButton'
-import { tooltipWithNameIfCut } from '../parts/Tooltip'
+import { tooltipAttributesWithFullName } from '../parts/Tooltip'
 import { useDelayedNull } from '../parts/useDelayedNull'
 import styles from './TvAuthPrompt.module.css'
 
@@ -54,7 +54,7 @@ export function TvAuthPrompt() {
       role="dialog"
       aria-live="polite"
       aria-labelledby={titleId}
-      className={classes(styles.card, prompt === null && styles.leaving)}
+      className={joinClassNames(styles.card, prompt === null && styles.leaving)}
     >
       <IconButton
         small
@@ -71,13 +71,13 @@ export function TvAuthPrompt() {
       <div className={styles.text}>
         <h2 id={titleId}>
           {shown.tv?.name && (
-            <span className={styles.tv} {...tooltipWithNameIfCut(shown.tv.name)}>
+            <span className={styles.tv} {...tooltipAttributesWithFullName(shown.tv.name)}>
               {shown.tv.name}
             </span>
           )}
           {shown.title}
         </h2>
-        <p {...tooltipWithNameIfCut(shown.message)}>{shown.message}</p>
+        <p {...tooltipAttributesWithFullName(shown.message)}>{shown.message}</p>
       </div>
       <Button small variant={shown.status === 'error' ? 'danger' : 'plain'} onClick={hide}>
         {shown.waiting ? 'Keep Waiting in Background' : 'Dismiss'}

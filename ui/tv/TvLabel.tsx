@@ -1,6 +1,6 @@
 import type { Orientation } from '../../shared/bridge/pictures'
 import type { TvLiveState } from './useTvLiveStates'
-import { tooltipWithNameIfCut } from '../parts/Tooltip'
+import { tooltipAttributesWithFullName } from '../parts/Tooltip'
 import { SingleTvIcon } from '../parts/WallIcon'
 import { connectionToneAndLabel } from './connectionToneAndLabel'
 import styles from './TvLabel.module.css'
@@ -17,7 +17,10 @@ interface TvLabelProps {
 
 /** The label above the drawing of a TV: its name, and an icon in the colour of its connection state. */
 export const TvLabel = ({ name, orientation, live, notes, isFaint }: TvLabelProps) => (
-  <span className={styles.label} {...tooltipWithNameIfCut([name, ...notes].filter(Boolean).join(' · '))}>
+  <span
+    className={styles.label}
+    {...tooltipAttributesWithFullName([name, ...notes].filter(Boolean).join(' · '))}
+  >
     <span className={styles.tv}>
       <SingleTvIcon
         orientation={orientation}

@@ -1,5 +1,5 @@
 import { NameField } from '../parts/NameField'
-import { tooltip, tooltipWithNameIfCut } from '../parts/Tooltip'
+import { tooltipAttributes, tooltipAttributesWithFullName } from '../parts/Tooltip'
 import { useIsRenaming } from '../parts/useIsRenaming'
 import type { WindowTv } from '../window/savedTvs'
 import { useStoreActions } from '../appStore'
@@ -24,7 +24,7 @@ export function TvNameInline({ tv, displayName, startEditing }: TvNameInlineProp
         className={title.name}
         disabled={!tv}
         onClick={() => setEditing(true)}
-        {...(tv ? tooltipWithNameIfCut(displayName, 'Rename TV') : tooltip(displayName))}
+        {...(tv ? tooltipAttributesWithFullName(displayName, 'Rename TV') : tooltipAttributes(displayName))}
       >
         {displayName}
       </button>

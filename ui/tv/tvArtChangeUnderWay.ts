@@ -7,7 +7,7 @@ const works = new Observable(0)
  * Wraps work that changes the art on a TV, or what the TV shows. Closing the window doesn't interrupt the work (see
  * `withPageKeptOpen`). When all such work has ended, even with an error, open TV screens read their lists of art again.
  */
-export async function withTvArtChangeUnderWay<T>(work: () => Promise<T>): Promise<T> {
+export async function runTvArtChange<T>(work: () => Promise<T>): Promise<T> {
   works.set(works.get() + 1)
   try {
     return await withPageKeptOpen(work)

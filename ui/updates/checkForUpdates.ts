@@ -4,7 +4,7 @@ import { appVersion } from '../window/appVersion'
 import { toUserMessage } from '../window/toUserMessage'
 import { startUpdateStep, failureMessages } from './startUpdateStep'
 import { downloadUpdateIfConfirmed } from './downloadUpdateIfConfirmed'
-import { tellAboutUpdate } from './tellAboutUpdate'
+import { showUpdateMessage } from './showUpdateMessage'
 
 const failed = 'Failed to check for updates'
 
@@ -16,7 +16,7 @@ export async function checkForUpdates(): Promise<void> {
     else await showUpdateOutcome(answer)
   } catch (error) {
     console.error('Update check failed:', error)
-    await tellAboutUpdate(toUserMessage(error, failed))
+    await showUpdateMessage(toUserMessage(error, failed))
   }
 }
 
@@ -41,9 +41,9 @@ async function showUpdateOutcome({ status, info, error, progress }: UpdaterState
   else if (status === 'available') await downloadUpdateIfConfirmed(info)
   else if (status === 'ready') await askToInstall(info)
   else if (status === 'downloading')
-    await tellAboutUpdate(`The update is being downloaded (${progress}%).`, 'info')
-  else if (status === 'error' && error) await tellAboutUpdate(toUserMessage(error, failed))
-  else if (status === 'unsupported') await tellAboutUpdate('Auto-updater is not available for this build')
+    await showUpdateMessage(`The update is being downloaded (${progress}%).`, 'info')
+  else if (status === 'error' && error) await showUpdateMessage(toUserMessage(error, failed))
+  else if (status === 'unsupported') await showUpdateMessage('Auto-updater is not available for this build')
 }
 
 async function askToInstall(info: UpdaterState['info']): Promise<void> {

@@ -1,5 +1,5 @@
 import { toUserMessage } from '../window/toUserMessage'
-import { tellAboutUpdate } from './tellAboutUpdate'
+import { showUpdateMessage } from './showUpdateMessage'
 
 /** The messages for the user if the host gives no reason for a failure. */
 export const failureMessages = {
@@ -22,6 +22,6 @@ export async function startUpdateStep(
     console.error(failureMessage, error)
     why = error
   }
-  await tellAboutUpdate(toUserMessage(why, failureMessage))
+  await showUpdateMessage(toUserMessage(why, failureMessage))
   return false
 }

@@ -1,7 +1,7 @@
 import { Pencil } from 'lucide-react'
 import { IconButton } from '../parts/IconButton'
 import { NameField } from '../parts/NameField'
-import { tooltipWithNameIfCut } from '../parts/Tooltip'
+import { tooltipAttributesWithFullName } from '../parts/Tooltip'
 import { useIsRenaming } from '../parts/useIsRenaming'
 import title from '../parts/Title.module.css'
 import styles from './WallScreen.module.css'
@@ -36,7 +36,7 @@ export function WallNameEditor({ name, startEditing, onRename }: WallNameEditorP
         type="button"
         className={title.name}
         onClick={() => setEditing(true)}
-        {...tooltipWithNameIfCut(name)}
+        {...tooltipAttributesWithFullName(name)}
       >
         {name}
       </button>

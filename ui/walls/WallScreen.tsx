@@ -7,7 +7,7 @@ import type { TvKey } from '../../shared/tvKeys'
 import { Button } from '../parts/Button'
 import { Screen } from '../parts/Screen'
 import { Tag } from '../parts/Tag'
-import { tooltip } from '../parts/Tooltip'
+import { tooltipAttributes } from '../parts/Tooltip'
 import { useStoreState } from '../appStore'
 import { tvsByKey, wallTvLabel, type WindowTv } from '../window/savedTvs'
 import { ArtPanel } from './art/ArtPanel'
@@ -19,7 +19,7 @@ import { sendButtonLabel } from './art/wallSend'
 import { EditWall } from './editing/EditWall'
 import { useEditableWall, type EditableWall } from './editing/useEditableWall'
 import { WallWithArt } from './WallWithArt'
-import { NoWall } from './NoWall'
+import { WallLoadingOrMissing } from './WallLoadingOrMissing'
 import { saveWallAsScene } from './saved/saveWallAsScene'
 import { saveDialogTexts } from './saved/saveDialogTexts'
 import { SaveNameDialog } from './saved/SaveNameDialog'
@@ -43,7 +43,7 @@ function OneWall({ wallId, isEditing }: { wallId: string; isEditing: boolean }) 
   const { wall } = edits
   useConnectTvsWhenWallOpens(wall?.panels)
   useOrientationPolling(wall?.panels.map(({ tvKey }) => tvKey) ?? [])
-  return wall ? <OpenWall wall={wall} edits={edits} isEditing={isEditing} /> : <NoWall />
+  return wall ? <OpenWall wall={wall} edits={edits} isEditing={isEditing} /> : <WallLoadingOrMissing />
 }
 
 /**
@@ -176,7 +176,7 @@ function SavedButtons({ wall }: { wall: Wall }) {
         <Button
           icon={<Bookmark />}
           onClick={() => setNaming(true)}
-          {...tooltip('Keep what the TVs show now, to put back in one click')}
+          {...tooltipAttributes('Keep what the TVs show now, to put back in one click')}
         >
           Save
         </Button>
@@ -185,7 +185,7 @@ function SavedButtons({ wall }: { wall: Wall }) {
         <Button
           icon={<History />}
           onClick={() => void navigate(`${wallPath(wall)}/saved`)}
-          {...tooltip("This wall's scenes and recent sends, ready to put back")}
+          {...tooltipAttributes("This wall's scenes and recent sends, ready to put back")}
         >
           Saved {scenes > 0 && <Tag>{scenes}</Tag>}
         </Button>

@@ -8,7 +8,7 @@ import { EmptyState } from '../parts/EmptyState'
 import { Segments } from '../parts/Segments'
 import { useTvLiveStates } from '../tv/useTvLiveStates'
 import { tvScreenPath, wallTvLabel, type WindowTv } from '../window/savedTvs'
-import { PictureAfterItsThumbnail } from './art/ArtPreview'
+import { PictureOverThumbnail } from './art/ArtPreview'
 import { wholePictureRect, framingAtZoom, type FramedArt } from './art/framedArt'
 import { TvWithArt } from './art/TvWithArt'
 import type { HoveredPiece } from './art/QueueStrip'
@@ -187,7 +187,7 @@ function WholePicture({ framed, isOverOthers }: { framed: FramedArt; isOverOther
   const style = { '--x': x, '--y': y, '--w': width, '--h': height } as CSSProperties
   return (
     <div className={styles.around} data-over={isOverOthers || undefined} style={style}>
-      <PictureAfterItsThumbnail piece={framed.piece} />
+      <PictureOverThumbnail piece={framed.piece} />
     </div>
   )
 }

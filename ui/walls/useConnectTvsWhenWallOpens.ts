@@ -1,14 +1,14 @@
 import { useEffect, useRef } from 'react'
 import type { WallPanel } from '../../shared/bridge/settings'
 import { hostBridge } from '../bridge'
-import { useIsNewVisit } from '../window/useIsNewVisit'
+import { useIsNewNavigation } from '../window/useIsNewNavigation'
 
 /**
  * Makes the host connect a wall's offline TVs at once, when the user opens the wall or when it gets other TVs. Only
  * opening the wall wakes them, because another computer may have added the TVs.
  */
 export function useConnectTvsWhenWallOpens(panels: readonly WallPanel[] = []): void {
-  const mayWake = useRef(useIsNewVisit())
+  const mayWake = useRef(useIsNewNavigation())
   const tvKeys = JSON.stringify(panels.map(({ tvKey }) => tvKey))
   useEffect(() => {
     if (tvKeys === '[]') return

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { beforeAll, expect, test } from 'vitest'
-import { readArtwork, type ArtworkRecord } from '../../shared/artworkRecords'
+import { artworkFromRecord, type ArtworkRecord } from '../../shared/artworkRecords'
 import {
   directThumbnailUrlOf,
   largePictureUrlOf,
@@ -63,7 +63,7 @@ test.each<[string, ArtworkRecord, string | null]>([
   ['Unsplash, even if the server has marked it', { needsProxy: true, urls: { regular: unsplash } }, unsplash],
   ['a record without any address', {}, null],
 ])('the large picture of %s', (_, image, address) => {
-  expect(largePictureUrlOf(readArtwork(image))).toBe(address)
+  expect(largePictureUrlOf(artworkFromRecord(image))).toBe(address)
 })
 
 test('only `directThumbnailUrlOf` loads a thumbnail from an unknown website without the proxy', () => {

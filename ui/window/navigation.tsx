@@ -15,7 +15,7 @@ import {
   type NavigateOptions,
 } from 'react-router'
 import { rememberPlace } from './storedHistory'
-import { visitedAfterMove, type VisitedPlaces } from './visitedPlaces'
+import { historyAfterNavigation, type VisitedPlaces } from './visitedPlaces'
 
 interface Place {
   location: Location
@@ -63,7 +63,7 @@ export function PlaceProvider({ visited, children }: PlaceProviderProps) {
   useLayoutEffect(() => {
     latest.current = navigate
     const isNew = place.location !== location
-    if (isNew) place.visited = visitedAfterMove(place.visited, location.key, move)
+    if (isNew) place.visited = historyAfterNavigation(place.visited, location.key, move)
     place.location = location
     rememberPlace(location, place.visited)
     if (isNew) place.listeners.forEach((listener) => listener())
@@ -102,7 +102,7 @@ export function useLocationPart<T extends string | number | boolean | null>(
 }
 
 /** Whether "Go back" (-1) or "Go forward" (1) leads to another place. */
-export function useCanGo(step: -1 | 1): boolean {
+export function useCanGoBackOrForward(step: -1 | 1): boolean {
   const place = usePlaceContext()
   return useSyncExternalStore(place.subscribe, () => {
     const { entries, cursor } = place.visited

@@ -66,7 +66,7 @@ function deleteEntries(isGone: (place: string) => boolean): void {
  * The history with which a new page begins. If the user has closed the window and opens it again, the history continues
  * where it was. After a reload, at the next start of Orvella and for another user, it begins at Home.
  */
-export function restoreHistory(): { places: Place[]; cursor: number } {
+export function readInitialHistory(): { places: Place[]; cursor: number } {
   const [load] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
   const last = jsonStorage.get<StoredHistory | null>(LIST, null)
   const isOwn = !last?.user || last.user === sessionStore.getUser()?.id

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { visitedAfterMove, type Move, type VisitedPlaces } from './visitedPlaces'
+import { historyAfterNavigation, type Move, type VisitedPlaces } from './visitedPlaces'
 
 const after = (...moves: [Move, string][]): VisitedPlaces =>
-  moves.reduce((places, [move, place]) => visitedAfterMove(places, place, move), {
+  moves.reduce((places, [move, place]) => historyAfterNavigation(places, place, move), {
     entries: ['A'],
     cursor: 0,
   } as VisitedPlaces)

@@ -11,7 +11,7 @@ export type Move = 'POP' | 'PUSH' | 'REPLACE'
  * Returns the list after a navigation. "POP" means that the user went back or forward. The router doesn't say how far,
  * so the new index is found by the place's key.
  */
-export function visitedAfterMove(
+export function historyAfterNavigation(
   { entries, cursor }: VisitedPlaces,
   place: string,
   move: Move,

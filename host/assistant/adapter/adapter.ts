@@ -1,7 +1,7 @@
 import { isObject, stringOrNull, type JsonObject } from '../../../shared/jsonObject'
 import { messageOf } from '../../../shared/messageOf'
 import { catalogueOfThisVersion, type AssistantCatalogue } from '../toolCatalogue'
-import { callApplication, keepAnnouncingClient } from './runningApplication'
+import { callApplication, keepConnectedToApplication } from './runningApplication'
 import { clientNameWithHostApp } from './clientName'
 import { toMcpToolResult } from './toolResult'
 
@@ -98,7 +98,9 @@ export class Adapter {
     await this.refreshCatalog(DESCRIBE_TIMEOUT_MS).catch(() => {})
     if (!this.hasPresence) {
       this.hasPresence = true
-      void this.clientName.then((client) => keepAnnouncingClient(client, () => void this.refreshAndNotify()))
+      void this.clientName.then((client) =>
+        keepConnectedToApplication(client, () => void this.refreshAndNotify()),
+      )
     }
     return {
       protocolVersion: protocolVersion || DEFAULT_PROTOCOL_VERSION,

@@ -129,9 +129,9 @@ export async function callApplication(
  * Keeps a connection open, so that Orvella can show which AI apps are connected. While the application is closed, this
  * function tries again every few seconds. It calls `onConnected` after each successful connection.
  */
-export function keepAnnouncingClient(client: string | null, onConnected: () => void): void {
+export function keepConnectedToApplication(client: string | null, onConnected: () => void): void {
   const later = () =>
-    void setTimeout(() => keepAnnouncingClient(client, onConnected), PRESENCE_RETRY_MS).unref()
+    void setTimeout(() => keepConnectedToApplication(client, onConnected), PRESENCE_RETRY_MS).unref()
   let socketPath
   try {
     socketPath = findApp().socketPath

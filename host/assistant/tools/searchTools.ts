@@ -1,6 +1,6 @@
 import { allArtSources, isArtSource, type ArtSource } from '../../../shared/artSources'
-import { findListOrEmpty } from '../../../shared/findList'
-import { readArtwork, type ArtworkRecord } from '../../../shared/artworkRecords'
+import { findListInAnswerOrEmpty } from '../../../shared/findListInAnswer'
+import { artworkFromRecord, type ArtworkRecord } from '../../../shared/artworkRecords'
 import type { JsonObject } from '../../../shared/jsonObject'
 import type { ToolHandlers } from '../controlServer'
 import { isWebAddress } from '../imageInput'
@@ -36,9 +36,9 @@ export function searchTools({ account, known, makeThumbnail }: ToolContext): Too
       if (!isArtSource(source)) throw new ToolError(`source must be one of ${allArtSources.join(', ')}`)
       const count = clampCount(limit, 20, 8)
       const body = await account.apiGet(`/api/${source}/search`, searchOf(source, query, count))
-      const artworks = findListOrEmpty<ArtworkRecord>(body, listNames)
+      const artworks = findListInAnswerOrEmpty<ArtworkRecord>(body, listNames)
         .slice(0, count)
-        .map((image) => known.rememberImage(readArtwork({ ...image, source }), source))
+        .map((image) => known.rememberImage(artworkFromRecord({ ...image, source }), source))
       const others = allArtSources.filter((other) => other !== source).join(', ')
       return {
         query,
@@ -55,7 +55,7 @@ export function searchTools({ account, known, makeThumbnail }: ToolContext): Too
     async list_curated_collections({ section }) {
       const body = await account.apiGet('/api/collections/featured', { type: section })
       const place = ({ position }: CuratedCollection) => position ?? LAST
-      const collections = findListOrEmpty<CuratedCollection>(body, listNames).sort(
+      const collections = findListInAnswerOrEmpty<CuratedCollection>(body, listNames).sort(
         (left, right) => place(left) - place(right) || String(left.name).localeCompare(String(right.name)),
       )
       return {
@@ -74,9 +74,9 @@ export function searchTools({ account, known, makeThumbnail }: ToolContext): Too
         if (error.cause !== 404) throw error
         throw new ToolError('No curated collection with that id. Use list_curated_collections to see them.')
       })
-      const rows = findListOrEmpty<ArtworkRecord>(answer, listNames)
+      const rows = findListInAnswerOrEmpty<ArtworkRecord>(answer, listNames)
       const artworks = rows.slice(0, clampCount(limit, 50, 12)).map((row) => {
-        const image = readArtwork({ ...row, id: row.image_id ?? row.id })
+        const image = artworkFromRecord({ ...row, id: row.image_id ?? row.id })
         return known.rememberImage(image, image.source ?? null)
       })
       return {

@@ -2,7 +2,7 @@ import { SCENE_ACTION, stepsOf } from '../../../shared/automationActions'
 import { readTarget } from '../../../shared/automationTarget'
 import type { AutomationStep, Automation, AutomationAction } from '../../../shared/bridge/automations'
 import type { SavedTv } from '../../../shared/bridge/settings'
-import { stepTypeOf } from '../../automations/stepTypes'
+import { findStepTypeDefinition } from '../../automations/stepTypes'
 import { timingForTray } from './timingForTray'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
@@ -22,7 +22,7 @@ export type IsConnected = (tv: SavedTv) => boolean
 export function trayLabelOf(automation: Automation, locale?: string): string {
   const { action, name, lastRunStatus } = automation
   const attention = lastRunStatus === 'failed' ? ' (needs attention)' : ''
-  return `${stepTypeOf(action)?.trayMark ?? '•'} ${name} · ${timingForTray(automation, locale)}${attention}`
+  return `${findStepTypeDefinition(action)?.trayMark ?? '•'} ${name} · ${timingForTray(automation, locale)}${attention}`
 }
 
 export function describeAction(action: AutomationAction): string {
@@ -32,7 +32,7 @@ export function describeAction(action: AutomationAction): string {
 }
 
 const describeStep = (step: AutomationStep): string =>
-  stepTypeOf(step)?.trayText(step.params) ?? 'Run automation'
+  findStepTypeDefinition(step)?.trayText(step.params) ?? 'Run automation'
 
 export function getPrimaryTvTrayState(tv: SavedTv | null, isConnected: IsConnected): PrimaryTvTrayState {
   if (!tv) return { hasPrimaryTv: false, tv, isConnected: false, statusLabel: 'Primary TV not set' }

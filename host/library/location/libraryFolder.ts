@@ -4,7 +4,7 @@ import { basename, dirname, join } from 'node:path'
 import { LIBRARY_AWAY_MESSAGE } from '../../../shared/bridge/library'
 import { codedError } from '../../../shared/errorCodes'
 import type { FileSystemService } from '../../storage/fileSystemService'
-import { folderIdOrNull } from '../../storage/folderId'
+import { idIfSafeFolderName } from '../../storage/folderId'
 import { makeFolderWithoutParents } from '../../storage/makeFolderWithoutParents'
 import { isPathInside } from '../../storage/isPathInside'
 import { pathExists } from '../../storage/pathExists'
@@ -33,7 +33,7 @@ export async function listCollectionIds(baseDir: string): Promise<string[]> {
   const entries = await listFolder(baseDir)
   return entries
     .filter((entry) => entry.isDirectory() && !isLeftoverFolderName(entry.name))
-    .flatMap(({ name }) => folderIdOrNull(name) ?? [])
+    .flatMap(({ name }) => idIfSafeFolderName(name) ?? [])
 }
 
 /** The library's location on disk, and access to its files. */

@@ -1,7 +1,7 @@
 import { copyFileSync, readFileSync, readdirSync, symlinkSync, unlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import { readArtwork } from '../../../shared/artworkRecords'
+import { artworkFromRecord } from '../../../shared/artworkRecords'
 import type { Artwork } from '../../../shared/artwork'
 import type { CollectionSyncRequest, SavedDownload, TvSyncStatus } from '../../../shared/bridge/library'
 import { createDefaultMatSettings } from '../../../shared/frameMatting'
@@ -49,7 +49,7 @@ async function start(tv: TvOptions = {}, options: TestWindowOptions = {}) {
   const collectionMeta = { name: 'Sea', isLocalOnly: false, isSystemCollection: false, isProtected: false }
   await ask('collections.appendToLocal', { collectionId: 'sea', localInputs, collectionMeta })
   const remoteImages: Artwork[] = works.slice(0, 3).map(({ id, title }) =>
-    readArtwork({
+    artworkFromRecord({
       id: `row ${id}`,
       image_id: id,
       source: 'met',

@@ -12,7 +12,7 @@ import { tvNameOf } from '../../../shared/tvName'
 import type { Host } from '../../host'
 import { wasSentOnItsOwn } from '../purposes'
 import { importOldSyncedPieces } from './importOldSyncedPieces'
-import { clearScopeOfSync, findPiecesToClear, OldPieces } from './oldPieces'
+import { deletionScopeOfSync, findPiecesToClear, OldPieces } from './oldPieces'
 import { PreparedPictures } from './preparedPictures'
 import { RunningSync, SyncEnded } from './runningSync'
 import { withHashesOfSentFiles, withHashesOfTurnedVersions } from './sentFiles'
@@ -84,7 +84,7 @@ async function sendCollection(
   sync.endIfStopped()
 
   const onTv = findItemsOnTv(situation)
-  const clearScope = clearScopeOfSync(request, situation)
+  const clearScope = deletionScopeOfSync(request, situation)
   if (clearScope === 'all' && items.length === 0) throw new Error(emptyCollection)
   const toClear = await findPiecesToClear(host, sync, request, situation, onTv)
   const oldPieces = new OldPieces(host, sync, progress, toClear, clearScope, onTv)

@@ -1,5 +1,5 @@
 import type { ClearScope, CollectionSyncRequest, PiecesToClear } from '../../../shared/bridge/library'
-import { clearScopeOf } from '../../../shared/clearingAutomations'
+import { requestedDeletionScopeOf } from '../../../shared/clearingAutomations'
 import type { Host } from '../../host'
 import { isTvError } from '../../tv/tvErrors'
 import type { LedgerEntry } from '../uploadLedger'
@@ -19,8 +19,11 @@ import { imageCountText, type SyncProgress } from './syncProgress'
 type Services = Pick<Host, 'library' | 'uploadLedger' | 'tvConnections' | 'pieceActions'>
 
 /** Which old pieces this sync deletes. A resumed sync only deletes what the user had agreed to before. */
-export const clearScopeOfSync = (request: CollectionSyncRequest, { lastSync }: SyncSituation): ClearScope =>
-  request.resume ? (lastSync?.toClear && lastSync.clearScope) || 'none' : clearScopeOf(request)
+export const deletionScopeOfSync = (
+  request: CollectionSyncRequest,
+  { lastSync }: SyncSituation,
+): ClearScope =>
+  request.resume ? (lastSync?.toClear && lastSync.clearScope) || 'none' : requestedDeletionScopeOf(request)
 
 /**
  * Finds the pieces that a sync deletes from the TV, as the user has agreed. For a resumed sync, these are the pieces
@@ -34,7 +37,7 @@ export async function findPiecesToClear(
   onTv: readonly ItemOnTv[],
 ): Promise<PiecesToClear | null> {
   const { listed, lastSync } = situation
-  const clearScope = clearScopeOfSync(request, situation)
+  const clearScope = deletionScopeOfSync(request, situation)
   const confirmedAt = new Date().toISOString()
   if (clearScope === 'none') return null
   const left = request.resume ? lastSync?.toClear : null

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import type { Artwork } from '../../../shared/artwork'
 import { largestUrlOf } from '../../../shared/artworkReaders'
 import type { CollectionSyncRequest, LocalArtifact, SyncStatusItem } from '../../../shared/bridge/library'
-import { readArtwork } from '../../../shared/artworkRecords'
+import { artworkFromRecord } from '../../../shared/artworkRecords'
 import { AccountRowMatcher } from '../../../shared/accountRowMatcher'
 import { normalizeUrl } from '../../../shared/artworkKeys'
 import type { Host } from '../../host'
@@ -43,7 +43,7 @@ export type SyncItem = FileSyncItem | DownloadSyncItem
 
 /** The artwork to store in the record of sent art. */
 export const artworkOf = (item: SyncItem): Artwork =>
-  item.kind === 'file' ? readArtwork(item.artifact) : item.sourceImage
+  item.kind === 'file' ? artworkFromRecord(item.artifact) : item.sourceImage
 
 const hashString = (value: string) => createHash('sha256').update(value).digest('hex')
 
@@ -78,7 +78,7 @@ export function listSyncItems({
   const claimed = new Set<Artwork>()
 
   const files = artifacts.flatMap((artifact): FileSyncItem[] => {
-    const own = accountRows.findAll(readArtwork(artifact)).filter((row) => !claimed.has(row))
+    const own = accountRows.findAll(artworkFromRecord(artifact)).filter((row) => !claimed.has(row))
     const missingFile = gone.has(String(artifact.assetId))
     // If a file is missing, but the account has the picture, the picture is listed below as a download. Own photos that
     // are only on this computer are listed here although their file is missing, so that the sync reports them.

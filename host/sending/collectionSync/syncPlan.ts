@@ -1,6 +1,6 @@
 import type { TvArtItem } from '../../../shared/bridge/tv'
 import type { PiecesToClear, TvSyncStatus } from '../../../shared/bridge/library'
-import { isSamePiece, pieceOf } from '../../../shared/samePiece'
+import { isSamePiece, pieceIdentityOf } from '../../../shared/samePiece'
 import { isStillListed } from '../duplicateFinder'
 import { wasSentOnItsOwn } from '../purposes'
 import type { LedgerEntry, TvUploads } from '../uploadLedger'
@@ -109,7 +109,7 @@ export function findPiecesStillToClear(
     Object.entries(pieces).filter(([contentId, version]) => {
       const item = listed.get(contentId)
       const mayBeThere = item && !uncertain.includes(contentId) && !wanted.has(contentId)
-      return mayBeThere && isSamePiece(pieceOf(item), { contentId, version })
+      return mayBeThere && isSamePiece(pieceIdentityOf(item), { contentId, version })
     }),
   )
 }

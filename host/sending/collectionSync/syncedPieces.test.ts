@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import { readArtwork } from '../../../shared/artworkRecords'
+import { artworkFromRecord } from '../../../shared/artworkRecords'
 import type { Artwork } from '../../../shared/artwork'
 import type { CollectionSyncRequest, TvSyncStatus } from '../../../shared/bridge/library'
 import { startArtServer } from '../../../simulators/art/artServer'
@@ -30,7 +30,7 @@ async function start(options: TvOptions = {}) {
   await window.saveTvs({ ip: tv.ip, name: tv.name, deviceKey: tv.id })
   await window.ask('settings.updateLibraryPreferences', { saveFolderPath: window.desktop.paths.pictures })
   const pictures: Artwork[] = works.slice(0, 4).map(({ id, title }) =>
-    readArtwork({
+    artworkFromRecord({
       ...{ id: `row ${id}`, image_id: id, source: 'met', title },
       urls: { full: `${art.origin}/works/${id}.jpg?w=400` },
     }),

@@ -1,7 +1,7 @@
 import type { Artwork } from '../../../shared/artwork'
-import { hasOnlineOriginal, normalizedSourceOf } from '../../../shared/artworkReaders'
+import { hasOnlineOriginal, originalSourceOf } from '../../../shared/artworkReaders'
 import type { ArtworkIdentity, TvArtEntry } from '../../account/accountPayloads'
-import { normalizedSource } from '../../../shared/artworkRecords'
+import { normalizeSourceName } from '../../../shared/artworkRecords'
 import { isObject } from '../../../shared/jsonObject'
 
 const LONGEST_TITLE = 300
@@ -12,7 +12,7 @@ const LONGEST_TITLE = 300
  * changes when it is edited.
  */
 export function artworkIdentityForAccount(artwork: Artwork): ArtworkIdentity | null {
-  const source = normalizedSourceOf(artwork)
+  const source = originalSourceOf(artwork)
   if (source === 'collage' || artwork.isAnotherUsers) return null
   const { original, urls: sizes } = artwork
   const hasId = hasOnlineOriginal(artwork)
@@ -41,7 +41,7 @@ export function artworkFromAccount({ source, imageId, title, urls, variantKey }:
   const url = urls?.find(isWebUrl) ?? null
   return {
     id: imageId,
-    original: imageId ? { source: normalizedSource(source), id: imageId } : null,
+    original: imageId ? { source: normalizeSourceName(source), id: imageId } : null,
     source: source || null,
     title: title || null,
     urls: url ? { raw: null, full: url, regular: url, thumb: url } : null,

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import { readArtwork } from '../../../shared/artworkRecords'
+import { artworkFromRecord } from '../../../shared/artworkRecords'
 import type { UploadResult } from '../../../shared/bridge/sending'
 import { startAccountServer } from '../../../simulators/account/accountServer'
 import { startSession } from '../../../simulators/account/sessions'
@@ -11,8 +11,8 @@ import { plainPicture } from '../../images/testPictures'
 import { testFolder } from '../../storage/testFolder'
 import { eventually } from '../../../script/eventually'
 
-const hills = readArtwork({ id: 7, image_id: '7', source: 'met', title: 'Hills' })
-const lakes = readArtwork({ id: 8, image_id: '8', source: 'met', title: 'Lakes' })
+const hills = artworkFromRecord({ id: 7, image_id: '7', source: 'met', title: 'Hills' })
+const lakes = artworkFromRecord({ id: 8, image_id: '8', source: 'met', title: 'Lakes' })
 
 /** Starts a TV to which a laptop has sent "Hills", and an account that has recorded it. */
 async function start(options: TvOptions = {}) {

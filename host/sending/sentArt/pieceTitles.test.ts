@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readArtwork, type ArtworkRecord } from '../../../shared/artworkRecords'
+import { artworkFromRecord, type ArtworkRecord } from '../../../shared/artworkRecords'
 import { testStore } from '../../storage/testStore'
 import { SentArtRecord } from './sentArtRecord'
 
@@ -45,8 +45,11 @@ test.each<[string, ArtworkRecord, object]>([
   ],
 ])('the title of a recorded piece is %s', async (_, artwork, expected) => {
   const sentArt = new SentArtRecord(testStore())
-  await sentArt.recordPresent(readArtwork(artwork), hall, { contentId: 'MY_F0001', lastSentAt: '2026-01-02' })
-  await sentArt.recordPresent(readArtwork({ id: 2, title: 'Earlier' }), hall, {
+  await sentArt.recordPresent(artworkFromRecord(artwork), hall, {
+    contentId: 'MY_F0001',
+    lastSentAt: '2026-01-02',
+  })
+  await sentArt.recordPresent(artworkFromRecord({ id: 2, title: 'Earlier' }), hall, {
     contentId: 'MY_F0001',
     lastSentAt: '2026-01-01',
   })

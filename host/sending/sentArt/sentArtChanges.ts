@@ -1,9 +1,9 @@
-import { readArtwork, type ArtworkRecord } from '../../../shared/artworkRecords'
-import { areDifferentCatalogues } from '../../../shared/artworkReaders'
+import { artworkFromRecord, type ArtworkRecord } from '../../../shared/artworkRecords'
+import { areFromDifferentCatalogues } from '../../../shared/artworkReaders'
 import type { TvPresence } from '../../../shared/bridge/sending'
 import type { PieceVersions } from '../../../shared/bridge/tv'
 import type { TvKey } from '../../../shared/tvKeys'
-import { isFramingKey, type ArtworkKeys } from '../../../shared/artworkKeys'
+import { isFramedArtworkKey, type ArtworkKeys } from '../../../shared/artworkKeys'
 import { isSamePiece } from '../../../shared/samePiece'
 import { artworkIdentityForAccount } from './artworkIdentity'
 import type { SentArtState } from './sentArtState'
@@ -22,15 +22,17 @@ export function withPiece(
   const { tvKey, contentId } = presence
   const artworks = { ...state.artworks }
   const listed = { ...state.contentIndex[tvKey] }
-  const isFramed = snapshot?.recipe && artworkKeys.keys.some(isFramingKey)
+  const isFramed = snapshot?.recipe && artworkKeys.keys.some(isFramedArtworkKey)
   // A photo file has one key for each of its framings, and other keys that all framings share. A recipe fits only one
   // framing, so the artwork is stored without its recipe under the shared keys.
   const unframed =
-    isFramed && !artworkIdentityForAccount(readArtwork(snapshot)) ? { ...snapshot, recipe: null } : snapshot
+    isFramed && !artworkIdentityForAccount(artworkFromRecord(snapshot))
+      ? { ...snapshot, recipe: null }
+      : snapshot
   for (const key of artworkKeys.keys) {
     const recorded = artworks[key]
     // Two museums may use the same picture id, so the existing record may be of another museum's picture.
-    const isOther = recorded && areDifferentCatalogues(recorded, artworkKeys)
+    const isOther = recorded && areFromDifferentCatalogues(recorded, artworkKeys)
     const known = isOther ? undefined : recorded
     artworks[key] = {
       key,
@@ -38,7 +40,7 @@ export function withPiece(
       source: artworkKeys.source ?? known?.source ?? null,
       assetId: artworkKeys.assetId ?? known?.assetId ?? null,
       remoteUrl: artworkKeys.remoteUrl ?? known?.remoteUrl ?? null,
-      artwork: (isFramingKey(key) ? snapshot : unframed) ?? known?.artwork ?? null,
+      artwork: (isFramedArtworkKey(key) ? snapshot : unframed) ?? known?.artwork ?? null,
       tvs: { ...known?.tvs, [tvKey]: presence },
     }
     const before = recorded?.tvs[tvKey]

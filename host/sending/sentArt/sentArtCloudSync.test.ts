@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Artwork } from '../../../shared/artwork'
-import { readArtwork, type ArtworkRecord } from '../../../shared/artworkRecords'
+import { artworkFromRecord, type ArtworkRecord } from '../../../shared/artworkRecords'
 import { startAccountServer, type AccountServer } from '../../../simulators/account/accountServer'
 import { startSession } from '../../../simulators/account/sessions'
 import { AccountClient } from '../../account/accountClient'
@@ -16,7 +16,7 @@ const ben = { email: 'ben@example.com', password: 'a-quiet-evening' }
 /** A TV that was added by its address. Its device id isn't known before Orvella has reached it for the first time. */
 const hall = { ip: '192.168.77.21', deviceKey: 'manual:192.168.77.21', name: 'Hall' }
 const hallKey = 'uuid:hall'
-const hills = readArtwork({ id: 7, source: 'Met', title: 'Hills', url: 'https://art.example/7.jpg' })
+const hills = artworkFromRecord({ id: 7, source: 'Met', title: 'Hills', url: 'https://art.example/7.jpg' })
 const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString()
 
 let server: AccountServer
@@ -77,7 +77,7 @@ const entry = (contentId: string, imageId = contentId) => ({
 test('the account learns about sent and deleted pieces in the right order', async () => {
   const { sentArt, record } = openRecord()
   for (let i = 0; i < 1200; i++)
-    record.onPieceSent(readArtwork({ id: i + 1, source: 'met' }), hall, { contentId: `MY_F${i}` })
+    record.onPieceSent(artworkFromRecord({ id: i + 1, source: 'met' }), hall, { contentId: `MY_F${i}` })
   record.onPieceSent(hills, hall, { contentId: 'MY_F0', lastSentAt: minutesAgo(1) })
   await eventually(() => expect(held()).toHaveLength(1200))
   const bodies = asked().map(({ json }) => json as { sentFrom: string; items: { title: string }[] })
@@ -95,7 +95,7 @@ test('the account learns about sent and deleted pieces in the right order', asyn
 
   server.requests.length = 0
   await sentArt.recordPresent(hills, hall, { contentId: 'new' })
-  await sentArt.recordPresent(readArtwork({ id: 9, source: 'met' }), hall, { contentId: 'other' })
+  await sentArt.recordPresent(artworkFromRecord({ id: 9, source: 'met' }), hall, { contentId: 'other' })
   await sentArt.removeByContentIds(hall, ['new', 'MY_F1'])
   await record.flush()
   expect(paths()).toEqual(['', '/remove'])
@@ -108,7 +108,7 @@ test.each<[string, ArtworkRecord]>([
   ['a file in the library', { isLocal: true, source: 'local', sourceItemId: '/home/anna/a.jpg' }],
   ['a collage', { id: 1, source: 'collage', urls: { full: 'https://art.example/collage.jpg' } }],
 ])('the account isn’t told about %s', async (_, known) => {
-  const artwork = readArtwork(known)
+  const artwork = artworkFromRecord(known)
   const { sentArt, record } = openRecord()
   await sentArt.recordPresent(artwork, hall, { contentId: 'MY_F0001' })
   await record.flush()
@@ -134,14 +134,14 @@ test('after the TV’s list was read, this computer and the account have the sam
   record.onPiecesAdded = merged
   sentArt.setListener(null)
   await sentArt.recordPresent(hills, hall, { contentId: 'ours', lastSentAt: minutesAgo(90) })
-  await sentArt.recordPresent(readArtwork({ id: 9, source: 'met' }), hall, {
+  await sentArt.recordPresent(artworkFromRecord({ id: 9, source: 'met' }), hall, {
     contentId: 'gone',
     lastSentAt: minutesAgo(90),
   })
   sentArt.setListener(record)
   server.person(anna.email).tvArt[hallKey] = [entry('phone'), entry('left'), entry('late')]
   // This piece was sent while the TV's list was being read, so the list doesn't contain it yet.
-  await sentArt.recordPresent(readArtwork({ id: 'late', source: 'met' }), hall, { contentId: 'late' })
+  await sentArt.recordPresent(artworkFromRecord({ id: 'late', source: 'met' }), hall, { contentId: 'late' })
 
   await reconcile(['ours', 'phone'])
   expect(held().sort()).toEqual(['late', 'ours', 'phone'])
@@ -195,7 +195,12 @@ test('after a change of user, waiting requests of the previous user are dropped'
 test('AI paintings of the previous user aren’t reported to the next user’s account', async () => {
   const { sentArt, become, reconcile } = openRecord()
   const url = 'https://account.example/paintings/1.jpg'
-  const painting = readArtwork({ id: 1, source: 'ai-art', title: 'Anna, sleeping', urls: { full: url } })
+  const painting = artworkFromRecord({
+    id: 1,
+    source: 'ai-art',
+    title: 'Anna, sleeping',
+    urls: { full: url },
+  })
   const saved: Artwork = {
     ...painting,
     id: 'a',
@@ -205,7 +210,7 @@ test('AI paintings of the previous user aren’t reported to the next user’s a
   await sentArt.recordPresent(hills, hall, { contentId: 'hills' })
   await sentArt.recordPresent(painting, hall, { contentId: 'painting' })
   await sentArt.recordPresent(
-    readArtwork({ ...saved, variantKey: 'crop:1', trackAsDistinctVariant: true }),
+    artworkFromRecord({ ...saved, variantKey: 'crop:1', trackAsDistinctVariant: true }),
     hall,
     {
       contentId: 'crop',
@@ -221,7 +226,7 @@ test('AI paintings of the previous user aren’t reported to the next user’s a
 
 test('a link that an AI app sends again isn’t taken for the picture that it led to before', async () => {
   const { sentArt, record } = openRecord()
-  const linked = readArtwork({
+  const linked = artworkFromRecord({
     ...{ id: null, source: 'assistant' },
     urls: { full: 'https://art.example/today.jpg' },
   })

@@ -1,9 +1,9 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { TrackedArtwork } from '../../../shared/bridge/sending'
 import { SerialQueue } from '../../../shared/serialQueue'
-import { normalizedSourceOf } from '../../../shared/artworkReaders'
+import { originalSourceOf } from '../../../shared/artworkReaders'
 import type { AccountClient } from '../../account/accountClient'
-import { loggableMessageOf } from '../../storage/loggable'
+import { loggableMessageOf } from '../../storage/toLoggable'
 import type { TvArtCloudItem, TvArtEntry, TvArtMatch } from '../../account/accountPayloads'
 import type { AtomicStorageService } from '../../storage/atomicStorageService'
 import { uniqueContentIds } from '../../tv/art/artItemFields'
@@ -323,7 +323,7 @@ export class SentArtCloudSync implements SentArtListener {
  */
 const itemsOf = (pieces: readonly TrackedArtwork[]): TvArtCloudItem[] =>
   pieces
-    .filter((artwork) => normalizedSourceOf(artwork) !== 'ai-art')
+    .filter((artwork) => originalSourceOf(artwork) !== 'ai-art')
     .flatMap((artwork) => {
       const { trackedContentId, trackedCategoryId, trackedLastSentAt } = artwork
       const piece = {

@@ -1,11 +1,11 @@
 import type { Artwork } from '../../../shared/artwork'
-import { areDifferentCatalogues } from '../../../shared/artworkReaders'
-import { readArtwork, readOriginal, type ArtworkRecord } from '../../../shared/artworkRecords'
+import { areFromDifferentCatalogues } from '../../../shared/artworkReaders'
+import { artworkFromRecord, originalFromRecord, type ArtworkRecord } from '../../../shared/artworkRecords'
 import type { ArtworkPresence, TrackedArtwork, TvPresence } from '../../../shared/bridge/sending'
 import type { TvKey } from '../../../shared/tvKeys'
 import {
   artworkKeysOf,
-  isFramingKey,
+  isFramedArtworkKey,
   normalizedUrlOf,
   normalizeUrl,
   type ArtworkKeys,
@@ -33,7 +33,7 @@ export function findTvsWithAnyFraming(
     const keys = artworkKeysOf(artwork)
     const presences = new Map(tvsUnderKeys(state, keys).map((presence) => [presence.tvKey, presence]))
     for (const { tvs, source } of recordsByOriginal.find(artwork.original?.id, normalizedUrlOf(artwork)))
-      if (!areDifferentCatalogues({ source }, keys)) addLater(presences, Object.values(tvs))
+      if (!areFromDifferentCatalogues({ source }, keys)) addLater(presences, Object.values(tvs))
     return { tvs: [...presences.values()] }
   })
 }
@@ -50,7 +50,7 @@ export function findPieceOfLibraryFile(
   const { keys, assetId } = artworkKeysOf(file)
   const presence = assetId && artworks[`asset:${assetId}`]?.tvs[tvKey]
   if (!presence || !presence.contentId || presence.state !== 'present') return null
-  const framings = (contentIndex[tvKey]?.[presence.contentId] ?? []).filter(isFramingKey)
+  const framings = (contentIndex[tvKey]?.[presence.contentId] ?? []).filter(isFramedArtworkKey)
   return framings.every((key) => keys.includes(key)) ? presence : null
 }
 
@@ -67,7 +67,7 @@ export function listArtworksOnTv(state: SentArtState, tvKey: TvKey): TrackedArtw
   return [...pieces.values()]
     .sort((left, right) => compareText(right.presence.lastSentAt, left.presence.lastSentAt))
     .map(({ artwork, presence }) => ({
-      ...readArtwork(artwork),
+      ...artworkFromRecord(artwork),
       trackedContentId: presence.contentId || null,
       trackedCategoryId: presence.categoryId || null,
       trackedLastSentAt: presence.lastSentAt,
@@ -87,7 +87,7 @@ function tvsUnderKeys(state: SentArtState, { keys, source }: ArtworkKeys): TvPre
   const presences = new Map<TvKey, TvPresence>()
   for (const key of keys) {
     const known = state.artworks[key]
-    if (known && !areDifferentCatalogues(known, { source })) addLater(presences, Object.values(known.tvs))
+    if (known && !areFromDifferentCatalogues(known, { source })) addLater(presences, Object.values(known.tvs))
   }
   return [...presences.values()].sort((left, right) => left.name.localeCompare(right.name))
 }
@@ -148,7 +148,7 @@ function originalsOf(artwork: ArtworkRecord): readonly string[] {
   if (known) return known
   const { urls } = artwork
   const addresses = [urls?.raw, urls?.full, urls?.regular].map(normalizeUrl)
-  const originals = [...new Set(originalKeys(readOriginal(artwork)?.id, addresses))]
+  const originals = [...new Set(originalKeys(originalFromRecord(artwork)?.id, addresses))]
   originalsOfArtworks.set(artwork, originals)
   return originals
 }

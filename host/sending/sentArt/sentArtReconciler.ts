@@ -2,7 +2,7 @@ import type { TvArtItem, TvRecord } from '../../../shared/bridge/tv'
 import type { Pushes } from '../../window/pushes'
 import type { AppSettingsService } from '../../storage/appSettingsService'
 import { uniqueContentIds } from '../../tv/art/artItemFields'
-import { versionsOf } from '../../../shared/samePiece'
+import { pieceVersionsById } from '../../../shared/samePiece'
 import { savedRecordOrGiven } from '../../tv/savedRecordOrGiven'
 import type { TvConnection } from '../../tv/connection/tvConnection'
 import { NEW_PIECE_LISTED_WITHIN_MS } from './sentArtChanges'
@@ -49,7 +49,7 @@ export class SentArtReconciler {
     // An empty list is more likely an error of the TV than a TV without art. It isn't passed to the upload ledger,
     // because the ledger would forget the pieces, and Orvella would send them again.
     if (artList.length > 0) await this.context.uploadLedger.removeMissing(tv, artList, sentBefore)
-    const hasPruned = await this.context.sentArt.removeMissing(tv, liveContentIds, versionsOf(artList))
+    const hasPruned = await this.context.sentArt.removeMissing(tv, liveContentIds, pieceVersionsById(artList))
     if (hasPruned) this.notifyWindowSoon()
     this.context.sentArtCloudSync.syncAfterListRead(tv, liveContentIds)
     return hasPruned

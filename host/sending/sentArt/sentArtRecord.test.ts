@@ -1,18 +1,18 @@
 import { expect, test, vi } from 'vitest'
 import type { Artwork } from '../../../shared/artwork'
-import { readArtwork } from '../../../shared/artworkRecords'
+import { artworkFromRecord } from '../../../shared/artworkRecords'
 import { testStore } from '../../storage/testStore'
 import { SentArtRecord } from './sentArtRecord'
 
 const hall = { ip: '192.168.77.21', deviceKey: '192.168.77.21', name: 'Hall' }
 const attic = { ip: '192.168.77.22', deviceKey: '192.168.77.22', name: 'Attic', customName: 'Studio' }
-const hills = readArtwork({
+const hills = artworkFromRecord({
   id: 7,
   source: 'met',
   title: 'Hills',
   urls: { full: 'https://art.example/7.jpg' },
 })
-const crop = readArtwork({ ...hills, variantKey: 'orvella:1', trackAsDistinctVariant: true })
+const crop = artworkFromRecord({ ...hills, variantKey: 'orvella:1', trackAsDistinctVariant: true })
 const at = (minute: number) => new Date(minute * 60_000).toISOString()
 
 function openRecord({ minute = 0 } = {}) {
@@ -31,13 +31,13 @@ test('an artwork is found by each of its keys, and each TV is listed once', asyn
   await Promise.all([
     sentArt.recordPresent(hills, attic, { contentId: 'MY_F0001', lastSentAt: at(1) }),
     sentArt.recordPresent(hills, hall, { contentId: 'MY_F0001', lastSentAt: at(1) }),
-    sentArt.recordPresent(readArtwork({ ...hills, source: 'other' }), hall, {
+    sentArt.recordPresent(artworkFromRecord({ ...hills, source: 'other' }), hall, {
       contentId: 'MY_F0005',
       lastSentAt: at(5),
     }),
   ])
-  expect(await heldBy(readArtwork({ id: 7 }))).toEqual(['Hall', 'Studio'])
-  expect(await heldBy(readArtwork({ urls: { full: 'HTTPS://art.example/7.jpg' } }))).toEqual([
+  expect(await heldBy(artworkFromRecord({ id: 7 }))).toEqual(['Hall', 'Studio'])
+  expect(await heldBy(artworkFromRecord({ urls: { full: 'HTTPS://art.example/7.jpg' } }))).toEqual([
     'Hall',
     'Studio',
   ])
@@ -49,15 +49,15 @@ test('an artwork is found by each of its keys, and each TV is listed once', asyn
 test('a crop is found as a version of its source, but the source doesn’t count as being on the TV', async () => {
   const { sentArt, heldBy } = openRecord()
   await sentArt.recordPresent(crop, hall, { contentId: 'MY_F0001' })
-  await sentArt.recordPresent(readArtwork({ title: 'Elsewhere', localPath: '/a.jpg' }), attic, {
+  await sentArt.recordPresent(artworkFromRecord({ title: 'Elsewhere', localPath: '/a.jpg' }), attic, {
     contentId: 'MY_F0001',
   })
   expect(await heldBy(hills)).toEqual([])
   expect(await heldBy(crop)).toEqual(['Hall'])
   const presence = await sentArt.findTvsWithAnyFraming([
     hills,
-    readArtwork({ urls: { full: hills.urls!.full } }),
-    readArtwork({ id: 8 }),
+    artworkFromRecord({ urls: { full: hills.urls!.full } }),
+    artworkFromRecord({ id: 8 }),
     { original: null },
   ])
   expect(presence.map(({ tvs }) => tvs.map(({ name }) => name))).toEqual([['Hall'], ['Hall'], [], []])
@@ -80,16 +80,20 @@ test('different pictures with the same crop aren’t mixed up', async () => {
 
 test('two museums’ pictures with the same number are two pictures', async () => {
   const { sentArt } = openRecord()
-  const statue = readArtwork({ id: 7, source: 'cleveland', urls: { full: 'https://other.example/7.jpg' } })
+  const statue = artworkFromRecord({
+    id: 7,
+    source: 'cleveland',
+    urls: { full: 'https://other.example/7.jpg' },
+  })
   await sentArt.recordPresent(hills, hall, { contentId: 'MY_F0001' })
   const placesOf = async (...artworks: Artwork[]) =>
     (await sentArt.findTvsWithAnyFraming(artworks)).map(({ tvs }) => tvs.map(({ name }) => name))
-  expect(await placesOf(hills, statue, readArtwork({ id: 7 }))).toEqual([['Hall'], [], ['Hall']])
+  expect(await placesOf(hills, statue, artworkFromRecord({ id: 7 }))).toEqual([['Hall'], [], ['Hall']])
   await sentArt.recordPresent(statue, attic, { contentId: 'MY_F0001' })
   expect(await placesOf(hills, statue)).toEqual([['Hall'], ['Studio']])
 
   const framed = { variantKey: 'orvella:1', trackAsDistinctVariant: true }
-  const works = ['met', 'artic'].map((source) => ({ ...readArtwork({ id: 9, source }), ...framed }))
+  const works = ['met', 'artic'].map((source) => ({ ...artworkFromRecord({ id: 9, source }), ...framed }))
   for (const [i, work] of works.entries())
     await sentArt.recordPresent(work, hall, { contentId: `MY_F000${i}` })
   expect(await placesOf(...works)).toEqual([['Hall'], ['Hall']])
@@ -100,7 +104,7 @@ test('the record of an imported photo has its address, but not the small picture
   const thumb = `data:image/jpeg;base64,${'A'.repeat(100_000)}`
   const urls = { regular: 'local-file://%2Fsea.jpg', thumb }
   const photo = { isLocal: true, localPath: '/sea.jpg', urls, url: thumb }
-  await sentArt.recordPresent(readArtwork(photo), hall, { contentId: 'MY_F0001' })
+  await sentArt.recordPresent(artworkFromRecord(photo), hall, { contentId: 'MY_F0001' })
   expect(JSON.stringify(await sentArt.readState()).length).toBeLessThan(5000)
   expect(await sentArt.getArtworksOnTv(hall)).toMatchObject([{ localPath: '/sea.jpg', url: urls.regular }])
 })
@@ -121,12 +125,15 @@ test('pieces that the TV doesn’t list are removed, except those that were just
   const sent = [at(7), at(1), at(8.5), at(1)]
   for (const [i, id] of ids.entries()) {
     const contentId = id === 'unknown' ? null : id
-    await sentArt.recordPresent(readArtwork({ id }), hall, { contentId, lastSentAt: sent[i] })
+    await sentArt.recordPresent(artworkFromRecord({ id }), hall, { contentId, lastSentAt: sent[i] })
   }
-  await sentArt.recordPresent(readArtwork({ id: 'gone' }), attic, { contentId: 'gone', lastSentAt: at(1) })
+  await sentArt.recordPresent(artworkFromRecord({ id: 'gone' }), attic, {
+    contentId: 'gone',
+    lastSentAt: at(1),
+  })
   clock.minute = 10
   expect(await sentArt.removeMissing(hall, ['listed'])).toBe(true)
-  expect(await Promise.all(ids.map((id) => heldBy(readArtwork({ id }))))).toEqual([
+  expect(await Promise.all(ids.map((id) => heldBy(artworkFromRecord({ id }))))).toEqual([
     ['Studio'],
     ['Hall'],
     ['Hall'],
@@ -183,7 +190,7 @@ test('the pieces on a TV are listed once, the newest first, with their recipes',
   const { storage, sentArt } = openRecord()
   const recipe = { recipeVersion: 1 as const, orientationMode: 'portrait' as const }
   await sentArt.recordPresent(hills, hall, { contentId: 'MY_F0001', lastSentAt: at(1) })
-  await sentArt.recordPresent(readArtwork({ ...crop, recipe }), hall, {
+  await sentArt.recordPresent(artworkFromRecord({ ...crop, recipe }), hall, {
     contentId: 'MY_F0002',
     lastSentAt: at(2),
   })
@@ -211,7 +218,7 @@ test('only the descriptive fields of an artwork are stored', async () => {
     tags: [' sea ', '', ...Array.from({ length: 9 }, (_, i) => `tag ${i}`)],
     secret: 'no',
   }
-  await sentArt.recordPresent(readArtwork({ id: 7, metadata, urls: { thumb: 't' } }), hall, {
+  await sentArt.recordPresent(artworkFromRecord({ id: 7, metadata, urls: { thumb: 't' } }), hall, {
     contentId: 'MY_F0001',
   })
   const [piece] = await sentArt.getArtworksOnTv(hall)

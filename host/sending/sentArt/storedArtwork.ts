@@ -1,5 +1,5 @@
 import type { Artwork, ArtworkMetadata } from '../../../shared/artwork'
-import { storedTitleOf } from '../../../shared/artworkReaders'
+import { titleToStore } from '../../../shared/artworkReaders'
 import type { ArtworkRecord } from '../../../shared/artworkRecords'
 import type { ArtworkOnTvs } from './sentArtState'
 
@@ -43,7 +43,7 @@ export function storedFieldsOf(artwork: Artwork): ArtworkRecord {
   return {
     kind: artwork.localPath ? 'local' : 'remote',
     id: first(artwork.id, originalId, artwork.assetId),
-    title: storedTitleOf(artwork),
+    title: titleToStore(artwork),
     source,
     remoteImageSource: source,
     sourceItemId: first(sourceItemId, originalId),

@@ -1,5 +1,5 @@
 import type { TvArtItem } from '../../../shared/bridge/tv'
-import { isSamePiece, pieceOf } from '../../../shared/samePiece'
+import { isSamePiece, pieceIdentityOf } from '../../../shared/samePiece'
 
 /**
  * A TV's art list. If the TV's answer had no readable list, `readable` is false and `items` is empty, though the TV may
@@ -56,7 +56,7 @@ export class ArtListCache {
   add(added: TvArtItem): void {
     this.change((items) => {
       const others = items.filter(({ content_id }) => content_id !== added.content_id)
-      const isListed = items.some((item) => isSamePiece(pieceOf(item), pieceOf(added)))
+      const isListed = items.some((item) => isSamePiece(pieceIdentityOf(item), pieceIdentityOf(added)))
       return isListed ? items : [...others, { ...added }]
     })
   }

@@ -15,9 +15,9 @@ import { ArtListCache, type ArtList } from './artListCache'
 import type { ArtModeState } from './artModeState'
 import { SELECTED_EVENTS, type ArtRequests } from '../connection/artRequests'
 import { fetchTvJson } from '../fetchTvJson'
-import { isObject, stringOrNull, withStringFields } from '../../../shared/jsonObject'
+import { isObject, stringOrNull, withFieldsAsStrings } from '../../../shared/jsonObject'
 import type { TvTimeLimits } from '../timeLimits'
-import { findGonePieces, isReplaced } from '../../../shared/samePiece'
+import { findDeletedPieceIds, isReplaced } from '../../../shared/samePiece'
 import { showableCategoryOrNull } from './artCategories'
 import { uniqueContentIds } from './artItemFields'
 import { createArtListUnavailableError, isTvError, notConnectedError, pieceGoneError } from '../tvErrors'
@@ -150,7 +150,10 @@ export class ArtOnTv {
   }
 
   async deleteArt(contentId: string, version?: string | null): Promise<TvAnswer | null> {
-    if (version && findGonePieces(await this.readAnew(), [contentId], { [contentId]: version }).length > 0) {
+    if (
+      version &&
+      findDeletedPieceIds(await this.readAnew(), [contentId], { [contentId]: version }).length > 0
+    ) {
       throw pieceGoneError()
     }
     const { answer, failed } = await this.delete([contentId], this.context.limits.answer)
@@ -160,7 +163,7 @@ export class ArtOnTv {
 
   async deleteArtList(contentIds: readonly string[], versions?: PieceVersions): Promise<DeletedArt> {
     if (!contentIds?.length) return { deleted: [], failed: [] }
-    const gone = versions ? findGonePieces(await this.readAnew(), contentIds, versions) : []
+    const gone = versions ? findDeletedPieceIds(await this.readAnew(), contentIds, versions) : []
     const there = contentIds.filter((id) => !gone.includes(id))
     const { deleted, failed } =
       there.length > 0 ? await this.delete(there, this.context.limits.artList) : { deleted: [], failed: [] }
@@ -302,7 +305,7 @@ export function parseArtList(payload: unknown): ArtList {
   const list = readList(field)
   const items = (list ?? []).filter(isObject) as unknown as TvArtItem[]
   return {
-    items: items.map((item) => withStringFields(item, ['content_id', 'category_id', 'image_date'])),
+    items: items.map((item) => withFieldsAsStrings(item, ['content_id', 'category_id', 'image_date'])),
     readable: list !== null,
   }
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { TvAuthorizationPrompt, TvRecord } from '../../../shared/bridge/tv'
 import { NotAllowedError } from '../tvErrors'
-import { allowPromptFor } from './allowPrompt'
+import { authorizationPromptFor } from './allowPrompt'
 
 test.each<[TvRecord | null, Partial<TvAuthorizationPrompt>, string]>([
   [null, { tv: null, is2024OrNewer: false }, 'Your TV'],
@@ -22,7 +22,7 @@ test.each<[TvRecord | null, Partial<TvAuthorizationPrompt>, string]>([
     'Hallway',
   ],
 ])('the message names the TV that asks: %j', (tv, expected, name) => {
-  expect(allowPromptFor('off', new NotAllowedError('denied'), tv)).toEqual({
+  expect(authorizationPromptFor('off', new NotAllowedError('denied'), tv)).toEqual({
     phase: 'authorization_rejected',
     reason: 'authorization_rejected',
     status: 'error',

@@ -41,7 +41,7 @@ const TEXTS: Record<
  * What the user should know about the TV's Allow question while the connection is in this state. `failure` is the reason
  * for the state "off". Null if there is nothing to tell.
  */
-export function allowPromptFor(
+export function authorizationPromptFor(
   state: ConnectionState,
   failure: Error | null,
   tv: TvRecord | null,
@@ -71,7 +71,7 @@ function phaseFor(state: ConnectionState, failure: Error | null, tv: TvRecord | 
 }
 
 /** The message that makes the window close its prompt about the TV. */
-export const promptWithdrawalOf = (tv: TvRecord | null): TvAuthorizationPrompt => ({
+export const createClosePromptMessage = (tv: TvRecord | null): TvAuthorizationPrompt => ({
   ...describeTv(tv),
   canDismiss: true,
   phase: 'authorization_complete',

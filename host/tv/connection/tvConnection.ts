@@ -10,7 +10,7 @@ import type {
 import { codedError, NOT_CONNECTED_MESSAGE } from '../../../shared/errorCodes'
 import type { BreadcrumbService } from '../../storage/breadcrumbService'
 import type { ErrorLogService } from '../../storage/errorLogService'
-import { allowPromptFor, promptWithdrawalOf } from './allowPrompt'
+import { authorizationPromptFor, createClosePromptMessage } from './allowPrompt'
 import type { ArtOnTv } from '../art/artOnTv'
 import { artmodeValueOf } from '../art/artModeState'
 import type { ArtSettings } from '../art/artSettings'
@@ -264,9 +264,9 @@ export class TvConnection {
 
   private updatePrompt(): void {
     const before = this.prompt
-    this.prompt = allowPromptFor(this.state, this.failure, this.currentTv)
+    this.prompt = authorizationPromptFor(this.state, this.failure, this.currentTv)
     if (this.prompt?.phase === before?.phase) return
-    this.emit('authorization-prompt', this.prompt ?? promptWithdrawalOf(this.currentTv))
+    this.emit('authorization-prompt', this.prompt ?? createClosePromptMessage(this.currentTv))
   }
 
   /**

@@ -5,14 +5,14 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir, uptime } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, describe, expect, it } from 'vitest'
-import { claimSingleInstance, argvOrProofFor } from './singleInstance'
+import { claimSingleInstance, parseLaunchMessage } from './singleInstance'
 
 const servers: Server[] = []
 afterEach(() => servers.splice(0).forEach((server) => server.close()))
 
 /** Answers other launches as Orvella does. */
 function answerLaunch(message: string, key: string): number | string {
-  const launch = argvOrProofFor(message, key)
+  const launch = parseLaunchMessage(message, key)
   if (!launch) return 403
   return 'proof' in launch ? launch.proof : ''
 }

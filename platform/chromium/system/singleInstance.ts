@@ -28,7 +28,7 @@ interface Running {
 /**
  * Makes sure that only one copy of Orvella runs on a data folder. If there is another copy, it gets `argv`. If that
  * copy is already ending, waits until it has ended, which can take seconds if it still saves something. The returned
- * `key` is for `argvOrProofFor`.
+ * `key` is for `parseLaunchMessage`.
  *
  * Each data folder has its own port. The copy that listens on this port is the running one, because the system gives a
  * port to only one process, and frees it after a crash. The port stays the same at each start unless another program
@@ -175,7 +175,10 @@ function call(port: number, message: object): Promise<Answer> {
  * Reads a message of another launch. Returns the command line in the message, or null if the message has a wrong key.
  * If the message is a challenge, returns the proof that this copy knows the key.
  */
-export function argvOrProofFor(message: string, key: string): { argv: string[] } | { proof: string } | null {
+export function parseLaunchMessage(
+  message: string,
+  key: string,
+): { argv: string[] } | { proof: string } | null {
   try {
     const launch = JSON.parse(message) as { key?: unknown; argv?: unknown; challenge?: unknown }
     if (typeof launch.challenge === 'string') return { proof: proofOf(key, launch.challenge) }

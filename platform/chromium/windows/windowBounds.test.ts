@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { allowedSize, centredBounds, isWithinReach } from './windowBounds'
+import { allowedSize, centredBounds, isTitleBarOnScreen } from './windowBounds'
 
 describe('a window', () => {
   it('opens in the middle of the free part of the screen', () => {
@@ -21,7 +21,7 @@ describe('a window', () => {
     ['on a screen that was on the left', -1920, 100, false],
   ])('%s: whether the user can move it', (_place, left, top, expected) => {
     const screen = { left: 0, top: 0, width: 1920, height: 1080 }
-    expect(isWithinReach({ left, top, width: 1400, height: 900 }, screen)).toBe(expected)
+    expect(isTitleBarOnScreen({ left, top, width: 1400, height: 900 }, screen)).toBe(expected)
   })
 
   it('can’t get smaller than its minimum size, or change a fixed size', () => {

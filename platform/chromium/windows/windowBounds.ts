@@ -48,7 +48,7 @@ const ENOUGH_TO_DRAG = 100
  * Whether enough of a window's title bar is on the screen, so that the user can move the window. False if the window
  * was on a screen that was unplugged since.
  */
-export function isWithinReach({ left, top, width }: Bounds, screen: Bounds): boolean {
+export function isTitleBarOnScreen({ left, top, width }: Bounds, screen: Bounds): boolean {
   const right = Math.min(left + width, screen.left + screen.width)
   const isOnScreen = top > screen.top - TITLE_BAR && top < screen.top + screen.height - TITLE_BAR
   return isOnScreen && right - Math.max(left, screen.left) >= ENOUGH_TO_DRAG

@@ -2,7 +2,7 @@ import type { BrowserStart } from '../browser/browserFlags'
 import type { Bounds, BrowserEvents, BrowserProcess, Tab } from '../browser/browserProcess'
 import type { StartPage, StartPages } from './startPages'
 import type { BrowserOfWindow, ChromiumWindow } from './window'
-import { allowedSize, centredBounds, isWithinReach, type LastWindow, type Size } from './windowBounds'
+import { allowedSize, centredBounds, isTitleBarOnScreen, type LastWindow, type Size } from './windowBounds'
 
 export interface WindowBrowserOptions {
   /** The address of the page's server, and the cookie that the server requires. */
@@ -226,7 +226,7 @@ export class WindowBrowser implements BrowserOfWindow {
       if (window.options.page !== QUESTION_PAGE)
         this.options.lastWindow.write({ screen, size: { width, height } })
       bounds = centredBounds(window.options, screen)
-    } else if (!isWithinReach(bounds, screen)) {
+    } else if (!isTitleBarOnScreen(bounds, screen)) {
       bounds = centredBounds(bounds, screen)
     }
     const isThere = openedAt?.left === bounds.left && openedAt.width === bounds.width

@@ -4,7 +4,14 @@ import { cachedPicture } from '../../art/pictureCache'
 import { createAiPainting } from '../../art/renderWork'
 import { renderDogPhoto } from '../../art/samplePhotos'
 import { aiArtOptions, exampleDescriptions, styles } from '../aiArt/aiArtOptions'
-import { HttpError, CustomResponse, requireSignIn, textOrNull, type RouteCall, type Routes } from '../routing'
+import {
+  HttpError,
+  CustomResponse,
+  withRequiredSignIn,
+  textOrNull,
+  type RouteCall,
+  type Routes,
+} from '../routing'
 import { aiArtOf, type JsonObject, type Painting, type Person } from '../accountState'
 
 export const paintingsAMonth = 40
@@ -12,19 +19,19 @@ export const paintingsAMonth = 40
 const thisMonth = () => new Date().toISOString().slice(0, 7)
 
 /** How many paintings of this month count against the person's allowance. Deleted paintings count, too. */
-export const paintedThisMonth = (person: Person): number => {
+export const paintingCountThisMonth = (person: Person): number => {
   const { month, count } = aiArtOf(person).painted
   return month === thisMonth() ? count : 0
 }
 
-export function setPaintedThisMonth(person: Person, count: number): void {
+export function setPaintingCountThisMonth(person: Person, count: number): void {
   aiArtOf(person).painted = { month: thisMonth(), count }
 }
 
 function usageOf(person: Person): JsonObject {
   const now = new Date()
   return {
-    remaining: Math.max(0, paintingsAMonth - paintedThisMonth(person)),
+    remaining: Math.max(0, paintingsAMonth - paintingCountThisMonth(person)),
     limit: paintingsAMonth,
     resetsAt: new Date(Date.UTC(now.getUTCFullYear(), now.getUTCMonth() + 1, 1)).toISOString(),
   }
@@ -43,7 +50,7 @@ async function paintFor(person: Person, call: RouteCall): Promise<JsonObject> {
   const photo = textOrNull(body.photoBase64)
   const mode = body.mode === 'photo' ? 'photo' : 'describe'
   const orientation = body.orientation === 'portrait' ? 'portrait' : 'landscape'
-  if (paintedThisMonth(person) >= paintingsAMonth)
+  if (paintingCountThisMonth(person) >= paintingsAMonth)
     refuse(429, "You've used all of this month's paintings.", 'limit_reached')
   if (!style) refuse(400, 'That style is no longer offered. Choose another one.', 'unknown_style')
   if (mode === 'photo' ? !photo : !prompt.trim())
@@ -54,7 +61,7 @@ async function paintFor(person: Person, call: RouteCall): Promise<JsonObject> {
 
   // Counts the painting before it is made. Otherwise, two orders at the same time could both use the last painting of
   // the month's allowance.
-  setPaintedThisMonth(person, paintedThisMonth(person) + 1)
+  setPaintingCountThisMonth(person, paintingCountThisMonth(person) + 1)
   const size = sizes[orientation]
   const order = {
     text: prompt,
@@ -64,7 +71,7 @@ async function paintFor(person: Person, call: RouteCall): Promise<JsonObject> {
   }
   const [picture] = await Promise.all([
     createAiPainting(order).catch(() => {
-      setPaintedThisMonth(person, paintedThisMonth(person) - 1)
+      setPaintingCountThisMonth(person, paintingCountThisMonth(person) - 1)
       return refuse(422, "That photo can't be read. Try another one.", 'unreadable')
     }),
     new Promise((resolve) => setTimeout(resolve, takesMs)),
@@ -117,7 +124,7 @@ export const aiArtRoutes: Routes = {
     return { ...aiArtOptions(origin), ...(person && { usage: usageOf(person) }) }
   },
 
-  ...requireSignIn({
+  ...withRequiredSignIn({
     'POST /api/ai-art/generate': paintFor,
 
     'GET /api/ai-art/paintings': (person, call) => {

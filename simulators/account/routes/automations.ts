@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { HttpError, requireSignIn, textOrNull, type Routes } from '../routing'
+import { HttpError, withRequiredSignIn, textOrNull, type Routes } from '../routing'
 import type { JsonObject, Person } from '../accountState'
 
 function findAutomation({ automations }: Person, id = ''): JsonObject {
@@ -14,7 +14,7 @@ function findAutomation({ automations }: Person, id = ''): JsonObject {
 const runFields = ['lastRunAt', 'lastRunFinishedAt', 'lastRunStatus', 'lastError', 'enabled', 'completedAt']
 
 /** Answers requests to read and change the automations in a person's account. */
-export const automationRoutes: Routes = requireSignIn({
+export const automationRoutes: Routes = withRequiredSignIn({
   'GET /api/user-automations': ({ automations }) => ({ automations }),
 
   'POST /api/user-automations': (person, { body }) => {

@@ -3,7 +3,7 @@ import {
   objectOrEmpty,
   objectsIn,
   HttpError,
-  requireSignIn,
+  withRequiredSignIn,
   textOrNull,
   type RouteCall,
   type Routes,
@@ -18,7 +18,7 @@ import {
 } from '../accountState'
 import { saveUploadedPicture } from './pictures'
 
-export function toOwnersCollection(owner: Person, collection: Collection, origin: string): JsonObject {
+export function toCollectionForOwner(owner: Person, collection: Collection, origin: string): JsonObject {
   const [first] = collection.images
   return {
     id: collection.id,
@@ -131,9 +131,9 @@ function pageOfImages({ images }: Collection, { request }: RouteCall) {
   }
 }
 
-export const collectionRoutes: Routes = requireSignIn({
+export const collectionRoutes: Routes = withRequiredSignIn({
   'GET /api/user-collections': (person, { origin }) => ({
-    collections: person.collections.map((collection) => toOwnersCollection(person, collection, origin)),
+    collections: person.collections.map((collection) => toCollectionForOwner(person, collection, origin)),
   }),
 
   'POST /api/user-collections': (person, { body, origin }) => {
@@ -141,13 +141,13 @@ export const collectionRoutes: Routes = requireSignIn({
     updateDetails(collection, body)
     collection.updatedAt = collection.createdAt
     person.collections.unshift(collection)
-    return { collection: toOwnersCollection(person, collection, origin) }
+    return { collection: toCollectionForOwner(person, collection, origin) }
   },
 
   'PUT /api/user-collections/:id': (person, { params, body, origin }) => {
     const collection = findOwnCollection(person, params.id)
     updateDetails(collection, body)
-    return { collection: toOwnersCollection(person, collection, origin) }
+    return { collection: toCollectionForOwner(person, collection, origin) }
   },
 
   'DELETE /api/user-collections/:id': (person, { params }) => {
@@ -207,13 +207,13 @@ export const collectionRoutes: Routes = requireSignIn({
     const refusal = publishRefusal(person, collection)
     if (refusal) throw new HttpError(422, refusal.error, refusal)
     collection.publishedAt ??= new Date().toISOString()
-    return { collection: toOwnersCollection(person, collection, origin) }
+    return { collection: toCollectionForOwner(person, collection, origin) }
   },
 
   'DELETE /api/user-collections/:id/publish': (person, { params, origin }) => {
     const collection = findOwnCollection(person, params.id)
     collection.publishedAt = null
-    return { collection: toOwnersCollection(person, collection, origin) }
+    return { collection: toCollectionForOwner(person, collection, origin) }
   },
 
   'POST /api/uploads/variant-thumbnail': (_, { body, state, origin }) => {

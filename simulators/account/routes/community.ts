@@ -1,6 +1,6 @@
-import { HttpError, requireSignIn, type RouteCall, type Routes } from '../routing'
+import { HttpError, withRequiredSignIn, type RouteCall, type Routes } from '../routing'
 import type { AccountState, Collection, JsonObject, Person } from '../accountState'
-import { addCopyOfCollection, toOwnersCollection } from './collections'
+import { addCopyOfCollection, toCollectionForOwner } from './collections'
 
 interface Published {
   owner: Person
@@ -21,7 +21,7 @@ export function findPublishedCollection(state: AccountState, id = ''): Published
 }
 
 const toCard = ({ owner, collection }: Published, origin: string): JsonObject => ({
-  ...toOwnersCollection(owner, collection, origin),
+  ...toCollectionForOwner(owner, collection, origin),
   author_display_name: owner.displayName,
   is_staff_pick: collection.staffPick,
   save_count: collection.savedBy.length,
@@ -81,7 +81,7 @@ export const communityRoutes: Routes = {
     return { success: true }
   },
 
-  ...requireSignIn({
+  ...withRequiredSignIn({
     'POST /api/community/:id/save': (person, { state, params, origin }) => {
       const { collection, owner } = findPublishedCollection(state, params.id)
       if (owner === person) throw new HttpError(400, 'This collection is your own')
@@ -90,7 +90,7 @@ export const communityRoutes: Routes = {
       }
       const { copy, renamed } = addCopyOfCollection(person, collection)
       if (!collection.savedBy.includes(person.id)) collection.savedBy.push(person.id)
-      return { collection: toOwnersCollection(person, copy, origin), renamed }
+      return { collection: toCollectionForOwner(person, copy, origin), renamed }
     },
   }),
 }

@@ -1,7 +1,7 @@
-import { protectWebPages, HttpError, CustomResponse, type RouteCall } from '../routing'
+import { withWebPageProtection, HttpError, CustomResponse, type RouteCall } from '../routing'
 import type { Person } from '../accountState'
 import { sourceConditions, faultTargets, type SourceCondition, type FaultTarget } from '../sourceFaults'
-import { paintedThisMonth, paintingsAMonth, setPaintedThisMonth } from './aiArt'
+import { paintingCountThisMonth, paintingsAMonth, setPaintingCountThisMonth } from './aiArt'
 import { titleOfSource } from '../../art/sources'
 import { escapeHtml, htmlPage } from '../html'
 
@@ -23,7 +23,7 @@ function paintingForms({ behaviour, state }: RouteCall): string {
   const { takesMs, outcome } = behaviour.painting
   const left = state.people
     .filter(({ providers }) => providers.length > 0)
-    .map((person) => ({ person, remaining: paintingsAMonth - paintedThisMonth(person) }))
+    .map((person) => ({ person, remaining: paintingsAMonth - paintingCountThisMonth(person) }))
   const form = (
     name: string,
     field: string,
@@ -69,7 +69,7 @@ const automationForms = ({ email, automations }: Person) =>
  * The page on which people who try out Orvella control the simulated account server. It lists the accounts and the mail
  * that the server would send, and can make searches, pictures and paintings fail.
  */
-export const controlPageRoutes = protectWebPages({
+export const controlPageRoutes = withWebPageProtection({
   'GET /': (call) => {
     const { state } = call
     const people = state.people
@@ -108,7 +108,7 @@ export const controlPageRoutes = protectWebPages({
     const person = state.people.find(({ email }) => email === fields.get('email'))
     if (wait !== undefined) behaviour.painting.takesMs = wait
     if (outcome) behaviour.painting.outcome = outcome
-    if (person) setPaintedThisMonth(person, paintingsAMonth - Number(fields.get('left')))
+    if (person) setPaintingCountThisMonth(person, paintingsAMonth - Number(fields.get('left')))
     return new CustomResponse({ status: 303, headers: { Location: '/' } })
   },
 

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { isJsonObject, HttpError, requireSignIn, textOrNull, type Routes } from '../routing'
+import { isJsonObject, HttpError, withRequiredSignIn, textOrNull, type Routes } from '../routing'
 
 /** Stores the application's reports about its installations, downloaded pictures and problems. */
 export const reportRoutes: Routes = {
@@ -16,7 +16,7 @@ export const reportRoutes: Routes = {
     return { success: true }
   },
 
-  ...requireSignIn({
+  ...withRequiredSignIn({
     'POST /api/diagnostics/reports': (person, { state, body }) => {
       if (!isJsonObject(body.report)) throw new HttpError(400, 'The report is missing')
       const id = randomUUID()

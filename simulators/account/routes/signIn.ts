@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import {
-  protectWebPages,
+  withWebPageProtection,
   HttpError,
   CustomResponse,
-  requireSignIn,
+  withRequiredSignIn,
   textOrNull,
   type RouteCall,
   type Routes,
@@ -108,7 +108,7 @@ export const signInRoutes: Routes = {
   },
 
   // On these pages, anybody can sign in to any account without its password, so they are protected from other websites.
-  ...protectWebPages({
+  ...withWebPageProtection({
     'GET /api/auth/google': (call) => signInWithProvider(call, 'google'),
     'GET /api/auth/apple': (call) => signInWithProvider(call, 'apple'),
   }),
@@ -123,7 +123,7 @@ export const signInRoutes: Routes = {
     })
   },
 
-  ...requireSignIn({
+  ...withRequiredSignIn({
     'POST /api/auth/add-password': (person, call) => {
       person.password = hashPassword(checkPassword(call.body.password))
       if (!person.providers.includes('email')) person.providers.push('email')

@@ -1,8 +1,8 @@
-import { objectsIn, HttpError, requireSignIn, textOrNull, type Routes } from '../routing'
+import { objectsIn, HttpError, withRequiredSignIn, textOrNull, type Routes } from '../routing'
 import type { JsonObject, Person, TvArt } from '../accountState'
 
 /** Answers requests to read and change the account's record of which pictures were sent to each TV. */
-export const tvArtRoutes: Routes = requireSignIn({
+export const tvArtRoutes: Routes = withRequiredSignIn({
   'GET /api/user-tv-art': (person, { request }) => ({
     art: person.tvArt[request.query.get('deviceKey') ?? ''] ?? [],
   }),

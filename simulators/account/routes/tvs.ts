@@ -1,7 +1,7 @@
-import { objectsIn, HttpError, requireSignIn, textOrNull, type Routes } from '../routing'
+import { objectsIn, HttpError, withRequiredSignIn, textOrNull, type Routes } from '../routing'
 
 /** Answers requests to read and replace the list of TVs in a person's account. */
-export const tvRoutes: Routes = requireSignIn({
+export const tvRoutes: Routes = withRequiredSignIn({
   'GET /api/user-tvs': (person) => person.tvList,
 
   'PUT /api/user-tvs': (person, { body }) => {

@@ -1,4 +1,4 @@
-import { objectsIn, HttpError, requireSignIn, textOrNull, type Routes } from '../routing'
+import { objectsIn, HttpError, withRequiredSignIn, textOrNull, type Routes } from '../routing'
 import type { Person } from '../accountState'
 import { saveUploadedPicture } from './pictures'
 
@@ -8,7 +8,7 @@ const wallsOf = ({ walls, setups }: Person) => ({ walls, setups })
  * Answers requests to read and change the walls and scenes in a person's account. The account server calls scenes
  * "setups".
  */
-export const wallRoutes: Routes = requireSignIn({
+export const wallRoutes: Routes = withRequiredSignIn({
   'GET /api/user-walls': wallsOf,
 
   'PUT /api/user-walls': (person, { body }) => {

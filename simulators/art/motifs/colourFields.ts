@@ -1,6 +1,6 @@
 import type { Motif } from '../paintMotif'
 import { lighten, mix, parseColours, smoothstep } from '../colour'
-import { layeredNoise, makeNoise, type Random } from '../random'
+import { layeredNoiseAt, createNoiseFunction, type Random } from '../random'
 
 const chords = [
   parseColours('#7c1f1a', '#c8371f', '#e57a2b', '#401016'),
@@ -13,7 +13,7 @@ const chords = [
 
 /** Two or three fields of colour, one above the other. */
 export function colourFieldMotif(random: Random, aspect: number): Motif {
-  const noise = makeNoise(random)
+  const noise = createNoiseFunction(random)
   const [ground, ...colours] = random.shuffled(random.pick(chords))
   const count = random.integer(2, 3)
   const shares = Array.from({ length: count }, () => random.between(0.6, 1.7))
@@ -29,10 +29,10 @@ export function colourFieldMotif(random: Random, aspect: number): Motif {
   return {
     finish: 'printed',
     colourAt(x, y) {
-      const veil = layeredNoise(noise, x * 2.2, y * 2.2, 5)
-      const scrub = layeredNoise(noise, x * 16 + 50, y * 30, 3)
+      const veil = layeredNoiseAt(noise, x * 2.2, y * 2.2, 5)
+      const scrub = layeredNoiseAt(noise, x * 16 + 50, y * 30, 3)
       let colour = lighten(ground!, (veil - 0.5) * 0.24 + (scrub - 0.5) * 0.08)
-      const sway = (layeredNoise(noise, x * 5, y * 5, 4) - 0.5) * 0.05
+      const sway = (layeredNoiseAt(noise, x * 5, y * 5, 4) - 0.5) * 0.05
       for (const field of fields) {
         const inside = Math.min(
           x - margin,

@@ -1,6 +1,6 @@
 import type { Motif } from '../paintMotif'
 import { clamp, lighten, mix, parseColours, smoothstep, type Colour } from '../colour'
-import { layeredNoise, makeNoise, type Random } from '../random'
+import { layeredNoiseAt, createNoiseFunction, type Random } from '../random'
 
 const bunches = [
   {
@@ -26,7 +26,7 @@ interface Bloom {
 
 /** A bunch of flowers in a plain vase. */
 export function flowersMotif(random: Random, aspect: number): Motif {
-  const noise = makeNoise(random)
+  const noise = createNoiseFunction(random)
   const bunch = random.pick(bunches)
   const ground = parseColours(bunch.ground)[0]!
   const vase = parseColours(bunch.vase)[0]!
@@ -88,10 +88,10 @@ export function flowersMotif(random: Random, aspect: number): Motif {
         return lighten(vase, 0.16 - turn * 0.34 + Math.exp(-((turn + 0.5) ** 2) * 40) * 0.35)
       }
       const bush = Math.hypot((x - middle) / (reach * 1.3), (y - 0.38) / (reach * 1.05))
-      const leaf = layeredNoise(noise, x * 13, y * 13, 3)
+      const leaf = layeredNoiseAt(noise, x * 13, y * 13, 3)
       if (leaf > 0.24 + bush ** 3 * 0.32 + smoothstep(0.55, 0.7, y) * 0.4)
         return lighten(green, (leaf - 0.55) * 1.5)
-      const wear = (layeredNoise(noise, x * 2.4, y * 2.4, 4) - 0.5) * 0.4
+      const wear = (layeredNoiseAt(noise, x * 2.4, y * 2.4, 4) - 0.5) * 0.4
       if (y < table) return lighten(ground, wear + 0.12 * (1 - x / aspect))
       const shade = Math.exp(-(((x - middle - 0.12) / 0.2) ** 2) - ((y - table - 0.05) / 0.03) ** 2)
       return mix(lighten(ground, wear * 0.6 + 0.22), [20, 18, 24], shade * 0.5)

@@ -1,6 +1,6 @@
 import type { Motif } from '../paintMotif'
 import { gradientColour, clamp, lighten, mix, parseColours, smoothstep } from '../colour'
-import { layeredNoise, makeNoise, type Random } from '../random'
+import { layeredNoiseAt, createNoiseFunction, type Random } from '../random'
 
 const seasons = [
   {
@@ -37,7 +37,7 @@ const seasons = [
 
 /** Several ridges that get paler with the distance, and mist between them. */
 export function hillsMotif(random: Random, aspect: number): Motif {
-  const noise = makeNoise(random)
+  const noise = createNoiseFunction(random)
   const season = random.pick(seasons)
   const count = random.integer(5, 8)
   const top = random.between(0.28, 0.45)
@@ -48,7 +48,7 @@ export function hillsMotif(random: Random, aspect: number): Motif {
   const sun = parseColours(season.sun)[0]!
   const ridgeAt = (ridge: number, x: number) => {
     const near = ridge / (count - 1)
-    const height = layeredNoise(noise, x * (rough + (1 - near) * 1.4) + ridge * 31.7, ridge * 5.3, 5) - 0.5
+    const height = layeredNoiseAt(noise, x * (rough + (1 - near) * 1.4) + ridge * 31.7, ridge * 5.3, 5) - 0.5
     return top + near * (0.92 - top) + height * (0.34 - near * 0.12)
   }
   let column = Number.NaN
@@ -66,7 +66,7 @@ export function hillsMotif(random: Random, aspect: number): Motif {
         const near = ridge / (count - 1)
         const mist = smoothstep(0, 0.24, y - edge)
         const colour = gradientColour(season.ridges, near)
-        const trees = near > 0.55 ? (layeredNoise(noise, x * 60, y * 34, 2) - 0.5) * 0.16 : 0
+        const trees = near > 0.55 ? (layeredNoiseAt(noise, x * 60, y * 34, 2) - 0.5) * 0.16 : 0
         return mix(lighten(colour, trees), gradientColour(season.sky, 0.8), mist * (0.62 - near * 0.45))
       }
       const distance = Math.hypot(x - sunX, y - sunY)

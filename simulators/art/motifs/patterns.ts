@@ -1,6 +1,6 @@
 import type { Motif } from '../paintMotif'
 import { lighten, mix, parseColours, smoothstep, type Colour } from '../colour'
-import { layeredNoise, makeNoise, type Random } from '../random'
+import { layeredNoiseAt, createNoiseFunction, type Random } from '../random'
 
 const inks = [
   parseColours('#f2e8d5', '#d1495b', '#edae49', '#00798c', '#30323d'),
@@ -52,7 +52,7 @@ const discs: Tile = (u, v, draw, ink) => ({
 
 /** A geometric pattern, like printed cloth or a tiled wall. */
 export function patternMotif(random: Random, aspect: number): Motif {
-  const noise = makeNoise(random)
+  const noise = createNoiseFunction(random)
   const colours = random.shuffled(random.pick(inks))
   const rows = random.integer(4, 8)
   const tiles = random.chance(0.4)
@@ -71,8 +71,8 @@ export function patternMotif(random: Random, aspect: number): Motif {
       const { distance, inside, outside } = tile(x * rows + offset - column, y * rows - row, draw, ink)
       // Makes the ink slightly uneven, as in a real print.
       const wear =
-        (layeredNoise(noise, x * 26, y * 26, 3) - 0.5) * 0.1 +
-        (layeredNoise(noise, x * 2, y * 2, 2) - 0.5) * 0.1
+        (layeredNoiseAt(noise, x * 26, y * 26, 3) - 0.5) * 0.1 +
+        (layeredNoiseAt(noise, x * 2, y * 2, 2) - 0.5) * 0.1
       return lighten(mix(inside, outside, smoothstep(-0.006, 0.006, distance)), wear)
     },
   }

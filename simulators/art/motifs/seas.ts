@@ -1,6 +1,6 @@
 import type { Motif } from '../paintMotif'
 import { gradientColour, clamp, lighten, mix, parseColours, smoothstep, type Colour } from '../colour'
-import { layeredNoise, makeNoise, type Random } from '../random'
+import { layeredNoiseAt, createNoiseFunction, type Random } from '../random'
 
 const lights = [
   {
@@ -43,7 +43,7 @@ export function seaMotif(
   aspect: number,
   { leastSails = 0, light: wished }: Wishes = {},
 ): Motif {
-  const noise = makeNoise(random)
+  const noise = createNoiseFunction(random)
   const usual = random.pick(lights)
   const light = wished ? wishedLights[wished] : usual
   const horizon = random.between(0.34, 0.56)
@@ -82,14 +82,19 @@ export function seaMotif(
       const sail = sailAt(x, y)
       if (sail) return sail
       if (y < horizon) {
-        const cloud = smoothstep(0.52, 0.7, layeredNoise(noise, x * 2, y * 9, 4))
+        const cloud = smoothstep(0.52, 0.7, layeredNoiseAt(noise, x * 2, y * 9, 4))
         const glow = Math.exp(-Math.hypot(x - sunX, (y - sunY) * 1.2) * 4.5)
         const disc = 1 - smoothstep(0.028, 0.036, Math.hypot(x - sunX, y - sunY))
         const air = mix(gradientColour(light.sky, y / horizon), sun, glow * 0.7)
         return mix(mix(air, lighten(gradientColour(light.sky, 0.2), 0.25), cloud * 0.5), sun, disc)
       }
       const depth = (y - horizon) / (1 - horizon)
-      const wave = layeredNoise(noise, (x - sunX) * (5 / (0.15 + depth)) * 0.7, 30 / (0.12 + depth) ** 0.8, 3)
+      const wave = layeredNoiseAt(
+        noise,
+        (x - sunX) * (5 / (0.15 + depth)) * 0.7,
+        30 / (0.12 + depth) ** 0.8,
+        3,
+      )
       const water = lighten(gradientColour(light.sea, depth ** 0.7), (wave - 0.5) * 0.42)
       const path = Math.exp(-(((x - sunX) / (0.05 + depth * 0.22)) ** 2))
       const sparkle = smoothstep(0.48 + depth * 0.08, 0.62 + depth * 0.08, wave)

@@ -1,6 +1,6 @@
 import type { Motif } from '../paintMotif'
 import { gradientColour, lighten, mix, parseColours, smoothstep } from '../colour'
-import { layeredNoise, makeNoise, type Random } from '../random'
+import { layeredNoiseAt, createNoiseFunction, type Random } from '../random'
 
 const weathers = [
   {
@@ -37,7 +37,7 @@ const weathers = [
 
 /** High clouds over a narrow strip of land. */
 export function skyMotif(random: Random, aspect: number): Motif {
-  const noise = makeNoise(random)
+  const noise = createNoiseFunction(random)
   const weather = random.pick(weathers)
   const [shade, light] = weather.cloud as [(typeof weather.cloud)[0], (typeof weather.cloud)[0]]
   const land = parseColours(weather.land)[0]!
@@ -48,17 +48,17 @@ export function skyMotif(random: Random, aspect: number): Motif {
   const density = (x: number, y: number) => {
     // The layers of cloud get closer together towards the horizon.
     const depth = 0.25 + (horizon - y) * 1.5
-    return layeredNoise(noise, (x - sunX) * (1.6 / depth) + 40, 3.4 / depth + y * 3, 5)
+    return layeredNoiseAt(noise, (x - sunX) * (1.6 / depth) + 40, 3.4 / depth + y * 3, 5)
   }
   return {
     finish: 'brushed',
     strokeLength: 3.4,
-    directionAt: (x, y) => (y > horizon ? 0 : (layeredNoise(noise, x * 1.5, y * 2, 2) - 0.5) * 1.6),
+    directionAt: (x, y) => (y > horizon ? 0 : (layeredNoiseAt(noise, x * 1.5, y * 2, 2) - 0.5) * 1.6),
     colourAt(x, y) {
       const glow = Math.exp(-((x - sunX) ** 2 + ((y - sunY) * 1.6) ** 2) * 9)
       if (y > horizon) {
         const depth = (y - horizon) / (1 - horizon)
-        const fields = layeredNoise(noise, x * 3, depth * 9 + 70, 3)
+        const fields = layeredNoiseAt(noise, x * 3, depth * 9 + 70, 3)
         return mix(
           lighten(land, 0.32 - depth * 0.3 + (fields - 0.5) * 0.7),
           gradientColour(weather.sky, 0.9),

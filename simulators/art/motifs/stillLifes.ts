@@ -1,6 +1,6 @@
 import type { Motif } from '../paintMotif'
 import { clamp, lighten, mix, parseColours, smoothstep, type Colour } from '../colour'
-import { layeredNoise, makeNoise, type Random } from '../random'
+import { layeredNoiseAt, createNoiseFunction, type Random } from '../random'
 
 const rooms = [
   {
@@ -51,7 +51,7 @@ interface Thing {
 
 /** Jugs, bottles and fruit on a table, lit from the left. */
 export function stillLifeMotif(random: Random, aspect: number): Motif {
-  const noise = makeNoise(random)
+  const noise = createNoiseFunction(random)
   const room = random.pick(rooms)
   const wall = parseColours(room.wall)[0]!
   const table = parseColours(room.table)[0]!
@@ -118,7 +118,7 @@ export function stillLifeMotif(random: Random, aspect: number): Motif {
     colourAt(x, y) {
       const hit = thingAt(x, y)
       if (!hit) {
-        const wear = (layeredNoise(noise, x * 3, y * 3, 4) - 0.5) * 0.3
+        const wear = (layeredNoiseAt(noise, x * 3, y * 3, 4) - 0.5) * 0.3
         if (y > edge) return lighten(table, wear - shadowAt(x, y) * 0.55 + (1 - x / aspect) * 0.12)
         return lighten(wall, wear + 0.16 * (1 - x / aspect) - 0.12 * (x / aspect))
       }

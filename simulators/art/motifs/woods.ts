@@ -1,6 +1,6 @@
 import type { Motif } from '../paintMotif'
 import { gradientColour, clamp, lighten, mix, parseColours, smoothstep } from '../colour'
-import { layeredNoise, makeNoise, type Random } from '../random'
+import { layeredNoiseAt, createNoiseFunction, type Random } from '../random'
 
 const months = [
   {
@@ -32,7 +32,7 @@ const months = [
 
 /** Tree trunks with light between them, and leaves as dabs of paint. */
 export function woodMotif(random: Random, aspect: number): Motif {
-  const noise = makeNoise(random)
+  const noise = createNoiseFunction(random)
   const month = random.pick(months)
   const bark = parseColours(month.bark)[0]!
   const trunks = Array.from({ length: Math.ceil(aspect * random.between(6, 10)) }, () => {
@@ -54,7 +54,7 @@ export function woodMotif(random: Random, aspect: number): Motif {
     return null
   }
   const foliageAt = (x: number, y: number) =>
-    layeredNoise(noise, x * 7 + 20, y * 7, 4) - smoothstep(0.1, 0.75, y) * 0.34 + 0.06
+    layeredNoiseAt(noise, x * 7 + 20, y * 7, 4) - smoothstep(0.1, 0.75, y) * 0.34 + 0.06
   return {
     finish: 'brushed',
     brush: 0.72,
@@ -70,12 +70,12 @@ export function woodMotif(random: Random, aspect: number): Motif {
         const colour = lighten(bark, 0.08 - hit.across * 0.3 - mark)
         return mix(gradientColour(month.leaves, 0.55), colour, 0.35 + hit.trunk.near * 0.65)
       }
-      const ground = 0.7 + (layeredNoise(noise, x * 2, 3, 2) - 0.5) * 0.08
+      const ground = 0.7 + (layeredNoiseAt(noise, x * 2, 3, 2) - 0.5) * 0.08
       if (y > ground) {
-        const light = layeredNoise(noise, x * 3, y * 15, 3)
+        const light = layeredNoiseAt(noise, x * 3, y * 15, 3)
         return lighten(gradientColour(month.ground, clamp((light - 0.3) * 1.9)), (speckle - 0.5) * 0.24)
       }
-      const depth = layeredNoise(noise, x * 3.2 + 9, y * 3.2, 3)
+      const depth = layeredNoiseAt(noise, x * 3.2 + 9, y * 3.2, 3)
       return lighten(gradientColour(month.leaves, 0.18 + depth * 0.95), smoothstep(0.2, 0.72, y) * 0.22)
     },
   }

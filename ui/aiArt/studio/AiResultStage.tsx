@@ -3,12 +3,12 @@ import { FolderPlus, Images, Plus, Trash2, X } from 'lucide-react'
 import { Button } from '../../parts/Button'
 import { IconButton } from '../../parts/IconButton'
 import { Picture } from '../../parts/Picture'
-import { tooltip } from '../../parts/Tooltip'
+import { tooltipAttributes } from '../../parts/Tooltip'
 import { TvScreenIcon } from '../../browse/grid/TvScreenIcon'
 import { titleOfPainting } from '../paintingArtwork'
 import { formatPaintingAge } from './paintingAge'
 import { TvShapedStage } from './TvShapedStage'
-import type { AiPainting } from './usePaintingOrder'
+import type { AiPainting } from './usePaintingGeneration'
 import styles from './AiResultStage.module.css'
 
 interface AiResultStageProps {
@@ -77,7 +77,7 @@ export function AiResultStage({
       <button
         type="button"
         aria-label="Close painting"
-        {...tooltip(isSaved ? 'Close · it stays in AI Art' : 'Close')}
+        {...tooltipAttributes(isSaved ? 'Close · it stays in AI Art' : 'Close')}
         className={styles.close}
         onClick={onNew}
       >

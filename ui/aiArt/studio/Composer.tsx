@@ -9,13 +9,13 @@ import {
   X,
 } from 'lucide-react'
 import { Button } from '../../parts/Button'
-import { classes } from '../../parts/classes'
+import { joinClassNames } from '../../parts/joinClassNames'
 import { IconButton } from '../../parts/IconButton'
 import { onEnter } from '../../parts/onEnter'
 import { Segments } from '../../parts/Segments'
 import { Spinner } from '../../parts/Spinner'
 import { TextField } from '../../parts/TextField'
-import { tooltip } from '../../parts/Tooltip'
+import { tooltipAttributes } from '../../parts/Tooltip'
 import type { AiOptions, AiUsage } from '../aiArtApi'
 import { styleSampleUrl } from './styleExamples'
 import { StylePicker } from './StylePicker'
@@ -57,9 +57,9 @@ export function Composer({ studio, options, usage, descriptionRef }: ComposerPro
           onClose={() => studio.setPickerOpen(false)}
         />
       )}
-      <div className={classes(styles.composer, styles[mode])}>
+      <div className={joinClassNames(styles.composer, styles[mode])}>
         {mode === 'photo' ? (
-          <div {...tooltip('e.g. make it autumn')}>
+          <div {...tooltipAttributes('e.g. make it autumn')}>
             <TextField
               hideLabel
               label="Note"
@@ -105,7 +105,7 @@ export function Composer({ studio, options, usage, descriptionRef }: ComposerPro
             <IconButton label="Change photo" icon={<ImageUp />} onClick={() => void studio.choosePhoto()} />
           )}
           {mode === 'describe' && (
-            <span {...tooltip('Add a photo whose subjects and colors guide the scene')}>
+            <span {...tooltipAttributes('Add a photo whose subjects and colors guide the scene')}>
               <Button icon={<ImagePlus />} onClick={() => void studio.chooseInspiration()}>
                 {inspiration ? 'Change inspiration' : 'Inspiration photo'}
               </Button>
@@ -144,7 +144,11 @@ function StyleChip({
       aria-haspopup="dialog"
       aria-expanded={isPickerOpen}
       icon={picture ? <img src={picture} alt="" className={styles.avatar} /> : <Palette />}
-      className={classes(styles.chip, !style && styles.needed, isStyleHighlighted && styles.highlighted)}
+      className={joinClassNames(
+        styles.chip,
+        !style && styles.needed,
+        isStyleHighlighted && styles.highlighted,
+      )}
       onClick={() => studio.setPickerOpen(!isPickerOpen)}
     >
       <span>{style ? `Style: ${style.label}` : 'Choose a style'}</span>
@@ -156,7 +160,7 @@ function GenerateButton({ studio, usage }: Pick<ComposerProps, 'studio' | 'usage
   const { isUsedUp, isPainting, isPreparing, canGenerate, missingText, openRecap } = studio
   const label = isUsedUp ? 'None left this month' : isPainting ? 'Painting…' : 'Generate'
   return (
-    <span {...tooltip(missingText)}>
+    <span {...tooltipAttributes(missingText)}>
       <Button
         variant="primary"
         icon={isPreparing ? <Spinner /> : <Sparkles />}

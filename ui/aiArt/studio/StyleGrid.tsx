@@ -1,6 +1,6 @@
 import { Check } from 'lucide-react'
 import type { PaintingMode } from '../../../shared/bridge/aiArt'
-import { classes } from '../../parts/classes'
+import { joinClassNames } from '../../parts/joinClassNames'
 import { Picture } from '../../parts/Picture'
 import type { AiExample, AiStyle } from '../aiArtApi'
 import { styleSampleUrl } from './styleExamples'
@@ -36,7 +36,7 @@ export function StyleGrid({ styles: offered, examples, mode, chosen, onChoose }:
                 key={id}
                 type="button"
                 aria-pressed={isChosen}
-                className={classes(styles.card, isChosen && styles.chosen)}
+                className={joinClassNames(styles.card, isChosen && styles.chosen)}
                 onClick={() => onChoose(id)}
               >
                 {cover && <Picture src={cover} alt="" aspect={16 / 9} className={styles.cover} />}

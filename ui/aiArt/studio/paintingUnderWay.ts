@@ -20,7 +20,7 @@ function subscribe(listener: () => void) {
  * user can't order another painting. The mark also ends when the user signs out, so that the next user doesn't have to
  * wait.
  */
-export async function withPaintingUnderWay<T>(paint: () => Promise<T>): Promise<T> {
+export async function runPaintingRequest<T>(paint: () => Promise<T>): Promise<T> {
   const { sessionSignal } = sessionStore
   const end = () => set(false)
   set(true)
@@ -34,4 +34,4 @@ export async function withPaintingUnderWay<T>(paint: () => Promise<T>): Promise<
 }
 
 export const isPaintingUnderWay = () => isUnderWay
-export const usePaintingUnderWay = () => useSyncExternalStore(subscribe, isPaintingUnderWay)
+export const useIsPaintingUnderWay = () => useSyncExternalStore(subscribe, isPaintingUnderWay)

@@ -10,7 +10,7 @@ import { unreadablePhotoText, cropPhotoForUpload, type PreparedPhoto } from '../
 import { photoPreviewAddress, type FramedPhoto } from '../framing/PhotoFraming'
 import { tvAspectRatio } from '../framing/framingGeometry'
 import { pickLocalImage } from '../framing/pickLocalImage'
-import { usePaintingOrder } from './usePaintingOrder'
+import { usePaintingGeneration } from './usePaintingGeneration'
 import { useStyleChoice } from './useStyleChoice'
 
 /** The state of the "Create with AI" screen: the user's choices for the next painting, and the order made of them. */
@@ -30,7 +30,7 @@ export function useStudio(
   const [error, setError] = useState<string | null>(null)
   const { askForStyle, ...styleChoice } = useStyleChoice(styles, mode)
   const { style, setPickerOpen } = styleChoice
-  const { results, prepareOrder, paint, clearResult, ...order } = usePaintingOrder({
+  const { results, prepareOrder, paint, clearResult, ...order } = usePaintingGeneration({
     examples,
     usage,
     onUsage,

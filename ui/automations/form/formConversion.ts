@@ -1,10 +1,10 @@
 import { SEQUENCE_ACTION, stepsOf } from '../../../shared/automationActions'
-import { wallOrAllTvsOf } from '../../../shared/automationTarget'
+import { multiTvTargetOf } from '../../../shared/automationTarget'
 import { parseCronExpression } from '../../../shared/automationTiming'
 import { showsFilesOfThisComputer } from '../../../shared/automationPictures'
 import type { Automation, AutomationAction, ScheduleConfig } from '../../../shared/bridge/automations'
 import { automationRunType } from '../automationRunType'
-import { stepTypeOf, type StepContext } from '../stepTypes'
+import { findStepTypeEntry, type StepContext } from '../stepTypes'
 import {
   createAutomationFormState,
   dateInputValue,
@@ -28,7 +28,7 @@ export function automationFromForm(form: AutomationFormState, context: StepConte
     steps.length === 1 ? steps[0]! : { type: SEQUENCE_ACTION, params: { steps } }
   const isOneTv = !target && form.targetType === 'specific-tv'
   const isOnlyHere = (step: StepFormState) =>
-    stepTypeOf(step)?.isOnlyHere?.(settingsOf(step), context.collections) ?? false
+    findStepTypeEntry(step)?.isOnlyHere?.(settingsOf(step), context.collections) ?? false
   return {
     name: form.name.trim(),
     enabled: form.enabled,
@@ -123,7 +123,7 @@ export function formFromAutomation(record: Partial<Automation>): AutomationFormS
     targetType: record.targetType === 'specific-tv' ? 'specific-tv' : 'primary-tv',
     targetDeviceKey: record.targetDeviceKey || '',
     targetTvName: record.targetTvName || null,
-    multiTarget: wallOrAllTvsOf(record.action),
+    multiTarget: multiTvTargetOf(record.action),
     steps: (steps.length > 0 ? steps : [record.action]).map(stepFormFromAction),
   }
 }

@@ -66,7 +66,7 @@ export function makeArtworkSnapshot(
  * The pictures of the given collections, as automations store them. Leaves out pictures that have neither a file nor an
  * address, because they can't be sent.
  */
-export const makePictureSnapshots = (collections: readonly UserCollection[]): ArtworkSnapshot[] =>
+export const artworkSnapshotsOfCollections = (collections: readonly UserCollection[]): ArtworkSnapshot[] =>
   collections.flatMap((collection) =>
     getCollectionDisplayImages(collection)
       .map((image) => makeArtworkSnapshot(image, collection))
@@ -77,7 +77,7 @@ export const makePictureSnapshots = (collections: readonly UserCollection[]): Ar
  * Makes the record that a sync step stores for a picture of the account. The picture's id is in several fields, because
  * earlier versions of Orvella look for it there.
  */
-export function makeSyncStepPicture(image: Artwork): ArtworkRecord {
+export function makeSyncStepPictureRecord(image: Artwork): ArtworkRecord {
   const { original, urls } = image
   const id = original?.id ?? null
   const source = first(image.source, original?.source) ?? 'remote'

@@ -4,7 +4,7 @@ import type {
   AutomationTarget,
   AutomationAction,
 } from '../../../shared/bridge/automations'
-import { stepTypeOf, type StepContext } from '../stepTypes'
+import { findStepTypeEntry, type StepContext } from '../stepTypes'
 
 /** The state of one step in the wizard's form. */
 export interface StepFormState {
@@ -26,7 +26,7 @@ export const createDefaultStep = (): StepFormState => ({
 
 /** The settings of the step's current type. */
 export const settingsOf = ({ type, settings }: StepFormState): unknown =>
-  settings[type] ?? stepTypeOf({ type })?.read({})
+  settings[type] ?? findStepTypeEntry({ type })?.read({})
 
 export function withSettings(step: StepFormState, changes: object): StepFormState {
   const changed = { ...(settingsOf(step) as object), ...changes }
@@ -41,7 +41,7 @@ export function stepFormFromAction(step: AutomationAction | undefined): StepForm
   const { spread } = params
   return {
     type,
-    settings: { [type]: stepTypeOf(step)?.read(params) },
+    settings: { [type]: findStepTypeEntry(step)?.read(params) },
     spread: spread === 'split' || spread === 'same' || spread === 'different' ? spread : '',
   }
 }
@@ -51,7 +51,7 @@ export function stepFormFromAction(step: AutomationAction | undefined): StepForm
  * the host refuses to store it.
  */
 export function stepFromForm(step: StepFormState, context: StepContext): AutomationStep {
-  const type = stepTypeOf(step)
+  const type = findStepTypeEntry(step)
   const settings = settingsOf(step)
   const hasSpread = step.spread && type?.spreads?.(settings).length
   const params = { ...type?.build(settings, context), ...(hasSpread && { spread: step.spread }) }
@@ -60,7 +60,7 @@ export function stepFromForm(step: StepFormState, context: StepContext): Automat
 
 /** Says why a step can't be saved. Null if nothing prevents it. */
 export function whyStepCannotBeSaved(step: StepFormState, context: StepContext): string | null {
-  const type = stepTypeOf(step)
+  const type = findStepTypeEntry(step)
   const settings = settingsOf(step)
   return type?.unavailable?.(settings, context) ?? type?.missing?.(settings) ?? null
 }
@@ -69,7 +69,7 @@ export const singleTvOnlyText = 'A collection can only be synced to one TV at a 
 
 /** Whether one of the steps can't run on a wall or on all TVs. */
 export const needSingleTv = (steps: readonly { type: string }[]): boolean =>
-  steps.some((step) => stepTypeOf(step)?.needsSingleTv)
+  steps.some((step) => findStepTypeEntry(step)?.needsSingleTv)
 
 /**
  * The ways in which a step's pictures can be distributed over the target's TVs. The first one is the default. Empty for
@@ -77,6 +77,6 @@ export const needSingleTv = (steps: readonly { type: string }[]): boolean =>
  */
 export function availableSpreads(step: StepFormState, target: AutomationTarget | null): ArtworkSpread[] {
   if (!target) return []
-  const spreads = stepTypeOf(step)?.spreads?.(settingsOf(step)) ?? []
+  const spreads = findStepTypeEntry(step)?.spreads?.(settingsOf(step)) ?? []
   return spreads.filter((spread) => spread !== 'split' || target.kind === 'wall')
 }

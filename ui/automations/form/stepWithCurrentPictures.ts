@@ -1,12 +1,12 @@
 import type { AutomationStep } from '../../../shared/bridge/automations'
 import { isLocalOnlyCollection } from '../../collections/libraryRecords'
 import { collectionsById, type CollectionsById, type UserCollection } from '../../collections/userCollection'
-import { stepTypeOf } from '../stepTypes'
+import { findStepTypeEntry } from '../stepTypes'
 import { stepFromForm, stepFormFromAction } from './stepFormState'
 
 /** The ids of the collections whose pictures are stored in a step. */
-export const collectionsWithStoredPictures = (step: AutomationStep): string[] =>
-  stepTypeOf(step)?.collectionsWithStoredPictures?.(step.params) ?? []
+export const collectionIdsStoredInStep = (step: AutomationStep): string[] =>
+  findStepTypeEntry(step)?.collectionsWithStoredPictures?.(step.params) ?? []
 
 /**
  * Returns the step with the pictures that its collections have now. Deleted collections are left out. Returns null if
@@ -17,7 +17,7 @@ export function stepWithCurrentPictures(
   step: AutomationStep,
   collections: CollectionsById,
 ): AutomationStep | null {
-  const left = collectionsWithStoredPictures(step)
+  const left = collectionIdsStoredInStep(step)
     .flatMap((id) => collections.get(id) ?? [])
     .filter(({ missingFromAccount }) => missingFromAccount !== 'deleted')
   const isWhole = (collection: UserCollection) =>

@@ -3,7 +3,7 @@ import type { RandomArtworkStep } from '../../../shared/bridge/automations'
 import { getCollectionDisplayImageCount } from '../../collections/collectionDisplayImages'
 import { defaultCollection } from '../../collections/libraryRecords'
 import type { CollectionsById } from '../../collections/userCollection'
-import { makePictureSnapshots } from '../form/makeArtworkSnapshot'
+import { artworkSnapshotsOfCollections } from '../form/makeArtworkSnapshot'
 import type { StepFormProps, StepType } from '../stepTypes'
 import { CollectionCards, collectionTintStyle } from '../wizard/CollectionCards'
 import { Pills } from '../wizard/Pills'
@@ -42,7 +42,7 @@ export const randomArtwork: StepType<Params, Settings> = {
       randomSource,
       collectionIds: [...chosen.map(({ id }) => String(id)), ...unknown.ids],
       collectionNames: [...chosen.flatMap(({ name }) => name || []), ...unknown.names],
-      imagePool: [...makePictureSnapshots(chosen), ...unknown.pictures],
+      imagePool: [...artworkSnapshotsOfCollections(chosen), ...unknown.pictures],
       repeatBehavior,
     }
   },
@@ -64,7 +64,7 @@ export const randomArtwork: StepType<Params, Settings> = {
     const chosen = chosenOf(collectionIds, collections)
     if (chosen.length === 0) return 'show random artwork'
     if (chosen.length === 1) return `show random artwork from ${chosen[0]!.name}`
-    const { length } = makePictureSnapshots(chosen)
+    const { length } = artworkSnapshotsOfCollections(chosen)
     return `show random artwork from ${chosen.length} collections (${length} images)`
   },
   missing: ({ randomSource, collectionIds }) =>
@@ -79,7 +79,7 @@ export const randomArtwork: StepType<Params, Settings> = {
   },
   isEmpty: (settings, { collections, isIncomplete }) =>
     settings.randomSource === 'collections' &&
-    makePictureSnapshots(chosenOf(settings.collectionIds, collections)).length === 0 &&
+    artworkSnapshotsOfCollections(chosenOf(settings.collectionIds, collections)).length === 0 &&
     !(isIncomplete && unknownOf(settings, collections).ids.length > 0),
   spreads: ({ randomSource }) => (randomSource === 'collections' ? ['different', 'same', 'split'] : []),
   collectionsWithStoredPictures: ({ randomSource, collectionIds = [] }) =>

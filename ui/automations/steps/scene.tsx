@@ -1,8 +1,8 @@
 import { useMemo } from 'react'
 import { Check, LayoutDashboard } from 'lucide-react'
 import type { ShowSceneStep } from '../../../shared/bridge/automations'
-import { classes } from '../../parts/classes'
-import { tooltipWithNameIfCut } from '../../parts/Tooltip'
+import { joinClassNames } from '../../parts/joinClassNames'
+import { tooltipAttributesWithFullName } from '../../parts/Tooltip'
 import { SmallSceneDrawing } from '../../scenes/SmallSceneDrawing'
 import { sceneLook } from '../../scenes/sceneLook'
 import { tvsByKey } from '../../window/savedTvs'
@@ -50,12 +50,12 @@ function SceneForm({ settings, scenes, tvs, change }: StepFormProps<Settings>) {
                 <button
                   type="button"
                   aria-pressed={isChosen}
-                  className={classes(styles.scene, isChosen && styles.chosenScene)}
+                  className={joinClassNames(styles.scene, isChosen && styles.chosenScene)}
                   onClick={() => change({ sceneId: id, sceneName: name })}
                 >
                   <SmallSceneDrawing scene={scene} tvsByKey={byKey} />
                   <span className={styles.sceneFoot}>
-                    <span className={styles.sceneName} {...tooltipWithNameIfCut(name)}>
+                    <span className={styles.sceneName} {...tooltipAttributesWithFullName(name)}>
                       <span aria-hidden>{sceneLook(scene).emoji}</span> {name}
                     </span>
                     {isChosen && <Check aria-hidden />}

@@ -2,7 +2,7 @@ import { useEffect, useMemo, useRef, useState } from 'react'
 import { Frame } from 'lucide-react'
 import type { Artwork } from '../../../shared/artwork'
 import { isSameOriginal } from '../../../shared/artworkReaders'
-import { readArtwork } from '../../../shared/artworkRecords'
+import { artworkFromRecord } from '../../../shared/artworkRecords'
 import { getArtworkStableId } from '../../../shared/automationPictures'
 import type { ArtworkSnapshot, SpecificArtworkStep } from '../../../shared/bridge/automations'
 import { ArtGrid } from '../../browse/grid/ArtGrid'
@@ -61,7 +61,7 @@ export const specificArtwork: StepType<SpecificArtworkStep['params'], Settings> 
   },
   spreads: () => ['split', 'same'],
   picture: ({ artwork, collectionId }, collections) =>
-    artwork && (findCurrent(artwork, collections.get(String(collectionId))) ?? readArtwork(artwork)),
+    artwork && (findCurrent(artwork, collections.get(String(collectionId))) ?? artworkFromRecord(artwork)),
   collectionsWithStoredPictures: ({ collectionId }) => [String(collectionId)],
 }
 
@@ -71,7 +71,7 @@ function currentArtwork(
   collections: CollectionsById,
 ): ArtworkSnapshot | null {
   const collection = collections.get(collectionId)
-  const chosen = artwork && (findCurrent(artwork, collection) ?? readArtwork(artwork))
+  const chosen = artwork && (findCurrent(artwork, collection) ?? artworkFromRecord(artwork))
   return chosen && makeArtworkSnapshot(chosen, collection)
 }
 
@@ -83,7 +83,7 @@ function findCurrent(artwork: ArtworkSnapshot, collection: UserCollection | unde
   const images = getCollectionDisplayImages(collection)
   const snapshotOf = (image: Artwork) => makeArtworkSnapshot(image, collection)
   const id = getArtworkStableId(artwork)
-  const { original, variantKey } = readArtwork(artwork)
+  const { original, variantKey } = artworkFromRecord(artwork)
   return (
     images.find((image) => getArtworkStableId(snapshotOf(image)) === id) ??
     images.find(

@@ -1,11 +1,11 @@
 import { RefreshCw } from 'lucide-react'
-import { isOnlyOnThisComputer } from '../../../shared/automationPictures'
+import { isOriginalOnlyOnThisComputer } from '../../../shared/automationPictures'
 import type { SyncCollectionStep } from '../../../shared/bridge/automations'
 import { hostBridge } from '../../bridge'
 import { defaultCollection, isLocalOnlyCollection } from '../../collections/libraryRecords'
 import { isMissingFromAccount, missingFromAccountMessage } from '../../collections/missingFromAccount'
 import { accountRowsOf } from '../../collections/userCollection'
-import { makeSyncStepPicture } from '../form/makeArtworkSnapshot'
+import { makeSyncStepPictureRecord } from '../form/makeArtworkSnapshot'
 import type { StepFormProps, StepType } from '../stepTypes'
 import { CollectionCards } from '../wizard/CollectionCards'
 import styles from './steps.module.css'
@@ -38,7 +38,7 @@ export const syncCollection: StepType<SyncCollectionStep['params'], Settings> = 
       collectionType: collection?.type || 'remote',
       collectionEmoji: collection?.emoji || defaultCollection.emoji,
       collectionColor: collection?.color || defaultCollection.color,
-      remoteImages: accountRowsOf(collection ?? {}).map(makeSyncStepPicture),
+      remoteImages: accountRowsOf(collection ?? {}).map(makeSyncStepPictureRecord),
       clearExisting,
       orientationMode,
       // Computers add their own photos to the step when they sync with the account. Those that are stored now are left
@@ -62,7 +62,7 @@ export const syncCollection: StepType<SyncCollectionStep['params'], Settings> = 
     const collection = collections.get(collectionId)
     return (
       isLocalOnlyCollection(collection) ||
-      (clearExisting && Boolean(collection?.localArtifacts?.some(isOnlyOnThisComputer)))
+      (clearExisting && Boolean(collection?.localArtifacts?.some(isOriginalOnlyOnThisComputer)))
     )
   },
   collectionsWithStoredPictures: ({ collectionId }) => [String(collectionId)],

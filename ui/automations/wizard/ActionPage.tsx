@@ -1,14 +1,14 @@
 import { Plus, X } from 'lucide-react'
 import type { AutomationStep } from '../../../shared/bridge/automations'
 import { Button } from '../../parts/Button'
-import { classes } from '../../parts/classes'
+import { joinClassNames } from '../../parts/joinClassNames'
 import { IconButton } from '../../parts/IconButton'
-import { tooltip } from '../../parts/Tooltip'
+import { tooltipAttributes } from '../../parts/Tooltip'
 import { useIgnoreSecondClick } from '../../parts/useIgnoreSecondClick'
 import { actionLook } from '../actionLook'
 import { maxAutomationSteps } from '../form/formState'
 import { settingsOf, singleTvOnlyText, withSettings } from '../form/stepFormState'
-import { stepTypeOf, stepTypes, type StepFormProps } from '../stepTypes'
+import { findStepTypeEntry, stepTypes, type StepFormProps } from '../stepTypes'
 import { addStep, changeStep, removeStep, type WizardState } from './wizardEditing'
 import { SpreadChoice } from './SpreadChoice'
 import styles from './ActionPage.module.css'
@@ -23,7 +23,7 @@ interface ActionPageProps extends Omit<StepFormProps<unknown>, 'settings' | 'cha
 export function ActionPage({ editing, isNew, onEditing, ...ofForm }: ActionPageProps) {
   const { form, activeStep, storedStepCount } = editing
   const step = form.steps[activeStep]!
-  const Form = stepTypeOf(step)?.Form
+  const Form = findStepTypeEntry(step)?.Form
   const change = (changed: (now: typeof step) => typeof step) =>
     onEditing((now) => changeStep(now, activeStep, changed))
   return (
@@ -43,9 +43,9 @@ export function ActionPage({ editing, isNew, onEditing, ...ofForm }: ActionPageP
                   type="button"
                   aria-pressed={isChosen}
                   disabled={isBlocked}
-                  className={classes(styles.action, isChosen && styles.chosen)}
+                  className={joinClassNames(styles.action, isChosen && styles.chosen)}
                   onClick={() => change((now) => ({ ...now, type: type as AutomationStep['type'] }))}
-                  {...tooltip(isBlocked ? singleTvOnlyText : card.tooltip)}
+                  {...tooltipAttributes(isBlocked ? singleTvOnlyText : card.tooltip)}
                 >
                   <Icon aria-hidden />
                   {card.title}
@@ -82,7 +82,7 @@ function Steps({ editing, onEditing }: Pick<ActionPageProps, 'editing' | 'onEdit
           const Icon = actionLook(step).icon
           const isActive = index === editing.activeStep
           return (
-            <li key={index} className={classes(styles.step, isActive && styles.chosen)}>
+            <li key={index} className={joinClassNames(styles.step, isActive && styles.chosen)}>
               <button
                 type="button"
                 aria-current={isActive ? 'step' : undefined}
@@ -90,7 +90,7 @@ function Steps({ editing, onEditing }: Pick<ActionPageProps, 'editing' | 'onEdit
               >
                 <span className={styles.number}>{index + 1}</span>
                 <Icon aria-hidden />
-                {stepTypeOf(step)?.card.title ?? 'Step'}
+                {findStepTypeEntry(step)?.card.title ?? 'Step'}
               </button>
               {steps.length > 1 && (
                 <IconButton

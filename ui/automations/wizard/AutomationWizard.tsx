@@ -3,7 +3,7 @@ import { ChevronRight } from 'lucide-react'
 import { SEQUENCE_ACTION } from '../../../shared/automationActions'
 import type { Automation } from '../../../shared/bridge/automations'
 import { Button } from '../../parts/Button'
-import { classes } from '../../parts/classes'
+import { joinClassNames } from '../../parts/joinClassNames'
 import { ConfirmModal } from '../../parts/ConfirmModal'
 import { Dialog } from '../../parts/Dialog'
 import { TextField } from '../../parts/TextField'
@@ -239,7 +239,7 @@ function Progress({ page, onChoose }: { page: number; onChoose: ((page: number) 
         return (
           <li
             key={title}
-            className={classes(styles.stage, state)}
+            className={joinClassNames(styles.stage, state)}
             aria-current={index === page ? 'step' : undefined}
           >
             {onChoose ? (

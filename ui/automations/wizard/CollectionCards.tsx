@@ -3,8 +3,8 @@ import type { CSSProperties } from 'react'
 import { defaultCollection } from '../../collections/libraryRecords'
 import { pictureCountToShow } from '../../collections/store/accountRecords'
 import type { CollectionsById, UserCollection } from '../../collections/userCollection'
-import { classes } from '../../parts/classes'
-import { tooltip, tooltipWithNameIfCut } from '../../parts/Tooltip'
+import { joinClassNames } from '../../parts/joinClassNames'
+import { tooltipAttributes, tooltipAttributesWithFullName } from '../../parts/Tooltip'
 import styles from './CollectionCards.module.css'
 
 interface CollectionCardsProps {
@@ -34,15 +34,15 @@ export function CollectionCards({ label, collections, isChosen, onChoose }: Coll
                 <button
                   type="button"
                   aria-pressed={isOn}
-                  className={classes(styles.card, isOn && styles.chosen)}
+                  className={joinClassNames(styles.card, isOn && styles.chosen)}
                   style={collectionTintStyle(collection)}
                   onClick={() => onChoose(id)}
-                  {...tooltipWithNameIfCut(collection.name)}
+                  {...tooltipAttributesWithFullName(collection.name)}
                 >
                   <span aria-hidden>{collection.emoji || defaultCollection.emoji}</span>
                   <span className={styles.name}>{collection.name}</span>
                   {collection.isLocalOnly && (
-                    <span role="img" aria-label="Local collection" {...tooltip('Local collection')}>
+                    <span role="img" aria-label="Local collection" {...tooltipAttributes('Local collection')}>
                       <HardDrive />
                     </span>
                   )}

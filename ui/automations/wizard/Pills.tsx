@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { classes } from '../../parts/classes'
+import { joinClassNames } from '../../parts/joinClassNames'
 import styles from './Pills.module.css'
 
 interface Pill {
@@ -27,7 +27,7 @@ export function Pills({ label, options, isChosen, onChoose, children }: PillsPro
             key={option.value}
             type="button"
             aria-pressed={isChosen(option.value)}
-            className={classes(styles.pill, isChosen(option.value) && styles.chosen)}
+            className={joinClassNames(styles.pill, isChosen(option.value) && styles.chosen)}
             onClick={() => onChoose(option.value)}
           >
             {option.label}

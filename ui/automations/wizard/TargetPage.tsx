@@ -3,7 +3,7 @@ import { showsOnlyScenes } from '../../../shared/automationActions'
 import type { ArtworkSpread } from '../../../shared/bridge/automations'
 import type { Wall } from '../../../shared/bridge/settings'
 import { ChoiceRow } from '../../parts/ChoiceRow'
-import { classes } from '../../parts/classes'
+import { joinClassNames } from '../../parts/joinClassNames'
 import { SingleTvIcon } from '../../parts/WallIcon'
 import { type WindowTv } from '../../window/savedTvs'
 import type { AutomationFormState } from '../form/formState'
@@ -109,7 +109,7 @@ function AutomationTargetList({ form, tvs, walls, change }: TargetProps) {
                 onClick={() => change({ multiTarget: { kind: 'wall', wallId: id, wallName: name || null } })}
               />
               <li>
-                <ul className={classes(styles.list, styles.ofWall)}>
+                <ul className={joinClassNames(styles.list, styles.ofWall)}>
                   {hanging.map((tv) => row(tv, isTarget))}
                 </ul>
               </li>
@@ -141,7 +141,7 @@ interface TargetRowProps {
 function TargetRow({ icon, name, mark, disabled, onClick }: TargetRowProps) {
   const Mark = mark ? CircleCheck : Circle
   return (
-    <li className={classes(styles.row, mark && styles[mark])}>
+    <li className={joinClassNames(styles.row, mark && styles[mark])}>
       <ChoiceRow
         icon={icon}
         name={name}

@@ -10,7 +10,7 @@ import {
   settingsOf,
   type StepFormState,
 } from '../form/stepFormState'
-import { stepTypeOf, type StepContext } from '../stepTypes'
+import { findStepTypeEntry, type StepContext } from '../stepTypes'
 import { tvKeyOf } from '../../../shared/tvKeys'
 
 /**
@@ -27,7 +27,7 @@ export function whyActionIsIncomplete(
   const problem = steps.map((step) => whyStepCannotBeSaved(step, context)).find(Boolean)
   if (problem) return problem
   const active = steps[activeStep]!
-  const isEmpty = stepTypeOf(active)?.isEmpty?.(settingsOf(active), context)
+  const isEmpty = findStepTypeEntry(active)?.isEmpty?.(settingsOf(active), context)
   return isEmpty ? 'Choose collections that have saved artwork' : null
 }
 

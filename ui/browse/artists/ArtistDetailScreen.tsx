@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { CloudOff, Palette } from 'lucide-react'
 import { useLocation, useParams } from 'react-router'
 import type { Artwork } from '../../../shared/artwork'
-import { readArtwork, type ArtworkRecord } from '../../../shared/artworkRecords'
+import { artworkFromRecord, type ArtworkRecord } from '../../../shared/artworkRecords'
 import { NewCollageButton } from '../NewCollageButton'
 import { Button } from '../../parts/Button'
 import { EmptyState } from '../../parts/EmptyState'
@@ -128,4 +128,4 @@ function useArtist(slug: string, given: Artist | null) {
   return { artist, images, loading, error }
 }
 
-const toTile = (item: ArtworkRecord) => withUsernameAsAuthor(readArtwork(item))
+const toTile = (item: ArtworkRecord) => withUsernameAsAuthor(artworkFromRecord(item))

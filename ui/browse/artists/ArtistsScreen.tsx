@@ -4,7 +4,7 @@ import { Button } from '../../parts/Button'
 import { EmptyState } from '../../parts/EmptyState'
 import { Picture } from '../../parts/Picture'
 import { Screen } from '../../parts/Screen'
-import { findListOrEmpty } from '../../../shared/findList'
+import { findListInAnswerOrEmpty } from '../../../shared/findListInAnswer'
 import { artistsApi } from '../../window/clients/artistsApi'
 import { toDisplayImageUrl } from '../../window/imageUrls'
 import { useGo } from '../../window/navigation'
@@ -67,7 +67,7 @@ function useArtists() {
     setLoading(true)
     setError(null)
     try {
-      setArtists(findListOrEmpty<Artist>(await artistsApi.getArtists(), ['artists']))
+      setArtists(findListInAnswerOrEmpty<Artist>(await artistsApi.getArtists(), ['artists']))
     } catch (failure) {
       console.error('Failed to fetch artists:', failure)
       setError('Failed to load artists')

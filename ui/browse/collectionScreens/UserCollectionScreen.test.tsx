@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { readArtwork } from '../../../shared/artworkRecords'
+import { artworkFromRecord } from '../../../shared/artworkRecords'
 import type { FakeAnswers } from '../../../shared/bridge/fake'
 import type { UploadResult } from '../../../shared/bridge/sending'
 import type { TvConnectionStatus } from '../../../shared/bridge/tv'
@@ -16,7 +16,7 @@ import { UserCollectionScreen } from './UserCollectionScreen'
 
 const salon: WindowTv = { ip: '10.0.0.1', deviceKey: 's', name: 'Salon', orientation: 'landscape' }
 const hallway: WindowTv = { ip: '10.0.0.2', deviceKey: 'h', name: 'Hallway', orientation: 'portrait' }
-const photo = readArtwork({
+const photo = artworkFromRecord({
   id: 'sea',
   title: 'Sea',
   localPath: '/sea.jpg',

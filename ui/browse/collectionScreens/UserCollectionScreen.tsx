@@ -11,7 +11,7 @@ import { IconButton } from '../../parts/IconButton'
 import { Screen } from '../../parts/Screen'
 import { Spinner } from '../../parts/Spinner'
 import { Tag } from '../../parts/Tag'
-import { tooltip, tooltipWithNameIfCut } from '../../parts/Tooltip'
+import { tooltipAttributes, tooltipAttributesWithFullName } from '../../parts/Tooltip'
 import { TvSelectModal } from '../../send/sending/TvSelectModal'
 import { reachTv } from '../../tv/reachTv'
 import { thumbnailUrlOf } from '../../window/imageUrls'
@@ -77,12 +77,12 @@ export function UserCollectionScreen({ collection }: { collection: UserCollectio
           >
             {emoji || defaultCollection.emoji}
           </span>
-          <span className={styles.name} {...tooltipWithNameIfCut(name)}>
+          <span className={styles.name} {...tooltipAttributesWithFullName(name)}>
             {name}
           </span>
           {isLocalOnly && (
             <Tag className={styles.badge}>
-              <span {...tooltip('Desktop-only local collection')}>Local collection</span>
+              <span {...tooltipAttributes('Desktop-only local collection')}>Local collection</span>
             </Tag>
           )}
           {isPublic && (
@@ -103,7 +103,7 @@ export function UserCollectionScreen({ collection }: { collection: UserCollectio
             />
           )}
           {!isPublic && !isMissing && (
-            <span {...tooltip('Add image files')}>
+            <span {...tooltipAttributes('Add image files')}>
               <Button
                 icon={<ImagePlus />}
                 disabled={isConverting}

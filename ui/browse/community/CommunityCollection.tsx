@@ -6,7 +6,7 @@ import { defaultCollection } from '../../collections/libraryRecords'
 import { Button } from '../../parts/Button'
 import { EmptyState } from '../../parts/EmptyState'
 import { Screen } from '../../parts/Screen'
-import { tooltip } from '../../parts/Tooltip'
+import { tooltipAttributes } from '../../parts/Tooltip'
 import { communityApi } from '../../window/clients/communityApi'
 import { thumbnailUrlOf } from '../../window/imageUrls'
 import { useGo } from '../../window/navigation'
@@ -114,7 +114,7 @@ function SaveButton({ id, name, hasIt }: { id: string; name: string; hasIt: bool
       ? 'Save to My Collections'
       : 'Sign in to save'
   return (
-    <span {...tooltip(hint)}>
+    <span {...tooltipAttributes(hint)}>
       <Button
         variant="primary"
         icon={isSaved ? <BookmarkCheck /> : <Bookmark />}

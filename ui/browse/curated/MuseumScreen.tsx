@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { CloudOff, MapPin } from 'lucide-react'
 import type { Artwork } from '../../../shared/artwork'
-import { readArtwork } from '../../../shared/artworkRecords'
+import { artworkFromRecord } from '../../../shared/artworkRecords'
 import { ArtGrid } from '../grid/ArtGrid'
 import type { UnsplashMuseum } from './museums'
 import { useArtActions } from '../useArtActions'
@@ -93,7 +93,7 @@ function useMuseum(username: string) {
       const { images: more = [] } = await unsplashApi.getCollectionPhotos(username, page.current)
       page.current++
       if (more.length === 0) setEnded(true)
-      setImages((before) => appendUniqueById(before, more.map(readArtwork)))
+      setImages((before) => appendUniqueById(before, more.map(artworkFromRecord)))
       setFailed(false)
     } catch (error) {
       console.error('Error loading more museum images:', error)

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { Artwork } from '../../../shared/artwork'
-import { readArtwork, type ArtworkRecord } from '../../../shared/artworkRecords'
-import { findListOrEmpty } from '../../../shared/findList'
+import { artworkFromRecord, type ArtworkRecord } from '../../../shared/artworkRecords'
+import { findListInAnswerOrEmpty } from '../../../shared/findListInAnswer'
 import { featuredCollectionsApi } from '../../window/clients/featuredCollectionsApi'
 import { isListOutdated } from '../../window/isListOutdated'
 import { toUserMessage } from '../../window/toUserMessage'
@@ -42,7 +42,7 @@ export function useCuratedCollections() {
     try {
       const body = await featuredCollectionsApi.getFeaturedCollections()
       if (turn !== newest.current.list) return
-      lastCollections = findListOrEmpty<CuratedCollection>(body, ['collections', 'results'])
+      lastCollections = findListInAnswerOrEmpty<CuratedCollection>(body, ['collections', 'results'])
       loadedAt = Date.now()
       show({ collections: lastCollections, loading: false })
     } catch (error) {
@@ -62,7 +62,9 @@ export function useCuratedCollections() {
       show({ loadingImages: true, error: null, ...(isAnother && { collectionImages: [] }) })
       try {
         const body = await featuredCollectionsApi.getCollectionImages(id)
-        const collectionImages = findListOrEmpty<ArtworkRecord>(body, ['images', 'results']).map(readArtwork)
+        const collectionImages = findListInAnswerOrEmpty<ArtworkRecord>(body, ['images', 'results']).map(
+          artworkFromRecord,
+        )
         if (turn === newest.current.images) show({ collectionImages, loadingImages: false })
       } catch (error) {
         console.error('Error fetching collection images:', error)

@@ -2,7 +2,7 @@
 import { act, cleanup, fireEvent, screen, waitFor, within } from '@testing-library/react'
 import { useState } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { readArtwork, type ArtworkRecord } from '../../../shared/artworkRecords'
+import { artworkFromRecord, type ArtworkRecord } from '../../../shared/artworkRecords'
 import type { Artwork } from '../../../shared/artwork'
 import type { ContextMenuItem } from '../../../shared/bridge/application'
 import type { ArtworkPresence } from '../../../shared/bridge/sending'
@@ -25,7 +25,7 @@ afterEach(() => {
 })
 
 const picture = (id: number, more: ArtworkRecord = {}) =>
-  readArtwork({
+  artworkFromRecord({
     ...{ id, source: 'met', title: `Picture ${id}`, width: 4, height: 3 },
     ...more,
   })

@@ -1,21 +1,21 @@
 import { useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { Artwork } from '../../../shared/artwork'
 import type { TvPresence } from '../../../shared/bridge/sending'
-import { DragFrame } from '../../parts/grid/DragFrame'
+import { SelectionRectangle } from '../../parts/grid/SelectionRectangle'
 import { countColumns, gridMarks, gridSelector, itemSelector } from '../../parts/grid/gridMarks'
 import { pendingZoomAnchor } from '../../parts/grid/zoomAnchor'
 import { selectionKeyOf } from '../../parts/grid/selection'
 import { useDragSelection } from '../../parts/grid/useDragSelection'
 import { useGridRelayoutAnimation } from '../../parts/grid/useGridRelayoutAnimation'
-import { useSelectionKeys } from '../../parts/grid/useSelectionKeys'
+import { useSelectionShortcuts } from '../../parts/grid/useSelectionShortcuts'
 import { ArtTile } from './ArtTile'
-import { picturesTouching } from './columnLayout'
+import { pictureIndexesInArea } from './columnLayout'
 import { gridColumnStore } from './gridColumnStore'
 import { TvTrackingModal } from './TvTrackingModal'
 import { useColumnLayout } from './useColumnLayout'
 import { useGridColumns } from './useGridColumns'
-import { usePicturesInSight } from './usePicturesInSight'
-import { usePictureShapes } from './usePictureShapes'
+import { usePicturesToRender } from './usePicturesToRender'
+import { usePictureAspectRatios } from './usePictureAspectRatios'
 import { tileIndexOf, useTileFocus } from './useTileFocus'
 import { useTileActions } from './useTileActions'
 import { useTileMarks } from './useTileMarks'
@@ -98,12 +98,12 @@ export function ArtGrid(props: ArtGridProps) {
   const { width, columns, maxColumns } = useGridColumns(container, props.hasSmallTiles)
   const selectionKeys = useMemo(() => images.map(selectionKeyOf), [images])
   const keys = useMemo(() => uniqueKeys(selectionKeys), [selectionKeys])
-  const { shapes, onLoad } = usePictureShapes(images, getImageUrl)
+  const { shapes, onLoad } = usePictureAspectRatios(images, getImageUrl)
   const layout = useColumnLayout(width, columns, keys, shapes)
   // Renders pictures far above and below the visible area, because a pinch can shrink the grid a lot before new
   // pictures are rendered.
   const screensAround = Math.max(1, maxColumns / columns - 1)
-  const { places, holdAt } = usePicturesInSight(container, scroller, layout, keys, screensAround)
+  const { places, holdAt } = usePicturesToRender(container, scroller, layout, keys, screensAround)
 
   const capture = useGridRelayoutAnimation(container, columns, {
     gridSelector,
@@ -121,7 +121,7 @@ export function ArtGrid(props: ArtGridProps) {
   )
 
   const isSelectionOff = pickOnly || !props.onDragSelect
-  useSelectionKeys({
+  useSelectionShortcuts({
     isOff: isSelectionOff,
     selectAll: () => props.onDragSelect?.(selectionKeys, [], images),
     clearSelection: () => onResetSelection?.(),
@@ -132,7 +132,7 @@ export function ArtGrid(props: ArtGridProps) {
     frame,
     isOff: isSelectionOff,
     keepsAfterScroll: true,
-    keysInArea: (area) => picturesTouching(layout, area).map((place) => selectionKeys[place]!),
+    keysInArea: (area) => pictureIndexesInArea(layout, area).map((place) => selectionKeys[place]!),
     selectedKeys: () => selectionKeys.filter((_, place) => isSelected?.(images[place]!)),
     change: (added, removed) => props.onDragSelect?.(added, removed, images),
     clearSelection: () => onResetSelection?.(),
@@ -178,7 +178,7 @@ export function ArtGrid(props: ArtGridProps) {
             </div>
           )
         })}
-        <DragFrame ref={frame} />
+        <SelectionRectangle ref={frame} />
       </div>
       <TvTrackingModal
         isOpen={tvList.tvs.length > 0}

@@ -2,7 +2,7 @@ import { Check, Monitor } from 'lucide-react'
 import type { TvPresence } from '../../../shared/bridge/sending'
 import type { CollectionBadge } from '../../collections/membership'
 import { IconButton } from '../../parts/IconButton'
-import { tooltip } from '../../parts/Tooltip'
+import { tooltipAttributes } from '../../parts/Tooltip'
 import { TvScreenIcon } from './TvScreenIcon'
 import styles from './CollectionStatusBadges.module.css'
 
@@ -43,7 +43,7 @@ export function CollectionStatusBadges({
           aria-label={`Open ${badge.name}`}
           className={styles.badge}
           onClick={() => onBadgeClick?.(badge)}
-          {...tooltip(`Go to ${badge.name}`)}
+          {...tooltipAttributes(`Go to ${badge.name}`)}
         >
           {badge.emoji}
         </button>
@@ -53,7 +53,7 @@ export function CollectionStatusBadges({
           role="img"
           aria-label={moreText}
           className={styles.badge}
-          {...tooltip(more === 1 ? '1 more collection' : moreText)}
+          {...tooltipAttributes(more === 1 ? '1 more collection' : moreText)}
         >
           +{more}
         </span>
@@ -67,7 +67,12 @@ export function CollectionStatusBadges({
         />
       )}
       {showDesktopOnly && (
-        <span role="img" aria-label="Desktop only" className={styles.badge} {...tooltip('Desktop only')}>
+        <span
+          role="img"
+          aria-label="Desktop only"
+          className={styles.badge}
+          {...tooltipAttributes('Desktop only')}
+        >
           <Monitor aria-hidden />
         </span>
       )}
@@ -76,7 +81,7 @@ export function CollectionStatusBadges({
           role="img"
           aria-label="Already downloaded"
           className={styles.badge}
-          {...tooltip('Already downloaded')}
+          {...tooltipAttributes('Already downloaded')}
         >
           <Check aria-hidden />
         </span>

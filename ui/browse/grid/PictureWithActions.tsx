@@ -2,10 +2,10 @@ import type { MouseEvent } from 'react'
 import { Download, Eye, LayoutTemplate, Pencil, Plus, Sparkles } from 'lucide-react'
 import type { TvPresence } from '../../../shared/bridge/sending'
 import type { CollectionBadge } from '../../collections/membership'
-import { classes } from '../../parts/classes'
+import { joinClassNames } from '../../parts/joinClassNames'
 import { IconButton } from '../../parts/IconButton'
 import { Picture } from '../../parts/Picture'
-import { tooltip } from '../../parts/Tooltip'
+import { tooltipAttributes } from '../../parts/Tooltip'
 import { CollectionStatusBadges, hasAnyBadge, type StatusBadges } from './CollectionStatusBadges'
 import { formatDownloadCount, LEAST_SHOWN_DOWNLOADS } from './formatDownloadCount'
 import { TvScreenIcon } from './TvScreenIcon'
@@ -47,7 +47,7 @@ interface PictureWithActionsProps extends Omit<StatusBadges, 'badges'> {
 export function PictureWithActions(props: PictureWithActionsProps) {
   const { src, preview, alt = '', title, id, aspect, selected = false, onClick, onContextMenu } = props
   return (
-    <div className={classes(styles.tile, selected && styles.selected)} onContextMenu={onContextMenu}>
+    <div className={joinClassNames(styles.tile, selected && styles.selected)} onContextMenu={onContextMenu}>
       <button
         type="button"
         data-id={id}
@@ -82,16 +82,16 @@ function Marks({
   return (
     <div className={styles.marks}>
       {quality && (
-        <span className={classes(styles.mark, styles.quality, qualityStyle(quality))}>{quality}</span>
+        <span className={joinClassNames(styles.mark, styles.quality, qualityStyle(quality))}>{quality}</span>
       )}
-      {note && <span className={classes(styles.mark, styles.note)}>{note}</span>}
+      {note && <span className={joinClassNames(styles.mark, styles.note)}>{note}</span>}
       {isNew && (
         <span className={styles.mark}>
           <Sparkles aria-hidden /> New
         </span>
       )}
       {downloads >= LEAST_SHOWN_DOWNLOADS && (
-        <span className={styles.mark} {...tooltip(`${downloads.toLocaleString()} downloads`)}>
+        <span className={styles.mark} {...tooltipAttributes(`${downloads.toLocaleString()} downloads`)}>
           <Download aria-hidden /> {formatDownloadCount(downloads)}
         </span>
       )}
@@ -102,7 +102,7 @@ function Marks({
             aria-label={editLabel}
             className={styles.mark}
             onClick={onEditCollage}
-            {...tooltip(editLabel)}
+            {...tooltipAttributes(editLabel)}
           >
             <LayoutTemplate aria-hidden /> {kind}
           </button>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { assignColumns, layOutColumns, picturesTouching } from './columnLayout'
+import { assignColumns, layOutColumns, pictureIndexesInArea } from './columnLayout'
 import { autoColumnsFor, effectiveColumns, mostColumns, normalizeColumns } from './columnCount'
 
 test.each([
@@ -34,7 +34,7 @@ test('the list reads from left to right, and a drag selects pictures only if it 
   // Three columns, each 200 px wide, with gaps of 32 px.
   const layout = layOutColumns(664, 3, [2, 1, 1, 1, 1, 1, 1])
   const touch = (left: number, top: number, right: number, bottom: number) =>
-    picturesTouching(layout, { left, top, right, bottom })
+    pictureIndexesInArea(layout, { left, top, right, bottom })
   expect(touch(0, 0, 199, 5000)).toEqual([0, 3, 6])
   expect(touch(0, 101, 700, 131)).toEqual([1, 2])
   expect(touch(201, 0, 231, 5000)).toEqual([])

@@ -77,7 +77,7 @@ export const leftEdgeOf = ({ columnOf, tileWidth }: ColumnLayout, pictureIndex: 
   columnOf[pictureIndex]! * (tileWidth + ART_GRID_GAP)
 
 /** The picture that is `steps` pictures below the given one in the same column, or above it if `steps` is negative. */
-export function pictureBelow(
+export function pictureIndexBelow(
   { columnOf, stacks }: ColumnLayout,
   pictureIndex: number,
   steps: number,
@@ -90,7 +90,7 @@ export function pictureBelow(
  * The pictures that an area touches, as indexes in the list, in the list's order. Without `left` and `right`, the area
  * is as wide as the grid.
  */
-export function picturesTouching(
+export function pictureIndexesInArea(
   layout: ColumnLayout,
   { left = -Infinity, top, right = Infinity, bottom }: Pick<Box, 'top' | 'bottom'> & Partial<Box>,
 ): number[] {

@@ -1,6 +1,6 @@
 import { useState, type FocusEvent, type KeyboardEvent, type RefObject } from 'react'
 import { flushSync } from 'react-dom'
-import { pictureBelow, type ColumnLayout } from './columnLayout'
+import { pictureIndexBelow, type ColumnLayout } from './columnLayout'
 
 /** The list index of the picture to which an element belongs, or -1. */
 export function tileIndexOf(target: EventTarget): number {
@@ -36,8 +36,8 @@ export function useTileFocus(
         const next = {
           ArrowLeft: () => place - 1,
           ArrowRight: () => place + 1,
-          ArrowUp: () => pictureBelow(layout, place, -1),
-          ArrowDown: () => pictureBelow(layout, place, 1),
+          ArrowUp: () => pictureIndexBelow(layout, place, -1),
+          ArrowDown: () => pictureIndexBelow(layout, place, 1),
           Home: () => 0,
           End: () => keys.length - 1,
         }[event.key]

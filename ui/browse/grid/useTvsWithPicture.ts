@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { Artwork } from '../../../shared/artwork'
 import type { ArtworkPresence, TvPresence } from '../../../shared/bridge/sending'
-import { fieldsForArtworkKeys } from '../../../shared/artworkKeys'
+import { pickFieldsForArtworkKeys } from '../../../shared/artworkKeys'
 import { hostBridge } from '../../bridge'
 
 interface Tracked {
@@ -17,7 +17,7 @@ const known = new WeakMap<Artwork, Tracked>()
 function trackedOf(image: Artwork): Tracked {
   const cached = known.get(image)
   if (cached) return cached
-  const fields = fieldsForArtworkKeys(image)
+  const fields = pickFieldsForArtworkKeys(image)
   const tracked = { fields, signature: JSON.stringify(fields) }
   known.set(image, tracked)
   return tracked

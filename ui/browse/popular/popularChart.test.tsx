@@ -3,7 +3,7 @@ import { act, cleanup, fireEvent, renderHook, screen, waitFor } from '@testing-l
 import { Route, Routes, useNavigate } from 'react-router'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Artwork } from '../../../shared/artwork'
-import { readArtwork, type ArtworkRecord } from '../../../shared/artworkRecords'
+import { artworkFromRecord, type ArtworkRecord } from '../../../shared/artworkRecords'
 import type { AccountServer } from '../../../simulators/account/accountServer'
 import { listCollectionContents } from '../../collections/membership'
 import type { UserCollection } from '../../collections/userCollection'
@@ -115,12 +115,16 @@ test('the chosen time range is still chosen after the user has gone to another s
 
 test('filters hide pictures that the user has or doesn’t want, and are kept after a restart', () => {
   const chart: Artwork[] = [
-    readArtwork({ id: 'saved', source: 'met', quality: '4K' }),
-    readArtwork({ id: 'kept', source: 'met', quality: '4K', is_new: true }),
-    readArtwork({ id: 'small', source: 'met', quality: 'HD', is_new: true }),
-    readArtwork({ id: 'fine', source: 'met', quality: '4K', is_new: true }),
+    artworkFromRecord({ id: 'saved', source: 'met', quality: '4K' }),
+    artworkFromRecord({ id: 'kept', source: 'met', quality: '4K', is_new: true }),
+    artworkFromRecord({ id: 'small', source: 'met', quality: 'HD', is_new: true }),
+    artworkFromRecord({ id: 'fine', source: 'met', quality: '4K', is_new: true }),
   ]
-  const kept = { id: 'c', name: 'Hall', images: [readArtwork({ image_id: 'kept', image_source: 'met' })] }
+  const kept = {
+    id: 'c',
+    name: 'Hall',
+    images: [artworkFromRecord({ image_id: 'kept', image_source: 'met' })],
+  }
   const collected = listCollectionContents([{ ...kept, localArtifacts: [] } as unknown as UserCollection])
   const left = (filters: object, signedIn = true) =>
     filterPopularChart(
@@ -162,4 +166,4 @@ test.each<[string, ArtworkRecord, unknown]>([
     expect.stringContaining('/api/image-proxy?url=https%3A%2F%2Fmuseum.example'),
   ],
   ['nothing', { source: 'met' }, null],
-])('a chart shows %s', (_, item, url) => expect(popularImageUrl(readArtwork(item))).toEqual(url))
+])('a chart shows %s', (_, item, url) => expect(popularImageUrl(artworkFromRecord(item))).toEqual(url))

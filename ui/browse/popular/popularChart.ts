@@ -1,9 +1,9 @@
 import type { Artwork } from '../../../shared/artwork'
 import { tileUrlOf } from '../../../shared/artworkReaders'
-import { readArtwork, type ArtworkRecord } from '../../../shared/artworkRecords'
+import { artworkFromRecord, type ArtworkRecord } from '../../../shared/artworkRecords'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import type { Tab } from '../../parts/Tabs'
-import { findListOrEmpty } from '../../../shared/findList'
+import { findListInAnswerOrEmpty } from '../../../shared/findListInAnswer'
 import { popularArtApi } from '../../window/clients/popularArtApi'
 import { toDisplayImageUrl } from '../../window/imageUrls'
 import { RequestFailure } from '../../window/requestFailure'
@@ -25,8 +25,8 @@ export async function loadPopularChart(range: PopularRange, orientation: Orienta
     if (error instanceof RequestFailure && error.status === 404) return popularArtApi.getPopularArt()
     throw error
   })
-  return findListOrEmpty<ArtworkRecord>(answer, ['images', 'results']).map((item) =>
-    withUsernameAsAuthor(readArtwork(item)),
+  return findListInAnswerOrEmpty<ArtworkRecord>(answer, ['images', 'results']).map((item) =>
+    withUsernameAsAuthor(artworkFromRecord(item)),
   )
 }
 

@@ -8,7 +8,7 @@ import { Button } from '../../parts/Button'
 import { Dialog } from '../../parts/Dialog'
 import { Picture } from '../../parts/Picture'
 import { Tag } from '../../parts/Tag'
-import { tooltip } from '../../parts/Tooltip'
+import { tooltipAttributes } from '../../parts/Tooltip'
 import { directThumbnailUrlOf, largePictureUrlOf } from '../../window/imageUrls'
 import { TvScreenIcon } from '../grid/TvScreenIcon'
 import { detailsOf, isOwnPhoto, sourceNameOf, tagsOf } from './pictureFacts'
@@ -66,7 +66,7 @@ function Actions({
   return (
     <div role="group" aria-label="Image actions" className={styles.actions}>
       {onDownload && (
-        <Button icon={<Download />} onClick={() => act(onDownload)} {...tooltip('Download')}>
+        <Button icon={<Download />} onClick={() => act(onDownload)} {...tooltipAttributes('Download')}>
           Download
         </Button>
       )}
@@ -75,13 +75,17 @@ function Actions({
           variant="primary"
           icon={<TvScreenIcon />}
           onClick={() => act(onSendToTV)}
-          {...tooltip('Choose a TV or wall')}
+          {...tooltipAttributes('Choose a TV or wall')}
         >
           Send to…
         </Button>
       )}
       {onAddToCollection && (
-        <Button icon={<Plus />} onClick={() => act(onAddToCollection)} {...tooltip('Add to collection')}>
+        <Button
+          icon={<Plus />}
+          onClick={() => act(onAddToCollection)}
+          {...tooltipAttributes('Add to collection')}
+        >
           Add to Collection
         </Button>
       )}

@@ -1,11 +1,11 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest'
-import { readArtwork } from '../../../shared/artworkRecords'
+import { artworkFromRecord } from '../../../shared/artworkRecords'
 import { detailsOf, sourceNameOf, tagsOf } from './pictureFacts'
 
 test('details are read from lists, numbers and strings', () => {
   const metadata = { medium: ['oil ', '', 'gold'], dimensions: 120, style: ' ', period: {} } as never
-  expect(detailsOf(readArtwork({ id: 5, metadata }))).toEqual([
+  expect(detailsOf(artworkFromRecord({ id: 5, metadata }))).toEqual([
     ['Medium', 'oil, gold'],
     ['Dimensions', '120'],
     ['Source ID', '5'],

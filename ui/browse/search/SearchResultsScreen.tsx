@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react'
 import { CloudOff, Search } from 'lucide-react'
 import { useLocation } from 'react-router'
 import { Button } from '../../parts/Button'
-import { classes } from '../../parts/classes'
+import { joinClassNames } from '../../parts/joinClassNames'
 import { EmptyState } from '../../parts/EmptyState'
 import { ScreenBar } from '../../parts/ScreenBar'
 import { Spinner } from '../../parts/Spinner'
@@ -56,7 +56,7 @@ export function SearchResultsScreen() {
         </ScreenBar>
       )}
       {images.length > 0 ? (
-        <div className={classes(styles.results, isStale && styles.stale)}>
+        <div className={joinClassNames(styles.results, isStale && styles.stale)}>
           {isStale && (
             <p role="status" className={styles.searching}>
               <Spinner /> Searching...

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { readArtwork } from '../../../shared/artworkRecords'
+import { artworkFromRecord } from '../../../shared/artworkRecords'
 import { ArtSearch } from './artSearch'
 import { sourceSearches, searchedTogether } from './sourceSearches'
 import type { ArtSource } from '../../../shared/artSources'
@@ -33,7 +33,7 @@ function openSearch() {
   return { search, asked, latest, standing, ids }
 }
 
-const found = (id: string) => readArtwork({ id, urls: { full: id } })
+const found = (id: string) => artworkFromRecord({ id, urls: { full: id } })
 const offline = new Error('Offline')
 
 beforeEach(() => void vi.useFakeTimers())

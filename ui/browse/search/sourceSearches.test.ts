@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, onTestFinished, test } from 'vitest'
-import { readArtwork } from '../../../shared/artworkRecords'
+import { artworkFromRecord } from '../../../shared/artworkRecords'
 import type { Artwork } from '../../../shared/artwork'
 import { sourceSearches } from './sourceSearches'
 import { allArtSources, type ArtSource } from '../../../shared/artSources'
@@ -8,7 +8,7 @@ import { sourceNames } from '../../../simulators/art/sources'
 import { startTestAccountServer } from '../../window/account/testAccountServer'
 
 const items = (count: number, urls: Artwork['urls'] = { full: 'f' }) =>
-  Array.from({ length: count }, (_, id) => readArtwork({ id: id + 1, urls }))
+  Array.from({ length: count }, (_, id) => artworkFromRecord({ id: id + 1, urls }))
 const without = { id: 99, urls: { thumb: 't' } }
 
 test.each<[string, ArtSource, number, unknown, found: number, next: number | null]>([

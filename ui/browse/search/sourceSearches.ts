@@ -1,7 +1,7 @@
 import { allArtSources, museums, type ArtSource, type Museum } from '../../../shared/artSources'
 import type { Artwork } from '../../../shared/artwork'
-import { readArtwork, type ArtworkRecord } from '../../../shared/artworkRecords'
-import { fieldOf, findListOrEmpty } from '../../../shared/findList'
+import { artworkFromRecord, type ArtworkRecord } from '../../../shared/artworkRecords'
+import { fieldOf, findListInAnswerOrEmpty } from '../../../shared/findListInAnswer'
 import { museumPageSize, searchMuseum } from '../../window/clients/museumSearchApi'
 import { unsplashApi } from '../../window/clients/unsplashApi'
 import { wikimediaApi } from '../../window/clients/wikimediaApi'
@@ -69,9 +69,9 @@ const itemsOf = (
   source: ArtSource,
   isWanted: (item: ArtworkRecord) => boolean = () => true,
 ): Artwork[] =>
-  findListOrEmpty<ArtworkRecord>(answer, ['images', 'results'])
+  findListInAnswerOrEmpty<ArtworkRecord>(answer, ['images', 'results'])
     .filter(isWanted)
-    .map((item) => readArtwork({ ...item, source: item.source || source }))
+    .map((item) => artworkFromRecord({ ...item, source: item.source || source }))
 
 /** The number of results in a page. It is only used if the server doesn't say where the next page starts. */
 const wikimediaStep = 35

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react'
 import { ArrowUpRight } from 'lucide-react'
-import { classes } from '../../parts/classes'
+import { joinClassNames } from '../../parts/joinClassNames'
 import { Picture } from '../../parts/Picture'
 import { POPULAR_ITEMS } from './popularArtists'
 import type { Suggestion } from './suggestions'
@@ -50,7 +50,7 @@ export function SearchSuggestions({
             style={{ animationDelay: `${index * 30}ms` }}
             onClick={() => onSelect(item)}
           >
-            <span className={classes(styles.picture, !item.square && styles.round)} aria-hidden>
+            <span className={joinClassNames(styles.picture, !item.square && styles.round)} aria-hidden>
               {item.image ? <Picture eager src={item.image} alt="" /> : item.emoji || '🖼️'}
             </span>
             <span className={styles.texts}>

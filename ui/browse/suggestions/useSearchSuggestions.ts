@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { useStoreState } from '../../appStore'
-import { findListOrEmpty } from '../../../shared/findList'
+import { findListInAnswerOrEmpty } from '../../../shared/findListInAnswer'
 import { artistsApi } from '../../window/clients/artistsApi'
 import { featuredCollectionsApi } from '../../window/clients/featuredCollectionsApi'
 import type { CuratedCollection } from '../curated/curatedCollections'
@@ -27,8 +27,8 @@ export function useSearchSuggestions(text: string) {
     const answers = await Promise.allSettled([
       featuredCollectionsApi
         .getFeaturedCollections()
-        .then((body) => setFeatured(findListOrEmpty<CuratedCollection>(body, ['collections']))),
-      artistsApi.getArtists().then((body) => setArtists(findListOrEmpty<Artist>(body, ['artists']))),
+        .then((body) => setFeatured(findListInAnswerOrEmpty<CuratedCollection>(body, ['collections']))),
+      artistsApi.getArtists().then((body) => setArtists(findListInAnswerOrEmpty<Artist>(body, ['artists']))),
     ])
     isAsked.current = answers.every(({ status }) => status === 'fulfilled')
   }, [])

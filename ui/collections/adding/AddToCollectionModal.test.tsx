@@ -3,7 +3,7 @@ import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react
 import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Artwork } from '../../../shared/artwork'
-import { readArtwork, type ArtworkRecord } from '../../../shared/artworkRecords'
+import { artworkFromRecord, type ArtworkRecord } from '../../../shared/artworkRecords'
 import { RequestFailure } from '../../window/requestFailure'
 import { openTestWindow } from '../../testWindow'
 import { toCollectionImage } from '../accountImageRecords'
@@ -18,8 +18,8 @@ const collection = (id: string, more: Partial<UserCollection> = {}) =>
     ...{ images: [], remoteImages: [], localArtifacts: [], ...more },
   }) as unknown as UserCollection
 
-const sea = readArtwork({ id: 7, source: 'met', title: 'Sea' })
-const photo = readArtwork({ id: 'p', isLocal: true, localPath: '/p.jpg' })
+const sea = artworkFromRecord({ id: 7, source: 'met', title: 'Sea' })
+const photo = artworkFromRecord({ id: 'p', isLocal: true, localPath: '/p.jpg' })
 
 let told: string[]
 
@@ -209,5 +209,5 @@ test.each<[string, ArtworkRecord, Artwork]>([
     },
   ],
 ])('a collection stores %s', (_, item, record) => {
-  expect(toCollectionImageData(readArtwork(item))).toMatchObject(record)
+  expect(toCollectionImageData(artworkFromRecord(item))).toMatchObject(record)
 })

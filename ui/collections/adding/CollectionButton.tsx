@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import { Check, Monitor } from 'lucide-react'
-import { classes } from '../../parts/classes'
+import { joinClassNames } from '../../parts/joinClassNames'
 import { Spinner } from '../../parts/Spinner'
-import { tooltip, tooltipWithNameIfCut } from '../../parts/Tooltip'
+import { tooltipAttributes, tooltipAttributesWithFullName } from '../../parts/Tooltip'
 import { collectionNameColor, collectionBackground } from '../form/collectionLook'
 import { defaultCollection } from '../libraryRecords'
 import {
@@ -44,12 +44,12 @@ export function CollectionButton({ collection, hasAnyPicture, onChoose }: Collec
       // The button isn't `disabled`, because its tooltip must explain why nothing can be added.
       aria-disabled={!onChoose}
       aria-busy={running > 0}
-      className={classes(styles.choice, !onChoose && styles.off)}
+      className={joinClassNames(styles.choice, !onChoose && styles.off)}
       style={{ background: collectionBackground(color) }}
       // Ignores the second click of a double click. Separate clicks count, because the dialog may have been opened for
       // another picture in between.
       onClick={({ detail }) => detail < 2 && void choose()}
-      {...tooltipWithNameIfCut(name, isMissing ? missingFromAccountMessage(collection) : undefined)}
+      {...tooltipAttributesWithFullName(name, isMissing ? missingFromAccountMessage(collection) : undefined)}
     >
       <span aria-hidden className={styles.emoji}>
         {emoji || defaultCollection.emoji}
@@ -61,7 +61,11 @@ export function CollectionButton({ collection, hasAnyPicture, onChoose }: Collec
         {note && <span className={styles.note}>{note}</span>}
       </span>
       {isLocalOnly && (
-        <span role="img" aria-label="Local collection" {...tooltip('Desktop-only local collection')}>
+        <span
+          role="img"
+          aria-label="Local collection"
+          {...tooltipAttributes('Desktop-only local collection')}
+        >
           <Monitor aria-hidden />
         </span>
       )}

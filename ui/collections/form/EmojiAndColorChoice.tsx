@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { Check } from 'lucide-react'
-import { classes } from '../../parts/classes'
+import { joinClassNames } from '../../parts/joinClassNames'
 import { Tabs } from '../../parts/Tabs'
 import { collectionColorSwatches, collectionEmojiCategories } from './collectionLook'
 import styles from './EmojiAndColorChoice.module.css'
@@ -49,7 +49,7 @@ export function EmojiAndColorChoice({ emoji, color, onChange }: LookChoiceProps)
               key={each}
               type="button"
               aria-pressed={each === emoji}
-              className={classes(each === emoji && styles.chosen)}
+              className={joinClassNames(each === emoji && styles.chosen)}
               onClick={() => onChange({ emoji: each })}
             >
               {each}

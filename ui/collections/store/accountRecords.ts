@@ -1,6 +1,6 @@
-import { readOriginal } from '../../../shared/artworkRecords'
+import { originalFromRecord } from '../../../shared/artworkRecords'
 import type { Artwork } from '../../../shared/artwork'
-import { withStringFields } from '../../../shared/jsonObject'
+import { withFieldsAsStrings } from '../../../shared/jsonObject'
 import { AccountRowMatcher, type LibraryFile } from '../../../shared/accountRowMatcher'
 import type { AccountCollection } from '../accountCollection'
 import { userCollectionsApi } from '../userCollectionsApi'
@@ -98,7 +98,12 @@ export function toUserCollection(
   previousImages: Artwork[] = [],
 ): UserCollection {
   const images = rows?.images ?? previousImages
-  const { name, emoji, description, color } = withStringFields(row, ['name', 'emoji', 'description', 'color'])
+  const { name, emoji, description, color } = withFieldsAsStrings(row, [
+    'name',
+    'emoji',
+    'description',
+    'color',
+  ])
   return {
     id: row.id,
     name: name || '',
@@ -117,7 +122,7 @@ export function toUserCollection(
     isSystemCollection: false,
     isProtected: false,
     isLocalOnly: false,
-    coverImage: row.cover_image ? readOriginal(row.cover_image) : null,
+    coverImage: row.cover_image ? originalFromRecord(row.cover_image) : null,
     ...normalizePublication(row),
     imagesLoadFailed: rows === null,
   }

@@ -1,7 +1,7 @@
 import { thunk } from 'easy-peasy'
 import type { Artwork } from '../../../shared/artwork'
 import { isSameOriginal } from '../../../shared/artworkReaders'
-import { readOriginal } from '../../../shared/artworkRecords'
+import { originalFromRecord } from '../../../shared/artworkRecords'
 import type { CollectionState } from '../../../shared/bridge/library'
 import { sessionStore } from '../../window/account/sessionStore'
 import type { UserCollections } from './userCollections'
@@ -137,6 +137,6 @@ export const addImagesBulkThunk: UserCollections['addImagesBulkThunk'] = thunk(
 )
 
 function isMadeFrom(row: AccountCollectionImage): (image: Artwork) => boolean {
-  const added = readOriginal(row)
+  const added = originalFromRecord(row)
   return ({ id, original }) => isSameOriginal(original ?? { source: null, id: String(id) }, added)
 }

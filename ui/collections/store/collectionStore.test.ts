@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { readArtwork } from '../../../shared/artworkRecords'
+import { artworkFromRecord } from '../../../shared/artworkRecords'
 import { eventually } from '../../../script/eventually'
 import type { AccountServer } from '../../../simulators/account/accountServer'
 import { newCollection, type ImageRow } from '../../../simulators/account/accountState'
@@ -70,7 +70,7 @@ function onAccount(name: string, images: ImageRow[] = [], { email } = ada) {
   return collection
 }
 
-const photo = readArtwork({ id: 'local-1', isLocal: true, localPath: '/home/photo.jpg' })
+const photo = artworkFromRecord({ id: 'local-1', isLocal: true, localPath: '/home/photo.jpg' })
 /** A crop of a catalogue picture that was made on this computer. */
 const crop: Artwork = {
   ...photo,
@@ -160,7 +160,7 @@ test("of two collections deleted elsewhere the one with the user's own photo sta
   await actions().loadUserCollections()
   library.append({
     collectionId: catalogue.id,
-    remoteImages: [readArtwork({ id: '1' })],
+    remoteImages: [artworkFromRecord({ id: '1' })],
     collectionMeta: { userId: server.person(ada.email).id },
   })
   await actions().addImageThunk({ collectionId: mixed.id, imageData: photo })
@@ -185,7 +185,7 @@ test('a photo is kept if it is added while its collection, deleted elsewhere, is
   const userId = server.person(ada.email).id
   library.append({
     collectionId: trips.id,
-    remoteImages: [readArtwork({ id: '1' })],
+    remoteImages: [artworkFromRecord({ id: '1' })],
     collectionMeta: { userId },
   })
   server.person(ada.email).collections = []
@@ -236,7 +236,7 @@ test.each([
   await signIn(ada)
   await actions().loadUserCollections()
   const userId = server.person(ada.email).id
-  const picture = readArtwork({ id: '43', source: 'met' })
+  const picture = artworkFromRecord({ id: '43', source: 'met' })
   library.append({
     collectionId: trips.id,
     localInputs: [crop],
@@ -505,7 +505,7 @@ test('the user’s own photos go to the library, and catalogue pictures to the a
   const trips = onAccount('Trips')
   await signIn(ada)
   await actions().loadUserCollections()
-  const art = ['1', '2', '3'].map((id) => readArtwork({ id, source: 'met', urls: { full: id } }))
+  const art = ['1', '2', '3'].map((id) => artworkFromRecord({ id, source: 'met', urls: { full: id } }))
   const copy: Artwork = { ...photo, original: { source: 'met', id: '4' } }
   const imagesArray = [photo, { ...photo, localPath: '/home/other.jpg' }, ...art, copy]
   expect(await actions().addImagesBulkThunk({ collectionId: trips.id, imagesArray })).toEqual({

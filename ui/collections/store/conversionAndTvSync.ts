@@ -7,7 +7,7 @@ import { isLocalOnlyCollection } from '../libraryRecords'
 import { isMissingFromAccount, missingFromAccountMessage } from '../missingFromAccount'
 import { accountRowsOf, type UserCollection } from '../userCollection'
 import { notFullyLoadedMessage } from './accountRecords'
-import { libraryMetadata } from './libraryRequests'
+import { metadataForLibrary } from './libraryRequests'
 
 function find(collections: UserCollection[], id: string): UserCollection {
   const collection = collections.find((one) => one.id === id)
@@ -36,7 +36,7 @@ export const resumeCollectionConversion: UserCollections['resumeCollectionConver
         remoteImages: rowsWithoutOwnFile(collection),
         localInputs,
         orientationMode,
-        collectionMeta: libraryMetadata(collection),
+        collectionMeta: metadataForLibrary(collection),
       })
       await actions.refreshCollectionDesktopState(collectionId)
       return state

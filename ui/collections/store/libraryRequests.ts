@@ -4,7 +4,7 @@ import { hostBridge } from '../../bridge'
 import type { UserCollection } from '../userCollection'
 
 /** The metadata that the library stores with a collection's files. */
-export const libraryMetadata = (
+export const metadataForLibrary = (
   collection: UserCollection,
 ): NonNullable<ConversionRequest['collectionMeta']> => ({
   name: collection.name,
@@ -28,7 +28,7 @@ export function addPicturesToLibrary(
     remoteImages,
     localInputs,
     orientationMode: orientationMode || 'landscape',
-    collectionMeta: libraryMetadata(collection),
+    collectionMeta: metadataForLibrary(collection),
   })
 }
 

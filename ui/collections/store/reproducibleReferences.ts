@@ -1,6 +1,6 @@
 import { thunk } from 'easy-peasy'
 import type { Artwork } from '../../../shared/artwork'
-import { areDifferentCatalogues } from '../../../shared/artworkReaders'
+import { areFromDifferentCatalogues } from '../../../shared/artworkReaders'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { mapConcurrently } from '../../../shared/mapConcurrently'
 import { hostBridge } from '../../bridge'
@@ -30,7 +30,7 @@ function createRenderCheck(collection: UserCollection) {
   }
   return (image: Artwork, id: Artwork['id']) =>
     (rows.get(variantOf(image.variantKey, id)) ?? []).some(
-      (row) => !areDifferentCatalogues(row.original, image.original),
+      (row) => !areFromDifferentCatalogues(row.original, image.original),
     )
 }
 

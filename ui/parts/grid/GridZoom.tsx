@@ -1,6 +1,6 @@
 import { useRef } from 'react'
 import { ZoomIn, ZoomOut } from 'lucide-react'
-import { classes } from '../classes'
+import { joinClassNames } from '../joinClassNames'
 import { IconButton } from '../IconButton'
 import { useGridPinchZoom } from './useGridPinchZoom'
 import styles from './GridZoom.module.css'
@@ -33,7 +33,12 @@ export function GridZoom({
   const group = useRef<HTMLDivElement>(null)
   useGridPinchZoom(group, { columns, minColumns, maxColumns, onSetColumns })
   return (
-    <div ref={group} role="group" aria-label="Thumbnail size" className={classes(styles.zoom, className)}>
+    <div
+      ref={group}
+      role="group"
+      aria-label="Thumbnail size"
+      className={joinClassNames(styles.zoom, className)}
+    >
       <IconButton label="Smaller thumbnails" icon={<ZoomOut />} disabled={!canZoomOut} onClick={onZoomOut} />
       <IconButton label="Larger thumbnails" icon={<ZoomIn />} disabled={!canZoomIn} onClick={onZoomIn} />
     </div>

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { EmojiAndColorChoice } from '../../collections/form/EmojiAndColorChoice'
 import { Button } from '../../parts/Button'
-import { tooltip } from '../../parts/Tooltip'
+import { tooltipAttributes } from '../../parts/Tooltip'
 import type { SceneLook as Look } from '../sceneLook'
 import styles from './SceneComposer.module.css'
 
@@ -43,7 +43,7 @@ export function EmojiAndColorButton({ emoji, color, picked, onChange, onReset }:
         className={styles.emoji}
         style={{ background: `color-mix(in srgb, ${color} 45%, var(--color-wall))` }}
         onClick={() => setOpen(!isOpen)}
-        {...tooltip('Emoji and color')}
+        {...tooltipAttributes('Emoji and color')}
       >
         {emoji}
       </button>

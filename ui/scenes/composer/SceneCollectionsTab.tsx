@@ -19,7 +19,7 @@ import { useReadEmptyCollectionAgain } from '../../collections/useReadEmptyColle
 import { Button } from '../../parts/Button'
 import { Picture } from '../../parts/Picture'
 import { Spinner } from '../../parts/Spinner'
-import { tooltipWithNameIfCut } from '../../parts/Tooltip'
+import { tooltipAttributesWithFullName } from '../../parts/Tooltip'
 import { thumbnailUrlOf } from '../../window/imageUrls'
 import { useStoreState } from '../../appStore'
 import styles from './SceneArtPicker.module.css'
@@ -64,7 +64,7 @@ export function SceneCollectionsTab({ onChoose }: { onChoose(image: Artwork): vo
               type="button"
               style={{ background: collectionBackground(color) }}
               onClick={() => setOpenId(String(collection.id))}
-              {...tooltipWithNameIfCut(collection.name)}
+              {...tooltipAttributesWithFullName(collection.name)}
             >
               <Picture src={cover} alt="" aspect={16 / 9} />
               <span className={styles.collection}>

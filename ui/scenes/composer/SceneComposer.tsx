@@ -10,7 +10,7 @@ import { Button } from '../../parts/Button'
 import { InfoMark } from '../../parts/InfoMark'
 import { onEnter } from '../../parts/onEnter'
 import { Screen } from '../../parts/Screen'
-import { tooltip } from '../../parts/Tooltip'
+import { tooltipAttributes } from '../../parts/Tooltip'
 import { useTvLiveStates } from '../../tv/useTvLiveStates'
 import { TvLabel } from '../../tv/TvLabel'
 import { WallIcon } from '../../parts/WallIcon'
@@ -22,11 +22,11 @@ import { sceneLookFromName } from '../sceneLook'
 import { hostErrorText } from '../hostErrorText'
 import { scenePath } from '../sceneItems'
 import { useScenes } from '../useScenes'
-import { chooseArtForWall } from './chooseArtForWall'
+import { askForWallArtSource } from './askForWallArtSource'
 import { ComposerTile } from './ComposerTile'
 import {
   composerTvs,
-  sceneRequestOf,
+  buildSceneSaveRequest,
   sceneSlotStatusLabel,
   slotOfShownPiece,
   type ComposerTv,
@@ -85,7 +85,7 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
   const fillWall = async (wall: Wall) => {
     const tvKeys = wall.panels.map(({ tvKey }) => tvKey)
     const others = scenes.filter((scene) => scene.wallId === wall.id && scene.id !== sceneId)
-    const chosen = await chooseArtForWall(others)
+    const chosen = await askForWallArtSource(others)
     if (chosen === 'shown now') addWithShownPieces(tvKeys, `the TVs on ${wall.name}`)
     else if (chosen) {
       const items = chosen.items.filter(({ tvKey }) => tvKeys.includes(tvKey))
@@ -109,7 +109,7 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
     setSaving(true)
     const go = goIfStillHere()
     try {
-      const request = sceneRequestOf({ id: sceneId ?? null, name, ...look, slots }, tvs)
+      const request = buildSceneSaveRequest({ id: sceneId ?? null, name, ...look, slots }, tvs)
       const scene = await hostBridge.scenes.save(request)
       finish()
       toast.success(sceneId ? `Saved ${scene.name}` : `Made ${scene.name}. Click it to show it.`)
@@ -153,7 +153,7 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
           <Button
             variant="quiet"
             onClick={addAll}
-            {...tooltip("Add every connected TV with what it's showing now")}
+            {...tooltipAttributes("Add every connected TV with what it's showing now")}
           >
             Add all TVs
           </Button>
@@ -179,7 +179,7 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
             type="button"
             className={styles.wall}
             onClick={() => void fillWall(wall)}
-            {...tooltip(`Fill ${wall.name} at once`)}
+            {...tooltipAttributes(`Fill ${wall.name} at once`)}
           >
             <WallIcon panels={wall.panels} /> <span>{wall.name}</span> <ChevronDown aria-hidden />
           </button>

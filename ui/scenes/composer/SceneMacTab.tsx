@@ -15,7 +15,7 @@ export function SceneMacTab({ onChoose }: { onChoose(image: Artwork): void }) {
     setChoosing(true)
     const path = await hostBridge.file.selectImage().catch(() => null)
     setChoosing(false)
-    if (path) onChoose(photoAt(path))
+    if (path) onChoose(artworkForPhotoFile(path))
   }
   return (
     <EmptyState
@@ -33,7 +33,7 @@ export function SceneMacTab({ onChoose }: { onChoose(image: Artwork): void }) {
   )
 }
 
-export const photoAt = (localPath: string): Artwork => ({
+export const artworkForPhotoFile = (localPath: string): Artwork => ({
   id: `scene-file:${localPath}`,
   original: null,
   localPath,

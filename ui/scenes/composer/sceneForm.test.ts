@@ -3,8 +3,8 @@ import { expect, test } from 'vitest'
 import type { SceneItem, SceneTvPiece } from '../../../shared/bridge/scenesAndWalls'
 import { buildCollageRecipe } from '../../../shared/collageLayouts'
 import { fitToAdjustment } from '../../send/framing/adjustment'
-import { buildSceneItemSource, composerTvs, sceneRequestOf, type SceneSlots } from './sceneForm'
-import { photoAt } from './SceneMacTab'
+import { buildSceneItemSource, composerTvs, buildSceneSaveRequest, type SceneSlots } from './sceneForm'
+import { artworkForPhotoFile } from './SceneMacTab'
 import { sortCurrentThenLatest } from './SceneTvArtTab'
 import { loadThumbnailInTurn } from './loadThumbnailInTurn'
 
@@ -30,7 +30,9 @@ test('editing a scene keeps its unchanged pieces, also for a TV that is no longe
     { tvKey: 'hall', name: 'Hall', orientation: 'portrait' },
     { tvKey: 'attic', name: 'Attic', orientation: 'landscape', removed: true },
   ])
-  expect(sceneRequestOf({ id: null, name: ' Evening ', emoji: null, color: null, slots }, tvs)).toEqual({
+  expect(
+    buildSceneSaveRequest({ id: null, name: ' Evening ', emoji: null, color: null, slots }, tvs),
+  ).toEqual({
     id: null,
     name: 'Evening',
     emoji: null,
@@ -43,7 +45,7 @@ test('editing a scene keeps its unchanged pieces, also for a TV that is no longe
 })
 
 test('the art in a scene is stored with its source and its framing', () => {
-  const photo = photoAt('C:\\Photos\\Last summer.2.jpg')
+  const photo = artworkForPhotoFile('C:\\Photos\\Last summer.2.jpg')
   expect(photo.title).toBe('Last summer.2')
   expect(buildSceneItemSource(photo, fitToAdjustment('mat'), 'portrait')).toMatchObject({
     kind: 'local',
@@ -84,7 +86,7 @@ test('the art in a scene is stored with its source and its framing', () => {
     ],
   ])
   const form = { id: null, name: '', emoji: null, color: null, slots }
-  expect(() => sceneRequestOf(form, composerTvs([hall], slots))).toThrow(
+  expect(() => buildSceneSaveRequest(form, composerTvs([hall], slots))).toThrow(
     'The art for Hall has no original to send.',
   )
 })

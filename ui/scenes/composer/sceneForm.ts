@@ -126,7 +126,7 @@ interface SceneForm {
   slots: SceneSlots
 }
 
-export function sceneRequestOf(
+export function buildSceneSaveRequest(
   { id, name, emoji, color, slots }: SceneForm,
   tvs: readonly ComposerTv[],
 ): SceneSaveRequest {

@@ -4,7 +4,7 @@ import { getCollageTemplates } from '../../../shared/collageLayouts'
 import type { MatSettings } from '../../../shared/frameMatting'
 import { Slider } from '../../parts/Slider'
 import { Switch } from '../../parts/Switch'
-import { tooltip } from '../../parts/Tooltip'
+import { tooltipAttributes } from '../../parts/Tooltip'
 import { MatBuilder } from '../framing/mat/MatBuilder'
 import { CollageTemplateButton } from './CollageTemplateButton'
 import type { CollageActions } from './useCollage'
@@ -45,7 +45,7 @@ export const CollageControls = memo(function CollageControls({
           {(!isSpread || photoCount > 1) && (
             <span
               className={styles.spread}
-              {...tooltip('Spread one photo across every slot, like a mat with several openings')}
+              {...tooltipAttributes('Spread one photo across every slot, like a mat with several openings')}
             >
               Polyptych
               <Switch

@@ -1,7 +1,7 @@
 import { useEffect, useRef, type KeyboardEvent, type PointerEvent, type SyntheticEvent } from 'react'
 import type { CollageGrip } from '../../../shared/collageLayouts'
-import { classes } from '../../parts/classes'
-import { tooltip } from '../../parts/Tooltip'
+import { joinClassNames } from '../../parts/joinClassNames'
+import { tooltipAttributes } from '../../parts/Tooltip'
 import type { CollageActions } from './useCollage'
 import styles from './CollageDividerHandle.module.css'
 
@@ -28,10 +28,10 @@ export function CollageDividerHandle({ grip, canvasWidth, disabled, actions }: C
   return (
     <button
       type="button"
-      className={classes(styles.handle, isVertical ? styles.vertical : styles.horizontal)}
+      className={joinClassNames(styles.handle, isVertical ? styles.vertical : styles.horizontal)}
       style={{ left: grip.x, top: grip.y }}
       aria-label={isVertical ? 'Resize left and right photos' : 'Resize top and bottom photos'}
-      {...tooltip('Drag to resize')}
+      {...tooltipAttributes('Drag to resize')}
       disabled={disabled}
       onKeyDown={onKeyDown}
       onDoubleClick={stop}

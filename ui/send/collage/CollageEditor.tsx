@@ -6,7 +6,7 @@ import { adaptLinkedMatToOrientation } from '../../../shared/frameMatting'
 import { AddToCollectionModal } from '../../collections/adding/AddToCollectionModal'
 import { canUseCollections } from '../../collections/pickableCollections'
 import { Button } from '../../parts/Button'
-import { classes } from '../../parts/classes'
+import { joinClassNames } from '../../parts/joinClassNames'
 import { Picture } from '../../parts/Picture'
 import { useStoreState } from '../../appStore'
 import { tvNameOf } from '../../../shared/tvName'
@@ -64,7 +64,7 @@ function Editor({ entry }: { entry: CollageEntryState | null }) {
   const hasPhotos = shown.slots.some(Boolean)
   usePhotoDropTarget(isBusy ? null : { hint: 'Drop to add to the collage', take: actions.addFiles })
   return (
-    <div className={classes(styles.editor, orientation === 'portrait' && styles.upright)}>
+    <div className={joinClassNames(styles.editor, orientation === 'portrait' && styles.upright)}>
       <Tools work={work} tv={tv} disabled={isBusy || !hasPhotos} />
       <DndContext {...context}>
         <div className={styles.table}>

@@ -2,7 +2,7 @@ import { memo, useRef, type PointerEvent, type SyntheticEvent } from 'react'
 import { useDraggable, useDroppable } from '@dnd-kit/core'
 import { ArrowLeftRight, Crop, Plus, X } from 'lucide-react'
 import type { MatDetail, Rect } from '../../../shared/frameMatting'
-import { classes } from '../../parts/classes'
+import { joinClassNames } from '../../parts/joinClassNames'
 import { IconButton } from '../../parts/IconButton'
 import { Picture } from '../../parts/Picture'
 import { placePictureBehindCrop } from '../framing/cssPlacement'
@@ -74,7 +74,7 @@ export const CollageSlotView = memo(function CollageSlotView({
         target.setNodeRef(element)
         source.setNodeRef(element)
       }}
-      className={classes(
+      className={joinClassNames(
         styles.slot,
         isSelected && !isSpread && styles.selected,
         (isTarget || isSource) && styles.target,

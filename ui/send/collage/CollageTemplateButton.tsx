@@ -1,7 +1,7 @@
 import type { Orientation } from '../../../shared/bridge/pictures'
 import type { CollageTemplate } from '../../../shared/collageLayouts'
-import { classes } from '../../parts/classes'
-import { tooltip } from '../../parts/Tooltip'
+import { joinClassNames } from '../../parts/joinClassNames'
+import { tooltipAttributes } from '../../parts/Tooltip'
 import styles from './CollageTemplateButton.module.css'
 
 interface CollageTemplateButtonProps {
@@ -34,10 +34,12 @@ export function CollageTemplateButton({
       className={styles.template}
       aria-pressed={isActive}
       disabled={disabled || lacksPhotos}
-      {...tooltip(lacksPhotos ? `${name} needs ${cells.length} photos (you have ${photoCount})` : name)}
+      {...tooltipAttributes(
+        lacksPhotos ? `${name} needs ${cells.length} photos (you have ${photoCount})` : name,
+      )}
       onClick={() => onChoose(id)}
     >
-      <span className={classes(styles.thumb, orientation === 'portrait' && styles.upright)}>
+      <span className={joinClassNames(styles.thumb, orientation === 'portrait' && styles.upright)}>
         {cells.map(({ x, y, w, h }, slotIndex) => (
           <span
             key={slotIndex}

@@ -3,10 +3,10 @@ import { useDraggable } from '@dnd-kit/core'
 import { Check, ImagePlus } from 'lucide-react'
 import type { Artwork } from '../../../shared/artwork'
 import { Button } from '../../parts/Button'
-import { classes } from '../../parts/classes'
+import { joinClassNames } from '../../parts/joinClassNames'
 import { IconButton } from '../../parts/IconButton'
 import { Picture } from '../../parts/Picture'
-import { tooltip } from '../../parts/Tooltip'
+import { tooltipAttributes } from '../../parts/Tooltip'
 import { useBoxSize } from '../framing/useBoxSize'
 import type { Collage } from './collage'
 import { collageImageKey, collageThumbUrl } from './collagePictures'
@@ -56,12 +56,12 @@ export const CollageTray = memo(function CollageTray({
   const end = (firstRow + Math.ceil((box?.height ?? 0) / rowHeight) + 2) * columns
   const count = isSpread ? 1 : slots.filter(Boolean).length
   return (
-    <section className={classes(styles.tray, className)} aria-label="Photos">
+    <section className={joinClassNames(styles.tray, className)} aria-label="Photos">
       <header>
         <h2>Photos</h2>
         <span
           className={styles.count}
-          {...tooltip(
+          {...tooltipAttributes(
             isSpread
               ? 'Click a photo, or drag it onto the collage, to spread it across every slot.'
               : 'Click a photo to add it to the selected slot, or click it again to take it out. Drag photos onto slots to place them.',
@@ -146,11 +146,11 @@ const CollageTrayItem = memo(function CollageTrayItem({
       <button
         ref={setNodeRef}
         type="button"
-        className={classes(styles.photo, isDragging && styles.dragged)}
+        className={joinClassNames(styles.photo, isDragging && styles.dragged)}
         aria-label={title || `Photo ${number}`}
         aria-pressed={isPlaced}
         disabled={disabled}
-        {...tooltip(title || 'Place in collage')}
+        {...tooltipAttributes(title || 'Place in collage')}
         {...listeners}
         onClick={() => actions.togglePhoto(photo)}
       >

@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState, type CSSProperties, type PointerEvent, type ReactNode } from 'react'
 import { Minus, Plus, RotateCcw } from 'lucide-react'
-import { classes } from '../../parts/classes'
+import { joinClassNames } from '../../parts/joinClassNames'
 import { IconButton } from '../../parts/IconButton'
-import { tooltip } from '../../parts/Tooltip'
+import { tooltipAttributes } from '../../parts/Tooltip'
 import styles from './ZoomablePreview.module.css'
 
 interface ZoomablePreviewProps {
@@ -77,7 +77,7 @@ export function ZoomablePreview({ children, resetKey }: ZoomablePreviewProps) {
     <div className={styles.shell}>
       <div
         ref={frame}
-        className={classes(styles.frame, isZoomed && styles.zoomed)}
+        className={joinClassNames(styles.frame, isZoomed && styles.zoomed)}
         onDoubleClick={() => zoomBy(zoomStep)}
         onPointerDown={(event: PointerEvent<HTMLDivElement>) => {
           if (!isZoomed || event.button !== 0) return
@@ -110,7 +110,7 @@ export function ZoomablePreview({ children, resetKey }: ZoomablePreviewProps) {
         <IconButton
           small
           label="Reset preview zoom"
-          {...tooltip('Reset to 100%')}
+          {...tooltipAttributes('Reset to 100%')}
           icon={<RotateCcw />}
           disabled={!isZoomed}
           onClick={() => setView(wholeView)}

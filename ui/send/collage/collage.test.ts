@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { describe, expect, test } from 'vitest'
-import { readArtwork } from '../../../shared/artworkRecords'
+import { artworkFromRecord } from '../../../shared/artworkRecords'
 import type { Artwork } from '../../../shared/artwork'
 import {
   buildCollageRecipe,
@@ -26,13 +26,13 @@ import {
 } from './collage'
 import { artworkOfPhotoFile } from './collagePictures'
 import { moveDividerBy, nudgeDivider } from './moveDividerBy'
-import { updateLibraryPaths } from './updateLibraryPaths'
+import { withCurrentLibraryPaths } from './withCurrentLibraryPaths'
 import { initialCollage } from './initialCollage'
 import { constrainView } from './ZoomablePreview'
 
 const photos = (count: number): Artwork[] =>
   Array.from('abcdefghij'.slice(0, count), (id) =>
-    readArtwork({ id, source: 'met', urls: { full: `https://a/${id}` } }),
+    artworkFromRecord({ id, source: 'met', urls: { full: `https://a/${id}` } }),
   )
 const open = (count: number) => initialCollage({ images: photos(count) }, 'landscape').collage
 const laid = ({ slots }: Pick<Collage, 'slots'>) => slots.map((slot) => slot?.image.id ?? '-').join('')
@@ -85,11 +85,11 @@ describe('opening', () => {
     const edit = { recipe, collectionId: 'sea', image: { original: null } }
     const reopened = initialCollage({ edit }, 'landscape').collage
     const moved = { ...own, localPath: '/new/a.jpg', urls: { full: 'local-file:///new/a.jpg' } }
-    const found = updateLibraryPaths(reopened, [{ localArtifacts: [moved] }])
+    const found = withCurrentLibraryPaths(reopened, [{ localArtifacts: [moved] }])
     expect(found.slots[0]?.image).toBe(found.tray[0])
     expect(found.tray[0]).toMatchObject({ localPath: '/new/a.jpg', urls: moved.urls })
     expect(buildCollageVariantKey(recipeOf(found))).toBe(buildCollageVariantKey(recipe))
-    expect(updateLibraryPaths(found, [{ localArtifacts: [moved] }])).toBe(found)
+    expect(withCurrentLibraryPaths(found, [{ localArtifacts: [moved] }])).toBe(found)
   })
 })
 
@@ -97,7 +97,7 @@ describe('templates', () => {
   test('a new template gets the photos in the same order without gaps, if there are enough photos for it', () => {
     const six = togglePhotoInSlots(
       chooseTemplate(open(6), 'grid-3x2'),
-      readArtwork({ id: 'b', source: 'met' }),
+      artworkFromRecord({ id: 'b', source: 'met' }),
     )
     expect(laid(six)).toBe('a-cdef')
     expect(idsIn(chooseTemplate(six, 'two-up'))).toEqual(['two-up', 'ac'])

@@ -35,7 +35,7 @@ import {
 import { measureImageSize, artworkOfPhotoFile } from './collagePictures'
 import { toStagedFile, type StagedFile } from '../importing/stagedFiles'
 import { moveDividerBy, nudgeDivider, type DividerName } from './moveDividerBy'
-import { updateLibraryPaths } from './updateLibraryPaths'
+import { withCurrentLibraryPaths } from './withCurrentLibraryPaths'
 import { createCollageSerializer } from './collageSerializer'
 import { initialCollage, type CollageEntryState } from './initialCollage'
 
@@ -61,7 +61,7 @@ export function useCollage(entry: CollageEntryState | null, orientation: Orienta
   })
 
   const collections = useStoreState((state) => state.userCollections.collections)
-  useEffect(() => change((current) => updateLibraryPaths(current, collections)), [change, collections])
+  useEffect(() => change((current) => withCurrentLibraryPaths(current, collections)), [change, collections])
 
   /**
    * Increases with each request to spread a photo over all slots, and when a request is cancelled. A request first

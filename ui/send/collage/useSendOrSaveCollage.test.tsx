@@ -3,7 +3,7 @@ import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react
 import toast from 'react-hot-toast'
 import { Link, Route, Routes, useNavigate } from 'react-router'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { readArtwork } from '../../../shared/artworkRecords'
+import { artworkFromRecord } from '../../../shared/artworkRecords'
 import type { FakeAnswers } from '../../../shared/bridge/fake'
 import type { CollageRenderOptions } from '../../../shared/bridge/pictures'
 import type { UploadResult } from '../../../shared/bridge/sending'
@@ -19,8 +19,8 @@ import type { CollageEntryState } from './initialCollage'
 const hall: WindowTv = { ip: '10.0.0.1', name: 'Hall', orientation: 'portrait' }
 const salon: WindowTv = { ip: '10.0.0.2', name: 'Salon', orientation: 'landscape' }
 const size = { width: 4000, height: 3000 }
-const own = readArtwork({ id: 'file:/a.jpg', title: 'a.jpg', isLocal: true, localPath: '/a.jpg' })
-const boats = readArtwork({
+const own = artworkFromRecord({ id: 'file:/a.jpg', title: 'a.jpg', isLocal: true, localPath: '/a.jpg' })
+const boats = artworkFromRecord({
   id: 'boats',
   source: 'wikimedia',
   title: 'Boats',

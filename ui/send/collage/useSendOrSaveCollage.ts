@@ -5,9 +5,9 @@ import type { Artwork } from '../../../shared/artwork'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { tvNameOf } from '../../../shared/tvName'
 import { hostBridge } from '../../bridge'
-import { withTvArtChangeUnderWay } from '../../tv/tvArtChangeUnderWay'
+import { runTvArtChange } from '../../tv/tvArtChangeUnderWay'
 import { tvOrientationOr } from '../../tv/tvOrientation'
-import { useCanGo } from '../../window/navigation'
+import { useCanGoBackOrForward } from '../../window/navigation'
 import type { WindowTv } from '../../window/savedTvs'
 import { withPageKeptOpen } from '../../window/withPageKeptOpen'
 import { connectForSend } from '../sending/beginSend'
@@ -61,7 +61,7 @@ export function useSendOrSaveCollage(
 
   const sendTo = ({ tv: chosen, isAgain }: SendTarget) =>
     run('send', chosen, () =>
-      withTvArtChangeUnderWay(async () => {
+      runTvArtChange(async () => {
         const onConnecting = () => setStep(`Connecting to ${tvNameOf(chosen)}...`)
         const tv = await connectForSend(chosen, { onConnecting })
         if (!tv) return
@@ -157,7 +157,7 @@ export function useSendOrSaveCollage(
 /** `leave` returns to the screen before the editor. It does nothing if the user has already left the editor. */
 function useLeave() {
   const navigate = useNavigate()
-  const hasPrevious = useCanGo(-1)
+  const hasPrevious = useCanGoBackOrForward(-1)
   const mounted = useRef(true)
   useEffect(() => {
     mounted.current = true

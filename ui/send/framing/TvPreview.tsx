@@ -16,7 +16,7 @@ import {
   type Rect,
 } from '../../../shared/frameMatting'
 import type { ArtworkBackground, MatSettings, Orientation, Size } from '../../../shared/bridge/pictures'
-import { classes } from '../../parts/classes'
+import { joinClassNames } from '../../parts/joinClassNames'
 import { Picture } from '../../parts/Picture'
 import type { CropRect } from './cropShapes'
 import { matDepthCss, dropShadowCss, insetShadowCss } from './mat/matDepthCss'
@@ -109,7 +109,7 @@ export function TvPreview({
     <div ref={stage} className={styles.stage}>
       {screen && (
         <div
-          className={classes(styles.screen, variant === 'tile' && styles.tile)}
+          className={joinClassNames(styles.screen, variant === 'tile' && styles.tile)}
           style={{
             ...(variant !== 'tile' && screen),
             background: hasMat ? model.matColor : fills ? 'none' : 'black',
@@ -128,7 +128,7 @@ export function TvPreview({
           )}
           <div
             ref={opening}
-            className={classes(styles.opening, isMovable && styles.movable)}
+            className={joinClassNames(styles.opening, isMovable && styles.movable)}
             style={{
               ...toPercentages(model.opening, panel),
               boxShadow: dropShadowCss(detail?.openingShadow),

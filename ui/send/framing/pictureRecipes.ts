@@ -1,4 +1,8 @@
-import { buildArtworkRecipe, buildArtworkVariantKey, getPictureArea } from '../../../shared/frameMatting'
+import {
+  buildArtworkRecipe,
+  buildArtworkVariantKey,
+  pictureAreaFromRecipe,
+} from '../../../shared/frameMatting'
 import type { Artwork } from '../../../shared/artwork'
 import type {
   ArtworkRecipe,
@@ -38,7 +42,7 @@ export function attachArtworkRecipe<A extends Artwork | null | undefined>(
  */
 export function pictureAreaInFramedFile({ recipe, width, height }: Artwork): CropPct | null {
   return recipe && !isCollageRecipe(recipe) && width && height
-    ? getPictureArea(recipe, { width, height })
+    ? pictureAreaFromRecipe(recipe, { width, height })
     : null
 }
 

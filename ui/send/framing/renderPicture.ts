@@ -30,7 +30,7 @@ export interface Rendered {
  * Renders a picture for a TV's panel, framed as the user has chosen. If the user has framed it for the other
  * orientation, the crop and the mat are adapted.
  */
-export async function renderAdjusted(
+export async function makeAdjustedPanelFile(
   image: Artwork,
   chosen: ImageAdjustment,
   orientationMode: Orientation,
@@ -58,7 +58,10 @@ export async function renderAdjusted(
  * picture that was framed earlier gets the same mat again, or none if it had none. Any other picture gets the user's
  * default mat. Without a mat, the middle of the picture is cropped to fill the screen.
  */
-export async function renderAutomatically(image: Artwork, orientationMode: Orientation): Promise<Rendered> {
+export async function makeAutoFramedPanelFile(
+  image: Artwork,
+  orientationMode: Orientation,
+): Promise<Rendered> {
   const { editing, usesSavedMat } = createEditing({ image, orientationMode }, null)
   const matSettings = usesSavedMat ? await readInitialMat(orientationMode) : editing.matSettings
   const file = await saveToTempFile(image)

@@ -1,6 +1,6 @@
 import type { WindowTv } from '../../window/savedTvs'
 import type { Destination } from '../sending/deliver'
-import { SinglePictureDialog } from './SinglePictureDialog'
+import { SaveOrSendPictureDialog } from './SaveOrSendPictureDialog'
 import { ImportScreen } from './ImportScreen'
 import type { StagedFile } from './stagedFiles'
 
@@ -36,6 +36,6 @@ export function ImageStaging({ isOpen, files = [], ...rest }: ImageStagingProps)
   return files.length > 0 ? (
     <ImportScreen {...rest} isOpen files={files} />
   ) : (
-    <SinglePictureDialog {...rest} isOpen />
+    <SaveOrSendPictureDialog {...rest} isOpen />
   )
 }

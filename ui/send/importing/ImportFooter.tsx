@@ -3,7 +3,7 @@ import { LayoutGrid, Monitor } from 'lucide-react'
 import { Button } from '../../parts/Button'
 import { Spinner } from '../../parts/Spinner'
 import { Dot } from '../../parts/Tag'
-import { tooltip, tooltipWithNameIfCut } from '../../parts/Tooltip'
+import { tooltipAttributes, tooltipAttributesWithFullName } from '../../parts/Tooltip'
 import { AddTvModal } from '../../tv/adding/AddTvModal'
 import { reachTv } from '../../tv/reachTv'
 import { TvSelectModal } from '../sending/TvSelectModal'
@@ -55,7 +55,7 @@ export function ImportFooter({ staging, count, hidesCollections, onCollage }: Im
         <Button
           icon={<LayoutGrid />}
           disabled={nothingToDo}
-          {...tooltip(
+          {...tooltipAttributes(
             count === 1
               ? 'Spread this photo across a multi-panel layout'
               : `Combine these ${count} photos into one collage`,
@@ -79,7 +79,9 @@ export function ImportFooter({ staging, count, hidesCollections, onCollage }: Im
           variant="primary"
           busy={isBusy}
           disabled={nothingToDo || (!hidesCollections && !areCollectionsReady)}
-          {...tooltip(isConnected ? `Crop and upload to ${target.name}` : `Connects to ${target.name} first`)}
+          {...tooltipAttributes(
+            isConnected ? `Crop and upload to ${target.name}` : `Connects to ${target.name} first`,
+          )}
           onClick={() => choose({ sendToTv: true, isManual: false })}
         >
           {isConnecting ? 'Connecting...' : 'Send'}
@@ -112,7 +114,7 @@ function TvButton({ staging: { target, hasTvs, isConnecting, isBusy } }: { stagi
         type="button"
         className={styles.tv}
         disabled={isBusy}
-        {...tooltipWithNameIfCut(target.name, hint)}
+        {...tooltipAttributesWithFullName(target.name, hint)}
         onClick={() => setDialog(hasTvs ? 'choose' : 'add')}
       >
         <Monitor aria-hidden />

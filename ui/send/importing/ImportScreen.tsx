@@ -3,12 +3,12 @@ import { X } from 'lucide-react'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { CollectionFormModal } from '../../collections/form/CollectionFormModal'
 import { isStoreBuildGuest } from '../../collections/pickableCollections'
-import { classes } from '../../parts/classes'
+import { joinClassNames } from '../../parts/joinClassNames'
 import { countColumns, gridMarks } from '../../parts/grid/gridMarks'
 import { GridZoom } from '../../parts/grid/GridZoom'
 import { IconButton } from '../../parts/IconButton'
 import { Segments } from '../../parts/Segments'
-import { tooltip } from '../../parts/Tooltip'
+import { tooltipAttributes } from '../../parts/Tooltip'
 import { useStoreState } from '../../appStore'
 import { tvNameOf } from '../../../shared/tvName'
 import type { WindowTv } from '../../window/savedTvs'
@@ -85,7 +85,7 @@ export function ImportScreen(props: ImportScreenProps) {
         <div className={styles.scroller}>
           <div
             ref={grid}
-            className={classes(styles.grid, columns !== null && styles.chosen)}
+            className={joinClassNames(styles.grid, columns !== null && styles.chosen)}
             style={gridStyle(photos.length, orientationMode, columns)}
             {...gridMarks.grid}
           >
@@ -203,7 +203,7 @@ function Summary({ photos, tv, onInclude, onResetEdits }: SummaryProps) {
         {small.length > 1 && (
           <button
             type="button"
-            {...tooltip('They may look soft on the TV')}
+            {...tooltipAttributes('They may look soft on the TV')}
             onClick={() => onInclude(small.map(({ file }) => file.path))}
           >
             · Include {small.length} small photos
@@ -211,13 +211,19 @@ function Summary({ photos, tv, onInclude, onResetEdits }: SummaryProps) {
         )}
         {fits && (
           <span
-            {...tooltip("Already the TV's shape, so Fill, Blurred and Black look the same. Mat frames them.")}
+            {...tooltipAttributes(
+              "Already the TV's shape, so Fill, Blurred and Black look the same. Mat frames them.",
+            )}
           >
             · {fits}
           </span>
         )}
         {edited > 0 ? (
-          <button type="button" {...tooltip('Frame them like the rest again')} onClick={onResetEdits}>
+          <button
+            type="button"
+            {...tooltipAttributes('Frame them like the rest again')}
+            onClick={onResetEdits}
+          >
             · {edited} adjusted · Reset
           </button>
         ) : (

@@ -6,10 +6,10 @@ import { gridMarks } from '../../parts/grid/gridMarks'
 import { IconButton } from '../../parts/IconButton'
 import { Spinner } from '../../parts/Spinner'
 import { Tag } from '../../parts/Tag'
-import { tooltip } from '../../parts/Tooltip'
+import { tooltipAttributes } from '../../parts/Tooltip'
 import { resolveAdjustment, type ImageAdjustment } from '../framing/adjustment'
 import { cropPctToRect } from '../framing/cropShapes'
-import { estimateOutputSharpness, artSizeOnPanel, stretchTooltip } from '../framing/outputSharpness'
+import { estimateOutputSharpness, artSizeOnPanel, whyPhotoLooksBlurred } from '../framing/outputSharpness'
 import { TvPreview } from '../framing/TvPreview'
 import { cannotOpen, type PhotoReview } from './photoReviews'
 import type { StagedFile } from './stagedFiles'
@@ -91,7 +91,7 @@ function Tile({
         </button>
         <div className={styles.badges}>
           {warning && (
-            <span {...tooltip(stretchTooltip(warning))}>
+            <span {...tooltipAttributes(whyPhotoLooksBlurred(warning))}>
               <Tag className={styles.badge} tone="pending">
                 {warning.level === 'grainy' ? 'Grainy' : 'Soft'}
               </Tag>
@@ -100,7 +100,7 @@ function Tile({
           {edited && <Tag className={styles.badge}>Adjusted</Tag>}
           {isTooSmall && (
             <>
-              <span {...tooltip(review.reason)}>
+              <span {...tooltipAttributes(review.reason)}>
                 <Tag className={styles.badge} tone="pending">
                   Too small · {review.width}×{review.height}
                 </Tag>
@@ -111,7 +111,7 @@ function Tile({
             </>
           )}
           {hasFailed && (
-            <span {...tooltip(review?.reason)}>
+            <span {...tooltipAttributes(review?.reason)}>
               <Tag className={styles.badge} tone="danger">
                 {isTooLarge ? 'Too large' : 'Unreadable'}
               </Tag>
@@ -128,7 +128,7 @@ function Tile({
           />
         )}
       </div>
-      <figcaption {...tooltip(name)}>{name}</figcaption>
+      <figcaption {...tooltipAttributes(name)}>{name}</figcaption>
     </figure>
   )
 }

@@ -35,7 +35,7 @@ export const isSkipped = (review: PhotoReview | undefined, isIncludedAnyway: boo
  * its size isn't known yet. `coverCrop` is the crop with which the photo fills the screen. It is missing until the host
  * has suggested one.
  */
-export function adjustmentOfPhoto(
+export function adjustmentForOrientation(
   { path }: StagedFile,
   { width, height }: Partial<Size>,
   orientationMode: Orientation,

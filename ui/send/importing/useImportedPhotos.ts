@@ -10,7 +10,7 @@ import { exactCoverCrop } from '../framing/cropShapes'
 import { readInitialMat } from '../framing/mat/readInitialMat'
 import { createThumbnailUrl } from './createThumbnailUrl'
 import { importSettings } from './importSettings'
-import { adjustmentOfPhoto, isSkipped, reviewPhoto, type ByPath, type Measured } from './photoReviews'
+import { adjustmentForOrientation, isSkipped, reviewPhoto, type ByPath, type Measured } from './photoReviews'
 import type { StagedFile } from './stagedFiles'
 
 const previewEdgePx = 640
@@ -50,7 +50,7 @@ export function useImportedPhotos(files: readonly StagedFile[], orientationMode:
           preview: previews[file.path] ?? null,
           adjustment:
             matSettings &&
-            adjustmentOfPhoto(file, review ?? {}, orientationMode, {
+            adjustmentForOrientation(file, review ?? {}, orientationMode, {
               edits,
               fit,
               matSettings,

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { useLeavingSignal } from '../../parts/useLeavingSignal'
+import { useGetUnmountSignal } from '../../parts/useGetUnmountSignal'
 import { useStableCallbacks } from '../../parts/useStableCallbacks'
 import { keepPageOpen } from '../../window/withPageKeptOpen'
 import { connectForSend } from '../sending/beginSend'
@@ -14,7 +14,7 @@ export function useSubmitOnceReady(onSubmit: (destination: Destination) => void,
   const [phase, setPhase] = useState<'ordered' | 'connecting' | null>(null)
   /** The destination whose TV is connected, while the user is still changing photos. Otherwise null. */
   const [ready, setReady] = useState<Destination | null>(null)
-  const leaving = useLeavingSignal()
+  const leaving = useGetUnmountSignal()
 
   const submitOnceReady = async ({ tv, collection }: Destination) => {
     if (!tv) return setReady({ tv, collection })

@@ -3,13 +3,13 @@ import type { Artwork } from '../../../shared/artwork'
 import type { TvConnectionState } from '../../../shared/bridge/tv'
 import type { Wall } from '../../../shared/bridge/settings'
 import { ChoiceRow } from '../../parts/ChoiceRow'
-import { classes } from '../../parts/classes'
+import { joinClassNames } from '../../parts/joinClassNames'
 import { Dialog } from '../../parts/Dialog'
 import { useTvLiveStates, type TvLiveStates } from '../../tv/useTvLiveStates'
 import { SingleTvIcon, WallIcon } from '../../parts/WallIcon'
 import { type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../appStore'
-import { noPresences, presenceOn, type Presences } from './tvsWithArtwork'
+import { noPresences, artworkPresenceOnTv, type Presences } from './tvsWithArtwork'
 import { canSendToWall, groupSendTargets } from './sendTargets'
 import styles from './SendToModal.module.css'
 import { tvKeyOf } from '../../../shared/tvKeys'
@@ -45,7 +45,7 @@ function SendToPanel({ images, lookup, answer }: Omit<SendToModalProps, 'isOpen'
         <SendToTvRow
           tv={tv}
           state={stateOf(tv, liveStates)}
-          isThere={presenceOn(tv, presences) !== null}
+          isThere={artworkPresenceOnTv(tv, presences) !== null}
           onChoose={answer}
         />
       </li>
@@ -65,7 +65,7 @@ function SendToPanel({ images, lookup, answer }: Omit<SendToModalProps, 'isOpen'
           ) : (
             <h3>{wall.name}</h3>
           )}
-          <ul className={classes(styles.tvs, isWallOffered && styles.nested)}>{rows(tvs)}</ul>
+          <ul className={joinClassNames(styles.tvs, isWallOffered && styles.nested)}>{rows(tvs)}</ul>
         </section>
       ))}
     </>

@@ -14,7 +14,7 @@ import type { StoreModel } from '../../storeModel'
 import { doubleClickMs } from '../sending/PromptCard'
 import { announceSentOrAlreadyThere } from '../sending/sendResults'
 import { AlreadyOnTvPrompt } from './AlreadyOnTvPrompt'
-import { findTvsWithArtwork, noPresences, presenceOn } from './tvsWithArtwork'
+import { findTvsWithArtwork, noPresences, artworkPresenceOnTv } from './tvsWithArtwork'
 import { canSendToWall, groupSendTargets } from './sendTargets'
 import { SendToContext, type AskForTv, type SendTarget } from './sendToContext'
 import { SendToModal } from './SendToModal'
@@ -72,7 +72,7 @@ export function SendToProvider({ children }: { children: ReactNode }) {
         return null
       }
       getActions().sendTargetTvKey.set(tvKeyOf(target))
-      const entry = presenceOn(target, await lookup)
+      const entry = artworkPresenceOnTv(target, await lookup)
       endSending?.()
       return confirmSendTo(target, images, entry)
     },

@@ -2,7 +2,7 @@
 import { act, cleanup, fireEvent, screen } from '@testing-library/react'
 import toast from 'react-hot-toast'
 import { afterEach, expect, test, vi } from 'vitest'
-import { readArtwork } from '../../../shared/artworkRecords'
+import { artworkFromRecord } from '../../../shared/artworkRecords'
 import type { Artwork } from '../../../shared/artwork'
 import type { FakeAnswers } from '../../../shared/bridge/fake'
 import type { TvPresence } from '../../../shared/bridge/sending'
@@ -26,8 +26,8 @@ const stairs: Wall = {
     return { tvKey, x: i * 200, y: 0, sizeInches: 55, orientation: 'landscape' }
   }),
 }
-const monet = readArtwork({ id: 'monet', source: 'met' })
-const collage = readArtwork({
+const monet = artworkFromRecord({ id: 'monet', source: 'met' })
+const collage = artworkFromRecord({
   id: 'collage',
   recipe: { kind: 'collage', cells: [] } as unknown as Artwork['recipe'],
 })

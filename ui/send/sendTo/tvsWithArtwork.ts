@@ -29,5 +29,5 @@ export async function findTvsWithArtwork(artwork: Artwork): Promise<Presences> {
 }
 
 /** What the host knows about the artwork on this TV; null if the TV doesn't have it. */
-export const presenceOn = (tv: WindowTv, presences: Presences): TvPresence | null =>
+export const artworkPresenceOnTv = (tv: WindowTv, presences: Presences): TvPresence | null =>
   presences.get(tvKeyOf(tv) ?? '') ?? null

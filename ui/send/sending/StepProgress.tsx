@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { Check, Image, Monitor, X } from 'lucide-react'
 import type { Orientation } from '../../../shared/bridge/pictures'
-import { classes } from '../../parts/classes'
+import { joinClassNames } from '../../parts/joinClassNames'
 import { IconButton } from '../../parts/IconButton'
 import { Picture } from '../../parts/Picture'
 import { stepProgressTexts, type StepProgressState } from './stepProgressTexts'
@@ -33,15 +33,15 @@ export function StepProgress({
   const { state, heading, title, detail, done, count } = stepProgressTexts(progress)
   const badge = badges[state]
   return (
-    <div role="status" className={classes(styles.card, className)}>
+    <div role="status" className={joinClassNames(styles.card, className)}>
       <div className={styles.art}>
-        <div className={classes(styles.frame, orientation === 'portrait' && styles.upright)}>
+        <div className={joinClassNames(styles.frame, orientation === 'portrait' && styles.upright)}>
           {previewUrl ? (
             <Picture src={previewUrl} preview={thumbnailUrl} alt="" eager />
           ) : (
             <span className={styles.placeholder}>{title ? <Monitor /> : <Image />}</span>
           )}
-          {badge && <span className={classes(styles.badge, styles[state])}>{badge}</span>}
+          {badge && <span className={joinClassNames(styles.badge, styles[state])}>{badge}</span>}
         </div>
       </div>
       <div className={styles.texts}>
@@ -56,7 +56,7 @@ export function StepProgress({
           <div className={styles.progress}>
             <div className={styles.track}>
               {done !== null && <div className={styles.fill} style={{ scale: `${done} 1` }} />}
-              {state === 'working' && <div className={classes(styles.sweep, count && styles.wide)} />}
+              {state === 'working' && <div className={joinClassNames(styles.sweep, count && styles.wide)} />}
             </div>
             {count && <span className={styles.count}>{count}</span>}
           </div>

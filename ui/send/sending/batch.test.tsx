@@ -3,7 +3,7 @@ import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-libra
 import { StoreProvider } from 'easy-peasy'
 import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { readArtwork } from '../../../shared/artworkRecords'
+import { artworkFromRecord } from '../../../shared/artworkRecords'
 import type { Artwork } from '../../../shared/artwork'
 import { createFakeBridge, type FakeAnswers } from '../../../shared/bridge/fake'
 import { LIBRARY_AWAY_MESSAGE, type SavedDownload } from '../../../shared/bridge/library'
@@ -25,7 +25,7 @@ const salon: WindowTv = { ip: '10.0.0.2', name: 'Salon', orientation: 'landscape
 
 const works = (count: number): Artwork[] =>
   Array.from({ length: count }, (_, n) =>
-    readArtwork({
+    artworkFromRecord({
       id: `${n}`,
       source: 'met',
       title: `Work ${n}`,
@@ -278,7 +278,7 @@ test('a catalogue picture is sent without its earlier mat, and a library file un
 test('for a TV with another orientation, a file is made again, unless it has a mat that can’t be removed', async () => {
   const host = installHost()
   const file = (name: string, processingMode: Artwork['processingMode'], url?: string) =>
-    readArtwork({
+    artworkFromRecord({
       ...{
         assetId: name,
         localPath: `/${name}.jpg`,

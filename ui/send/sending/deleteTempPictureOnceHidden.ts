@@ -2,7 +2,7 @@ import { localFileUrl } from '../../../shared/localFileUrl'
 import { hostBridge } from '../../bridge'
 import { appStore } from '../../appStore'
 import { untilStoreSays } from '../../store/untilStoreSays'
-import { isPreviewOfWaitingQuestion } from './askToShowOnTv'
+import { isPreviewOfWaitingQuestion } from './queueShowOnTvQuestion'
 
 /**
  * Deletes a temp file once the window no longer shows it. The file may be visible on the progress card, or on the card

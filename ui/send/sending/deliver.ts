@@ -8,7 +8,7 @@ import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import { appStore } from '../../appStore'
 import { hostBridge } from '../../bridge'
 import { savedRecordOf } from '../../tv/savedRecordOf'
-import { withTvArtChangeUnderWay } from '../../tv/tvArtChangeUnderWay'
+import { runTvArtChange } from '../../tv/tvArtChangeUnderWay'
 import { tvOrientationOr } from '../../tv/tvOrientation'
 import { thumbnailUrlOf } from '../../window/imageUrls'
 import type { WindowTv } from '../../window/savedTvs'
@@ -19,8 +19,12 @@ import { CollectionAdditions, type ChosenCollection } from './collectionAddition
 import { deleteTempPictureOnceHidden } from './deleteTempPictureOnceHidden'
 import { keepsLocalCopies, markLocalCopySent } from './localCopies'
 import { makePanelFile, type PictureFraming } from './makePanelFile'
-import { reportBatch, reportPicture, showArrivalAndAsk } from './reportDelivery'
-import { savePanelFile } from './savePanelFile'
+import {
+  finishBatchAndShowResult,
+  finishPictureAndShowResult,
+  showSentAndAskToShowOnTv,
+} from './reportDelivery'
+import { savePanelFileToLibrary } from './savePanelFileToLibrary'
 import { SendCard } from './sendCard'
 import type { BatchResult, Outcome } from './sendResults'
 
@@ -78,8 +82,14 @@ export async function deliver(delivery: Delivery, leaving?: AbortSignal): Promis
     if (!isBatch) leaving?.addEventListener('abort', () => card.close())
     const additions = new CollectionAdditions(collection, tv !== null)
     const work = () => processAll(delivery, wantedAt, card, additions)
-    const outcomes = await (tv ? withTvArtChangeUnderWay(work) : work())
-    if (outcomes?.length) return (isBatch ? reportBatch : reportPicture)(delivery, outcomes, card, additions)
+    const outcomes = await (tv ? runTvArtChange(work) : work())
+    if (outcomes?.length)
+      return (isBatch ? finishBatchAndShowResult : finishPictureAndShowResult)(
+        delivery,
+        outcomes,
+        card,
+        additions,
+      )
     card.close()
     return null
   }
@@ -188,7 +198,7 @@ async function processPicture(
     if (!isSendOnly) {
       card.tell('save')
       try {
-        outcome.saved = await savePanelFile(rendered, image, !tv || keepsLocalCopies())
+        outcome.saved = await savePanelFileToLibrary(rendered, image, !tv || keepsLocalCopies())
         additions.add(outcome.saved)
       } catch (error) {
         if (!tv) throw error
@@ -207,7 +217,7 @@ async function processPicture(
       const options = { attempts, isAgain, wantedAt }
       outcome.upload = await hostBridge.image.upload(file, tv, rendered.artwork, options)
       if (outcome.saved) markLocalCopySent(outcome.saved)
-      if (!card.isBatch) outcome.isOnCard = await showArrivalAndAsk(outcome.upload, tv, card)
+      if (!card.isBatch) outcome.isOnCard = await showSentAndAskToShowOnTv(outcome.upload, tv, card)
     }
   } catch (failure) {
     outcome.failure = failure

@@ -5,7 +5,7 @@ import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { getTargetDimensions } from '../../../shared/frameMatting'
 import { hostBridge } from '../../bridge'
 import type { ImageAdjustment } from '../framing/adjustment'
-import { renderAdjusted, renderAutomatically, type Rendered } from '../framing/renderPicture'
+import { makeAdjustedPanelFile, makeAutoFramedPanelFile, type Rendered } from '../framing/renderPicture'
 import { saveToTempFile } from '../framing/saveToTempFile'
 import { deleteTempPictureOnceHidden } from './deleteTempPictureOnceHidden'
 
@@ -29,8 +29,8 @@ export async function makePanelFile(
   tell: Tell,
 ): Promise<Rendered> {
   if (framing === 'finished') return { filePath: image.localPath!, artwork: image, mat: null }
-  if (framing === 'automatic') return renderAutomatically(image, orientation)
-  if (framing !== 'fitted') return renderAdjusted(image, framing, orientation)
+  if (framing === 'automatic') return makeAutoFramedPanelFile(image, orientation)
+  if (framing !== 'fitted') return makeAdjustedPanelFile(image, framing, orientation)
   return { filePath: await fitToScreen(image, orientation, tell), artwork: image, mat: null }
 }
 

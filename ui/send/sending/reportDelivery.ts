@@ -5,7 +5,7 @@ import { savedRecordOf } from '../../tv/savedRecordOf'
 import { imageCountText } from '../../window/counts'
 import type { WindowTv } from '../../window/savedTvs'
 import { sendFailureMessage } from '../../window/sendFailureMessage'
-import { askToShowOnTv, isDialogOpen } from './askToShowOnTv'
+import { queueShowOnTvQuestion, isDialogOpen } from './queueShowOnTvQuestion'
 import type { CollectionAdditions } from './collectionAdditions'
 import type { Delivery } from './deliver'
 import { announceSaveFailure, deleteUnwantedLocalCopies } from './localCopies'
@@ -34,7 +34,7 @@ const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(reso
  * Shows on the card that a single picture has arrived, then asks whether the TV should show it now. Doesn't ask if the
  * TV hasn't returned an id for the picture. Returns true if the user could see on a card that the picture has arrived.
  */
-export async function showArrivalAndAsk(
+export async function showSentAndAskToShowOnTv(
   upload: UploadResult,
   tv: WindowTv,
   card: SendCard,
@@ -47,7 +47,7 @@ export async function showArrivalAndAsk(
   const isSeen = card.isShown && !isDialogOpen()
   if (!contentId) return isSeen
   const question = { tv, contentId, categoryId, version, alreadyThere }
-  return askToShowOnTv({ ...question, ...card.preview }) || isSeen
+  return queueShowOnTvQuestion({ ...question, ...card.preview }) || isSeen
 }
 
 /** Waits until the saved pictures are in their collection. Returns false if some couldn't be added. */
@@ -58,7 +58,7 @@ async function finishSaving(saved: readonly Artwork[], additions: CollectionAddi
 }
 
 /** Tells the user what became of a single picture. */
-export async function reportPicture(
+export async function finishPictureAndShowResult(
   { pictures, tv: chosenTv, collection = null }: Delivery,
   outcomes: readonly Outcome[],
   card: SendCard,
@@ -82,7 +82,7 @@ export async function reportPicture(
 }
 
 /** Tells the user how many pictures of a batch were sent or saved. */
-export async function reportBatch(
+export async function finishBatchAndShowResult(
   { tv: chosenTv, collection = null }: Delivery,
   outcomes: readonly Outcome[],
   card: SendCard,

@@ -3,7 +3,7 @@ import { act, cleanup, fireEvent, render, renderHook, screen, waitFor } from '@t
 import { StoreProvider } from 'easy-peasy'
 import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { readArtwork } from '../../../shared/artworkRecords'
+import { artworkFromRecord } from '../../../shared/artworkRecords'
 import type { Artwork } from '../../../shared/artwork'
 import { createFakeBridge, type FakeAnswers } from '../../../shared/bridge/fake'
 import type { UploadResult } from '../../../shared/bridge/sending'
@@ -21,7 +21,7 @@ import { useDeliver } from './useDeliver'
 
 const hall: WindowTv = { ip: '10.0.0.1', name: 'Hall', orientation: 'landscape' }
 const attic: WindowTv = { ip: '10.0.0.2', name: 'Attic', orientation: 'portrait' }
-const hills = readArtwork({
+const hills = artworkFromRecord({
   id: 7,
   source: 'met',
   urls: { full: 'https://art.example/7.jpg', thumb: 'https://art.example/t.jpg' },
@@ -201,7 +201,7 @@ test('a temp file is deleted only after the card that shows it has closed', asyn
   const host = installHost()
   host.sent.skippedDuplicate = true
   const { send } = openWindow()
-  await act(() => send(readArtwork({ id: 7, urls: { full: 'https://art.example/7.jpg' } })))
+  await act(() => send(artworkFromRecord({ id: 7, urls: { full: 'https://art.example/7.jpg' } })))
   expect(screen.getByText('Already on')).toBeTruthy()
   expect(screen.getByText("It was already in the TV's library, so nothing new was sent.")).toBeTruthy()
   expect(host.deleted).toEqual([])

@@ -1,11 +1,11 @@
 import { useCallback } from 'react'
-import { useLeavingSignal } from '../../parts/useLeavingSignal'
+import { useGetUnmountSignal } from '../../parts/useGetUnmountSignal'
 import { deliver, type Delivery } from './deliver'
 
 /**
  * Returns `deliver`. If the user leaves the screen, the cards of single pictures disappear, but the work continues.
  */
 export function useDeliver() {
-  const leaving = useLeavingSignal()
+  const leaving = useGetUnmountSignal()
   return useCallback((delivery: Delivery) => deliver(delivery, leaving()), [leaving])
 }

@@ -13,7 +13,7 @@ import { useUserCollections } from '../../collections/useUserCollections'
 import type { UserCollection } from '../../collections/userCollection'
 import { IconButton } from '../../parts/IconButton'
 import { Spinner } from '../../parts/Spinner'
-import { tooltip } from '../../parts/Tooltip'
+import { tooltipAttributes } from '../../parts/Tooltip'
 import { useGo } from '../../window/navigation'
 import { useStoreActions, useStoreState } from '../../appStore'
 import { fixableReasonOr } from '../../window/toUserMessage'
@@ -121,7 +121,7 @@ const CollectionRow = memo(function CollectionRow({ collection }: { collection: 
               role="img"
               aria-label="Local collection"
               className={styles.mark}
-              {...tooltip('Desktop-only local collection')}
+              {...tooltipAttributes('Desktop-only local collection')}
             />
           )}
           {isMissingFromAccount(collection) && (
@@ -129,7 +129,7 @@ const CollectionRow = memo(function CollectionRow({ collection }: { collection: 
               role="img"
               aria-label={missingFromAccountLabel(collection)}
               className={styles.mark}
-              {...tooltip(missingFromAccountLabel(collection))}
+              {...tooltipAttributes(missingFromAccountLabel(collection))}
             />
           )}
         </>

@@ -1,7 +1,7 @@
 import type { ComponentProps, ReactNode } from 'react'
 import type { Location } from 'react-router'
-import { classes } from '../../parts/classes'
-import { tooltipWithNameIfCut } from '../../parts/Tooltip'
+import { joinClassNames } from '../../parts/joinClassNames'
+import { tooltipAttributesWithFullName } from '../../parts/Tooltip'
 import { useGo, useLocationPart } from '../../window/navigation'
 import styles from './SidebarRow.module.css'
 
@@ -31,9 +31,9 @@ export function SidebarRow({
   return (
     <button
       type="button"
-      {...tooltipWithNameIfCut(name, hint)}
+      {...tooltipAttributesWithFullName(name, hint)}
       {...rest}
-      className={classes(
+      className={joinClassNames(
         styles.row,
         isPlaceholder && styles.placeholder,
         isConnected && styles.connected,

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { ChevronDown } from 'lucide-react'
-import { classes } from '../../parts/classes'
+import { joinClassNames } from '../../parts/joinClassNames'
 import styles from './SidebarSection.module.css'
 
 interface SidebarSectionProps {
@@ -20,7 +20,10 @@ export function SidebarSection({ label, isCollapsed, onToggle, action, children 
         {onToggle ? (
           <button type="button" aria-expanded={!isCollapsed} className={styles.toggle} onClick={onToggle}>
             {label}
-            <ChevronDown className={classes(styles.chevron, isCollapsed && styles.turned)} aria-hidden />
+            <ChevronDown
+              className={joinClassNames(styles.chevron, isCollapsed && styles.turned)}
+              aria-hidden
+            />
           </button>
         ) : (
           <span className={styles.toggle}>{label}</span>

@@ -2,7 +2,7 @@ import { memo, useCallback, useState, type MouseEvent } from 'react'
 import { Plus, Star } from 'lucide-react'
 import type { Wall } from '../../../shared/bridge/settings'
 import { IconButton } from '../../parts/IconButton'
-import { tooltip } from '../../parts/Tooltip'
+import { tooltipAttributes } from '../../parts/Tooltip'
 import { AddTvModal } from '../../tv/adding/AddTvModal'
 import { usePrimaryTvChoice } from '../../tv/usePrimaryTvChoice'
 import { useTvLiveStates } from '../../tv/useTvLiveStates'
@@ -12,7 +12,7 @@ import { wallPath } from '../../walls/wallPath'
 import { useGo } from '../../window/navigation'
 import { tvScreenPath, type WindowTv } from '../../window/savedTvs'
 import { useStoreActions, useStoreState } from '../../appStore'
-import { SidebarMenu, type SidebarMenuPlace } from './SidebarMenu'
+import { SidebarContextMenu, type SidebarMenuPlace } from './SidebarContextMenu'
 import { SidebarLink, SidebarRow } from './SidebarRow'
 import { SidebarSection } from './SidebarSection'
 import { useSectionCollapsed } from './useSectionCollapsed'
@@ -90,7 +90,7 @@ export function TvSections() {
           )}
         </SidebarSection>
       )}
-      <SidebarMenu place={menu} onClose={closeMenu} />
+      <SidebarContextMenu place={menu} onClose={closeMenu} />
       <AddTvModal isOpen={isAdding} onClose={() => setAdding(false)} />
     </>
   )
@@ -159,7 +159,7 @@ const WallRow = memo(function WallRow({ wall, connected, total, onMenu }: WallRo
       isConnected={total > 0 && connected === total}
       marks={
         isPartial && (
-          <span className={styles.count} {...tooltip(`${connected} of ${total} TVs connected`)}>
+          <span className={styles.count} {...tooltipAttributes(`${connected} of ${total} TVs connected`)}>
             {connected}/{total}
           </span>
         )

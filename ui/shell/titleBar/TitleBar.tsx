@@ -1,7 +1,7 @@
 import { useRef } from 'react'
 import { Upload } from 'lucide-react'
 import { Button } from '../../parts/Button'
-import { classes } from '../../parts/classes'
+import { joinClassNames } from '../../parts/joinClassNames'
 import { hasWindowButtonsInside } from '../../window/computer'
 import { useGo } from '../../window/navigation'
 import { useStoreActions } from '../../appStore'
@@ -11,7 +11,7 @@ import { HistoryButtons } from './HistoryButtons'
 import styles from './TitleBar.module.css'
 
 export const TitleBar = () => (
-  <header className={classes(styles.bar, hasWindowButtonsInside() && styles.besideWindowButtons)}>
+  <header className={joinClassNames(styles.bar, hasWindowButtonsInside() && styles.besideWindowButtons)}>
     <ErrorBoundary part="title bar">
       <Tools />
     </ErrorBoundary>

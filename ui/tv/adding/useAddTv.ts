@@ -6,7 +6,7 @@ import { hostBridge } from '../../bridge'
 import { useStoreActions, useStoreState } from '../../appStore'
 import { ipAddressHint, isValidIpAddress } from './ipAddress'
 import { macPermissionHint } from './macPermissionHint'
-import { whyArtModeIsMissing } from './whyArtModeIsMissing'
+import { findArtModeProblem } from './findArtModeProblem'
 
 interface AddTvOptions {
   /**
@@ -53,7 +53,7 @@ export function useAddTv({ isFirst = false }: AddTvOptions = {}) {
     if (isFirst || tv.deviceInfo?.isFrame !== false) return true
     setChecking(tv)
     setError('')
-    const problem = await whyArtModeIsMissing(tv)
+    const problem = await findArtModeProblem(tv)
     setChecking(null)
     setError(problem ?? '')
     return problem === null

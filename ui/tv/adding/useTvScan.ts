@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { DiscoveredTv } from '../../../shared/bridge/tv'
 import { hostBridge } from '../../bridge'
-import { followTvScan } from './followTvScan'
+import { subscribeToTvScan } from './subscribeToTvScan'
 
 const notBegun = { scanned: 0, total: 254, found: 0 }
 
@@ -20,7 +20,7 @@ export function useTvScan({ listsTvsDuringScan = true, addsFinalResult = true }:
 
   useEffect(() => {
     if (!listsTvsDuringScan) return
-    return followTvScan({
+    return subscribeToTvScan({
       found: (tv) => setTvs((known) => (known.some(({ ip }) => ip === tv.ip) ? known : [...known, tv])),
       progress: setProgress,
     })

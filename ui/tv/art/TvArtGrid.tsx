@@ -9,11 +9,11 @@ import {
   type KeyboardEvent,
   type RefObject,
 } from 'react'
-import { DragFrame } from '../../parts/grid/DragFrame'
+import { SelectionRectangle } from '../../parts/grid/SelectionRectangle'
 import { gridMarks } from '../../parts/grid/gridMarks'
 import { useDragSelection } from '../../parts/grid/useDragSelection'
 import type { useImageSelection } from '../../parts/grid/useImageSelection'
-import { useSelectionKeys } from '../../parts/grid/useSelectionKeys'
+import { useSelectionShortcuts } from '../../parts/grid/useSelectionShortcuts'
 import { tvScreenAspect } from '../mattes/matteGeometry'
 import { listedMatteIdOf, type SettingsByContentId, type TvPiece } from './tvPieces'
 import { TV_GRID_GAP } from './tvGridColumns'
@@ -22,7 +22,7 @@ import {
   layOutGrid,
   rowHeightWithGap,
   rowsWithin,
-  tilesTouching,
+  tileIndexesInArea,
   scrollTopAfterRelayout,
 } from './tvGridLayout'
 import { TvArtTile, type TileActions } from './TvArtTile'
@@ -91,7 +91,7 @@ export function TvArtGrid({
     tile.focus({ preventScroll: true })
   })
 
-  useSelectionKeys({
+  useSelectionShortcuts({
     selectAll: () =>
       selection.handleDragSelect(
         items.map(({ content_id }) => content_id),
@@ -104,7 +104,7 @@ export function TvArtGrid({
     scroller,
     grid,
     frame,
-    keysInArea: (area) => tilesTouching(layout, area).map((place) => items[place]!.content_id),
+    keysInArea: (area) => tileIndexesInArea(layout, area).map((place) => items[place]!.content_id),
     selectedKeys: () => Object.keys(selection.selectedImages),
     change: (added, removed) => selection.handleDragSelect(added, removed, items),
     clearSelection: selection.resetSelection,
@@ -191,7 +191,7 @@ export function TvArtGrid({
           />
         )
       })}
-      <DragFrame ref={frame} />
+      <SelectionRectangle ref={frame} />
     </div>
   )
 }

@@ -1,14 +1,14 @@
 import { memo, type KeyboardEvent, type MouseEvent } from 'react'
 import { Ellipsis, Image } from 'lucide-react'
-import { classes } from '../../parts/classes'
+import { joinClassNames } from '../../parts/joinClassNames'
 import { gridMarks } from '../../parts/grid/gridMarks'
 import { IconButton } from '../../parts/IconButton'
 import { Picture } from '../../parts/Picture'
-import { tooltip } from '../../parts/Tooltip'
+import { tooltipAttributes } from '../../parts/Tooltip'
 import { MattePreview } from '../mattes/MattePreview'
 import { tvScreenAspect } from '../mattes/matteGeometry'
 import { PictureBadge } from '../PictureBadge'
-import { getTvArtSourceAndId, getTvArtDisplayTitle } from './tvArtTexts'
+import { formatTvArtSourceAndId, getTvArtDisplayTitle } from './tvArtTexts'
 import type { TvPiece } from './tvPieces'
 import { findMatteColor, parseMatteId } from '../mattes/mattes'
 import type { TvArtThumbnails } from './tvArtThumbnails'
@@ -52,12 +52,12 @@ export const TvArtTile = memo(function TvArtTile({
   isBusy,
 }: TvArtTileProps) {
   const title = getTvArtDisplayTitle(item)
-  const meta = getTvArtSourceAndId(item)
+  const meta = formatTvArtSourceAndId(item)
   return (
     <div
       {...gridMarks.item}
       data-keeps-selection
-      className={classes(styles.tile, isSelected && styles.selected)}
+      className={joinClassNames(styles.tile, isSelected && styles.selected)}
       onContextMenu={(event) => actions.onContextMenu(item, event)}
     >
       <button
@@ -69,7 +69,7 @@ export const TvArtTile = memo(function TvArtTile({
         className={styles.piece}
         onClick={(event) => actions.onChoose(item, event)}
         onKeyDown={(event) => actions.onKeyDown(item, event)}
-        {...tooltip(meta ? `${title} - ${meta}` : title)}
+        {...tooltipAttributes(meta ? `${title} - ${meta}` : title)}
       >
         <TilePicture contentId={item.content_id} {...{ thumbnails, matteId, portrait }} />
       </button>

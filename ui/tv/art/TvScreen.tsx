@@ -10,7 +10,7 @@ import { Spinner } from '../../parts/Spinner'
 import { useTakeOverLostFocus } from '../../parts/useTakeOverLostFocus'
 import { findTvByKey, type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../appStore'
-import { useIsNewVisit } from '../../window/useIsNewVisit'
+import { useIsNewNavigation } from '../../window/useIsNewNavigation'
 import { TvArtInspector } from '../inspector/TvArtInspector'
 import { useTvStatusFeed } from '../inspector/useTvStatusFeed'
 import { TvSettingsModal } from '../settings/TvSettingsModal'
@@ -48,7 +48,7 @@ function TvScreen({ tvKey, saved, isHome }: { tvKey: TvKey; saved: WindowTv | un
   const orientation = (saved?.orientation || appOrientation) === 'portrait' ? 'portrait' : 'landscape'
   const portrait = orientation === 'portrait'
   useOrientationPolling([tvKey])
-  const isNewVisit = useIsNewVisit()
+  const isNewVisit = useIsNewNavigation()
   // Home doesn't wake its TV, because Home often appears although nobody has chosen this TV, for example after another
   // TV was removed.
   const connection = useAutoConnectTv(tv, { isSaved, wakesTv: isNewVisit && !isHome })

@@ -1,5 +1,5 @@
 import { Settings, Star, Trash2, Tv } from 'lucide-react'
-import { classes } from '../../parts/classes'
+import { joinClassNames } from '../../parts/joinClassNames'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import { IconButton } from '../../parts/IconButton'
 import type { WindowTv } from '../../window/savedTvs'
@@ -15,7 +15,9 @@ export function ConnectionIcon({ availability }: { availability: TvAvailability 
   const condition =
     availability === 'ready' ? 'connected' : availability === 'none' ? 'disconnected' : 'connecting'
   const said = { connected: 'Connected', connecting: 'Connecting', disconnected: 'Not connected' }
-  return <Tv role="img" aria-label={said[condition]} className={classes(styles.tv, styles[condition])} />
+  return (
+    <Tv role="img" aria-label={said[condition]} className={joinClassNames(styles.tv, styles[condition])} />
+  )
 }
 
 interface HeaderActionsProps {

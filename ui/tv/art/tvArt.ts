@@ -1,6 +1,6 @@
 import type { CurrentArtChange, LabelledTvArtItem, TvArtItem } from '../../../shared/bridge/tv'
 import { hostBridge } from '../../bridge'
-import { isSamePiece, pieceOf } from '../../../shared/samePiece'
+import { isSamePiece, pieceIdentityOf } from '../../../shared/samePiece'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import type { WindowTv } from '../../window/savedTvs'
 import { Observable } from '../observable'
@@ -350,7 +350,7 @@ export function withLatestDetails(selected: readonly TvPiece[], artList: readonl
 
 function isStillListed(piece: TvPiece, latest: ReadonlyMap<string, TvPiece>): boolean {
   const listed = latest.get(piece.id)
-  return listed !== undefined && isSamePiece(pieceOf(piece), pieceOf(listed))
+  return listed !== undefined && isSamePiece(pieceIdentityOf(piece), pieceIdentityOf(listed))
 }
 
 /** A TV lists a piece once for each of its categories, so duplicates are removed. */

@@ -5,8 +5,8 @@ import { isMyPhotosArtItem, supportsMattesForArtItem } from '../../../shared/tvA
 import { hostBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
 import { Observable } from '../observable'
-import { showPiece } from '../showPiece'
-import { withTvArtChangeUnderWay } from '../tvArtChangeUnderWay'
+import { showPieceOnConnectedTv } from '../showPieceOnConnectedTv'
+import { runTvArtChange } from '../tvArtChangeUnderWay'
 import type { TvArt } from './tvArt'
 import { getTvArtDisplayTitle } from './tvArtTexts'
 import type { TvPiece } from './tvPieces'
@@ -66,7 +66,7 @@ export class TvArtActions {
       if (own.length === 0) return
       const contentIds = own.map((item) => item.content_id)
       this.update({ isDeleting: true })
-      const { deleted, gone = [] } = await withTvArtChangeUnderWay(() =>
+      const { deleted, gone = [] } = await runTvArtChange(() =>
         hostBridge.tvArt.deleteArtList(this.tv, contentIds, ...datesOf(own)),
       )
       if (deleted.length > 0) {
@@ -119,7 +119,7 @@ export class TvArtActions {
     try {
       const selected = this.art.selected.filter(steps.accepts ?? (() => true))
       const contentIds = selected.map((item) => item.content_id)
-      const result = await withTvArtChangeUnderWay(() => steps.change(contentIds, datesOf(selected)))
+      const result = await runTvArtChange(() => steps.change(contentIds, datesOf(selected)))
       if (result.updatedContentIds.length > 0) {
         steps.changed(result.updatedContentIds)
         toast.success(`Updated the ${what} on ${items(result.updatedContentIds.length)}.`)
@@ -137,7 +137,7 @@ export class TvArtActions {
   private async showOnTv(item: TvPiece): Promise<void> {
     const { content_id, category_id = null, image_date: version } = item
     if (!content_id) throw new Error('Missing content_id')
-    await showPiece(this.tv, { contentId: content_id, categoryId: category_id, version })
+    await showPieceOnConnectedTv(this.tv, { contentId: content_id, categoryId: category_id, version })
     const title = getTvArtDisplayTitle(item)
     this.art.setCurrentArt({
       content_id,

@@ -5,7 +5,7 @@ import {
   DEFAULT_TV_ART_FILTERS,
   filterTvArt,
   resetMissingFilters,
-  withSelected,
+  withSelectedPiecesAdded,
   type TvArtFilters,
 } from './tvArtFilters'
 import type { TvPiece, TvPieceSettings } from './tvPieces'
@@ -34,7 +34,7 @@ test.each([
 
 test('selected pieces that no longer match the filters keep their places in the grid', () => {
   const [a, b, c] = ['a', 'b', 'c'].map((id) => ({ id })) as [{ id: string }, { id: string }, { id: string }]
-  expect(withSelected([a, c], { b: {} }, [a, b, c])).toEqual([a, b, c])
+  expect(withSelectedPiecesAdded([a, c], { b: {} }, [a, b, c])).toEqual([a, b, c])
 })
 
 test('filters are reset when their options are no longer offered', () => {

@@ -148,7 +148,7 @@ export function filterTvArt<Piece extends FilteredPiece>(
  * another mat, but the user must still see what "Delete" deletes. Returns `matching` itself if it has all selected
  * pieces.
  */
-export function withSelected<Piece extends Pick<TvPiece, 'id'>>(
+export function withSelectedPiecesAdded<Piece extends Pick<TvPiece, 'id'>>(
   matching: readonly Piece[],
   selected: Readonly<Record<string, unknown>>,
   pieces: readonly Piece[],

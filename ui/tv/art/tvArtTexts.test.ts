@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { getTvArtSourceAndId, getTvArtDisplayTitle, getTvArtMetadataRows } from './tvArtTexts'
+import { formatTvArtSourceAndId, getTvArtDisplayTitle, getTvArtMetadataRows } from './tvArtTexts'
 
 test.each([
   [{ display_title: 'Evening', title: 'Other' }, 'Evening'],
@@ -14,8 +14,8 @@ test.each([
 })
 
 test("the second line has the source before the TV's id", () => {
-  expect(getTvArtSourceAndId({ content_id: 'MY_F1', display_source: 'The Met' })).toBe('The Met - MY_F1')
-  expect(getTvArtSourceAndId({ content_id: 'MY_F1' })).toBe('MY_F1')
+  expect(formatTvArtSourceAndId({ content_id: 'MY_F1', display_source: 'The Met' })).toBe('The Met - MY_F1')
+  expect(formatTvArtSourceAndId({ content_id: 'MY_F1' })).toBe('MY_F1')
 })
 
 test('the details start with the title and leave out empty values', () => {

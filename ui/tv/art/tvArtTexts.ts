@@ -28,7 +28,7 @@ export function getTvArtDisplayTitle(item: Described = {}): string {
   )
 }
 
-export function getTvArtSourceAndId(item: Described = {}): string {
+export function formatTvArtSourceAndId(item: Described = {}): string {
   return [contentIdOf(item) && trimmedOrNull(item.display_source), contentIdOf(item)]
     .filter(Boolean)
     .join(' - ')

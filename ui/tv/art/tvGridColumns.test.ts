@@ -6,7 +6,7 @@ import {
   getTvGridMaxColumns,
   readTvGridColumns,
   saveTvGridColumns,
-  nextTvGridColumns,
+  tvGridColumnsAfterZoom,
 } from './tvGridColumns'
 
 afterEach(() => {
@@ -50,9 +50,9 @@ test('each orientation stores its own column count, and a failing storage stores
 })
 
 test('zooming changes the number of columns only within the limits for the width', () => {
-  expect(nextTvGridColumns(3, 'in', 'landscape', 1000)).toBe(2)
-  expect(nextTvGridColumns(2, 'in', 'landscape', 1000)).toBe(2)
-  expect(nextTvGridColumns(4, 'out', 'landscape', 1000)).toBe(4)
+  expect(tvGridColumnsAfterZoom(3, 'in', 'landscape', 1000)).toBe(2)
+  expect(tvGridColumnsAfterZoom(2, 'in', 'landscape', 1000)).toBe(2)
+  expect(tvGridColumnsAfterZoom(4, 'out', 'landscape', 1000)).toBe(4)
 })
 
 test('without a stored choice the number of columns depends on the window size', () => {

@@ -40,7 +40,7 @@ export function clampTvGridColumns(
 }
 
 /** Zooming "in" means one column fewer, so the thumbnails get larger. */
-export function nextTvGridColumns(
+export function tvGridColumnsAfterZoom(
   current: number,
   direction: 'in' | 'out',
   orientation: Orientation,

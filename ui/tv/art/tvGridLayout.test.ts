@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { gridHeight, layOutGrid, rowsWithin, tilesTouching, scrollTopAfterRelayout } from './tvGridLayout'
+import { gridHeight, layOutGrid, rowsWithin, tileIndexesInArea, scrollTopAfterRelayout } from './tvGridLayout'
 
 /**
  * 20 tiles of 200 × 100 pixels in three columns, so there are seven rows. The gap of 24 pixels makes each row 124
@@ -16,7 +16,7 @@ test('finds the rows that overlap the visible area', () => {
 
 test('a drag selects the tiles that it touches, and none if it touches only a gap', () => {
   const touch = (left: number, top: number, right: number, bottom: number) =>
-    tilesTouching(layout, { left, top, right, bottom })
+    tileIndexesInArea(layout, { left, top, right, bottom })
   expect(touch(210, 10, 230, 130)).toEqual([1, 4])
   expect(touch(201, 0, 223, 5000)).toEqual([])
   expect(touch(0, 744, 700, 900)).toEqual([18, 19])

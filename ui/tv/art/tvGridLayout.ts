@@ -37,7 +37,7 @@ export function rowsWithin(layout: GridLayout, top: number, bottom: number): Ran
 }
 
 /** The indexes of all tiles that overlap an area. */
-export function tilesTouching(layout: GridLayout, { left, top, right, bottom }: Box): number[] {
+export function tileIndexesInArea(layout: GridLayout, { left, top, right, bottom }: Box): number[] {
   const { columns, tileWidth, count } = layout
   const rows = rowsWithin(layout, top, bottom)
   const reached = Array.from({ length: columns }, (_, column) => column).filter((column) => {

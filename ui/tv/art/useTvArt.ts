@@ -10,7 +10,7 @@ import {
   filterTvArt,
   piecesInScope,
   resetMissingFilters,
-  withSelected,
+  withSelectedPiecesAdded,
 } from './tvArtFilters'
 import { buildTvArtInspectorState } from './tvArtInspectorState'
 import { isMyPhotosArtItem } from '../../../shared/tvArtItemRules'
@@ -63,7 +63,7 @@ export function useTvArt(tv: WindowTv, { isKnown, isUsable }: TvConnection) {
     [scoped, filters, settings.inScope],
   )
   const shown = useMemo(
-    () => withSelected(matching, selectedImages, scoped),
+    () => withSelectedPiecesAdded(matching, selectedImages, scoped),
     [matching, selectedImages, scoped],
   )
   const visible = useMemo(() => moveCurrentArtFirst(shown, currentId), [shown, currentId])

@@ -11,7 +11,7 @@ import {
   parseTvGridColumns,
   readTvGridColumns,
   saveTvGridColumns,
-  nextTvGridColumns,
+  tvGridColumnsAfterZoom,
   TV_GRID_NARROW_WIDTH,
 } from './tvGridColumns'
 
@@ -77,8 +77,8 @@ export function useTvGridColumns(
       maxColumns: most,
       canZoomIn: stored === null || stored > least,
       canZoomOut: stored === null || stored < most,
-      onZoomIn: () => show(nextTvGridColumns(shown, 'in', orientation, width)),
-      onZoomOut: () => show(nextTvGridColumns(shown, 'out', orientation, width)),
+      onZoomIn: () => show(tvGridColumnsAfterZoom(shown, 'in', orientation, width)),
+      onZoomOut: () => show(tvGridColumnsAfterZoom(shown, 'out', orientation, width)),
       onSetColumns: (columns: number) =>
         show(clampTvGridColumns(parseTvGridColumns(columns, orientation), orientation, width)),
     }

@@ -17,7 +17,7 @@ import {
 import { hostBridge } from '../../bridge'
 import { Button } from '../../parts/Button'
 import { Card } from '../../parts/Card'
-import { classes } from '../../parts/classes'
+import { joinClassNames } from '../../parts/joinClassNames'
 import { EmptyState } from '../../parts/EmptyState'
 import { HeaderActionMenu } from '../../parts/HeaderActionMenu'
 import { IconButton } from '../../parts/IconButton'
@@ -25,7 +25,7 @@ import { Picture } from '../../parts/Picture'
 import { Row } from '../../parts/Row'
 import { Screen } from '../../parts/Screen'
 import { Spinner } from '../../parts/Spinner'
-import { tooltipWithNameIfCut } from '../../parts/Tooltip'
+import { tooltipAttributesWithFullName } from '../../parts/Tooltip'
 import { findTvByKey, type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../appStore'
 import { availabilityOf } from '../tvAvailability'
@@ -81,7 +81,7 @@ function TvDetails({ saved }: { saved: WindowTv }) {
   const isPrimary = primaryKey === tvKeyOf(tv)
   const isReady = availability === 'ready'
   const condition = isReady ? styles.connected : availability !== 'none' && styles.connecting
-  const tvIcon = <Tv aria-hidden className={classes(styles.tv, condition)} />
+  const tvIcon = <Tv aria-hidden className={joinClassNames(styles.tv, condition)} />
   return (
     <Screen
       leading={tvIcon}
@@ -228,7 +228,7 @@ function About({ tv, name, tvIcon }: { tv: Described; name: string; tvIcon: Reac
         ([label, icon, value]) =>
           value && (
             <Row key={label} icon={icon} title={label}>
-              <span className={styles.id} {...tooltipWithNameIfCut(value)}>
+              <span className={styles.id} {...tooltipAttributesWithFullName(value)}>
                 {value}
               </span>
             </Row>

@@ -1,5 +1,5 @@
-import { classes } from '../../parts/classes'
-import { tooltip } from '../../parts/Tooltip'
+import { joinClassNames } from '../../parts/joinClassNames'
+import { tooltipAttributes } from '../../parts/Tooltip'
 import { matteColorToHex, formatMatteLabel, type FALLBACK_MATTE_COLORS } from '../mattes/mattes'
 import styles from './TvArtInspector.module.css'
 
@@ -20,10 +20,10 @@ export function ColorChip({ color, isActive, isDisabled, isDimmed, onChoose }: C
       aria-label={label}
       aria-pressed={isActive}
       disabled={isDisabled}
-      className={classes(styles.color, isDimmed && !isActive && styles.dimmed)}
+      className={joinClassNames(styles.color, isDimmed && !isActive && styles.dimmed)}
       style={{ backgroundColor: matteColorToHex(color) }}
       onClick={onChoose}
-      {...tooltip(label)}
+      {...tooltipAttributes(label)}
     />
   )
 }

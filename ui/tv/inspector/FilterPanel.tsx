@@ -1,9 +1,9 @@
 import { useId, useState, type ReactNode } from 'react'
 import { ChevronDown } from 'lucide-react'
-import { classes } from '../../parts/classes'
+import { joinClassNames } from '../../parts/joinClassNames'
 import { IconButton } from '../../parts/IconButton'
 import { Button } from '../../parts/Button'
-import { tooltip } from '../../parts/Tooltip'
+import { tooltipAttributes } from '../../parts/Tooltip'
 import { changeTvArtFilter, isFiltered, type TvArtFilters } from '../art/tvArtFilters'
 import { FALLBACK_MATTE_COLORS } from '../mattes/mattes'
 import { photoFilterOptions } from '../art/photoFilters'
@@ -53,7 +53,7 @@ export function FilterPanel({ art }: { art: OpenTvArt }) {
             variant="quiet"
             small
             onClick={() => tvArt.resetFiltersAndScope()}
-            {...tooltip('Reset filters')}
+            {...tooltipAttributes('Reset filters')}
           >
             Reset
           </Button>
@@ -62,7 +62,7 @@ export function FilterPanel({ art }: { art: OpenTvArt }) {
           small
           label={isExpanded ? 'Collapse filters' : 'Expand filters'}
           icon={<ChevronDown />}
-          className={classes(styles.chevron, !isExpanded && styles.collapsed)}
+          className={joinClassNames(styles.chevron, !isExpanded && styles.collapsed)}
           onClick={() => setExpanded(!isExpanded)}
         />
       </header>
@@ -155,7 +155,7 @@ function Chip({ label, name, count, isActive, isDisabled, onChoose }: ChipProps)
       aria-label={name}
       aria-pressed={isActive}
       disabled={isDisabled}
-      className={classes(styles.chip, !isActive && count === 0 && styles.dimmed)}
+      className={joinClassNames(styles.chip, !isActive && count === 0 && styles.dimmed)}
       onClick={onChoose}
     >
       {label}

@@ -4,7 +4,7 @@ import { Button } from '../../parts/Button'
 import { IconButton } from '../../parts/IconButton'
 import { Select } from '../../parts/Select'
 import { Spinner } from '../../parts/Spinner'
-import { tooltip } from '../../parts/Tooltip'
+import { tooltipAttributes } from '../../parts/Tooltip'
 import { getTvArtMetadataRows } from '../art/tvArtTexts'
 import {
   DEFAULT_MATTE_COLOR_ID,
@@ -109,7 +109,7 @@ export function SelectionPanel({ art, portrait }: SelectionPanelProps) {
                     onClick={() =>
                       applyMatte(id, id === 'none' ? null : (choices.matteColor ?? DEFAULT_MATTE_COLOR_ID))
                     }
-                    {...tooltip(label)}
+                    {...tooltipAttributes(label)}
                   >
                     {previewOf(id)}
                     {isChosen && running.isApplyingMatte && (

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef } from 'react'
 import type { TvKey } from '../../../shared/tvKeys'
-import { classes } from '../../parts/classes'
+import { joinClassNames } from '../../parts/joinClassNames'
 import type { OpenTvArt } from '../art/useTvArt'
 import { FilterPanel } from './FilterPanel'
 import { SelectionPanel } from './SelectionPanel'
@@ -42,7 +42,7 @@ export function TvArtInspector({ art, status, portrait, tvKey }: TvArtInspectorP
         ref={panel}
         aria-label="Art inspector"
         data-keeps-selection
-        className={classes(
+        className={joinClassNames(
           inspector.inspector,
           styles.inspector,
           isOpen && styles.open,

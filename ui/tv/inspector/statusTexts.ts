@@ -1,5 +1,5 @@
 import type { SlideshowStatus } from '../../../shared/bridge/tv'
-import { isShuffled, slideshowMinutes } from '../settings/artSettingsAnswers'
+import { isShuffled, slideshowIntervalMinutes } from '../settings/artSettingsAnswers'
 import { colorToneSwatch, formatSlideshowInterval } from '../settings/settingOptions'
 import { getArtModeStatusLabel } from './artModeStatusLabel'
 import type { TvStatus } from './useTvStatusFeed'
@@ -13,7 +13,7 @@ export function artModeText({ artmodeStatus, artmodeSettings }: TvStatus, hasCur
 export function slideshowText(status: SlideshowStatus | null): string {
   if (!status) return 'Off'
   if (status.supported === false) return 'Not available on this TV'
-  const minutes = slideshowMinutes(status)
+  const minutes = slideshowIntervalMinutes(status)
   if (!minutes) return 'Off'
   return `${isShuffled(status) ? 'Shuffled' : 'Sequential'} • every ${formatSlideshowInterval(minutes)}`
 }

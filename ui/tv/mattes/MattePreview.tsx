@@ -1,12 +1,12 @@
 import type { CSSProperties } from 'react'
 import type { MatteColor } from '../../../shared/bridge/tv'
-import { classes } from '../../parts/classes'
+import { joinClassNames } from '../../parts/joinClassNames'
 import { Picture } from '../../parts/Picture'
 import { matteColorToHex } from './mattes'
 import {
   getMatteGeometry,
   pictureAreaAcrossSlots,
-  pictureInSlot,
+  pictureRectInSlot,
   tvScreenAspect,
   slotSizeInPercent,
   type Rect,
@@ -59,20 +59,20 @@ export function MattePreview({
   const aspect = tvScreenAspect(portrait)
   const area = pictureAreaAcrossSlots(geometry, picture, aspect)
   return (
-    <span className={classes(showBezel && styles.bezel, className)}>
+    <span className={joinClassNames(showBezel && styles.bezel, className)}>
       <span
-        className={classes(styles.screen, geometry.matVisible && styles.mat)}
+        className={joinClassNames(styles.screen, geometry.matVisible && styles.mat)}
         style={{
           aspectRatio: aspect,
           backgroundColor: geometry.matVisible ? surfaceColor(matteColor) : undefined,
         }}
       >
         {geometry.slots.map((slot, index) => {
-          const place = artworkSrc ? pictureInSlot(slot, area, picture, aspect) : null
+          const place = artworkSrc ? pictureRectInSlot(slot, area, picture, aspect) : null
           return (
             <span
               key={index}
-              className={classes(
+              className={joinClassNames(
                 styles.opening,
                 geometry.matVisible && (slot.raised ? styles.raised : styles.cut),
               )}

@@ -139,7 +139,7 @@ export function slotSizeInPercent({ width, height, aspectRatio }: Slot, aspect: 
  * The position and size of the picture relative to a slot, in percent of the slot's width and height. Null if they
  * depend on the picture's own size, and this isn't known yet.
  */
-export function pictureInSlot(
+export function pictureRectInSlot(
   slot: Slot,
   area: Rect,
   picture: PictureSize | null,

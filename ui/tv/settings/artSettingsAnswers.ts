@@ -25,7 +25,7 @@ function parsed(data: unknown): unknown {
 }
 
 /** Minutes per picture. Null while no slideshow is running. */
-export function slideshowMinutes({ value, duration }: SlideshowStatus): number | null {
+export function slideshowIntervalMinutes({ value, duration }: SlideshowStatus): number | null {
   const minutes = parseInt(value || duration || '', 10)
   return minutes > 0 ? minutes : null
 }

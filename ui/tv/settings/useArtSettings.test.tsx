@@ -7,7 +7,7 @@ import type { SlideshowStatus } from '../../../shared/bridge/tv'
 import { installBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
 import { ArtSettingsPanel } from './ArtSettingsPanel'
-import { artSettingsIn, slideshowSettingsIn, useArtSettings } from './useArtSettings'
+import { parseArtSettings, parseSlideshowSettings, useArtSettings } from './useArtSettings'
 
 const salon: WindowTv = { ip: '10.0.0.1', deviceKey: 'salon' }
 const hall: WindowTv = { ip: '10.0.0.2', deviceKey: 'hall' }
@@ -30,7 +30,7 @@ test.each([
   ],
   [null, {}],
 ])('the settings %j are read as %j', (answer, values) => {
-  expect(artSettingsIn(answer)).toEqual(values)
+  expect(parseArtSettings(answer)).toEqual(values)
 })
 
 test.each<[SlideshowStatus | null, object]>([
@@ -45,7 +45,7 @@ test.each<[SlideshowStatus | null, object]>([
   ],
   [null, {}],
 ])('the slideshow status %j is read as %j', (status, values) => {
-  expect(slideshowSettingsIn(status)).toEqual(values)
+  expect(parseSlideshowSettings(status)).toEqual(values)
 })
 
 const host = (tvArtSettings: FakeAnswers['tvArtSettings'] = {}) => {

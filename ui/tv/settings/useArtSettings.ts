@@ -3,7 +3,7 @@ import toast from 'react-hot-toast'
 import type { SlideshowStatus } from '../../../shared/bridge/tv'
 import { hostBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
-import { isShuffled, settingsByName, slideshowMinutes } from './artSettingsAnswers'
+import { isShuffled, settingsByName, slideshowIntervalMinutes } from './artSettingsAnswers'
 
 /**
  * The art settings of a TV. `motionTimer` and `slideshowInterval` are in minutes. They are strings, like the values in
@@ -36,7 +36,7 @@ const defaultValues: ArtSettingsValues = {
 
 const sliderPauseMs = 500
 
-export function artSettingsIn(answer: unknown): Partial<ArtSettingsValues> {
+export function parseArtSettings(answer: unknown): Partial<ArtSettingsValues> {
   const settings = settingsByName(answer) ?? {}
   const has = (name: string) => settings[name] != null
   const number = (name: string, otherwise: number) => {
@@ -55,10 +55,10 @@ export function artSettingsIn(answer: unknown): Partial<ArtSettingsValues> {
   }
 }
 
-export function slideshowSettingsIn(status: SlideshowStatus | null): Partial<ArtSettingsValues> {
+export function parseSlideshowSettings(status: SlideshowStatus | null): Partial<ArtSettingsValues> {
   if (!status) return {}
   if (status.supported === false) return { hasSlideshow: false }
-  const minutes = slideshowMinutes(status)
+  const minutes = slideshowIntervalMinutes(status)
   return {
     hasSlideshow: true,
     slideshowOn: minutes !== null,
@@ -90,9 +90,9 @@ export function useArtSettings(tv: WindowTv, logTag = '[ArtSettings]') {
         tvArtSettings.getArtmodeSettings(tv),
         tvArtSettings.getSlideshowStatus(tv),
       ])
-      if (slideshow.status === 'fulfilled') take(slideshowSettingsIn(slideshow.value))
+      if (slideshow.status === 'fulfilled') take(parseSlideshowSettings(slideshow.value))
       else console.warn(`${logTag} Slideshow status unavailable`, slideshow.reason)
-      if (settings.status === 'fulfilled') take(artSettingsIn(settings.value))
+      if (settings.status === 'fulfilled') take(parseArtSettings(settings.value))
       else if (isWanted) {
         console.error(`${logTag} Error loading settings:`, settings.reason)
         toast.error('Failed to load art settings')

@@ -20,14 +20,14 @@ export function ArtPreview({ piece, box }: { piece: StagedArt; box?: Rect | null
         height: `${(100 * piece.height) / box.height}%`,
       }
     : { inset: 0, width: '100%', height: '100%', objectFit: 'cover' }
-  return <PictureAfterItsThumbnail piece={piece} style={style} />
+  return <PictureOverThumbnail piece={piece} style={style} />
 }
 
 /**
  * Draws the large copy of a picture over the small copy, which the tray has loaded already. So the small one is visible
  * until the large one has loaded.
  */
-export function PictureAfterItsThumbnail({ piece, style, className }: PictureAfterItsThumbnailProps) {
+export function PictureOverThumbnail({ piece, style, className }: PictureAfterItsThumbnailProps) {
   return [TRAY_PICTURE_WIDTH_PX, SCREEN_WIDTH_PX].map((width) => (
     <img
       key={`${piece.id} ${width}`}

@@ -3,7 +3,7 @@ import { X } from 'lucide-react'
 import type { TvKey } from '../../../shared/tvKeys'
 import { IconButton } from '../../parts/IconButton'
 import { smallCopyAddress } from '../../parts/loadableAddress'
-import { tooltip } from '../../parts/Tooltip'
+import { tooltipAttributes } from '../../parts/Tooltip'
 import { TRAY_PICTURE_WIDTH_PX } from './ArtPreview'
 import type { QueueLayout } from './queueLayout'
 import type { ChangeArt } from './wallTray'
@@ -64,7 +64,7 @@ export const QueueStrip = memo(function QueueStrip(props: QueueStripProps) {
                 onHover(null)
                 drag.start(event, { stagedId: piece.id, fromQueue: tvKey, stackIndex: index })
               }}
-              {...tooltip(
+              {...tooltipAttributes(
                 index === 0
                   ? 'On screen after sending · click to crop'
                   : "Into the TV's library · click to crop",

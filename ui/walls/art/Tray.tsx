@@ -3,7 +3,7 @@ import { Check, X } from 'lucide-react'
 import type { TvKey } from '../../../shared/tvKeys'
 import { IconButton } from '../../parts/IconButton'
 import { smallCopyAddress } from '../../parts/loadableAddress'
-import { tooltip, tooltipWithNameIfCut } from '../../parts/Tooltip'
+import { tooltipAttributes, tooltipAttributesWithFullName } from '../../parts/Tooltip'
 import { TRAY_PICTURE_WIDTH_PX } from './ArtPreview'
 import { showDragStack } from './showDragStack'
 import { useMarquee } from './useMarquee'
@@ -104,7 +104,7 @@ interface TileProps {
 
 const Tile = memo(function Tile({ piece, isPicked, isArtChosenPerTv, tvs, handlers }: TileProps) {
   return (
-    <li className={styles.tile} data-staged={piece.id} {...tooltip(piece.name)}>
+    <li className={styles.tile} data-staged={piece.id} {...tooltipAttributes(piece.name)}>
       <button
         type="button"
         aria-label={piece.name}
@@ -132,7 +132,7 @@ const Tile = memo(function Tile({ piece, isPicked, isArtChosenPerTv, tvs, handle
         onClick={() => handlers.remove(piece)}
       />
       {tvs && (
-        <span className={styles.tvs} {...tooltipWithNameIfCut(tvs)}>
+        <span className={styles.tvs} {...tooltipAttributesWithFullName(tvs)}>
           {tvs}
         </span>
       )}

@@ -1,7 +1,7 @@
 import type { Artwork } from '../../../shared/artwork'
 import { urlLargeEnoughForTv } from '../../../shared/artworkReaders'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
-import { getPictureAreaInPixels } from '../../../shared/frameMatting'
+import { savedPictureAreaInPixels } from '../../../shared/frameMatting'
 import { hostBridge } from '../../bridge'
 import { withoutFraming } from '../../send/framing/pictureRecipes'
 import type { StagedArt } from './wallArt'
@@ -26,7 +26,7 @@ export async function createStagedArt(artwork: Artwork): Promise<StagedArt | nul
       }
       const { pictureArea, localPath } = artwork
       if (!localPath || !pictureArea) return staged
-      const { width, height } = getPictureAreaInPixels(artwork, size)
+      const { width, height } = savedPictureAreaInPixels(artwork, size)
       return { ...staged, withoutMat: { ...staged, width, height, part: pictureArea } }
     }
   } catch (error) {

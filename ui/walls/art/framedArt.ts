@@ -3,7 +3,7 @@ import { clampFraming, wallRegionOnImage, type WallRect } from '../../../shared/
 import {
   pieceBeingFramedOrFirst,
   tvBeingFramed,
-  setFraming,
+  withPieceFraming,
   framingOf,
   pictureForAllTvs,
   withoutMatIfTurned,
@@ -38,7 +38,7 @@ export function artBeingFramed(art: WallArt, panels: readonly WallPanel[]): Fram
     panels: framedPanels,
     piece: whole ?? withoutMatIfTurned(piece, panel),
     framing: framingOf(art, tvKey, piece.id),
-    withFraming: (art, framing) => setFraming(art, tvKey, piece.id, framing),
+    withFraming: (art, framing) => withPieceFraming(art, tvKey, piece.id, framing),
   }
 }
 

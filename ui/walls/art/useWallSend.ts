@@ -7,7 +7,7 @@ import { beginSend } from '../../send/sending/beginSend'
 import { withPageKeptOpen } from '../../window/withPageKeptOpen'
 import { announceWallResults } from '../../send/sending/sendResults'
 import type { OpenWallTray } from './wallTray'
-import { recipientsOf, sendRequestOf } from './wallSend'
+import { recipientsOf, buildWallSendRequest } from './wallSend'
 
 export interface SendStatus {
   status: 'waiting' | 'sending' | 'done' | 'failed'
@@ -52,7 +52,7 @@ export function useWallSend(wall: Wall, { art, clearAfterSend, whileSending }: O
   }, [])
 
   const send = async () => {
-    const request = sendRequestOf(wall, art)
+    const request = buildWallSendRequest(wall, art)
     const content = JSON.stringify(request)
     // Ignores a second request with the same content, so that a double click doesn't send twice. Other art can be sent
     // in the meantime, because a TV that is off may take a while.

@@ -7,7 +7,7 @@ import {
   centred,
   pictureForAllTvs,
   clearQueueOfTv,
-  setFraming,
+  withPieceFraming,
   noArt,
   selectInTray,
   removeFromTray,
@@ -23,7 +23,7 @@ import {
   type QueueHighlight,
   type WallDragPayload,
 } from './wallDrag'
-import { recipientsOf, sendButtonLabel, sendRequestOf } from './wallSend'
+import { recipientsOf, sendButtonLabel, buildWallSendRequest } from './wallSend'
 
 const stage = (id: string): StagedArt => ({
   id,
@@ -140,7 +140,7 @@ test.each([ofTray, several, all, queued(0)])(
 )
 
 test('pictures keep their framing when TVs are swapped, and lose it when they leave a TV', () => {
-  const art = setFraming(artOf({ hall: 'ab', attic: 'c' }), 'hall', 'a', moved)
+  const art = withPieceFraming(artOf({ hall: 'ab', attic: 'c' }), 'hall', 'a', moved)
   const framings = ({ framings }: WallArt) => Object.fromEntries(framings)
   expect(framings(artAfterDrop(art, 'attic', all, 'tv'))).toEqual({ 'attic|a': moved })
   expect(framings(artAfterDrop(art, 'attic', queued(0), 'tv'))).toEqual({})
@@ -179,12 +179,12 @@ test.each([
   [artOf({ hall: 'abc' }), 'Send 3 pieces to 1 TV', 'A'],
   [{ ...artOf({}, 'a'), arrangement: 'same' as const }, 'Send to Wall', 'A'],
 ])('the button and the name of a send describe its content (case %#)', (art, label, name) => {
-  expect([sendButtonLabel(art), sendRequestOf(wall, art)?.setupName ?? null]).toEqual([label, name])
+  expect([sendButtonLabel(art), buildWallSendRequest(wall, art)?.setupName ?? null]).toEqual([label, name])
 })
 
 test('a picture that the user has moved on its TV is sent as an artwork of its own with a crop', () => {
-  const art = setFraming(artOf({ attic: 'ba', hall: 'a' }), 'hall', 'a', moved)
-  const request = sendRequestOf(wall, art)!
+  const art = withPieceFraming(artOf({ attic: 'ba', hall: 'a' }), 'hall', 'a', moved)
+  const request = buildWallSendRequest(wall, art)!
   expect(recipientsOf(request)).toEqual(['attic', 'hall'])
   expect(request.assignments!.map(({ tvKey, imagePath }) => [tvKey, imagePath])).toEqual([
     ['attic', '/tmp/b.jpg'],

@@ -120,7 +120,12 @@ export function pieceBeingFramedOrFirst(art: WallArt, tvKey: TvKey): StagedArt |
 export const framingOf = (art: WallArt, tvKey: TvKey | null, id: string): Framing =>
   art.framings.get(framingKey(tvKey, id)) ?? centred
 
-export function setFraming(art: WallArt, tvKey: TvKey | null, id: string, framing: Framing | null): WallArt {
+export function withPieceFraming(
+  art: WallArt,
+  tvKey: TvKey | null,
+  id: string,
+  framing: Framing | null,
+): WallArt {
   const framings = new Map(art.framings)
   if (framing) framings.set(framingKey(tvKey, id), framing)
   else framings.delete(framingKey(tvKey, id))
@@ -200,7 +205,7 @@ export function keepArtOnlyFor(art: WallArt, tvKeys: readonly TvKey[]): WallArt 
 export function removeFromQueue(art: WallArt, tvKey: TvKey, id: string): WallArt {
   const queue = art.queues.get(tvKey)
   if (!queue?.includes(id)) return art
-  return setFraming(
+  return withPieceFraming(
     withQueue(
       art,
       tvKey,

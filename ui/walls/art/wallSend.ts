@@ -29,7 +29,7 @@ export function sendButtonLabel(art: WallArt): string {
 }
 
 /** The request that makes the host send the art. Null if the user has given no art to any TV. */
-export function sendRequestOf(wall: Wall, art: WallArt): WallSendRequest | null {
+export function buildWallSendRequest(wall: Wall, art: WallArt): WallSendRequest | null {
   const request = { wallId: wall.id, panels: wall.panels, setupName: sendNameOf(art) }
   const picture = pictureForAllTvs(art)
   if (picture) {

@@ -2,8 +2,8 @@ import type { ComponentProps, CSSProperties, ReactNode } from 'react'
 import { MonitorOff } from 'lucide-react'
 import type { WallPanel } from '../../../shared/bridge/settings'
 import { panelRect } from '../../../shared/wallGeometry'
-import { classes } from '../../parts/classes'
-import { tooltipWithNameIfCut } from '../../parts/Tooltip'
+import { joinClassNames } from '../../parts/joinClassNames'
+import { tooltipAttributesWithFullName } from '../../parts/Tooltip'
 import type { TvLiveState } from '../../tv/useTvLiveStates'
 import { wallTvLabel, type WindowTv } from '../../window/savedTvs'
 import { TvLabel } from '../../tv/TvLabel'
@@ -54,12 +54,12 @@ export function WallTv({
   const isConnected = live?.state === 'authorized'
   return (
     <div
-      className={classes(styles.tv, !tv && styles.missing, isSelected && styles.selected)}
+      className={joinClassNames(styles.tv, !tv && styles.missing, isSelected && styles.selected)}
       data-wall-tv=""
       data-faded={isFaded || undefined}
       style={placeOf(panel, gapCm)}
     >
-      <div {...tooltipWithNameIfCut(name, hint)}>
+      <div {...tooltipAttributesWithFullName(name, hint)}>
         <button type="button" aria-label={name} {...frame} className={styles.frame}>
           <span className={styles.screen}>
             {preview ??

@@ -14,14 +14,14 @@ import {
   type WallLayout,
 } from '../../../shared/wallGeometry'
 import { Button } from '../../parts/Button'
-import { classes } from '../../parts/classes'
+import { joinClassNames } from '../../parts/joinClassNames'
 import { InfoMark } from '../../parts/InfoMark'
 import { Segments } from '../../parts/Segments'
 import { Select } from '../../parts/Select'
 import { Slider } from '../../parts/Slider'
 import { Switch } from '../../parts/Switch'
 import { TextField } from '../../parts/TextField'
-import { tooltip } from '../../parts/Tooltip'
+import { tooltipAttributes } from '../../parts/Tooltip'
 import { tvsByKey, wallTvLabel, type WindowTv } from '../../window/savedTvs'
 import { useStoreActions, useStoreState } from '../../appStore'
 import { reportedOrientationOf, withOrientationOverride } from '../../tv/tvOrientation'
@@ -47,7 +47,7 @@ export function WallInspector({ wall, edits, selected, onSelect }: WallInspector
   const { change } = edits
   const panel = wall.panels.find(({ tvKey }) => tvKey === selected)
   return (
-    <aside className={classes(inspector.inspector, styles.inspector)} aria-label="Wall settings">
+    <aside className={joinClassNames(inspector.inspector, styles.inspector)} aria-label="Wall settings">
       <TvList wall={wall} change={change} selected={selected} onSelect={onSelect} />
       <section>
         <h2>Layout Presets</h2>
@@ -83,7 +83,7 @@ export function WallInspector({ wall, edits, selected, onSelect }: WallInspector
               aria-pressed={bezel === (wall.bezel || DEFAULT_BEZEL)}
               style={{ background: BEZEL_COLORS[bezel] }}
               onClick={() => change((wall) => ({ ...wall, bezel }))}
-              {...tooltip(`${bezel.charAt(0).toUpperCase()}${bezel.slice(1)} bezel`)}
+              {...tooltipAttributes(`${bezel.charAt(0).toUpperCase()}${bezel.slice(1)} bezel`)}
             />
           ))}
         </div>
@@ -134,7 +134,7 @@ function TvList({ wall, change, selected, onSelect }: TvListProps) {
               {name}
               {other && <span className={styles.quiet}>On {other.name}</span>}
             </span>
-            <span {...tooltip(other && `Take it off ${other.name} first`)}>
+            <span {...tooltipAttributes(other && `Take it off ${other.name} first`)}>
               <Switch
                 label={`${name} on this wall`}
                 checked={isHere}

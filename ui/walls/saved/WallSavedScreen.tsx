@@ -10,7 +10,7 @@ import { ConfirmModal } from '../../parts/ConfirmModal'
 import { IconButton } from '../../parts/IconButton'
 import { Screen } from '../../parts/Screen'
 import { Tag } from '../../parts/Tag'
-import { tooltip, tooltipWithNameIfCut } from '../../parts/Tooltip'
+import { tooltipAttributes, tooltipAttributesWithFullName } from '../../parts/Tooltip'
 import { sceneLook } from '../../scenes/sceneLook'
 import { SceneNameEditor } from '../../scenes/SceneNameEditor'
 import { hostErrorText } from '../../scenes/hostErrorText'
@@ -19,7 +19,7 @@ import { countTvsShowing, resultsWithoutSkipped } from '../../scenes/sceneTvStat
 import { useTvLiveStates } from '../../tv/useTvLiveStates'
 import { useStoreState } from '../../appStore'
 import { WallIcon } from '../../parts/WallIcon'
-import { NoWall } from '../NoWall'
+import { WallLoadingOrMissing } from '../WallLoadingOrMissing'
 import { wallPath } from '../wallPath'
 import { formatRelativeTime } from './formatRelativeTime'
 import { saveWallAsScene } from './saveWallAsScene'
@@ -36,7 +36,7 @@ import styles from './WallSaved.module.css'
 export function WallSavedScreen() {
   const { wallId } = useParams()
   const wall = useStoreState((state) => state.walls.items.find(({ id }) => id === wallId))
-  return wall ? <SavedOnWall key={wall.id} wall={wall} /> : <NoWall />
+  return wall ? <SavedOnWall key={wall.id} wall={wall} /> : <WallLoadingOrMissing />
 }
 
 /** The scene or recent send that is being named. "current" stands for what the wall shows now. */
@@ -112,7 +112,7 @@ function SavedOnWall({ wall }: { wall: Wall }) {
       leading={<WallIcon panels={wall.panels} className={styles.icon} />}
       title={
         <span className={styles.title}>
-          <span className={styles.name} {...tooltipWithNameIfCut(wall.name)}>
+          <span className={styles.name} {...tooltipAttributesWithFullName(wall.name)}>
             {wall.name}
           </span>
           <span className={styles.crumb}>Saved</span>
@@ -124,7 +124,7 @@ function SavedOnWall({ wall }: { wall: Wall }) {
           <Button
             icon={<Bookmark />}
             onClick={() => setNaming('current')}
-            {...tooltip('Keep what the TVs show now, to put back in one click')}
+            {...tooltipAttributes('Keep what the TVs show now, to put back in one click')}
           >
             Save
           </Button>

@@ -1,4 +1,4 @@
-import { isObject, withStringFields } from '../../../shared/jsonObject'
+import { isObject, withFieldsAsStrings } from '../../../shared/jsonObject'
 import type { AccountUser as AccountRecord } from '../../../shared/bridge/application'
 
 interface ProviderFields {
@@ -32,10 +32,10 @@ export interface AccountUser extends AccountRecord {
  * provider may send other types.
  */
 export function withoutInvalidNamesAndAddresses(user: AccountUser): AccountUser {
-  const { user_metadata: profile, ...others } = withStringFields(user, ['email', 'display_name'])
+  const { user_metadata: profile, ...others } = withFieldsAsStrings(user, ['email', 'display_name'])
   if (!isObject(profile)) return others
   const names = ['display_name', 'full_name', 'name', 'avatar_url', 'picture'] as const
-  return { ...others, user_metadata: withStringFields(profile, names) }
+  return { ...others, user_metadata: withFieldsAsStrings(profile, names) }
 }
 
 /** A way to sign in that is linked to an account. */

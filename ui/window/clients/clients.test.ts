@@ -1,12 +1,12 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { readArtwork } from '../../../shared/artworkRecords'
+import { artworkFromRecord } from '../../../shared/artworkRecords'
 import type { AccountServer } from '../../../simulators/account/accountServer'
 import { apiClient } from '../account/apiClient'
 import { authService } from '../account/authService'
 import { sessionStore } from '../account/sessionStore'
 import { startTestAccountServer } from '../account/testAccountServer'
-import { findList, findListOrEmpty } from '../../../shared/findList'
+import { findListInAnswer, findListInAnswerOrEmpty } from '../../../shared/findListInAnswer'
 import { communityApi } from './communityApi'
 import { downloadTracker } from './downloadTracker'
 import { unsplashApi } from './unsplashApi'
@@ -38,11 +38,14 @@ test.each([
   ['under `data`', { data: [1] }],
   ['under its name in `data`', { data: { collections: [1] } }],
 ])('a list is found %s', (_, body) => {
-  expect(findListOrEmpty(body, ['collections', 'results'])).toEqual([1])
+  expect(findListInAnswerOrEmpty(body, ['collections', 'results'])).toEqual([1])
 })
 
 test.each(['<html>', { ok: true }, null, { collections: {} }])('no list is found in %j', (body) => {
-  expect([findList(body, ['collections']), findListOrEmpty(body, ['collections'])]).toEqual([null, []])
+  expect([findListInAnswer(body, ['collections']), findListInAnswerOrEmpty(body, ['collections'])]).toEqual([
+    null,
+    [],
+  ])
 })
 
 test.each<[string, unknown[], number, boolean]>([
@@ -156,7 +159,7 @@ test('pictures are sent to the account with all data that other devices need', a
   const urls = { thumb: 't', full: 'f' }
   const row = await userCollectionsApi.addImageToCollection(
     id,
-    readArtwork({
+    artworkFromRecord({
       id: '42',
       source: 'met',
       urls,
@@ -170,10 +173,13 @@ test('pictures are sent to the account with all data that other devices need', a
     thumbnail_url: 't',
     variant_key: '',
   })
-  expect(toImageRow(readArtwork({ id: 1 }))).toMatchObject({ variant_key: '', metadata: { recipe: null } })
+  expect(toImageRow(artworkFromRecord({ id: 1 }))).toMatchObject({
+    variant_key: '',
+    metadata: { recipe: null },
+  })
   const { added, duplicates } = await userCollectionsApi.addImagesToCollectionBulk(id, [
-    readArtwork({ id: '42', source: 'met' }),
-    readArtwork({ id: '43' }),
+    artworkFromRecord({ id: '42', source: 'met' }),
+    artworkFromRecord({ id: '43' }),
   ])
   expect([added, duplicates]).toEqual([1, 1])
 })

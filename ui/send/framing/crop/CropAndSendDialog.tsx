@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { Button } from '../../../parts/Button'
-import { useLeavingSignal } from '../../../parts/useLeavingSignal'
+import { useGetUnmountSignal } from '../../../parts/useGetUnmountSignal'
 import type { WindowTv } from '../../../window/savedTvs'
 import { withPageKeptOpen } from '../../../window/withPageKeptOpen'
 import { connectForSend } from '../../sending/beginSend'
@@ -15,7 +15,7 @@ export function CropAndSendDialog(opened: CropAndSendProps) {
   const { tv, orientationMode } = useTvAndOrientation(opened)
   const picture = usePictureEditing({ ...opened, orientationMode })
   const [phase, setPhase] = useState<'ordered' | 'connecting' | null>(null)
-  const leaving = useLeavingSignal()
+  const leaving = useGetUnmountSignal()
 
   const send = async (chosen: WindowTv) => {
     const adjustment = picture.toAdjustment()

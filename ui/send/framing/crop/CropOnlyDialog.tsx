@@ -1,5 +1,5 @@
 import { Button } from '../../../parts/Button'
-import { tooltip } from '../../../parts/Tooltip'
+import { tooltipAttributes } from '../../../parts/Tooltip'
 import type { CropOnlyProps } from './CropAdjustModal'
 import { PictureEditor } from './PictureEditor'
 import { usePictureEditing } from './usePictureEditing'
@@ -22,7 +22,7 @@ export function CropOnlyDialog({ onApply, ...opened }: CropOnlyProps) {
         <>
           {picture.editing.matSettings.enabled && (
             <Button
-              {...tooltip('Frame every photo in this import with this mat')}
+              {...tooltipAttributes('Frame every photo in this import with this mat')}
               onClick={() => apply(true)}
             >
               Use Mat for All

@@ -2,14 +2,14 @@ import { memo, type ReactNode } from 'react'
 import { ImageOff } from 'lucide-react'
 import type { Orientation, Size } from '../../../../shared/bridge/pictures'
 import { Button } from '../../../parts/Button'
-import { classes } from '../../../parts/classes'
+import { joinClassNames } from '../../../parts/joinClassNames'
 import { Segments } from '../../../parts/Segments'
 import { Spinner } from '../../../parts/Spinner'
-import { tooltip } from '../../../parts/Tooltip'
+import { tooltipAttributes } from '../../../parts/Tooltip'
 import { CROP_SHAPES, FULL_CROP, cropPctToRect } from '../cropShapes'
 import { FullDialog } from '../../../parts/FullDialog'
 import { MatBuilder } from '../mat/MatBuilder'
-import { stretchTooltip, type OutputSharpness } from '../outputSharpness'
+import { whyPhotoLooksBlurred, type OutputSharpness } from '../outputSharpness'
 import { TvPreview } from '../TvPreview'
 import { ZoomControl } from '../ZoomControl'
 import { CropSelector } from './CropSelector'
@@ -135,8 +135,8 @@ function Footer({ zoom, warning, disabled, onZoom }: FooterProps) {
       {warning ? (
         <span
           role="status"
-          className={classes(styles.hint, styles.warning)}
-          {...tooltip(`${stretchTooltip(warning)} (${warning.stretch.toFixed(1)}×)`)}
+          className={joinClassNames(styles.hint, styles.warning)}
+          {...tooltipAttributes(`${whyPhotoLooksBlurred(warning)} (${warning.stretch.toFixed(1)}×)`)}
         >
           {warning.level === 'soft'
             ? 'May look soft on the TV'
@@ -181,12 +181,12 @@ const SidePanel = memo(function SidePanel({
               type="button"
               aria-pressed={id === shape}
               disabled={isBusy}
-              {...tooltip(hint)}
+              {...tooltipAttributes(hint)}
               onClick={() => actions.choose(id)}
             >
               <span className={styles.icon}>
                 <span
-                  className={classes(id === 'custom' && styles.drawn)}
+                  className={joinClassNames(id === 'custom' && styles.drawn)}
                   style={shapeIconSize(id, orientationMode, size)}
                 />
               </span>

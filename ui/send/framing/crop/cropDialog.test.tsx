@@ -4,7 +4,7 @@ import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/re
 import { StoreProvider } from 'easy-peasy'
 import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { readArtwork } from '../../../../shared/artworkRecords'
+import { artworkFromRecord } from '../../../../shared/artworkRecords'
 import type { Artwork } from '../../../../shared/artwork'
 import { createFakeBridge, type FakeAnswers } from '../../../../shared/bridge/fake'
 import type { UploadResult } from '../../../../shared/bridge/sending'
@@ -28,7 +28,7 @@ import {
 
 const hall: WindowTv = { ip: '10.0.0.1', deviceKey: 'h', name: 'Hall', orientation: 'landscape' }
 const attic: WindowTv = { ip: '10.0.0.2', deviceKey: 'a', name: 'Attic', orientation: 'landscape' }
-const hills = readArtwork({
+const hills = artworkFromRecord({
   id: 7,
   source: 'met',
   urls: { full: 'https://art.example/7.jpg', regular: 'r.jpg' },

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readArtwork } from '../../../../shared/artworkRecords'
+import { artworkFromRecord } from '../../../../shared/artworkRecords'
 import { createDefaultMatSettings, getMatOpeningAspectRatio } from '../../../../shared/frameMatting'
 import { fitToAdjustment } from '../adjustment'
 import { DEFAULT_FRAMING, FULL_CROP, cropPctForShape } from '../cropShapes'
@@ -7,7 +7,7 @@ import { attachArtworkRecipe, cropPctToCropData, editableRecipeOf } from '../pic
 import { createEditing, chooseShape, acceptDrawnCrop, resetEditing, restoreEarlierCrop } from './cropEditing'
 
 const landscape = 'landscape'
-const hills = readArtwork({ id: 7, source: 'met' })
+const hills = artworkFromRecord({ id: 7, source: 'met' })
 const mat = { ...createDefaultMatSettings(), enabled: true, color: '#bcc8d6' }
 const fresh = createEditing({ image: hills, orientationMode: landscape }, null)
 
@@ -25,7 +25,10 @@ test('editing begins with the import’s adjustment, the earlier framing or the 
   })
 
   const drawn = { ...chooseShape({ ...fresh.editing, matSettings: mat }, 'custom'), customPct: FULL_CROP }
-  const next = createEditing({ image: readArtwork({ id: 8 }), orientationMode: landscape }, drawn).editing
+  const next = createEditing(
+    { image: artworkFromRecord({ id: 8 }), orientationMode: landscape },
+    drawn,
+  ).editing
   expect(next).toMatchObject({
     shape: 'fill',
     customPct: null,

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { cleanup, renderHook, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { readArtwork } from '../../../../shared/artworkRecords'
+import { artworkFromRecord } from '../../../../shared/artworkRecords'
 import type { Artwork } from '../../../../shared/artwork'
 import { createFakeBridge } from '../../../../shared/bridge/fake'
 import { installBridge } from '../../../bridge'
@@ -26,7 +26,7 @@ afterEach(() => {
 const file = 'local-file://%2Fphotos%2Fa.webp'
 const copy = '/local-file/%2Fphotos%2Fa.webp?width=1920'
 const photo = (thumb: string) =>
-  readArtwork({
+  artworkFromRecord({
     id: 1,
     isLocal: true,
     localPath: '/photos/a.webp',
@@ -71,9 +71,12 @@ test('an artwork of which no picture can be loaded is reported, until another on
     },
   )
   const { result, rerender } = renderHook(usePicturePreview, {
-    initialProps: readArtwork({ id: 2, urls: { regular: 'lost.jpg', thumb: 'lost-small.jpg' } }) as Artwork,
+    initialProps: artworkFromRecord({
+      id: 2,
+      urls: { regular: 'lost.jpg', thumb: 'lost-small.jpg' },
+    }) as Artwork,
   })
   await waitFor(() => expect(result.current).toMatchObject({ hasFailed: true, size: null }))
-  rerender(readArtwork({ id: 3, urls: { regular: 'lost.jpg', thumb: 'small.jpg' } }))
+  rerender(artworkFromRecord({ id: 3, urls: { regular: 'lost.jpg', thumb: 'small.jpg' } }))
   await waitFor(() => expect(result.current).toMatchObject({ hasFailed: false, smallSrc: 'small.jpg' }))
 })

@@ -11,7 +11,7 @@ import {
 import type { MatSettings, Orientation } from '../../../../shared/bridge/pictures'
 import { IconButton } from '../../../parts/IconButton'
 import { Slider } from '../../../parts/Slider'
-import { tooltip } from '../../../parts/Tooltip'
+import { tooltipAttributes } from '../../../parts/Tooltip'
 import { MatPresetBar } from './MatPresetBar'
 import { MatThumb } from './MatThumb'
 import { matTypeLabels } from './matTypeLabels'
@@ -112,7 +112,7 @@ function Colors({ color, imageSrc, disabled, onChange }: ColorsProps) {
           aria-pressed={swatch === color}
           style={{ background: swatch }}
           disabled={disabled}
-          {...tooltip(swatch)}
+          {...tooltipAttributes(swatch)}
           onClick={() => onChange(swatch)}
         />
       ))}
@@ -209,7 +209,7 @@ function Borders({ matSettings, orientationMode, disabled, onChange }: BordersPr
         <IconButton
           small
           label={linked ? 'Switch to independent border sizes' : 'Switch to linked border sizes'}
-          {...tooltip(linked ? 'Linked sides' : 'Independent sides')}
+          {...tooltipAttributes(linked ? 'Linked sides' : 'Independent sides')}
           icon={linked ? <Link2 /> : <Unlink2 />}
           pressed={linked}
           disabled={disabled}

@@ -3,9 +3,9 @@ import { ChevronDown, Pencil, Plus, Star, Trash2 } from 'lucide-react'
 import type { MatSettings } from '../../../../shared/bridge/pictures'
 import type { MatPreset, MatPresetSettings } from '../../../../shared/bridge/settings'
 import { Button } from '../../../parts/Button'
-import { classes } from '../../../parts/classes'
+import { joinClassNames } from '../../../parts/joinClassNames'
 import { IconButton } from '../../../parts/IconButton'
-import { tooltip, tooltipWithNameIfCut } from '../../../parts/Tooltip'
+import { tooltipAttributes, tooltipAttributesWithFullName } from '../../../parts/Tooltip'
 import { matTypeLabels } from './matTypeLabels'
 import { nextUntitledMatName, sameMatSettings } from './matPresets'
 import { MatThumb } from './MatThumb'
@@ -81,7 +81,7 @@ export function MatPresetBar({ matSettings, onApplyPreset, disabled, imageSrc }:
             small
             variant="quiet"
             disabled={disabled}
-            {...tooltip(`Update “${selected.name}” with these changes`)}
+            {...tooltipAttributes(`Update “${selected.name}” with these changes`)}
             onClick={() => void updatePreset(selected.id, { settings: matSettings })}
           >
             Update
@@ -102,7 +102,7 @@ export function MatPresetBar({ matSettings, onApplyPreset, disabled, imageSrc }:
         aria-expanded={isOpen}
         disabled={disabled}
         onClick={() => setOpen(!isOpen)}
-        {...tooltipWithNameIfCut(named?.name)}
+        {...tooltipAttributesWithFullName(named?.name)}
       >
         <MatThumb settings={matSettings} imageSrc={imageSrc} size={28} />
         <span className={styles.name}>
@@ -116,7 +116,7 @@ export function MatPresetBar({ matSettings, onApplyPreset, disabled, imageSrc }:
         <ul className={styles.menu} aria-label="Presets">
           {presets.length === 0 && <li className={styles.empty}>Save a mat with + to reuse it later.</li>}
           {presets.map((preset) => (
-            <li key={preset.id} className={classes(styles.row, preset === named && styles.current)}>
+            <li key={preset.id} className={joinClassNames(styles.row, preset === named && styles.current)}>
               {preset.id === renamedId ? (
                 <>
                   <MatThumb settings={preset.settings} imageSrc={imageSrc} />
@@ -140,7 +140,7 @@ export function MatPresetBar({ matSettings, onApplyPreset, disabled, imageSrc }:
                     type="button"
                     className={styles.apply}
                     aria-current={preset === named || undefined}
-                    {...tooltipWithNameIfCut(preset.name, 'Apply preset')}
+                    {...tooltipAttributesWithFullName(preset.name, 'Apply preset')}
                     onClick={() => {
                       onApplyPreset(preset.settings)
                       setSelectedId(preset.id)

@@ -1,5 +1,5 @@
 import type { MatPresetSettings } from '../../../../shared/bridge/settings'
-import { classes } from '../../../parts/classes'
+import { joinClassNames } from '../../../parts/joinClassNames'
 import { loadableAddress } from '../../../parts/loadableAddress'
 import styles from './MatThumb.module.css'
 
@@ -23,7 +23,7 @@ export function MatThumb({ settings, imageSrc, size = 36, insetFrac, emphasize =
   return (
     <span className={styles.mat} style={{ width: size, height: size, background: settings.color }}>
       <span
-        className={classes(styles.picture, styles[settings.type], emphasize && styles.strong)}
+        className={joinClassNames(styles.picture, styles[settings.type], emphasize && styles.strong)}
         style={{ left: inset, top: inset }}
       >
         {imageSrc && <img src={loadableAddress(imageSrc)} alt="" draggable={false} />}

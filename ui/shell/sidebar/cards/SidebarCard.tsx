@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react'
 import { X } from 'lucide-react'
-import { classes } from '../../../parts/classes'
+import { joinClassNames } from '../../../parts/joinClassNames'
 import { IconButton } from '../../../parts/IconButton'
-import { tooltipWithNameIfCut } from '../../../parts/Tooltip'
+import { tooltipAttributesWithFullName } from '../../../parts/Tooltip'
 import styles from './SidebarCard.module.css'
 
 interface SidebarCardProps {
@@ -18,10 +18,10 @@ interface SidebarCardProps {
 /** A card with a message in the sidebar, for example about a sync or an update. */
 export function SidebarCard({ title, icon, corner, folds, children }: SidebarCardProps) {
   return (
-    <section aria-label={title} className={classes(styles.card, folds && styles.folds)}>
+    <section aria-label={title} className={joinClassNames(styles.card, folds && styles.folds)}>
       <header className={styles.header}>
         {icon}
-        <h2 className={styles.title} {...tooltipWithNameIfCut(title)}>
+        <h2 className={styles.title} {...tooltipAttributesWithFullName(title)}>
           {title}
         </h2>
         {corner && (

@@ -5,10 +5,10 @@ import { collectionNameColor, collectionBackground } from '../../../collections/
 import { syncFailureReasons } from '../../../collections/sync/syncTexts'
 import { hostBridge } from '../../../bridge'
 import { Button } from '../../../parts/Button'
-import { classes } from '../../../parts/classes'
+import { joinClassNames } from '../../../parts/joinClassNames'
 import { ConfirmModal } from '../../../parts/ConfirmModal'
 import { ProgressBar } from '../../../parts/ProgressBar'
-import { tooltipWithNameIfCut } from '../../../parts/Tooltip'
+import { tooltipAttributesWithFullName } from '../../../parts/Tooltip'
 import { useGo } from '../../../window/navigation'
 import { useStoreActions, useStoreState } from '../../../appStore'
 import type { ActiveSync } from '../../../collections/sync/activeSync'
@@ -86,7 +86,7 @@ function Card({ sync, children }: { sync: ActiveSync; children?: ReactNode }) {
         },
       }
   return (
-    <div className={classes(styles.holder, state === 'completed' && styles.leaving)}>
+    <div className={joinClassNames(styles.holder, state === 'completed' && styles.leaving)}>
       <SidebarCard
         title={syncTitle(sync)}
         icon={<MonitorUp aria-hidden />}
@@ -97,7 +97,7 @@ function Card({ sync, children }: { sync: ActiveSync; children?: ReactNode }) {
         <ProgressBar label="Sync progress" value={syncPercentage(sync) / 100} />
         <span className={cardStyles.text}>{syncProgressText(sync)}</span>
         {children && reason && (
-          <p className={styles.error} {...tooltipWithNameIfCut(reason)}>
+          <p className={styles.error} {...tooltipAttributesWithFullName(reason)}>
             {reason}
           </p>
         )}
@@ -125,7 +125,7 @@ function OpenCollectionButton({ id }: { id: string }) {
           : undefined
       }
       onClick={() => go('/collections', { state: { viewUserCollection: id } })}
-      {...tooltipWithNameIfCut(name)}
+      {...tooltipAttributesWithFullName(name)}
     >
       <span aria-hidden>{emoji || '🖼️'}</span>
       <span className={styles.name}>{name || 'Local collection'}</span>

@@ -1,0 +1,40 @@
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { registerHandlers } from '../host/bridge/handlers'
+import { createTestHost } from '../host/testHost'
+import { createBridgeClient } from '../shared/bridge/client'
+import { installBridge } from '../ui/bridge'
+import { startTestAccountServer } from '../ui/window/account/testAccountServer'
+
+/**
+ * Starts a host with an empty library and a simulated account server, and connects the window's code to them. For tests
+ * that run without a browser.
+ */
+export async function startTestHostAndAccount(people: Parameters<typeof startTestAccountServer>[0]) {
+  localStorage.clear()
+  const server = await startTestAccountServer(people)
+  const host = createTestHost({}, { accountServer: server.origin })
+  registerHandlers(host)
+  const context = { page: null, fromAssistant: false }
+  const connection = {
+    ask: async (name: string, args: unknown[]) =>
+      structuredClone(await host.handlers.call(name, context, structuredClone(args))),
+    askBlocking: (name: string, args: unknown[]) => host.handlers.callSynchronous(name, args),
+    tell: () => {},
+    listen: () => () => {},
+    removeListeners: () => {},
+  }
+  installBridge(
+    createBridgeClient(connection, {
+      flags: { onboardingComplete: true },
+      isMAS: false,
+      isWindowsStore: false,
+      isStoreBuild: false,
+    }),
+  )
+  const { pictures } = host.desktop.paths
+  const saveFolderPath = join(pictures, 'Orvella')
+  mkdirSync(saveFolderPath, { recursive: true })
+  await host.library.updateLibraryPreferences({ saveFolderPath })
+  return { server, host, pictures }
+}

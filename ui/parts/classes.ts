@@ -1,4 +1,0 @@
-/** Joins class names. Skips false, null and undefined. */
-export function classes(...names: Array<string | false | null | undefined>): string {
-  return names.filter(Boolean).join(' ')
-}

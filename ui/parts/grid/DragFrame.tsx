@@ -1,7 +1,0 @@
-import type { Ref } from 'react'
-import styles from './DragFrame.module.css'
-
-/** The rectangle that the user draws to select tiles. Render it inside the grid. */
-export const DragFrame = ({ ref }: { ref: Ref<HTMLDivElement> }) => (
-  <div ref={ref} hidden className={styles.frame} />
-)

@@ -1,0 +1,22 @@
+// @vitest-environment jsdom
+import { expect, test, vi } from 'vitest'
+import { createFakeBridge } from '../../shared/bridge/fake'
+import { installBridge } from '../bridge'
+import { reachTvAndShowPiece } from './showPieceOnConnectedTv'
+
+test('a TV is connected before it shows a piece, and is asked for nothing when it is off', async () => {
+  const tv = { ip: '10.0.0.1', name: 'Salon' }
+  const piece = { contentId: 'MY_F0001', categoryId: null }
+  const reach = vi.fn()
+  const { bridge, callsTo } = createFakeBridge({
+    tvConnection: { reach },
+    tvArt: { selectImage: () => null },
+  })
+  installBridge(bridge)
+  reach.mockRejectedValueOnce(new Error('No answer'))
+  await expect(reachTvAndShowPiece(tv, piece)).rejects.toThrow('No answer')
+  expect(callsTo('tvArt.selectImage')).toEqual([])
+
+  await reachTvAndShowPiece(tv, piece)
+  expect(callsTo('tvArt.selectImage')).toEqual([[tv, piece.contentId, null]])
+})
