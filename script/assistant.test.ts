@@ -281,7 +281,7 @@ it('an assistant can list automations with their times in words, run them and tu
     name: 'Dim',
     runType: 'recurring',
     cronExpression: '0 21 * * *',
-    timezone: 'Europe/Berlin',
+    timezone: Intl.DateTimeFormat().resolvedOptions().timeZone,
     targetType: 'primary-tv',
     storageScope: 'local',
     enabled: true,

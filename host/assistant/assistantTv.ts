@@ -1,5 +1,6 @@
 import type { TvConnectionState, TvRecord } from '../../shared/bridge/tv'
 import type { Host } from '../host'
+import { tvKeyOf } from '../../shared/tvKeys'
 import { savedRecordOrGiven } from '../tv/savedRecordOrGiven'
 import { notConnectedError } from '../tv/tvErrors'
 import type { WakeReason } from '../tv/wakeReason'
@@ -16,13 +17,27 @@ export class AssistantTv {
     return chat.tvKeyQueue.run(() => this.findTvOfChat(chat))
   }
 
+  /**
+   * Like `tvOfChat`, for a tool that tells the assistant which TV is connected. Before connect_tv, the chat changes to the
+   * TV that is connected in the window now.
+   */
+  tvToReport(chat: Chat): Promise<TvRecord | null> {
+    return chat.tvKeyQueue.run(() => {
+      chat.windowTvKey = null
+      return this.findTvOfChat(chat)
+    })
+  }
+
   private findTvOfChat(chat: Chat): TvRecord | null {
     const { pool, settings } = this.host
-    const { tvKey } = chat
-    const tv = tvKey === undefined ? pool.connectedTv?.currentTv : tvKey && { ip: '', deviceKey: tvKey }
     const { selectedTVs } = settings.current().tv
-    // The chat may have chosen a TV that the user has removed since. The result is null then.
-    return (tv && selectedTVs.find((saved) => saved === savedRecordOrGiven(tv, selectedTVs))) ?? null
+    const hasChosen = chat.tvKey !== undefined
+    const key = hasChosen ? chat.tvKey : chat.windowTvKey
+    const tv = key ? { ip: '', deviceKey: key } : hasChosen ? null : pool.connectedTv?.currentTv
+    // The user may have removed the chat's TV since its last use. The result is null then.
+    const saved = (tv && selectedTVs.find((one) => one === savedRecordOrGiven(tv, selectedTVs))) ?? null
+    if (!hasChosen) chat.windowTvKey = saved && tvKeyOf(saved)
+    return saved
   }
 
   stateOf(tv: TvRecord | null): TvConnectionState {

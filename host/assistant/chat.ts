@@ -10,13 +10,15 @@ export interface ChatMemory {
 
 /** What Orvella remembers of a chat in an AI app from one tool call to the next. */
 export class Chat {
-  /**
-   * The key of the chat's TV. Null after disconnect_tv. Undefined before connect_tv: the tools then use the window's
-   * connected TV.
-   */
+  /** The key of the TV that connect_tv has chosen. Null after disconnect_tv. Undefined before connect_tv. */
   tvKey: TvKey | null | undefined
   /**
-   * All changes and reads of `tvKey` by tools. AI apps may send several calls at once, for example connect_tv and
+   * The key of the TV that the tools use before connect_tv: the window's connected TV when the assistant last asked
+   * which TV is connected. The chat keeps this TV while the user looks at other TVs in the window.
+   */
+  windowTvKey: TvKey | null = null
+  /**
+   * All changes and reads of the chat's TV by tools. AI apps may send several calls at once, for example connect_tv and
    * send_art_to_tv. The second call must then wait until the first one has found its TV.
    */
   readonly tvKeyQueue = new SerialQueue()

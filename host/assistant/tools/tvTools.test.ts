@@ -76,6 +76,19 @@ test('two chats and the window each work with their own TV', async () => {
   expect(home.tvs.map(({ channels }) => channels.clients.size)).toEqual([1, 1, 1])
 })
 
+test('a chat keeps its TV while the user looks at another one, until the assistant asks which TV is connected', async () => {
+  const { home, saved, openChat, ask } = await start([usual])
+  const call = openChat()
+  await call('show_tv_art', { content_id: 'MY_F0002' })
+  await ask('tvConnection.connect', saved[1])
+  await call('show_tv_art', { content_id: 'MY_F0003' })
+  expect(home.tvs.map((tv) => tv.gallery.current)).toEqual(['MY_F0003', 'MY_F0001'])
+
+  expect(await call('get_tv_status')).toMatchObject({ tv_name: 'Bedroom' })
+  await call('show_tv_art', { content_id: 'MY_F0002' })
+  expect(home.tvs.map((tv) => tv.gallery.current)).toEqual(['MY_F0003', 'MY_F0002'])
+})
+
 test('calls that an AI app sends at once go to the TVs that were connected before each of them', async () => {
   const { home, openChat } = await start([usual, usual])
   const call = openChat()

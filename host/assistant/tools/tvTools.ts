@@ -31,7 +31,7 @@ export function tvTools(context: ToolContext): ToolHandlers {
   const { invoke, askWindow, tv, tvConnections } = context
   return {
     async get_tv_status(_args, chat) {
-      const on = await tv.tvOfChat(chat)
+      const on = await tv.tvToReport(chat)
       if (!on || !(await tv.isAnswering(on))) {
         return {
           connected: false,
@@ -59,7 +59,7 @@ export function tvTools(context: ToolContext): ToolHandlers {
     },
 
     async list_tvs(_args, chat) {
-      const own = await tv.tvOfChat(chat)
+      const own = await tv.tvToReport(chat)
       const { tvs } = await askWindow<{ tvs: ListedTv[] }>('listTvs')
       const connectedKey = own && tvConnections.isConnected(own) ? tvConnections.keyOf(own) : null
       return {
