@@ -2,7 +2,8 @@ import { isObject } from './jsonObject'
 
 /**
  * The codes of errors on the host and in the page. Compare these codes and not the messages, which are written for
- * people. "ENOENT" comes from Node.js, and means that a file is missing.
+ * people. Those that begin with "E" come from Node.js: "ENOENT" means that a file is missing, "EACCES" and "EPERM" that
+ * the system doesn't allow access to it.
  */
 export type ErrorCode =
   /** The connection to the TV is closed, or the TV hasn't given Orvella permission. */
@@ -33,6 +34,8 @@ export type ErrorCode =
    */
   | 'NO_HANDLER'
   | 'ENOENT'
+  | 'EACCES'
+  | 'EPERM'
 
 export const codedError = (code: ErrorCode, message: string, options?: ErrorOptions) =>
   Object.assign(new Error(message, options), { code })

@@ -18,6 +18,8 @@ const noSpaceToRender = fromHost(
   '/b.jpg: write error\nsystem error: No space left on device\nVipsJpeg: unable',
 )
 const full = 'Your disk is full. Free up some space, then try again.'
+const refused =
+  "Your system doesn't let Orvella use this folder. Allow it in the system's privacy settings, or use another folder."
 const gone = 'A file is no longer where it was.'
 const unreachable = fromHost('TV is not reachable at 10.0.0.1:8001', 'TV_UNREACHABLE')
 
@@ -33,6 +35,11 @@ test.each<[Parameters<typeof sendFailureMessage>[2], unknown, string]>([
   ['frame picture', fromHost(lost, 'LIBRARY_ACCESS_DENIED'), lost],
   ['frame picture', noSpaceToRender, full],
   ['frame picture', fromHost("ENOENT: no such file, copyfile '/a.jpg'", 'ENOENT'), gone],
+  [
+    'frame picture',
+    fromHost("EPERM: operation not permitted, mkdir '/Downloads/Collections'", 'EPERM'),
+    refused,
+  ],
   ['send picture', noSpaceToCopy, full],
   ['send pictures', noSpaceToCopy, full],
   ['send picture', fromHost('Delete some of its art.', 'UPLOAD_REFUSED'), 'Delete some of its art.'],

@@ -15,6 +15,11 @@ const sentences: Array<[pattern: RegExp, sentence: string]> = [
     /exceeds pixel limit|too large to open/i,
     'This image is too large to open. Orvella supports images up to 10,000 × 10,000 pixels.',
   ],
+  [
+    // macOS asks the user whether Orvella may use folders such as Downloads. Some virus scanners protect folders, too.
+    /^(EACCES|EPERM)\b/,
+    "Your system doesn't let Orvella use this folder. Allow it in the system's privacy settings, or use another folder.",
+  ],
   [/^ENOENT\b|Input file is missing/i, 'A file is no longer where it was.'],
   [/unsupported image format/i, "Orvella can't open this file as a picture."],
   [
@@ -66,7 +71,7 @@ export const signInErrorMessage = (error: unknown, fallback: string): string =>
  */
 export function fixableReasonOr(error: unknown, otherwise: string): string {
   const isFixable =
-    hasCode(error, 'PHOTOS_BEING_SAVED', 'LIBRARY_AWAY', 'FOLDER_UNUSABLE') ||
+    hasCode(error, 'PHOTOS_BEING_SAVED', 'LIBRARY_AWAY', 'FOLDER_UNUSABLE', 'EACCES', 'EPERM') ||
     diskIsFull.test(messageOrEmpty(error))
   return isFixable ? toUserMessage(error) : otherwise
 }
