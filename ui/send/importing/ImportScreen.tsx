@@ -3,6 +3,7 @@ import { X } from 'lucide-react'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { CollectionFormModal } from '../../collections/form/CollectionFormModal'
 import { isStoreBuildGuest } from '../../collections/pickableCollections'
+import { ConfirmModal } from '../../parts/ConfirmModal'
 import { joinClassNames } from '../../parts/joinClassNames'
 import { countColumns, gridMarks } from '../../parts/grid/gridMarks'
 import { GridZoom } from '../../parts/grid/GridZoom'
@@ -56,13 +57,15 @@ export function ImportScreen(props: ImportScreenProps) {
   const staging = useSaveAndSendChoice(props, target, usable, opened !== undefined || !areMeasured)
   const grid = useRef<HTMLDivElement>(null)
   const { columns, setColumns, zoomBy } = useColumns(grid)
+  const [isDiscarding, setDiscarding] = useState(false)
+  const close = () => (photos.some(({ isEdited }) => isEdited) ? setDiscarding(true) : onClose())
 
   if (staging.form.isOpen) return <CollectionFormModal {...staging.form} />
   return (
     <>
       <FullDialog
         label="Import photos"
-        onEscape={onClose}
+        onEscape={close}
         className={styles.screen}
         header={
           <>
@@ -78,7 +81,7 @@ export function ImportScreen(props: ImportScreenProps) {
               onZoomOut={() => zoomBy(1)}
               onSetColumns={setColumns}
             />
-            <IconButton label="Close" icon={<X />} onClick={onClose} />
+            <IconButton label="Close" icon={<X />} onClick={close} />
           </>
         }
       >
@@ -140,6 +143,15 @@ export function ImportScreen(props: ImportScreenProps) {
           onClose={() => setOpenPath(null)}
         />
       )}
+      <ConfirmModal
+        isOpen={isDiscarding}
+        title="Discard your adjustments?"
+        message="The crops and mats that you have chosen for these photos will be lost."
+        confirmLabel="Discard"
+        confirmVariant="danger"
+        onConfirm={onClose}
+        onCancel={() => setDiscarding(false)}
+      />
     </>
   )
 }

@@ -52,7 +52,11 @@ beforeEach(() => {
   vi.spyOn(toast, 'error').mockImplementation((text) => String(told.push(text as string)))
   fake = createFakeBridge({
     settings: {
-      get: () => ({ mat: {}, tv: { selectedTVs: appStore.getState().tvManagement.selectedTVs } }) as never,
+      get: () =>
+        ({
+          mat: { presets: [] },
+          tv: { selectedTVs: appStore.getState().tvManagement.selectedTVs },
+        }) as never,
     },
     tvConnection: {
       getStatus: () => ({ state: 'authorized', ip: hall.ip, tvKey: hall.deviceKey }) as TvConnectionStatus,
@@ -123,6 +127,17 @@ test('broken and small photos are skipped, but a small one can be included', asy
     ['sea.jpg', 'fill'],
     ['scan.jpg', 'fill'],
   ])
+})
+
+test('an import with adjusted photos isn’t closed by accident', async () => {
+  const onClose = vi.fn()
+  open({ onClose })
+  await press('Adjust sea.jpg')
+  await press('Done')
+  await press('Close')
+  expect(onClose).not.toHaveBeenCalled()
+  await press('Discard')
+  expect(onClose).toHaveBeenCalledOnce()
 })
 
 test('photos for a TV of unknown orientation are framed once the TV has reported it, and none is left out', async () => {
