@@ -104,8 +104,18 @@ function NothingFound(props: NothingFoundProps) {
       </EmptyState>
     )
   }
+  const { name } = artSources[source]
+  const hint = 'Other sources have found something: choose one above.'
   if (loading || (isAnyLoading && found.length === 0)) {
-    return <EmptyState icon={<Spinner size={32} />} title="Searching..." />
+    return (
+      <EmptyState icon={<Spinner size={32} />} title="Searching...">
+        {found.length > 0 && (
+          <span className={styles.slow}>
+            {name} is slow to answer. {hint}
+          </span>
+        )}
+      </EmptyState>
+    )
   }
   if (haveAllFailed) {
     return (
@@ -115,13 +125,13 @@ function NothingFound(props: NothingFoundProps) {
     )
   }
   if (found.length === 0) return <EmptyState icon={<Search />} title={`No results for “${search}”.`} />
-  const { name } = artSources[source]
   return (
     <EmptyState
       title={hasFailed ? `${name} doesn't answer` : `${name} has nothing for “${search}”`}
       icon={hasFailed ? <CloudOff /> : <Search />}
     >
-      {hasFailed && 'Orvella keeps trying. '}Other sources have found something: choose one above.
+      {hasFailed && 'Orvella keeps trying. '}
+      {hint}
     </EmptyState>
   )
 }
