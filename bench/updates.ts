@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { open } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { download } from '../platform/updater/download'
+import { downloadUpdateToFile } from '../platform/updater/downloadUpdateToFile'
 import { startWebServer } from '../simulators/web/webServer'
 import { compareWithBaseline, type Comparison } from './compareWithBaseline'
 
@@ -20,7 +20,7 @@ export async function measureDownloadingUpdate(): Promise<Comparison> {
   try {
     return await compareWithBaseline(
       10,
-      () => download(file, join(folder, 'ours'), options),
+      () => downloadUpdateToFile(file, join(folder, 'ours'), options),
       async () => {
         const baseline = await open(join(folder, 'baseline'), 'w')
         const hash = createHash('sha512')

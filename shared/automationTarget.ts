@@ -18,6 +18,7 @@ export function multiTvTargetOf(action: Automation['action'] | null | undefined)
   return target?.kind === 'all' ? { kind: 'all' } : null
 }
 
+/** Returns where an automation runs: on one TV, on the primary TV, on a wall or on all TVs. */
 export function readTarget({
   action,
   targetType,

@@ -256,7 +256,10 @@ export function clampFraming(
   }
 }
 
-/** The part of a picture that each TV shows if the picture spans all TVs. The parts behind the gaps are left out. */
+/**
+ * Calculates which part of a picture each TV shows if the picture spans all TVs. The parts behind the gaps are left out.
+ * Creates no pictures.
+ */
 export function splitImageAcrossWall(
   panels: readonly WallPanel[],
   imageWidth: number,

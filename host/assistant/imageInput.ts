@@ -41,8 +41,8 @@ export class ImageInputError extends Error {
 }
 
 /**
- * Checks the picture that an assistant passes as a web address, as the path of a file or as data. The type of a file is
- * determined by its first bytes, not by its name. Web addresses aren't opened here.
+ * Checks the picture that an assistant passes, and returns its web address or its local file. Data is written to a temp
+ * file first. The type of a file is determined by its first bytes, not by its name. Web addresses aren't opened here.
  */
 export function resolveImageInput(
   { image_url, image_path, image_data }: JsonObject,

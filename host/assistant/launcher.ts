@@ -18,8 +18,9 @@ export interface LauncherPlace {
 }
 
 /**
- * Writes the script that AI apps are configured to run. The script is in the data folder, so its path stays the same
- * when the application is moved. Each start of Orvella writes the application's current path into the script.
+ * Writes the script that starts the adapter, and returns the command with which AI apps run this script. The script is
+ * in the data folder, so its path stays the same when the application is moved. Each start of Orvella writes the
+ * application's current path into the script.
  */
 export function installLauncher(place: LauncherPlace): AssistantLaunch {
   const { dataDir, platform } = place

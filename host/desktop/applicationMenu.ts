@@ -3,6 +3,7 @@ import type { MenuEvent } from '../window/pushes'
 import type { Host } from '../host'
 import { isStoreBuild } from './storeBuild'
 
+/** Sets the application menu and the about panel. */
 export function createMenu({
   desktop,
   pushes,

@@ -13,6 +13,7 @@ export interface Quitting {
 
 type WorkingHost = Pick<Host, 'collectionSyncRuns' | 'desktop' | 'library' | 'quitting'>
 
+/** Quits Orvella. Asks the user first if this would stop automations or interrupt work. */
 export async function requestAppQuit(host: WorkingHost & Pick<Host, 'scheduler'>): Promise<void> {
   const { desktop, quitting } = host
   if (quitting.isQuitting) return

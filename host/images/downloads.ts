@@ -25,7 +25,10 @@ export interface DownloadTools {
 /** The size limit of a download. Without a limit, a server could send data until the host's memory is full. */
 const MOST_BYTES = 200 * 1024 * 1024
 
-/** Downloads a picture and stores it unchanged, without checking whether it really is a picture. */
+/**
+ * Downloads a picture into a file and returns the file's path. Stores the bytes unchanged, without checking whether they
+ * really are a picture.
+ */
 export async function downloadOriginal(
   tools: DownloadTools,
   imageUrl: string,

@@ -10,8 +10,8 @@ import { limitCropToUprightPicture, openUpright, readHeader } from './openPictur
 import { buildRoundedMaskSvg } from './matDepthSvgs'
 
 /**
- * Renders a collage: a mat with an opening for each picture. An opening without a picture is filled with the mat's
- * colour.
+ * Renders a collage into the file `outputPath`: a mat with an opening for each picture. An opening without a picture is
+ * filled with the mat's colour.
  */
 export async function renderCollage(
   images: SharpLoader,

@@ -5,7 +5,7 @@ import { promisify } from 'node:util'
 import type { Desktop } from '../desktop'
 import { EventListeners } from '../events'
 import { UPDATE_FAILED_FLAG, type UpdateDescription, type Updater, type UpdaterEvents } from '../updater'
-import { download } from './download'
+import { downloadUpdateToFile } from './downloadUpdateToFile'
 import { isNewerVersion, readLatestRelease, type Release, type UpdateFile } from './feed'
 import type { SwapOrder } from './swapCopies'
 
@@ -184,7 +184,7 @@ export class FeedUpdater implements Updater {
           },
         )
       })
-      await download(file, archive, {
+      await downloadUpdateToFile(file, archive, {
         silentMs: this.limits.silentDownloadMs,
         onProgress: (progress) => this.events.fire('download-progress', progress),
       })

@@ -78,6 +78,7 @@ export function listDividers(template: CollageTemplate, settings: CollageSetting
   )
 }
 
+/** Does the same as `listDividers`, for the template whose id is in the settings. */
 export function getCollageDividers(
   orientationMode: OrientationMode = 'landscape',
   settings: Loose<CollageSettings> = {},

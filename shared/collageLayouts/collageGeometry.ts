@@ -64,6 +64,7 @@ export interface CollageGrip extends Pick<CollageDivider, 'nodeId' | 'index' | '
  */
 const EDGE = 0.000001
 
+/** Calculates where a collage's slots and mat are, in pixels of the TV's panel. */
 export function getCollageGeometry(
   orientationMode: OrientationMode = 'landscape',
   settings: Loose<CollageSettings> = {},

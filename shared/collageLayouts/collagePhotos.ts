@@ -36,6 +36,7 @@ export function normalizeCellSourceRef(photo: Artwork): { source: string; id: st
   return { source: source || (localPath ? 'local' : 'remote'), id: id ? String(id) : null }
 }
 
+/** Returns the fields of a photo that a collage's recipe stores. Creates no picture. */
 export function snapshotCollageImage(photo: Artwork | null | undefined): CollageImageSnapshot | null {
   if (!photo) return null
   const { original, assetId, localPath, urls } = photo

@@ -67,6 +67,7 @@ export function buildArtworkRecipe({
   }
 }
 
+/** Like `buildArtworkVariantKey`, for a picture with a mat. Null if the mat is disabled. */
 export function buildMatVariantKey(
   orientationMode: OrientationMode = 'landscape',
   settings: Loose<MatSettings> = {},

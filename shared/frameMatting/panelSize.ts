@@ -19,6 +19,7 @@ const TARGET_DIMENSIONS = {
 export const toOrientationMode = (value: unknown): OrientationMode =>
   value === 'portrait' ? 'portrait' : 'landscape'
 
+/** Returns the size, in pixels, of the pictures that TVs get. */
 export const getTargetDimensions = (orientationMode: OrientationMode = 'landscape'): Size => ({
   ...TARGET_DIMENSIONS[toOrientationMode(orientationMode)],
 })

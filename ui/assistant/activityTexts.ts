@@ -24,6 +24,7 @@ const toolActivityPhrases: Record<string, [running: string, done: string]> = {
   set_automation_enabled: ['turning an automation on or off', 'turned an automation on or off'],
 }
 
+/** Says what an AI app is doing or has done with a tool, for example "created a collection". */
 export function toolActivityPhrase(tool: string, done = true): string {
   const phrases = Object.hasOwn(toolActivityPhrases, tool) ? toolActivityPhrases[tool] : undefined
   return (phrases ?? ['using Orvella', 'used Orvella'])[done ? 1 : 0]!

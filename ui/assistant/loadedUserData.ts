@@ -52,6 +52,7 @@ export async function loadCollectionsForAssistant(): Promise<UserCollection[]> {
   return filterPickableCollections(appStore.getState().userCollections.collections)
 }
 
+/** Returns the user's collection with this id. If there is none, throws an error that the AI app can read. */
 export async function findCollectionForAssistant(id: unknown): Promise<UserCollection> {
   const collection = (await loadCollectionsForAssistant()).find((one) => one.id === id)
   if (collection) return collection

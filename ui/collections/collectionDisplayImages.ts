@@ -66,6 +66,7 @@ export const getCollectionDisplayImageCount = (collection: Collection): number =
 export const collectionHasDesktopOnlyImages = (collection: Collection): boolean =>
   getCollectionDisplayImages(collection).some(isDesktopOnlyImage)
 
+/** Returns the URL of the thumbnail of a collection's cover, or null. */
 export function getCollectionCoverThumbnail(collection: Collection): string | null {
   const images = collection?.images?.length ? collection.images : (collection?.localArtifacts ?? [])
   const chosen = images.find(({ original }) => isSameOriginal(original, collection?.coverImage))

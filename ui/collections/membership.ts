@@ -76,6 +76,7 @@ const membershipTestsFor = ({ original }: Artwork): MembershipTest[] =>
       ]
     : []
 
+/** Returns the badges (id, name and emoji) of the collections that contain this picture. */
 export function lookupCollectionBadges(index: CollectionContents, image: Artwork): CollectionBadge[] {
   for (const isIn of membershipTestsFor(image)) {
     const found = index.filter(isIn)

@@ -4,7 +4,7 @@ import { AccountRowMatcher } from '../../shared/accountRowMatcher'
 import { defaultCollection, localArtifactToDisplayImage, pickCollectionField } from './libraryRecords'
 import { accountRowsOf, type UserCollection } from './userCollection'
 
-/** Adds the files and metadata of this computer's library to a collection. */
+/** Returns the collection with the files and metadata of this computer's library. */
 export function mergeCollectionDesktopState(
   collection: UserCollection,
   desktop?: Partial<CollectionState> | null,

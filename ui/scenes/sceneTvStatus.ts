@@ -1,4 +1,4 @@
-import type { SceneShowProgress, SceneShowResult } from '../../shared/bridge/scenesAndWalls'
+import type { SceneShowProgress } from '../../shared/bridge/scenesAndWalls'
 import { isSamePiece, type Piece } from '../../shared/samePiece'
 import type { TvKey } from '../../shared/tvKeys'
 import type { TvLiveState, TvLiveStates } from '../tv/useTvLiveStates'
@@ -16,17 +16,6 @@ export function isTvShowing(piece: Piece, live: TvLiveState | undefined): boolea
 
 export const countTvsShowing = (items: readonly (Piece & { tvKey: TvKey })[], live: TvLiveStates): number =>
   items.filter((item) => isTvShowing(item, live[item.tvKey])).length
-
-/**
- * The results to tell the user, without those of TVs for which other art was chosen in the meantime. Null if other art
- * was chosen for all TVs, so that the user gets no message.
- */
-export function resultsWithoutSkipped(
-  results: readonly SceneShowResult[],
-): readonly SceneShowResult[] | null {
-  const current = results.filter(({ skipped }) => !skipped)
-  return results.length > 0 && current.length === 0 ? null : current
-}
 
 /** The text that tells what a scene's TV is doing at the moment. */
 export function sceneTvStatusLabel(

@@ -2,15 +2,15 @@ import { useEffect, useMemo, useRef, useState, type MouseEvent } from 'react'
 import toast from 'react-hot-toast'
 import { useNavigate } from 'react-router'
 import type { ContextMenuItem } from '../../shared/bridge/application'
-import type { Scene, SceneShowResult } from '../../shared/bridge/scenesAndWalls'
+import type { Scene } from '../../shared/bridge/scenesAndWalls'
 import type { TvKey } from '../../shared/tvKeys'
-import { tvNameOf } from '../../shared/tvName'
 import { hostBridge } from '../bridge'
 import { ConfirmModal } from '../parts/ConfirmModal'
 import { useStoreState } from '../appStore'
+import { announceShowResults } from './announceShowResults'
 import { hostErrorText } from './hostErrorText'
-import { scenePath, type TvsByKey } from './sceneItems'
-import { resultsWithoutSkipped, type TvProgress } from './sceneTvStatus'
+import { scenePath } from './sceneItems'
+import type { TvProgress } from './sceneTvStatus'
 import type { SetScenes } from './useScenes'
 import { tvsByKey } from '../window/savedTvs'
 import { withPageKeptOpen } from '../window/withPageKeptOpen'
@@ -27,6 +27,7 @@ const SCENE_MENU: readonly ContextMenuItem[] = [
   { id: 'delete', label: 'Delete…' },
 ]
 
+/** Returns the entries of a scene's context menu, without those with the given ids. */
 export const sceneMenuWithout = (...ids: SceneAction[]): readonly ContextMenuItem[] =>
   SCENE_MENU.filter((item) => !('id' in item && ids.includes(item.id as SceneAction)))
 
@@ -72,7 +73,7 @@ export function useSceneActions({ setScenes, load, onRemoved }: SceneActionsOpti
     setShowing({ sceneId: scene.id, byTv: {} })
     try {
       const results = await withPageKeptOpen(() => hostBridge.scenes.show(scene.id))
-      tellOutcome(scene, results, tvs)
+      announceShowResults(scene, results, tvs, 'scenes')
     } catch (error) {
       toast.error(hostErrorText(error, "Couldn't show that scene"))
     }
@@ -147,29 +148,3 @@ export function useSceneActions({ setScenes, load, onRemoved }: SceneActionsOpti
 }
 
 export type SceneActions = ReturnType<typeof useSceneActions>
-
-function tellOutcome({ name, items }: Scene, all: readonly SceneShowResult[], tvs: TvsByKey): void {
-  const results = resultsWithoutSkipped(all)
-  if (!results) return
-  const failed = results.filter(({ success }) => !success)
-  const sentAgain = results.filter(({ reuploaded, firstSend }) => reuploaded && !firstSend).length
-  const [first] = failed
-  const isRemoved = first !== undefined && !tvs.has(first.tvKey)
-  const reason = isRemoved ? 'Removed from Orvella' : first?.error || 'no TV answered'
-  if (failed.length === 0) {
-    const lost = sentAgain === 1 ? 'One TV' : `${sentAgain} TVs`
-    toast.success(
-      sentAgain > 0
-        ? `Showing ${name}. ${lost} had deleted the art, so it was sent again.`
-        : `Showing ${name}`,
-    )
-  } else if (failed.length === results.length) {
-    toast.error(`Couldn't show ${name}: ${reason}`)
-  } else {
-    // The scene remembers the names of TVs that were removed.
-    const nameOf = (tvKey: TvKey) =>
-      tvNameOf(tvs.get(tvKey) ?? { name: items.find((item) => item.tvKey === tvKey)?.tvName })
-    const without = failed.map(({ tvKey }) => nameOf(tvKey)).join(', ')
-    toast.error(`${name} is up, except on ${without}: ${reason}`)
-  }
-}

@@ -31,7 +31,10 @@ import { WallNameEditor } from './WallNameEditor'
 import { wallPath } from './wallPath'
 import styles from './WallScreen.module.css'
 
-/** Gives each wall a screen of its own, so that no state of one wall is left when another opens. */
+/**
+ * Shows the wall in the window's address. Creates a new screen for each wall, so that no state of the previous wall's
+ * screen is left.
+ */
 export function WallScreen() {
   const { wallId = '' } = useParams()
   const isEditing = useLocation().pathname.endsWith('/edit')

@@ -14,8 +14,8 @@ const EXECUTABLE = 'Contents/MacOS/Orvella'
 const ADAPTER = 'Contents/Resources/app/adapter.cjs'
 
 /**
- * Returns the path of an installed Mac App Store build, if its sandbox prevents this program from reading the file that
- * says how to reach the running Orvella. Requests must then go through a program inside the sandbox. Otherwise null.
+ * Returns the path of an installed Mac App Store build if requests must go through the adapter inside it: its sandbox
+ * prevents this program from reading the file that says how to reach the running Orvella. Otherwise null.
  */
 export function sandboxedAppBundle(): string | null {
   if (process.env.ORVELLA_RELAYED === '1' || process.platform !== 'darwin') return null

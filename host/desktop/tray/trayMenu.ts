@@ -80,7 +80,7 @@ function automationMenuItem(
         text(timingForTray(automation)),
         text(describeAction(automation.action)),
         separator,
-        { label: 'Run Now', enabled: target.isConnected, click: () => commands.runNow(automation) },
+        { label: 'Run Now', enabled: target.canRun, click: () => commands.runNow(automation) },
       ],
     }
   } catch (error) {

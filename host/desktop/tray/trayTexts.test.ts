@@ -92,11 +92,11 @@ describe('Where an automation runs', () => {
     ['Target TV not connected: Hallway', false, on('hallway')],
     ['Target TV unavailable: Kitchen', false, on('gone')],
     ['Primary TV not connected: Hallway', false, automation()],
-  ])('The menu says: %s', (statusLabel, isConnected, automation) => {
+  ])('The menu says: %s', (statusLabel, canRun, automation) => {
     const isLiving = (tv: SavedTv) => tv === living
     const primary = getPrimaryTvTrayState(hallway, isLiving)
     const state = automationTargetStatus(automation, [living, hallway], primary, isLiving)
-    expect(state).toMatchObject({ statusLabel, isConnected })
+    expect(state).toEqual({ statusLabel, canRun })
   })
 })
 

@@ -7,14 +7,17 @@ import { timingForTray } from './timingForTray'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
 
-interface TrayStatus {
+export interface PrimaryTvTrayState {
+  hasPrimaryTv: boolean
+  tv: SavedTv | null
   isConnected: boolean
   statusLabel: string
 }
 
-export interface PrimaryTvTrayState extends TrayStatus {
-  hasPrimaryTv: boolean
-  tv: SavedTv | null
+interface AutomationTargetStatus {
+  /** For an automation on one TV, true if this TV is connected. */
+  canRun: boolean
+  statusLabel: string
 }
 
 export type IsConnected = (tv: SavedTv) => boolean
@@ -36,34 +39,38 @@ const describeStep = (step: AutomationStep): string =>
 
 export function getPrimaryTvTrayState(tv: SavedTv | null, isConnected: IsConnected): PrimaryTvTrayState {
   if (!tv) return { hasPrimaryTv: false, tv, isConnected: false, statusLabel: 'Primary TV not set' }
-  return { hasPrimaryTv: true, tv, ...stateOf('Primary', tv, isConnected(tv)) }
+  return {
+    hasPrimaryTv: true,
+    tv,
+    isConnected: isConnected(tv),
+    statusLabel: connectionLabel('Primary', tv, isConnected),
+  }
 }
 
 /** Where an automation runs, and whether it can run now. */
 export function automationTargetStatus(
   automation: Automation,
   savedTvs: readonly SavedTv[],
-  primary: TrayStatus,
+  primary: PrimaryTvTrayState,
   isConnected: IsConnected,
-): TrayStatus {
+): AutomationTargetStatus {
   const target = readTarget(automation)
   // An automation on several TVs can always be started, because TVs that can't be reached don't stop it.
-  if (target.kind === 'wall')
-    return { isConnected: true, statusLabel: `Runs on ${target.wallName || 'a wall'}` }
-  if (target.kind === 'all') return { isConnected: true, statusLabel: 'Runs on all TVs' }
+  if (target.kind === 'wall') return { canRun: true, statusLabel: `Runs on ${target.wallName || 'a wall'}` }
+  if (target.kind === 'all') return { canRun: true, statusLabel: 'Runs on all TVs' }
   const steps = stepsOf(automation.action)
   if (steps.length > 0 && steps.every(({ type }) => type === SCENE_ACTION)) {
-    return { isConnected: true, statusLabel: "Runs on the scene's TVs" }
+    return { canRun: true, statusLabel: "Runs on the scene's TVs" }
   }
-  if (automation.targetType !== 'specific-tv') return primary
+  if (automation.targetType !== 'specific-tv') {
+    return { canRun: primary.isConnected, statusLabel: primary.statusLabel }
+  }
 
   const tv = savedTvs.find((saved) => tvKeyOf(saved) === automation.targetDeviceKey)
-  if (tv) return stateOf('Target', tv, isConnected(tv))
+  if (tv) return { canRun: isConnected(tv), statusLabel: connectionLabel('Target', tv, isConnected) }
   const name = automation.targetTvName ? `: ${automation.targetTvName}` : ''
-  return { isConnected: false, statusLabel: `Target TV unavailable${name}` }
+  return { canRun: false, statusLabel: `Target TV unavailable${name}` }
 }
 
-const stateOf = (role: 'Primary' | 'Target', tv: SavedTv, isConnected: boolean): TrayStatus => ({
-  isConnected,
-  statusLabel: `${role} TV ${isConnected ? '' : 'not '}connected: ${tvNameOf(tv)}`,
-})
+const connectionLabel = (role: 'Primary' | 'Target', tv: SavedTv, isConnected: IsConnected): string =>
+  `${role} TV ${isConnected(tv) ? '' : 'not '}connected: ${tvNameOf(tv)}`

@@ -13,7 +13,7 @@ const FILTER_FIELD_CANDIDATES = [
 ]
 const MATTE_FIELD_CANDIDATES = ['matte_id', 'portrait_matte_id', 'matteId', 'portraitMatteId']
 
-/** Removes empty ids and duplicates. */
+/** Returns the given ids without empty ids and duplicates. */
 export function uniqueContentIds(ids: readonly (string | null | undefined)[]): string[] {
   return [...new Set(ids)].filter((id): id is string => Boolean(id))
 }

@@ -75,8 +75,8 @@ function throwUnlessPortIsInUse(error: unknown, folder: string): void {
 }
 
 /**
- * Brings the running copy to the front. Returns its message for the user, or null if no copy has answered. If the copy
- * is ending, waits until it has ended.
+ * Brings the running copy to the front. Returns its message for the user, which is empty if the copy has nothing to say.
+ * Returns null if no copy has answered. If the copy is ending, waits until it has ended.
  */
 export async function askRunningCopyToShow(folder: string, argv: string[]): Promise<string | null> {
   for (;;) {

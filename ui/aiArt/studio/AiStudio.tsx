@@ -43,6 +43,7 @@ function usageText({ remaining, limit, resetsAt }: AiUsage): string {
   return Number.isNaN(reset.getTime()) ? text : `${text} · resets ${shortDate.format(reset)}`
 }
 
+/** Lets the user order an AI painting, and shows its progress and the result. */
 export function AiStudio({ options, usage, onUsage, sendToTv, addToCollection }: AiStudioProps) {
   const studio = useStudio(options, usage, onUsage)
   const { mode, pending, result, recap } = studio

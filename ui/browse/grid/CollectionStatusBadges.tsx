@@ -22,7 +22,7 @@ interface CollectionStatusBadgesProps extends StatusBadges {
   onTvBadgeClick?(tvs: readonly TvPresence[]): void
 }
 
-/** Shows where a picture already is: in which collections, on which TVs, on this computer. */
+/** The badges of a picture. They show in which collections and on which TVs it is, and if it is on this computer. */
 export function CollectionStatusBadges({
   badges = [],
   tvTargets = [],

@@ -4,7 +4,7 @@ import type { ArtSource } from '../../../shared/artSources'
 import { ArtSearch, type ArtSearchState } from './artSearch'
 
 /**
- * A search in the art sources for one screen. It stops when the screen closes. `search` is the text of the current
+ * Searches one or several art sources for one screen. The search stops when the screen closes. `search` is the text of the current
  * search, `fetchImages` starts a new one, and `endReached` loads the next page.
  */
 export function useArtSourceSearch() {

@@ -71,6 +71,7 @@ export const slotOfShownPiece = (live: TvLiveState | undefined): SceneSlot | nul
       }
     : null
 
+/** Says whether a slot's art is on the TV already, or will be sent when the scene is first shown. */
 export const sceneSlotStatusLabel = (slot: SceneSlot): string =>
   slot.kind === 'art' || (slot.kind === 'saved' && !slot.item.contentId)
     ? 'Sent when first shown'

@@ -83,7 +83,7 @@ export interface ImportChoices {
 }
 
 /**
- * How one photo of an import is framed: with the user's adjustment for this photo, or else like all photos of the
+ * Returns how one photo of an import is framed: as the user has adjusted this photo, or else as chosen for the whole
  * import.
  */
 export const stagedAdjustment = (

@@ -22,7 +22,7 @@ interface Framed {
 }
 
 /**
- * Adds the recipe of a crop or mat to an artwork, so that the framed picture can be rendered again. The recipe also
+ * Returns a copy of the artwork with the recipe of its crop or mat, so that the framed picture can be rendered again. The recipe also
  * lets Orvella distinguish the framed picture on a TV from the unframed artwork.
  */
 export function attachArtworkRecipe<A extends Artwork | null | undefined>(

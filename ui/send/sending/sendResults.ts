@@ -152,18 +152,18 @@ export function announceBatchResult(result: BatchResult, { sentTo, collectionNam
   }
 }
 
-/** Shows a message that all TVs of a wall got their pictures, or which TVs didn't. Returns true if all TVs got them. */
+/** False if there are no results, because all TVs were removed from the wall in the meantime. */
+export const isSentToAllTvs = (results: readonly WallSendResult[]): boolean =>
+  results.length > 0 && results.every(({ success }) => success)
+
+/** Shows a message that all TVs of a wall got their pictures, or which TVs didn't. */
 export function announceWallResults(
   results: readonly WallSendResult[],
   nameOf: (tvKey: TvKey) => string,
-): boolean {
+): void {
   const failed = results.filter(({ success }) => !success)
-  const areAllThere = results.length > 0 && failed.length === 0
-  if (areAllThere) toast.success(results.length === 1 ? 'Sent' : `Sent to ${results.length} TVs`)
+  if (isSentToAllTvs(results)) toast.success(results.length === 1 ? 'Sent' : `Sent to ${results.length} TVs`)
   else if (failed.length > 0) {
     toast.error(`Couldn't send to ${failed.map(({ tvKey }) => nameOf(tvKey)).join(', ')}`)
-  }
-  // There are no results if all TVs were removed from the wall in the meantime.
-  else toast.error(sendFailureMessage(null, null, 'send to wall'))
-  return areAllThere
+  } else toast.error(sendFailureMessage(null, null, 'send to wall'))
 }

@@ -28,7 +28,10 @@ import { useTvGridColumns } from './useTvGridColumns'
 import styles from './TvScreen.module.css'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 
-/** Creates a new screen for each TV, so that no state of the previous TV's screen is left. */
+/**
+ * Shows the art on the TV `shown`, or else on the TV in the window's address. Creates a new screen for each TV, so that
+ * no state of the previous TV's screen is left.
+ */
 export function TvScreenRoute({ shown = null }: { shown?: TvKey | null }) {
   const params = useParams()
   const tvKey = shown ?? params.tvKey ?? ''

@@ -30,6 +30,7 @@ export interface TvArtInspectorState {
   }
 }
 
+/** Says whether all values are the same, and returns the value if they are. */
 export function getUniformValue(values: readonly unknown[]): UniformValue {
   const texts = values.map((value) => (value == null ? null : String(value)))
   const [first] = texts

@@ -5,7 +5,7 @@ import { appStore } from '../../appStore'
 import { hostBridge } from '../../bridge'
 import { beginSend } from '../../send/sending/beginSend'
 import { withPageKeptOpen } from '../../window/withPageKeptOpen'
-import { announceWallResults } from '../../send/sending/sendResults'
+import { announceWallResults, isSentToAllTvs } from '../../send/sending/sendResults'
 import type { OpenWallTray } from './wallTray'
 import { recipientsOf, buildWallSendRequest } from './wallSend'
 
@@ -70,7 +70,8 @@ export function useWallSend(wall: Wall, { art, clearAfterSend, whileSending }: O
     const results = await whileSending(() =>
       beginSend(tvs, 'send to wall', () => withPageKeptOpen(() => hostBridge.walls.send(request))),
     )
-    if (results && announceWallResults(results, nameOf)) clearAfterSend(art)
+    if (results) announceWallResults(results, nameOf)
+    if (results && isSentToAllTvs(results)) clearAfterSend(art)
     if (sending.current !== content) return
     sending.current = null
     cleaning.current = window.setTimeout(() => setStatuses(none), statusStaysMs)

@@ -67,7 +67,10 @@ export const noArt: WallArt = {
   framings: new Map(),
 }
 
-/** `tvKey` is null for the framing that a picture has if it spans the wall. */
+/**
+ * Returns the key under which `framings` stores how a picture is framed on a TV. `tvKey` is null for the framing that a
+ * picture has if it spans the wall.
+ */
 export const framingKey = (tvKey: TvKey | null, id: string): string => `${tvKey ?? ''}|${id}`
 
 export const isReframed = ({ zoom, cx, cy }: Framing): boolean => zoom !== 1 || cx !== 0.5 || cy !== 0.5

@@ -2,7 +2,7 @@ import { useRef, useState } from 'react'
 import toast from 'react-hot-toast'
 import { useNavigate, useParams } from 'react-router'
 import { Bookmark, Check, Trash2 } from 'lucide-react'
-import type { SceneOrRecentSend, SceneShowResult } from '../../../shared/bridge/scenesAndWalls'
+import type { SceneOrRecentSend } from '../../../shared/bridge/scenesAndWalls'
 import type { Wall } from '../../../shared/bridge/settings'
 import { hostBridge } from '../../bridge'
 import { Button } from '../../parts/Button'
@@ -11,11 +11,11 @@ import { IconButton } from '../../parts/IconButton'
 import { Screen } from '../../parts/Screen'
 import { Tag } from '../../parts/Tag'
 import { tooltipAttributes, tooltipAttributesWithFullName } from '../../parts/Tooltip'
+import { announceShowResults } from '../../scenes/announceShowResults'
 import { sceneLook } from '../../scenes/sceneLook'
 import { SceneNameEditor } from '../../scenes/SceneNameEditor'
 import { hostErrorText } from '../../scenes/hostErrorText'
-import { tvNameInScene, type TvsByKey } from '../../scenes/sceneItems'
-import { countTvsShowing, resultsWithoutSkipped } from '../../scenes/sceneTvStatus'
+import { countTvsShowing } from '../../scenes/sceneTvStatus'
 import { useTvLiveStates } from '../../tv/useTvLiveStates'
 import { useStoreState } from '../../appStore'
 import { WallIcon } from '../../parts/WallIcon'
@@ -58,7 +58,7 @@ function SavedOnWall({ wall }: { wall: Wall }) {
     setShown(entry.id)
     try {
       const results = await withPageKeptOpen(() => hostBridge.walls.showSetup(entry.id))
-      tellOutcome(entry, results, tvsByKey(saved))
+      announceShowResults({ name: entry.name, items: entry.tvs }, results, tvsByKey(saved), 'wall')
       await reload()
     } catch (error) {
       toast.error(hostErrorText(error, "Couldn't show that setup"))
@@ -229,23 +229,4 @@ function HistoryCard({ wall, entry, isBeingShown, onShow, onRename, onKeep, onDe
       </footer>
     </li>
   )
-}
-
-function tellOutcome(
-  { name, tvs: pieces }: SceneOrRecentSend,
-  all: readonly SceneShowResult[],
-  tvs: TvsByKey,
-): void {
-  const results = resultsWithoutSkipped(all)
-  if (!results) return
-  const failed = results.filter(({ success }) => !success)
-  if (failed.length === 0) toast.success(`Showing ${name}`)
-  else if (failed.length === results.length) {
-    toast.error(`Couldn't show ${name}: ${failed[0]!.error || 'no TV answered'}`)
-  } else {
-    const names = pieces
-      .filter(({ tvKey }) => failed.some((result) => result.tvKey === tvKey))
-      .map((piece) => tvNameInScene({ tvName: null, ...piece }, tvs))
-    toast.error(`Couldn't show it on ${names.join(', ')}`)
-  }
 }

@@ -10,8 +10,12 @@ interface DownloadOptions {
   onProgress(progress: DownloadProgress): void
 }
 
-/** Downloads a file. Rejects unless its size and hash are those in the feed. */
-export async function download(file: UpdateFile, path: string, options: DownloadOptions): Promise<void> {
+/** Downloads an update into the file `path`. Rejects unless its size and hash are those in the feed. */
+export async function downloadUpdateToFile(
+  file: UpdateFile,
+  path: string,
+  options: DownloadOptions,
+): Promise<void> {
   const hash = createHash('sha512')
   const stop = new AbortController()
   const patience = setTimeout(() => stop.abort(), options.silentMs)
