@@ -1,4 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises'
+import { stepsOf } from '../../shared/automationActions'
 import type { Automation } from '../../shared/bridge/automations'
 import type { Host } from '../host'
 import { loggableMessageOf } from '../storage/toLoggable'
@@ -16,6 +17,11 @@ interface WaitTimes {
    * automation first.
    */
   outOfReachWait: number
+  /**
+   * The additional wait on a computer that couldn't send all pieces of the automation's scenes, if TVs had deleted
+   * them. Another computer that can do so then runs the automation first.
+   */
+  missingSourceWait: number
   /** The longest time to wait for the account's answer. After that, the run goes on without the answer. */
   accountTimeout: number
   /**
@@ -34,6 +40,7 @@ interface WaitTimes {
 const usualTimes: WaitTimes = {
   randomWait: 2_000,
   outOfReachWait: 30_000,
+  missingSourceWait: 10_000,
   accountTimeout: 5_000,
   firstSyncTimeout: 25_000,
   checkDelay: 1_000,
@@ -60,11 +67,20 @@ export class RunCoordinator {
    */
   async waitForTurnAndSyncAccount(automation: Automation, isPlanned: boolean): Promise<void> {
     if (isPlanned) {
-      const { randomWait, outOfReachWait } = this.times
+      const { randomWait, outOfReachWait, missingSourceWait } = this.times
       const isNear = await reachAnyTvOfAutomation(this.host, automation)
-      await pause((isNear ? 0 : outOfReachWait) + Math.random() * randomWait)
+      const wait = !isNear ? outOfReachWait : this.hasSourcesOfScenes(automation) ? 0 : missingSourceWait
+      await pause(wait + Math.random() * randomWait)
     }
     await this.syncAccount(isPlanned ? this.times.firstSyncTimeout : undefined)
+  }
+
+  private hasSourcesOfScenes({ action }: Automation): boolean {
+    return stepsOf(action).every(
+      (step) =>
+        step.type !== 'show-scene' ||
+        this.host.scenes.get(step.params.sceneId)?.items.every(({ source }) => source),
+    )
   }
 
   /**

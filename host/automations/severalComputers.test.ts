@@ -12,6 +12,7 @@ import { TvTurns } from './tvTurns'
 const times = {
   randomWait: 20,
   outOfReachWait: 200,
+  missingSourceWait: 200,
   accountTimeout: 2000,
   firstSyncTimeout: 4000,
   checkDelay: 40,
@@ -186,6 +187,30 @@ test.each(seeds.flatMap((seed) => [false, true].map((isLaptopAway) => ({ seed, i
     expect(runs).toEqual(expected)
   },
 )
+
+test('a scene is shown by the computer that could also send its pieces again', async () => {
+  const clock = new TestClock('2026-05-04T07:00:00Z')
+  const { anna, computer, report } = await startTestAccountServer()
+  const action = { type: 'show-scene', params: { sceneId: 'evening', sceneName: null } }
+  const daily = { runType: 'recurring', cronExpression: '0 8 * * *', timezone: 'UTC' }
+  anna.automations = [{ id: '1', name: 'Morning', action, ...daily }]
+  const runs: string[] = []
+  const open = async (name: string, source: object | null) => {
+    const here = computer({ clock })
+    vi.spyOn(here.scenes, 'get').mockReturnValue({ items: [{ tvKey: 'tv', source }] } as never)
+    const runCoordinator = coordinatorOf(here, false, { randomWait: 0 })
+    await here.scheduler.initialize(async () => void runs.push(name), null, { runCoordinator })
+    await report(here)
+    return here
+  }
+  const computers = [
+    await open('laptop', null),
+    await open('desktop', { kind: 'local', localPath: '/photo' }),
+  ]
+  await clock.advanceTo('2026-05-04T08:00:00Z')
+  await eventually(() => expect(computers.map(({ scheduler }) => scheduler['runs'].size)).toEqual([0, 0]))
+  expect(runs).toEqual(['desktop'])
+})
 
 test('a planned run also happens if the account can’t store that it has begun', async () => {
   const clock = new TestClock('2026-05-04T07:00:00Z')
