@@ -38,6 +38,7 @@ import { LocalCollectionService } from './library/localCollectionService'
 import { PanelFiles } from './images/panelFiles'
 import { OldSavedSends } from './walls/oldSavedSends'
 import { SceneService } from './scenes/sceneService'
+import { readSourcesForSyncedScenes } from './scenes/sceneSources'
 import { CollectionSyncRuns } from './sending/collectionSync/collectionSyncRuns'
 import { PieceActions } from './sending/pieceActions'
 import { PictureUploads } from './sending/pictureUploads'
@@ -182,6 +183,7 @@ export function createHost(options: HostOptions) {
     recentSends,
     automations,
     owed: new OwedWalls(storage),
+    readSources: () => readSourcesForSyncedScenes(sentArt, [desktop.paths.temp, desktop.paths.systemTemp]),
   })
   const accountDataSync = new AccountDataSync({
     account,

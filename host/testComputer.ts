@@ -7,6 +7,7 @@ import { PictureCycles } from './automations/pictureCycles'
 import type { Clock } from './automations/automationTimers'
 import { SchedulerService } from './automations/schedulerService'
 import { OldSavedSends } from './walls/oldSavedSends'
+import type { FindSource } from './scenes/cloudScene'
 import { SceneService } from './scenes/sceneService'
 import { AppSettingsService } from './storage/appSettingsService'
 import { AtomicStorageService } from './storage/atomicStorageService'
@@ -28,12 +29,14 @@ export function createTestComputer({
   timeoutMs = 10_000,
   checkAfterMs = 0,
   clock,
+  findSource = () => null,
 }: {
   accountServer: string
   folder: string
   timeoutMs?: number
   checkAfterMs?: number
   clock?: Clock
+  findSource?: FindSource
 }) {
   const storage = new AtomicStorageService({ folder, key: 'test' })
   storage.openForWriting()
@@ -61,7 +64,15 @@ export function createTestComputer({
     needsThisComputer: async (action) => stepsOf(action).some(showsFilesOfThisComputer),
   })
   const walls = new WallCloudSync(
-    { cloud: account, settings, scenes, recentSends, automations, owed: new OwedWalls(storage) },
+    {
+      cloud: account,
+      settings,
+      scenes,
+      recentSends,
+      automations,
+      owed: new OwedWalls(storage),
+      readSources: async () => findSource,
+    },
     checkAfterMs,
   )
   const accountDataSync = new AccountDataSync(

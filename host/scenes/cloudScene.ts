@@ -1,4 +1,4 @@
-import type { Scene, SceneItem } from '../../shared/bridge/scenesAndWalls'
+import type { Scene, SceneItem, SceneItemSource } from '../../shared/bridge/scenesAndWalls'
 import { isSamePieceOnSameTv, type PieceWithTv } from './piecesWithTvs'
 import { cleanName } from './savedRecords'
 
@@ -22,12 +22,20 @@ export interface CloudPiece extends PieceWithTv {
   thumbUrl?: string | null
 }
 
+/** Returns where a piece came from, if this computer knows it. */
+export type FindSource = (piece: CloudPiece) => SceneItemSource | null
+
 /** Whether the scene was edited after it was last sent to the account. If it was never sent, any edit counts. */
 export const hasUnsentEdit = ({ cloudSyncedAt, createdAt, updatedAt }: Scene): boolean =>
   updatedAt > (cloudSyncedAt ?? createdAt)
 
 /** Returns the account's scene, together with what only this computer knows about it, such as its pictures' sources. */
-export function combineWithStored(remote: CloudScene, stored: Scene | undefined, now: string): Scene {
+export function combineWithStored(
+  remote: CloudScene,
+  stored: Scene | undefined,
+  now: string,
+  findSource: FindSource,
+): Scene {
   const pieces = (remote.tvs ?? []).filter(({ tvKey, contentId }) => tvKey && contentId)
   const known = stored?.items ?? []
   // If an item's art was never sent to its TV, the account doesn't have the item. It is then taken from the stored
@@ -46,8 +54,11 @@ export function combineWithStored(remote: CloudScene, stored: Scene | undefined,
     owner: remote.owner,
     items: [
       ...pieces.map((piece) => {
-        const own = known.find((item) => isSamePieceOnSameTv(item, piece))
-        return toSceneItem({ ...piece, version: piece.version || own?.version }, own)
+        const same = known.find((item) => isSamePieceOnSameTv(item, piece))
+        // If another computer has sent a deleted piece again, the piece has a new id, but still the same thumbnail.
+        const own = same ?? known.find((item) => hasSameThumbnail(item, piece))
+        const item = toSceneItem({ ...piece, version: piece.version || same?.version }, own)
+        return { ...item, source: item.source ?? findSource(piece) }
       }),
       ...ahead,
     ],
@@ -68,5 +79,8 @@ export const toSceneItem = (
   thumbUrl: thumbUrl || null,
   source,
 })
+
+const hasSameThumbnail = (item: SceneItem, { tvKey, thumbUrl }: CloudPiece): boolean =>
+  item.tvKey === tvKey && Boolean(thumbUrl) && item.thumbUrl === thumbUrl
 
 const unknownHere = { tvName: null, thumb: null, source: null }

@@ -4,7 +4,9 @@ import { expect, test, vi } from 'vitest'
 import type { SceneSaveItem, RecentSend } from '../../shared/bridge/scenesAndWalls'
 import { testFolder } from '../storage/testFolder'
 import { testStore } from '../storage/testStore'
+import { SentArtRecord } from '../sending/sentArt/sentArtRecord'
 import { SceneService } from './sceneService'
+import { readSourcesForSyncedScenes } from './sceneSources'
 
 function createScenes() {
   const folder = testFolder()
@@ -152,6 +154,35 @@ test('an update from the account changes a wall’s scene but keeps what only th
   expect(await scenes.synced.putFromCloud(cloud)).toMatchObject({ name: 'Night', items: [hall, attic] })
   await scenes.save({ id: scene.id, wallId: null, items: [item('hall', '1')] })
   expect(await scenes.synced.putFromCloud(cloud)).toBeNull()
+})
+
+test('a scene from another computer knows the sources of the pieces that this computer has sent', async () => {
+  const { storage, scenes } = createScenes()
+  const sentArt = new SentArtRecord(storage)
+  const tv = { deviceKey: 'hall', name: 'Hall' }
+  const hill = { original: null, localPath: '/photos/hill.jpg', title: 'Hill' }
+  const urls = { full: 'https://museum.example/sea.jpg' }
+  const sea = { original: null, urls }
+  const framedElsewhere = { ...sea, variantKey: 'mat', trackAsDistinctVariant: true }
+  await sentArt.recordPresent(hill, tv, { contentId: '1' })
+  await sentArt.recordPresent(sea, tv, { contentId: '2' })
+  await sentArt.recordPresent(framedElsewhere, tv, { contentId: '3' })
+  const findSource = await readSourcesForSyncedScenes(sentArt, [])
+  const sync = async (contentIds: string[]) => {
+    const tvs = contentIds.map((contentId, index) => ({
+      tvKey: 'hall',
+      contentId,
+      thumbUrl: `https://a/${index}`,
+    }))
+    const scene = await scenes.synced.putFromCloud({ id: 'x', wallId: 'wall', tvs }, findSource)
+    return scene!.items.map(
+      ({ source }) => source && (source.kind === 'local' ? source.localPath : source.url),
+    )
+  }
+  const known = [hill.localPath, urls.full, null]
+  expect(await sync(['1', '2', '3'])).toEqual(known)
+  // The other computer has sent deleted pieces again, so they have new ids.
+  expect(await sync(['7', '8', '9'])).toEqual(known)
 })
 
 test.each([

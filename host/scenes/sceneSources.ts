@@ -13,11 +13,13 @@ import type { Host } from '../host'
 import { fitsPanel } from '../images/fitsPanel'
 import { isFramedArtworkKey } from '../../shared/artworkKeys'
 import { artworkFromRecord } from '../../shared/artworkRecords'
+import type { SentArtRecord } from '../sending/sentArt/sentArtRecord'
 import type { ArtworkOnTvs, SentArtState } from '../sending/sentArt/sentArtState'
 import { isPathInside } from '../storage/isPathInside'
 import { pathExists } from '../storage/pathExists'
 import { isSamePiece, type Piece } from '../../shared/samePiece'
 import { systemWords } from '../../shared/systemWords'
+import type { FindSource } from './cloudScene'
 
 /**
  * Finds the source of a piece that this computer has sent to a TV. Returns null if the source is unknown or a temporary
@@ -43,6 +45,22 @@ export function findPieceSource(
     if (isPermanentSource(source, tempFolders)) return source
   }
   return null
+}
+
+/**
+ * Returns a function that finds the sources of pieces in scenes that another computer has saved. It returns null for
+ * pieces that were cropped or got their mat on another computer, because this computer doesn't know their framing.
+ */
+export async function readSourcesForSyncedScenes(
+  sentArt: Pick<SentArtRecord, 'readState'>,
+  tempFolders: readonly string[],
+): Promise<FindSource> {
+  const sent = await sentArt.readState().catch(() => null)
+  return (piece) => {
+    const source = sent && findPieceSource(sent, piece.tvKey, piece, tempFolders)
+    const isFramed = sent?.contentIndex[piece.tvKey]?.[piece.contentId ?? '']?.some(isFramedArtworkKey)
+    return isFramed && !source?.recipe ? null : source
+  }
 }
 
 function sourceOf({ artwork, remoteUrl }: ArtworkOnTvs): SceneItemSource | null {

@@ -1,5 +1,11 @@
 import type { Scene } from '../../shared/bridge/scenesAndWalls'
-import { combineWithStored, hasUnsentEdit, type CloudPiece, type CloudScene } from './cloudScene'
+import {
+  combineWithStored,
+  hasUnsentEdit,
+  type CloudPiece,
+  type CloudScene,
+  type FindSource,
+} from './cloudScene'
 import { isSamePieceOnSameTv } from './piecesWithTvs'
 import type { SavedRecords } from './savedRecords'
 
@@ -77,7 +83,7 @@ export class SyncedScenes {
    * Stores a wall's scene that comes from the account. A stored scene with unsent edits keeps them. Returns the stored
    * scene, or null if the user has removed the scene from its wall.
    */
-  putFromCloud(remote: CloudScene): Promise<Scene | null> {
+  putFromCloud(remote: CloudScene, findSource: FindSource = () => null): Promise<Scene | null> {
     return this.scenes.runExclusively(async (scenes) => {
       const stored = scenes.find(({ id }) => id === remote.id)
       // A synced scene without a wall was removed from its wall by the user, so it isn't stored again. (A scene whose
@@ -90,7 +96,7 @@ export class SyncedScenes {
         }
         return stored
       }
-      const scene = combineWithStored(remote, stored, this.now().toISOString())
+      const scene = combineWithStored(remote, stored, this.now().toISOString(), findSource)
       await this.scenes.write(
         stored ? scenes.map((one) => (one === stored ? scene : one)) : [...scenes, scene],
       )

@@ -10,7 +10,7 @@ import { AccountRefusal, type AccountClient } from '../account/accountClient'
 import { AccountList } from '../account/accountList'
 import type { RemoteWalls, ScenePayload, ScenePayloadPiece } from '../account/accountPayloads'
 import { signedInUserId, SignedOutMeanwhile, assertStillSignedIn } from '../account/signedInUser'
-import { hasUnsentEdit } from '../scenes/cloudScene'
+import { hasUnsentEdit, type FindSource } from '../scenes/cloudScene'
 import { isOwnOrUnowned } from '../scenes/sceneOwner'
 import type { SceneService } from '../scenes/sceneService'
 import { replaceTvKeys, createTvKeyTranslator, type ReplaceTvKey } from '../scenes/replaceTvKeys'
@@ -38,6 +38,8 @@ interface Services {
   recentSends: RecentSends
   automations: { changeReferencedId(kind: 'wall', oldId: string, newId: string): Promise<void> }
   owed: OwedWalls
+  /** Returns a function that finds where this computer has got the pieces of a scene from. */
+  readSources(): Promise<FindSource>
 }
 
 interface AccountWalls {
@@ -281,7 +283,7 @@ export class WallCloudSync {
   }
 
   private async syncScenes(userId: string, account: AccountWalls): Promise<void> {
-    const { cloud, scenes } = this.services
+    const { cloud, scenes, readSources } = this.services
     let hasChanged = false
     const noteChange = () => (hasChanged = true)
     try {
@@ -289,7 +291,9 @@ export class WallCloudSync {
         assertStillSignedIn(cloud, userId)
         await this.syncStoredScene(userId, account, scene, noteChange)
       }
-      for (const remote of account.scenes) await this.syncAccountScene(userId, account, remote, noteChange)
+      const findSource = await readSources()
+      for (const remote of account.scenes)
+        await this.syncAccountScene(userId, account, remote, findSource, noteChange)
     } finally {
       if (hasChanged) this.onChanged()
     }
@@ -319,6 +323,7 @@ export class WallCloudSync {
     userId: string,
     account: AccountWalls,
     remote: ScenePayload,
+    findSource: FindSource,
     noteChange: () => void,
   ): Promise<void> {
     const { cloud, scenes, owed } = this.services
@@ -336,7 +341,9 @@ export class WallCloudSync {
     const isBack =
       deleted?.owner === userId && deleted.name === remote.name && hasSamePieces(sentItems(deleted), tvs)
     const isDeleted = () => isBack || owed.owesSceneDeletion(userId, remote.id)
-    const scene = isDeleted() ? null : await scenes.synced.putFromCloud({ ...remote, tvs, owner: userId })
+    const scene = isDeleted()
+      ? null
+      : await scenes.synced.putFromCloud({ ...remote, tvs, owner: userId }, findSource)
     if (scene) noteChange()
     // The user may have deleted the scene while it was being stored.
     if (scene && isDeleted()) await scenes.remove(remote.id)
