@@ -24,18 +24,19 @@ export interface ImageStagingProps {
   /** Called instead if the user wants to adjust the single picture by hand first. */
   onSelectManual?(destination: Destination): void
   onClose(): void
+  /** Called instead of `onClose` if the user leaves the dialog to sign in. */
+  onSignIn?(): void
   /**
    * Starts a collage of the photos for the chosen TV. If this callback is missing, the dialog doesn't offer a collage.
    */
   onSelectCollage?(files: StagedFile[], tv: WindowTv | null): void
 }
 
-/** Asks where pictures are saved and sent. For photos from this computer, it also asks how they are framed. */
+/**
+ * Asks where pictures are saved and sent. For photos from this computer, it also asks how they are framed. If `isOpen` is
+ * false, it shows nothing, but keeps the user's adjustments of the photos.
+ */
 export function ImageStaging({ isOpen, files = [], ...rest }: ImageStagingProps) {
-  if (!isOpen) return null
-  return files.length > 0 ? (
-    <ImportScreen {...rest} isOpen files={files} />
-  ) : (
-    <SaveOrSendPictureDialog {...rest} isOpen />
-  )
+  if (files.length > 0) return <ImportScreen {...rest} isOpen={isOpen} files={files} />
+  return isOpen ? <SaveOrSendPictureDialog {...rest} isOpen /> : null
 }

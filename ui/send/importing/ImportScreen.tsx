@@ -36,7 +36,7 @@ type ImportScreenProps = ImageStagingProps & { files: readonly StagedFile[] }
  * adjust single photos.
  */
 export function ImportScreen(props: ImportScreenProps) {
-  const { files, onClose, onRemoveFile, onSelectCollage, tempOnlyTvSend = false } = props
+  const { isOpen, files, onClose, onRemoveFile, onSelectCollage, tempOnlyTvSend = false } = props
   const appOrientation = useStoreState((state) => state.orientationMode.value)
   const isGuest = useStoreState(isStoreBuildGuest)
   const target = useChosenOrSuggestedTv(props.tv)
@@ -60,6 +60,7 @@ export function ImportScreen(props: ImportScreenProps) {
   const [isDiscarding, setDiscarding] = useState(false)
   const close = () => (photos.some(({ isEdited }) => isEdited) ? setDiscarding(true) : onClose())
 
+  if (!isOpen) return null
   if (staging.form.isOpen) return <CollectionFormModal {...staging.form} />
   return (
     <>

@@ -22,6 +22,8 @@ interface Staged {
    * fresh state.
    */
   at: number
+  /** True if the import screen is closed until the user has signed in. */
+  waitsForSignIn?: boolean
 }
 
 /**
@@ -31,6 +33,7 @@ interface Staged {
 export function PhotoImport() {
   const request = useStoreState((state) => state.userCollections.importRequest)
   const activeCollectionId = useStoreState((state) => state.userCollections.activeCollectionId)
+  const isSignedIn = useStoreState((state) => state.auth.isAuthenticated)
   const requestPhotoImport = useStoreActions((actions) => actions.userCollections.requestPhotoImport)
   const [staged, setStaged] = useState<Staged | null>(null)
   const go = useGo()
@@ -49,7 +52,8 @@ export function PhotoImport() {
     setStaged((open) => {
       if (!open) return { files: added, preferredCollectionId, at }
       const known = new Set(open.files.map(({ path }) => path))
-      return { ...open, files: [...open.files, ...added.filter(({ path }) => !known.has(path))] }
+      const files = [...open.files, ...added.filter(({ path }) => !known.has(path))]
+      return { ...open, files, waitsForSignIn: false }
     })
   }
   useEffect(() => {
@@ -82,7 +86,7 @@ export function PhotoImport() {
   return (
     <ImageStaging
       key={staged?.at}
-      isOpen={staged !== null}
+      isOpen={staged !== null && (isSignedIn || !staged.waitsForSignIn)}
       files={staged?.files}
       preferredCollectionId={staged?.preferredCollectionId}
       onRemoveFile={removeFile}
@@ -92,6 +96,7 @@ export function PhotoImport() {
         deleteTempCopies(staged?.files)
         setStaged(null)
       }}
+      onSignIn={() => setStaged(staged && { ...staged, waitsForSignIn: true })}
     />
   )
 }

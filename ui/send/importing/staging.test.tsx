@@ -252,6 +252,20 @@ test.each([
   expect(alreadyFitsText(reviews.map((status) => ({ status }) as PhotoReview))).toBe(text)
 })
 
+test('an import whose user has to sign in first goes on after the sign-in', async () => {
+  const { auth, userCollections } = appStore.getActions()
+  auth.setUser(null)
+  show(<PhotoImport />)
+  await act(async () => userCollections.requestPhotoImport({ files: photos }))
+  await press('Include anyway')
+  await screen.findByText('· 1 skipped')
+  await press('Sign in to continue')
+  expect(screen.queryByRole('dialog')).toBeNull()
+  act(() => void auth.setUser({ id: 'u1', email: 'ada@home.example' } as never))
+  await screen.findByText('· 1 skipped')
+  await press('Save')
+})
+
 test('photos that are dropped during an import join it, and it can’t be sent without them', async () => {
   show(<PhotoImport />)
   const [sea, scan] = photos

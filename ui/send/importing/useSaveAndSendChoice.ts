@@ -35,6 +35,7 @@ export function useSaveAndSendChoice(
     onSelectManual,
     onSelectAuto,
     onClose,
+    onSignIn = onClose,
   }: ImageStagingProps,
   target: StagingTarget,
   photos: StagedFile[] | null,
@@ -97,7 +98,7 @@ export function useSaveAndSendChoice(
   }
 
   const signIn = () => {
-    onClose()
+    onSignIn()
     go('/auth', { state: { returnTo: -1 } })
   }
 
