@@ -1,8 +1,8 @@
 import type { Dirent } from 'node:fs'
-import { mkdir, readdir, realpath, rm, rmdir } from 'node:fs/promises'
+import { mkdir, opendir, readdir, realpath, rm, rmdir } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { LIBRARY_AWAY_MESSAGE } from '../../../shared/bridge/library'
-import { codedError } from '../../../shared/errorCodes'
+import { codedError, hasCode } from '../../../shared/errorCodes'
 import type { FileSystemService } from '../../storage/fileSystemService'
 import { idIfSafeFolderName } from '../../storage/folderId'
 import { makeFolderWithoutParents } from '../../storage/makeFolderWithoutParents'
@@ -94,15 +94,15 @@ export class LibraryFolder {
     await this.withAccess(() => mkdir(this.getBaseDir(), { recursive: true }))
   }
 
-  /**
-   * False if the library's folder is missing because its drive may be disconnected. If the user has deleted the folder,
-   * for example by emptying their Downloads folder, it is created again.
-   */
-  async isAvailable(): Promise<boolean> {
-    if (!this.hasConfiguredLibrary() || (await this.exists(this.getBaseDir()))) return true
-    if (await this.mayBeShared()) return false
-    await this.ensureBaseDir()
-    return true
+  /** False if the library's drive may be disconnected, or the system refuses access to the library's folder. */
+  isAvailable(): Promise<boolean> {
+    return this.requireLibrary().then(
+      () => true,
+      (error: unknown) => {
+        if (hasCode(error, 'LIBRARY_AWAY', 'EACCES', 'EPERM')) return false
+        throw error
+      },
+    )
   }
 
   /** Whether other computers may change the library's files, or the library may be on a disconnected drive. */
@@ -112,12 +112,19 @@ export class LibraryFolder {
   }
 
   /**
-   * Throws if the library's folder is missing, for example because its drive is disconnected. Call this before each
-   * change, because the change would otherwise be lost.
+   * Throws if the library's folder can't be read, or is missing because its drive may be disconnected. Call this before
+   * each change, because the change would otherwise be lost. If the user has deleted the folder, for example by emptying
+   * their Downloads folder, it is created again.
    */
   async requireLibrary(): Promise<void> {
-    if (await this.isAvailable()) return
-    throw codedError('LIBRARY_AWAY', LIBRARY_AWAY_MESSAGE)
+    if (!this.hasConfiguredLibrary()) return
+    const library = this.getBaseDir()
+    if (!(await this.exists(library))) {
+      if (await this.mayBeShared()) throw codedError('LIBRARY_AWAY', LIBRARY_AWAY_MESSAGE)
+      await this.ensureBaseDir()
+    }
+    // On macOS, a folder exists even if the user doesn't allow Orvella to read it.
+    await this.withAccess(async () => (await opendir(library)).close())
   }
 
   async ensureCollectionDirs(collectionId: string): Promise<void> {
