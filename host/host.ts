@@ -14,7 +14,7 @@ import { SignInCallbacks } from './signIn/signInCallbacks'
 import { AssistantService } from './assistant/assistantService'
 import { MainWindowRequests } from './window/mainWindowRequests'
 import { needsThisComputer } from './automations/needsThisComputer'
-import { withOwnPhotosRecorded } from './automations/photosElsewhere'
+import { actionWithOwnPhotosRecorded } from './automations/photosElsewhere'
 import { PictureCycles } from './automations/pictureCycles'
 import { simulatedHomeClock } from './automations/automationTimers'
 import { createSchedulerLog } from './automations/schedulerLog'
@@ -160,7 +160,7 @@ export function createHost(options: HostOptions) {
     owed: new OwedAutomations(storage, scheduler),
     needsThisComputer: (action) => needsThisComputer({ library, scenes }, action),
     withOwnPhotosRecorded: (action) =>
-      withOwnPhotosRecorded(library, installation.getInstallationId(), action),
+      actionWithOwnPhotosRecorded(library, installation.getInstallationId(), action),
   })
   const tvDataStores = new TvDataStores(
     {

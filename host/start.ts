@@ -4,7 +4,7 @@ import { ChromiumDesktop } from '../platform/chromium/desktop'
 import { createDevelopmentPageSource } from '../platform/chromium/pageServer/createDevelopmentPageSource'
 import { createBuiltPageSource } from '../platform/chromium/pageServer/createBuiltPageSource'
 import { createRealLan } from '../platform/lan/real'
-import { createSimulatedLan } from '../platform/lan/simulated'
+import { connectToSimulatedLan } from '../platform/lan/simulated'
 import { allowOnlyLoopbackConnections } from '../platform/lan/loopbackOnly'
 import { FeedUpdater } from '../platform/updater/feedUpdater'
 import { readConfiguration, type Configuration } from './configuration'
@@ -54,7 +54,7 @@ export async function startWithEnvironment(
 
   const all = { ...env, ...(await laterEnvironment) }
   const configuration = readConfiguration(all)
-  const lan = opensRealNetwork ? createRealLan() : await createSimulatedLan(all.ORVELLA_LAN || null)
+  const lan = opensRealNetwork ? createRealLan() : await connectToSimulatedLan(all.ORVELLA_LAN || null)
   const updater = packaged ? updaterOf(desktop, configuration) : undefined
   const host = await startOrvella({ desktop, lan, configuration, updater, argv })
 

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { hashPassword, newPerson, type JsonObject } from '../simulators/account/accountState'
+import { saltAndHashPassword, newPerson, type JsonObject } from '../simulators/account/accountState'
 import { eventually } from './eventually'
 import { guest, openOrvella } from './openOrvella'
 import { addTvsAndSignIn, signIn } from './userSteps'
@@ -110,7 +110,7 @@ it('a published collection can be found, unpublished, and copied by another user
   await eventually(() => expect(own!.publishedAt).toBeTruthy())
 
   account.state.people.push(
-    newPerson(oda.email, { displayName: 'Oda', password: hashPassword(oda.password) }),
+    newPerson(oda.email, { displayName: 'Oda', password: saltAndHashPassword(oda.password) }),
   )
   await page.getByText('Guest', { exact: true }).last().click()
   await press('Logout')

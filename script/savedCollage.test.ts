@@ -8,7 +8,7 @@ import type { CollageRecipe } from '../shared/bridge/pictures'
 import { getCollectionDisplayImages } from '../ui/collections/collectionDisplayImages'
 import { changeSettings, adaptCollageToOrientation, type Collage } from '../ui/send/collage/collage'
 import { withCurrentLibraryPaths } from '../ui/send/collage/withCurrentLibraryPaths'
-import { initialCollage } from '../ui/send/collage/initialCollage'
+import { initialCollageEditorState } from '../ui/send/collage/initialCollageEditorState'
 import { renderEditorCollage } from '../ui/send/collage/renderCollage'
 import { CollageReplacer } from '../ui/send/collage/collageReplacer'
 import { appStore } from '../ui/appStore'
@@ -32,7 +32,7 @@ const look = (collage: Collage) => adaptCollageToOrientation(collage, 'landscape
 /** Opens a saved collage in the editor, as the menu item "Edit Collage…" does. */
 function reopen(image: Artwork): Collage {
   const edit = { recipe: image.recipe as CollageRecipe, collectionId, image }
-  const { collage } = initialCollage({ edit }, 'landscape')
+  const { collage } = initialCollageEditorState({ edit }, 'landscape')
   return withCurrentLibraryPaths(collage, appStore.getState().userCollections.collections)
 }
 
@@ -52,7 +52,7 @@ beforeEach(async () => {
       imageData: { original: null, id: localPath, localPath },
     })
   }
-  const { collage } = initialCollage({ images: shown() }, 'landscape')
+  const { collage } = initialCollageEditorState({ images: shown() }, 'landscape')
   const { artwork } = await renderEditorCollage(look(collage), 'landscape', tell)
   await userCollections.addImageThunk({ collectionId, imageData: artwork })
 })
@@ -127,7 +127,7 @@ test('a collage of only catalogue art can be rendered from its recipe on another
     source: 'met',
     urls: { full: `https://art.example/${id}.jpg` },
   }))
-  const { collage } = initialCollage({ images: works }, 'landscape')
+  const { collage } = initialCollageEditorState({ images: works }, 'landscape')
   const { artwork } = await renderEditorCollage(look(collage), 'landscape', tell)
   await userCollections.addImageThunk({ collectionId, imageData: artwork })
 

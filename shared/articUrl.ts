@@ -1,4 +1,4 @@
-import { IMAGE_PROXY_PATH, imageProxyUrl, isOnDomain, pictureHosts } from './pictureHosts'
+import { IMAGE_PROXY_PATH, imageProxyUrl, isHostOnDomain, pictureHosts } from './pictureHosts'
 
 /**
  * The Art Institute of Chicago (artic.edu) may need minutes to create a large picture. This timeout is longer than that
@@ -9,7 +9,7 @@ export const ARTIC_DOWNLOAD_TIMEOUT_MS = 300_000
 function isMuseumUrl(url: string | null): boolean {
   if (!url || !URL.canParse(url)) return false
   const { hostname, pathname } = new URL(url)
-  return isOnDomain(hostname, pictureHosts.museumDomain) && pathname.startsWith('/iiif/')
+  return isHostOnDomain(hostname, pictureHosts.museumDomain) && pathname.startsWith('/iiif/')
 }
 
 /** True for a picture from the Art Institute of Chicago, even if it is loaded through an image proxy. */

@@ -43,7 +43,7 @@ interface TvsWallsAndScenes {
  * The TVs on which an automation works. A step that shows a scene uses the scene's TVs, and any other step uses the
  * automation's target.
  */
-export function findTvsOfAutomation(
+export function findTvKeysOfAutomation(
   automation: Automation,
   { tvKeys, primaryTvKey, walls, findScene }: TvsWallsAndScenes,
 ): TvKey[] {

@@ -19,7 +19,7 @@ export const clearsTv = ({ action }: Pick<Automation, 'action'>): boolean =>
   )
 
 /** The question that the user must answer before an automation clears the TV. `what` says what the automation does. */
-export const questionBeforeClearing = (name: string, what: string) => ({
+export const clearTvDialogOptions = (name: string, what: string) => ({
   type: 'warning' as const,
   title: 'Replace Current TV Art',
   message: 'Delete all current art on your TV?',

@@ -28,6 +28,6 @@ export function withFieldsAsStrings<T extends object>(record: T, names: readonly
 }
 
 /** Returns the first value that isn't null or undefined, as a whole number. TVs send the number 5 as 5 or "5". */
-export function firstPresentAsInteger(...values: unknown[]): number {
+export function parseIntOfFirstPresent(...values: unknown[]): number {
   return Number.parseInt(String(values.find((value) => value != null)), 10)
 }

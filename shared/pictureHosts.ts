@@ -19,5 +19,5 @@ export const IMAGE_PROXY_PATH = '/api/image-proxy'
 export const imageProxyUrl = (url: string, accountServer: string): string =>
   `${accountServer.replace(/\/+$/, '')}${IMAGE_PROXY_PATH}?url=${encodeURIComponent(url)}`
 
-export const isOnDomain = (host: string, domain: string) =>
+export const isHostOnDomain = (host: string, domain: string) =>
   host.toLowerCase() === domain || host.toLowerCase().endsWith(`.${domain}`)

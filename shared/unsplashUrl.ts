@@ -1,4 +1,4 @@
-import { isOnDomain, pictureHosts } from './pictureHosts'
+import { isHostOnDomain, pictureHosts } from './pictureHosts'
 
 /**
  * The address of an Unsplash photo says how the photo is cropped and reduced. Returns the address of the whole photo,
@@ -7,7 +7,7 @@ import { isOnDomain, pictureHosts } from './pictureHosts'
 export function uncroppedUnsplashUrl(rawUrl: string): string {
   if (typeof rawUrl !== 'string' || !URL.canParse(rawUrl)) return rawUrl
   const url = new URL(rawUrl)
-  if (!isOnDomain(url.hostname, pictureHosts.unsplashImageHost)) return rawUrl
+  if (!isHostOnDomain(url.hostname, pictureHosts.unsplashImageHost)) return rawUrl
   url.searchParams.set('fit', 'max')
   url.searchParams.delete('h')
   url.searchParams.delete('crop')

@@ -3,7 +3,7 @@ import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { parseArgs } from 'node:util'
 import { startAccountServer } from './account/accountServer'
-import { hashPassword } from './account/accountState'
+import { saltAndHashPassword } from './account/accountState'
 import { startPaintingWorkers, cacheVariationOriginals } from './art/renderWork'
 import { addSamplePhotos } from './art/samplePhotos'
 import { startArtServer } from './art/artServer'
@@ -55,7 +55,7 @@ const account = await startAccountServer({
 // Changes the password of an account from an earlier run. Earlier versions gave everybody the same password, even
 // people whose account controls real TVs.
 const owner = accountOnly && account.state.people.find(({ email }) => email === guest.email)
-if (owner) owner.password = hashPassword(guest.password)
+if (owner) owner.password = saltAndHashPassword(guest.password)
 const [home, chat, feed] = accountOnly
   ? []
   : await Promise.all([

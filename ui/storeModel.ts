@@ -2,7 +2,7 @@ import { createAuthState, type Auth } from './store/auth'
 import { createCollectionSyncState, type CollectionSync } from './collections/sync/activeSync'
 import { createCommunityState, type Community } from './browse/community/community'
 import { createDownloadedImagesState, type DownloadedImages } from './store/downloadedImages'
-import { createImageProgressState, type ImageProgress } from './send/sending/imageProgress'
+import { createProgressCardState, type ImageProgress } from './send/sending/imageProgress'
 import { createShowOnTvPromptState, type ShowOnTvPromptState } from './send/sending/showOnTvPromptState'
 import { createOnboardingState, type Onboarding } from './store/onboarding'
 import { createPreferencesState, type Preferences } from './store/preferences'
@@ -34,6 +34,6 @@ export const createStoreModel = (): StoreModel => ({
   collectionSync: createCollectionSyncState(),
   community: createCommunityState(),
   downloadedImages: createDownloadedImagesState(),
-  imageProgress: createImageProgressState(),
+  imageProgress: createProgressCardState(),
   showOnTvPrompt: createShowOnTvPromptState(),
 })

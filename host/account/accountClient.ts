@@ -2,7 +2,7 @@ import { ACCOUNT_OUT_OF_REACH_MESSAGE, isWebPage } from '../../shared/accountAns
 import type { Automation } from '../../shared/bridge/automations'
 import type { SessionUser, Wall } from '../../shared/bridge/settings'
 import { withoutTokens } from '../storage/toLoggable'
-import { askAccountServer, bearerAuthorization } from './askAccountServer'
+import { askAccountServer, bearerHeaderValue } from './askAccountServer'
 import { trimmedOrNull } from '../../shared/trimmedOrNull'
 import type {
   ArtworkIdentity,
@@ -83,7 +83,7 @@ export class AccountClient {
     if (!this.hasAuthenticatedSession()) throw new Error('Sign in to use account sync')
     const { accessToken: token, sessionUser: user } = this
     const ask = () => {
-      const authorization = bearerAuthorization(this.accessToken ?? '')
+      const authorization = bearerHeaderValue(this.accessToken ?? '')
       return askAccountServer(this.baseUrl + path, { method, authorization, body }, this.timeoutMs)
     }
     let answer = await ask()

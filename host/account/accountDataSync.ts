@@ -12,7 +12,7 @@ import { loggableMessageOf } from '../storage/toLoggable'
 import {
   buildRemoteTvStatePayload,
   withLocalOnlyFields,
-  applyTvChanges,
+  applyTvPreferenceChanges,
   mapRemoteTvStateToLocalPreferences,
   mergeLocalTvsIntoRemote,
   undoUnconfirmedChanges,
@@ -209,7 +209,7 @@ export class AccountDataSync {
       const { state, added, removed } = mergeLocalTvsIntoRemote(onAccount, unsentTvs)
       return added + removed > 0 ? state : null
     }
-    const changed = applyTvChanges(
+    const changed = applyTvPreferenceChanges(
       changes.before,
       this.withoutDeleted(changes.after, onAccount),
       this.asLocal(onAccount),
@@ -235,7 +235,7 @@ export class AccountDataSync {
     owed.dropSentTvs(userId, list.tvs, this.isConfirmed, local)
     const unsent = owed.unsentTvsAmong(userId, this.withoutDeleted(local, list))
     const merged = this.asLocal(mergeLocalTvsIntoRemote(list, unsent).state)
-    const next = this.completed(applyTvChanges(localAtRequest, local, merged))
+    const next = this.completed(applyTvPreferenceChanges(localAtRequest, local, merged))
     this.updateOwedChanges(userId, merged, next)
     this.accountTvs.noteStoredHere(list)
     await this.applyLocalTvPreferences(userId, next)

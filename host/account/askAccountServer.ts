@@ -49,7 +49,7 @@ function parse(text: string): unknown {
  * The Authorization header for a token. Throws for characters that a header can't contain, because the error of
  * `fetch` would quote the token.
  */
-export function bearerAuthorization(token: string): string {
+export function bearerHeaderValue(token: string): string {
   if (!/^[\x21-\x7e]+$/.test(token)) throw new Error('The access token cannot be sent')
   return `Bearer ${token}`
 }

@@ -2,7 +2,7 @@ import { describe, expect, it, test } from 'vitest'
 import type { SavedTv, TvPreferences } from '../../shared/bridge/settings'
 import {
   withLocalOnlyFields,
-  applyTvChanges,
+  applyTvPreferenceChanges,
   mapRemoteTvStateToLocalPreferences,
   mergeLocalTvsIntoRemote,
   undoUnconfirmedChanges,
@@ -110,13 +110,13 @@ describe('The user’s changes applied to another list', () => {
     ['added', local([...before.selectedTVs, tv('n', '4')], 'x'), ['y', 'x', 'z', 'n'], 'z'],
     ['another primary TV', local(before.selectedTVs, 'y'), ['y', 'x', 'z'], 'y'],
   ])('%s', (_, after, keys, primary) => {
-    const { selectedTVs, primaryTvKey } = applyTvChanges(before, after, over)
+    const { selectedTVs, primaryTvKey } = applyTvPreferenceChanges(before, after, over)
     expect([selectedTVs.map(({ deviceKey }) => deviceKey), primaryTvKey]).toEqual([keys, primary])
   })
 
   test('renamed', () => {
     const after = local([tv('x', '1', { customName: 'Hall' }), tv('y', '2')], 'x')
-    expect(applyTvChanges(before, after, over).selectedTVs[1]).toMatchObject({
+    expect(applyTvPreferenceChanges(before, after, over).selectedTVs[1]).toMatchObject({
       deviceKey: 'x',
       customName: 'Hall',
     })

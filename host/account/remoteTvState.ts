@@ -104,7 +104,7 @@ type IsNewerInTarget = (tv: Partial<SavedTv>, field: keyof SavedTv) => boolean
  * Returns `target` with the changes that the user made between `before` and `after`. If `isNewerInTarget` returns true
  * for a field of a TV, this field keeps the target's value.
  */
-export function applyTvChanges(
+export function applyTvPreferenceChanges(
   before: TvPreferences,
   after: TvPreferences,
   target: TvPreferencesDraft,
@@ -141,7 +141,7 @@ export function undoUnconfirmedChanges(
     ...(isPrimaryConfirmed ? target : tv),
     selectedTVs: tv.selectedTVs.filter((one) => !isConfirmed(one)),
   })
-  return applyTvChanges(onlyUnconfirmed(after), onlyUnconfirmed(before), target)
+  return applyTvPreferenceChanges(onlyUnconfirmed(after), onlyUnconfirmed(before), target)
 }
 
 /**

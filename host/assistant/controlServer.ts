@@ -11,7 +11,7 @@ import { CONNECTOR_VERSION, MIN_CONNECTOR_VERSION } from './connectorVersion'
 import { DISCOVERY_FILE, type AssistantDiscovery } from './discoveryFile'
 import { LineReader } from './lineReader'
 import { readToolArguments } from './toolArguments'
-import { failureReasonOf, textForAssistant, ToolError } from './toolError'
+import { failureMessageOf, textForAssistant, ToolError } from './toolError'
 
 const SETTINGS_FILE = 'assistant-settings.json'
 const PROTOCOL_VERSION = 1
@@ -154,7 +154,7 @@ export class AssistantControlServer {
         phase: 'error',
         ...(tool && { tool }),
         client: stringOrNull(params.client),
-        message: failureReasonOf(error),
+        message: failureMessageOf(error),
       })
       reply({ error: { message: textForAssistant(error) } })
     }

@@ -1,9 +1,9 @@
 import { readFile } from 'node:fs/promises'
 import { pathOfLocalFileUrl } from '../../shared/localFileUrl'
 import { messageOf } from '../../shared/messageOf'
-import { pictureRequestHeaders } from '../images/downloads'
+import { userAgentHeaders } from '../images/downloads'
 import type { PictureWork } from '../images/pictureWork'
-import { readBodyUnlessTooLong } from '../images/readBodyUnlessTooLong'
+import { readBodyOrNullIfTooLong } from '../images/readBodyOrNullIfTooLong'
 import { isWebAddress, MAX_DATA_BYTES } from './imageInput'
 
 const LINK_TIMEOUT_MS = 15_000
@@ -47,13 +47,13 @@ async function read(source: string, contact?: string): Promise<Buffer> {
   if (!isWebAddress(source)) throw new Error('Not the address of a picture')
   const response = await fetch(source, {
     signal: AbortSignal.timeout(LINK_TIMEOUT_MS),
-    headers: pictureRequestHeaders(contact),
+    headers: userAgentHeaders(contact),
   })
   if (!response.ok) {
     await response.body?.cancel()
     throw new Error(`HTTP ${response.status}`)
   }
-  const bytes = await readBodyUnlessTooLong(response, MAX_DATA_BYTES)
+  const bytes = await readBodyOrNullIfTooLong(response, MAX_DATA_BYTES)
   if (!bytes) throw new Error('The picture is too large')
   return bytes
 }

@@ -8,7 +8,7 @@ import type { AccountClient } from '../account/accountClient'
 import type { OwedAutomations, AutomationField } from './owedAutomations'
 import { loggableMessageOf } from '../storage/toLoggable'
 import { signedInUserId, assertStillSignedIn } from '../account/signedInUser'
-import { fieldsOf, UnsentAutomationChanges, warnOfUnsentChange } from './unsentAutomationChanges'
+import { fieldNamesOf, UnsentAutomationChanges, warnOfUnsentChange } from './unsentAutomationChanges'
 
 interface Services {
   account: AccountClient
@@ -95,7 +95,7 @@ export class AccountAutomations {
         assertStillSignedIn(account, userId)
         const automation = await account.updateAutomation(id, { ...owedEdit, ...changes, storageScope })
         assertStillSignedIn(account, userId)
-        owed.noteSent(userId, id, [...fieldsOf(owedEdit), ...fieldsOf(changes)])
+        owed.noteSent(userId, id, [...fieldNamesOf(owedEdit), ...fieldNamesOf(changes)])
         // The account's answer lacks the outcome of the last run if this wasn't sent yet, so the outcome is added here.
         // It is read after the request, because a run may have begun or ended meanwhile.
         const { outcome } = await this.unsent.read(userId, id)
@@ -104,7 +104,7 @@ export class AccountAutomations {
     }
     const stored = await scheduler.updateAutomation(id, changes)
     if (storageScope === 'account' && ownerUserId) {
-      owed.noteChanged(ownerUserId, id, fieldsOf(changes))
+      owed.noteChanged(ownerUserId, id, fieldNamesOf(changes))
     }
     return stored
   }

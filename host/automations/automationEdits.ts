@@ -53,7 +53,7 @@ export function withChanges(current: Automation, changes: Partial<Automation>): 
 export type ReferencedKind = 'collection' | 'scene' | 'wall'
 
 /** Replaces the id of a collection, scene or wall everywhere in an action, also in its stored pictures. */
-export function withReferencedIdReplaced(
+export function actionWithIdReplaced(
   action: AutomationAction,
   kind: ReferencedKind,
   oldId: string,

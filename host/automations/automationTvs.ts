@@ -1,4 +1,4 @@
-import { findTvsOfAutomation } from '../../shared/automationTarget'
+import { findTvKeysOfAutomation } from '../../shared/automationTarget'
 import type { Automation } from '../../shared/bridge/automations'
 import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
 import type { Host } from '../host'
@@ -13,7 +13,7 @@ export function tvKeysOfAutomation(
   automation: Automation,
 ): TvKey[] {
   const { tv, walls } = settings.current()
-  return findTvsOfAutomation(automation, {
+  return findTvKeysOfAutomation(automation, {
     tvKeys: tv.selectedTVs.map(tvKeyOf),
     primaryTvKey: tv.primaryTvKey,
     walls,
@@ -54,7 +54,7 @@ export const reachAnyTvOfAutomation = (
 export const tvOffResult = { success: true, skipped: true, reason: 'tv-off' } as const
 
 /** Replaces the failures on TVs that are off by `tvOffResult`, if the run may not switch them on. */
-export const withOffTvsSkipped = (
+export const resultsWithOffTvsSkipped = (
   { pool }: Pick<Host, 'pool'>,
   results: readonly StepResult[],
   wakeReason: WakeReason | null,

@@ -7,7 +7,7 @@ import { startTestAccountServer } from '../testAccounts'
 import { AccountAutomations } from './accountAutomations'
 import { needsThisComputer } from './needsThisComputer'
 import { OwedAutomations } from './owedAutomations'
-import { countPhotosElsewhere, withOwnPhotosRecorded } from './photosElsewhere'
+import { countPhotosElsewhere, actionWithOwnPhotosRecorded } from './photosElsewhere'
 
 /** Two computers of one user, with an automation on the account that syncs a collection. */
 async function start(params: object, folders = [testFolder(), testFolder()]) {
@@ -24,7 +24,7 @@ async function start(params: object, folders = [testFolder(), testFolder()]) {
     const automations = new AccountAutomations({
       ...{ account, scheduler, owed: new OwedAutomations(storage, scheduler) },
       needsThisComputer: (action) => needsThisComputer({ library, scenes }, action),
-      withOwnPhotosRecorded: (action) => withOwnPhotosRecorded(library, name, action),
+      withOwnPhotosRecorded: (action) => actionWithOwnPhotosRecorded(library, name, action),
     })
     const collectionMeta = { name: 'Family', isLocalOnly: false, userId: anna.id }
     if ((await library.getCollectionState('family')).type !== 'local') {

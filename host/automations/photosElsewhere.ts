@@ -14,7 +14,7 @@ const shortIdOf = ({ assetId }: Artifacts[number]): string => String(assetId).sl
  * For each step that syncs a collection, records which of the user's own photos this computer has. The other computers
  * can't send these photos, but can then say how many are missing. Returns the same action if nothing has changed.
  */
-export async function withOwnPhotosRecorded(
+export async function actionWithOwnPhotosRecorded(
   library: Pick<LocalCollectionService, 'getCollectionState'>,
   computerId: string,
   action: AutomationAction,

@@ -3,7 +3,7 @@ import { readTarget } from '../../shared/automationTarget'
 import type { AutomationStep, Automation } from '../../shared/bridge/automations'
 import type { Host } from '../host'
 import type { WakeReason } from '../tv/wakeReason'
-import { withOffTvsSkipped } from './automationTvs'
+import { resultsWithOffTvsSkipped } from './automationTvs'
 import { withCurrentPictures } from './currentPictures'
 import { cycleIdOf } from './pictureCycles'
 import type { RunContext } from './automationRuns'
@@ -59,7 +59,7 @@ export async function runSteps(
   let results: StepResult[] = []
   const shortfalls = new Set<string>()
   for (const [stepIndex, step] of steps.entries()) {
-    results = withOffTvsSkipped(host, await runStep(step, stepIndex), wakeReason)
+    results = resultsWithOffTvsSkipped(host, await runStep(step, stepIndex), wakeReason)
     if (results.length > 0 && !results.some(({ success }) => success)) {
       throw new Error(results[0]!.error || 'This automation failed on every TV')
     }

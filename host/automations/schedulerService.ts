@@ -9,7 +9,7 @@ import { normalizeSessionUser } from '../storage/settingsRecord'
 import {
   addReactivationIfRescheduled,
   withChanges,
-  withReferencedIdReplaced,
+  actionWithIdReplaced,
   type ReferencedKind,
 } from './automationEdits'
 import { normalizeAutomation } from './automationRecord'
@@ -285,7 +285,7 @@ export class SchedulerService {
   /** Updates the automations that use a collection, scene or wall whose id has changed, and returns them. */
   changeReferencedId(kind: ReferencedKind, oldId: string, newId: string): Promise<Automation[]> {
     return this.store.changeVisible(({ action }) => {
-      const moved = withReferencedIdReplaced(action, kind, oldId, newId)
+      const moved = actionWithIdReplaced(action, kind, oldId, newId)
       return isDeepStrictEqual(moved, action) ? null : { action: moved }
     })
   }

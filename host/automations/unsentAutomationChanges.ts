@@ -66,7 +66,7 @@ export class UnsentAutomationChanges {
   async sendPart(userId: string, id: string, part: OwedPart): Promise<Automation | null> {
     const { account, scheduler, owed } = this.services
     const patch = (await this.read(userId, id))[part]
-    const fields = fieldsOf(patch)
+    const fields = fieldNamesOf(patch)
     if (fields.length === 0) return null
     assertStillSignedIn(account, userId)
     const automation = await (part === 'edit'
@@ -80,7 +80,7 @@ export class UnsentAutomationChanges {
   }
 }
 
-export const fieldsOf = (patch: Partial<Automation>) => Object.keys(patch) as AutomationField[]
+export const fieldNamesOf = (patch: Partial<Automation>) => Object.keys(patch) as AutomationField[]
 
 /**
  * The fields with the result of the last run, if the account doesn't have them yet. The run of a one-time automation

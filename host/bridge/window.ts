@@ -1,4 +1,4 @@
-import { finishOnboarding, resetOnboarding } from '../desktop/applicationWindows'
+import { finishOnboarding, showOnboardingAtNextStart } from '../desktop/applicationWindows'
 import type { Host } from '../host'
 import type { Handlers } from './registry'
 
@@ -11,7 +11,7 @@ export const windowHandlers = (host: Host): Handlers => ({
   },
   'window.close': () => host.windows.mainOrOnboardingWindow()?.close(),
   'window.finishOnboarding': () => finishOnboarding(host),
-  'window.onboardingReset': () => resetOnboarding(host),
+  'window.onboardingReset': () => showOnboardingAtNextStart(host),
   'window.setBusy': ({ page }, isBusy) => {
     const { busyPages } = host.quitting
     if (page && isBusy) busyPages.add(page)

@@ -103,7 +103,7 @@ export function finishOnboarding(host: Host): void {
   createMainWindow(host)
 }
 
-export function resetOnboarding({ desktop }: Pick<Host, 'desktop'>): void {
+export function showOnboardingAtNextStart({ desktop }: Pick<Host, 'desktop'>): void {
   try {
     markOnboardingNotDone(desktop.paths)
   } catch (error) {

@@ -87,7 +87,7 @@ async function gatherFacts(
       authorizationPromptState: info?.authorizationPromptState ?? null,
       isUsingStoredToken: info?.isUsingStoredToken ?? null,
     },
-    network: summarizeSubnets(lan.interfaces(), tv?.ip),
+    network: subnetsOfTvAndComputer(lan.interfaces(), tv?.ip),
     artDiagnostics: {
       apiVersion: info?.apiVersion ?? null,
       apiVersionError: info?.apiVersionError ?? null,
@@ -141,7 +141,7 @@ const orEmpty = <T>(list: Promise<T[]>): Promise<T[]> =>
  * Compares the TV's network with this computer's. If the computer is in several networks, for example through a VPN,
  * the network that also contains the TV is preferred.
  */
-export function summarizeSubnets(interfaces: readonly LanInterface[], tvIp: string | undefined) {
+export function subnetsOfTvAndComputer(interfaces: readonly LanInterface[], tvIp: string | undefined) {
   const tvSubnet = subnetOf(tvIp)
   const own = interfaces.filter(({ internal }) => !internal).map(({ address }) => subnetOf(address))
   const [likely] = getCandidateSubnets(interfaces)

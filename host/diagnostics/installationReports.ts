@@ -5,7 +5,7 @@ import type { IdentifyRequest, InstallationInfo } from '../../shared/bridge/appl
 import type { Configuration } from '../configuration'
 import { isMacAppStore, isStoreBuild, isWindowsStore } from '../desktop/storeBuild'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
-import { askAccountServer, bearerAuthorization } from '../account/askAccountServer'
+import { askAccountServer, bearerHeaderValue } from '../account/askAccountServer'
 import { trimmedOrNull } from '../../shared/trimmedOrNull'
 import { loggableMessageOf } from '../storage/toLoggable'
 
@@ -75,7 +75,7 @@ export class AppInstallationService {
       `${accountServer}/api/app-installations/heartbeat`,
       {
         method: 'POST',
-        authorization: token ? `${applicationIdentity}, ${bearerAuthorization(token)}` : applicationIdentity,
+        authorization: token ? `${applicationIdentity}, ${bearerHeaderValue(token)}` : applicationIdentity,
         body: this.report(eventType, lastUpdateFromVersion),
       },
       this.timeoutMs,

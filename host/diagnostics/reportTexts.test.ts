@@ -4,7 +4,7 @@ import type { ListedTvSync } from '../../shared/bridge/library'
 import { ScriptedDesktop } from '../../platform/scripted/desktop'
 import type { TvPoolDiagnostics } from '../tv/connection/tvConnectionPool'
 import { formatMultiTvLines } from './formatMultiTvLines'
-import { summarizeSubnets, type ReportFacts } from './gatherReport'
+import { subnetsOfTvAndComputer, type ReportFacts } from './gatherReport'
 import { buildKeyFindings } from './keyFindings'
 import { summarizeCollectionSyncs, summarizeAutomationRuns } from './recentSyncsAndRuns'
 import { MultiTvDiagnostics, type MultiTvSources } from './multiTvDiagnostics'
@@ -84,12 +84,12 @@ test.each([
   ['192.168.2.20', '192.168.1', true],
   [undefined, '192.168.1', null],
 ])('beside a VPN, a TV at %s is compared with the network %s', (tv, deviceSubnet, isCrossSubnet) => {
-  expect(summarizeSubnets(computer, tv)).toMatchObject({ deviceSubnet, isCrossSubnet })
+  expect(subnetsOfTvAndComputer(computer, tv)).toMatchObject({ deviceSubnet, isCrossSubnet })
 })
 
 const quiet = {
   connection: { currentState: 'disconnected', websocket: { readyState: 'NO_SOCKET' } },
-  network: summarizeSubnets(computer, undefined),
+  network: subnetsOfTvAndComputer(computer, undefined),
   ...{ recentTvErrors: [], collectionSyncs: [], schedulerRuns: [] },
   artDiagnostics: { thumbnailProbeResults: [], recentThumbnailDiagnostics: [], recentUploadDiagnostics: [] },
 } as unknown as ReportFacts
@@ -104,7 +104,7 @@ test('the key findings always name the connection’s state, and other facts onl
   const connection = 'Connection: disconnected / HTTP N/A / WebSocket NO_SOCKET'
   expect(findings({})).toEqual([connection])
   const trouble = {
-    network: summarizeSubnets(computer, '192.168.2.20'),
+    network: subnetsOfTvAndComputer(computer, '192.168.2.20'),
     recentTvErrors: [{ errorMessage: 'old' }, { errorMessage: 'TV is not reachable' }],
     collectionSyncs: [{ state: 'completed' }, { state: 'interrupted', tvKey: 'hall', failedCount: 2 }],
     schedulerRuns: [

@@ -5,7 +5,7 @@ import { uncroppedUnsplashUrl } from '../../shared/unsplashUrl'
 import { withFastJpegOutput } from './encoding'
 import { assertImageWithinLimits } from './imageLimits'
 import type { PictureFiles } from './pictureFiles'
-import { readBodyUnlessTooLong } from './readBodyUnlessTooLong'
+import { readBodyOrNullIfTooLong } from './readBodyOrNullIfTooLong'
 import type { SharpLoader } from './sharpLoader'
 
 /** What downloads need. */
@@ -74,7 +74,7 @@ export const downloadAddressAndTimeout = (
     : { imageUrl, timeout: defaultTimeout }
 
 /** The headers of each request for a picture. Some museums' servers refuse programs that send no contact address. */
-export const pictureRequestHeaders = (contact?: string, product = 'Orvella/1.0') => ({
+export const userAgentHeaders = (contact?: string, product = 'Orvella/1.0') => ({
   'User-Agent': contact ? `${product} (${contact})` : product,
 })
 
@@ -96,7 +96,7 @@ async function fetchBytes(
       : "Orvella couldn't download the picture. Check your internet connection, then try again."
     return new Error(reason, { cause })
   }
-  const response = await fetch(imageUrl, { signal, headers: pictureRequestHeaders(contact, product) }).catch(
+  const response = await fetch(imageUrl, { signal, headers: userAgentHeaders(contact, product) }).catch(
     (error) => {
       throw failed(error)
     },
@@ -105,7 +105,7 @@ async function fetchBytes(
     await response.body?.cancel()
     throw new Error(`Request failed with status code ${response.status}`)
   }
-  const bytes = await readBodyUnlessTooLong(response, MOST_BYTES).catch((error) => {
+  const bytes = await readBodyOrNullIfTooLong(response, MOST_BYTES).catch((error) => {
     throw failed(error)
   })
   if (!bytes) throw new Error('The picture is too large to download.')

@@ -4,7 +4,7 @@ import { replacePixelLimitError } from './imageLimits'
 import { readPictureSizeAndFormat } from './openPicture'
 import {
   createPortraitThumbnail,
-  createPreviewForAiApp,
+  encodePreviewForAiApp,
   createThumbnailBase64,
   encodeWebpCopy,
   readPixelsOfTinyCopy,
@@ -29,7 +29,7 @@ import { writePartForPanel, writeWallThumbnail } from './wallFiles'
  */
 const operations = {
   createPortraitThumbnail,
-  createPreviewForAiApp,
+  createPreviewForAiApp: encodePreviewForAiApp,
   createThumbnailBase64,
   saveCropped,
   encodeWebpCopy,

@@ -60,7 +60,7 @@ export const createPortraitThumbnail = async (images: SharpLoader, imagePath: st
     .toBuffer()
 
 /** Returns a small copy of a picture for an AI app. */
-export async function createPreviewForAiApp(images: SharpLoader, bytes: Buffer): Promise<Buffer> {
+export async function encodePreviewForAiApp(images: SharpLoader, bytes: Buffer): Promise<Buffer> {
   const limits = { limitInputPixels: AI_APP_MAX_INPUT_PIXELS }
   const preview = images
     .getSharp()(await images.toDecodable(bytes), limits)

@@ -18,7 +18,7 @@ import type { LibraryAccessCheck } from './location/libraryAccess'
 import type { LibraryFolder } from './location/libraryFolder'
 import type { PhotoWrite, PhotoWrites } from './photoWrites'
 import type { PictureOperations } from '../images/panelFiles'
-import { replaceArtifacts, undoReplacement } from './replaceArtifacts'
+import { withArtifactsReplaced, withReplacementUndone } from './withArtifactsReplaced'
 import { getSourceImageId, withPhotoHash } from './sourceFacts'
 import type { UnneededFiles } from './unneededFiles'
 
@@ -174,7 +174,7 @@ export class Conversions {
           type: 'local',
           conversionStatus: 'idle',
           shareDisabled: true,
-          localArtifacts: replaceArtifacts(before, made, replaced),
+          localArtifacts: withArtifactsReplaced(before, made, replaced),
           pendingRemoteImages: [],
           pendingLocalInputs: [],
           lastError: null,
@@ -188,7 +188,7 @@ export class Conversions {
         type: previous.type,
         conversionStatus: 'failed',
         shareDisabled: previous.shareDisabled,
-        localArtifacts: undoReplacement(live.localArtifacts, before, made, replaced),
+        localArtifacts: withReplacementUndone(live.localArtifacts, before, made, replaced),
         ...pending,
         lastError: messageOf(error),
       })).catch((refusal: unknown) => {

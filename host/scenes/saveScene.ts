@@ -29,7 +29,11 @@ export async function saveScene(
   const before = id ? scenes.get(id) : null
   const tvKeys = new Set(prepared.map(({ tvKey }) => tvKey))
   const { walls, tv } = settings.current()
-  const wallId = wallIdOfScene(tvKeys, { walls, savedTvKeys: tv.selectedTVs.map(tvKeyOf) }, before?.wallId)
+  const wallId = findWallIdForSceneTvs(
+    tvKeys,
+    { walls, savedTvKeys: tv.selectedTVs.map(tvKeyOf) },
+    before?.wallId,
+  )
   const user = account.getSessionUser()
   const scene = await scenes.save({ id, name, wallId, emoji, color, items: prepared, userId: user?.id })
   if (!scene) throw new Error('Choose art for at least one TV.')
@@ -78,7 +82,7 @@ async function prepareItem(
  * wall has all of the scene's TVs. Otherwise, it belongs to the wall with exactly the same TVs, or to no wall (null).
  * TVs that aren't saved any more are ignored, so that a scene stays on its wall after a TV was replaced.
  */
-export function wallIdOfScene(
+export function findWallIdForSceneTvs(
   tvKeys: ReadonlySet<TvKey>,
   { walls, savedTvKeys }: { walls: readonly Wall[]; savedTvKeys: readonly (TvKey | null)[] },
   previousWallId?: string | null,

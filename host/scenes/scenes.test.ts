@@ -17,7 +17,7 @@ import { startWebServer } from '../../simulators/web/webServer'
 import { startScheduler } from '../automations/startScheduler'
 import { readPixels } from '../images/testPictures'
 import { createGradientPicture, createHostWithThreeTvWall, panels } from '../testWall'
-import { wallIdOfScene } from './saveScene'
+import { findWallIdForSceneTvs } from './saveScene'
 import { showSceneForAutomation } from './showScene'
 import { makeTvFileFromSource } from './sceneSources'
 
@@ -288,6 +288,6 @@ test.each([
   ['whose wall was deleted', 'ab', 'two', null],
 ])('wallIdOfScene returns the right wall for a scene %s', (_, tvKeys, before, wallId) => {
   const home = { walls, savedTvKeys: ['a', 'b', 'c', 'd', 'den'] }
-  expect(wallIdOfScene(new Set(tvKeys), home, before)).toBe(wallId)
-  expect(wallIdOfScene(new Set(['den']), home)).toBeNull()
+  expect(findWallIdForSceneTvs(new Set(tvKeys), home, before)).toBe(wallId)
+  expect(findWallIdForSceneTvs(new Set(['den']), home)).toBeNull()
 })

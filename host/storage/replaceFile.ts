@@ -19,7 +19,7 @@ export async function replaceFile(
     const file = await open(temp, 'w')
     try {
       await writeFile(file, content)
-      if (!isReplaceable) await file.sync().catch(throwIfDataWasLost)
+      if (!isReplaceable) await file.sync().catch(rethrowIfDataWasLost)
     } finally {
       await file.close()
     }
@@ -41,7 +41,7 @@ export function replaceFileSync(path: string, temp: string, write: (file: number
       try {
         fsyncSync(file)
       } catch (error) {
-        throwIfDataWasLost(error)
+        rethrowIfDataWasLost(error)
       }
     } finally {
       closeSync(file)
@@ -57,6 +57,6 @@ export function replaceFileSync(path: string, temp: string, write: (file: number
  * Handles an error of `sync`. Throws it again if data was lost, for example because the disk is full. Ignores all other
  * errors: some network drives and cloud drives can't confirm that a file is written, and each reports another error.
  */
-export function throwIfDataWasLost(error: unknown): void {
+export function rethrowIfDataWasLost(error: unknown): void {
   if (['EIO', 'ENOSPC', 'EDQUOT'].includes((error as NodeJS.ErrnoException).code ?? '')) throw error
 }

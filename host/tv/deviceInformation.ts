@@ -25,7 +25,7 @@ export async function fetchDeviceInformation(
 }
 
 /** The model year, which is the number at the start of a model code: 24 stands for 2024. 0 if there is none. */
-export const extractModelYear = (model: unknown): number =>
+export const extractTwoDigitModelYear = (model: unknown): number =>
   Number.parseInt(stringOrNull(model) ?? '', 10) || 0
 
 export interface DetectedModel {
@@ -64,5 +64,5 @@ export async function detectModel(
 
 function modelOf(device: unknown): DetectedModel | null {
   const model = isObject(device) ? stringOrNull(device.model) : null
-  return model ? { _detectedModel: model, _detectedModelYear: extractModelYear(model) } : null
+  return model ? { _detectedModel: model, _detectedModelYear: extractTwoDigitModelYear(model) } : null
 }

@@ -39,7 +39,10 @@ export const filterWallChanges = (
  * Finds new walls whose TVs all hang on walls that the account has already. A TV can hang on only one wall, so these
  * new walls would be empty. Maps the id of each of them to the id of the account's wall that has its first TV.
  */
-export function findDuplicateWalls(walls: readonly Wall[], onAccount: readonly Wall[]): Map<string, string> {
+export function mapDuplicateWallsToAccount(
+  walls: readonly Wall[],
+  onAccount: readonly Wall[],
+): Map<string, string> {
   const known = walls.filter(({ id }) => find(onAccount, id))
   const wallOf = (panel?: WallPanel) =>
     known.find(({ panels }) => panels.some(({ tvKey }) => tvKey === panel?.tvKey))

@@ -21,7 +21,7 @@ import type { OwedWalls } from './owedWalls'
 import {
   idsOf,
   applyWallChanges,
-  findDuplicateWalls,
+  mapDuplicateWallsToAccount,
   wallChangesOf,
   filterWallChanges,
   type WallChanges,
@@ -220,7 +220,7 @@ export class WallCloudSync {
         const isNewer = (id: string) => this.accountWalls.isChangedByOthers(id, entriesOf(account).get(id))
         const changes = filterWallChanges(owed.owedChanges(userId), (id) => !isNewer(id))
         const all = applyWallChanges(changes, asked, account.walls)
-        duplicates = findDuplicateWalls(all, account.walls)
+        duplicates = mapDuplicateWallsToAccount(all, account.walls)
         const walls = all.filter(({ id }) => !duplicates.has(id))
         return isDeepStrictEqual(walls, account.asStored) ? null : { ...account, walls }
       },

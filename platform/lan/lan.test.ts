@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { eventually } from '../../script/eventually'
 import { startHome } from '../../simulators/home'
 import { createRealLan } from './real'
-import { createSimulatedLan } from './simulated'
+import { connectToSimulatedLan } from './simulated'
 
 const SEARCH =
   'M-SEARCH * HTTP/1.1\r\nHOST: 239.255.255.250:1900\r\nMAN: "ssdp:discover"\r\nMX: 1\r\n' +
@@ -13,7 +13,7 @@ const SEARCH =
 test('the simulated network reaches the TVs of a simulated home, and nothing else', async () => {
   const home = await startHome({ tvs: [{ pieces: 0 }, { pieces: 0, wakesAfterMs: 0 }] })
   const [first, second] = home.tvs
-  const lan = await createSimulatedLan(home.address)
+  const lan = await connectToSimulatedLan(home.address)
   const tv = lan.tcp('192.168.77.21', 8001)
   expect((await fetch(`http://${tv?.host}:${tv?.port}/api/v2/`)).status).toBe(200)
   expect(lan.tcp('192.168.77.99', 8001)).toBeNull()

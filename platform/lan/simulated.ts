@@ -35,7 +35,7 @@ const EMPTY: HomeMap = { interfaces: [], udpPort: 0, hosts: {} }
  * Connects to the simulated home at an address such as "http://127.0.0.1:40000". The home may run in another process.
  * While no home runs there, the network is empty. A home that starts later is found automatically.
  */
-export async function createSimulatedLan(address: string | null): Promise<SimulatedLan> {
+export async function connectToSimulatedLan(address: string | null): Promise<SimulatedLan> {
   let map = EMPTY
   let clockAhead = 0
   const clockWatchers: (() => void)[] = []

@@ -4,7 +4,7 @@ import { normalizeCollageSettings, sameSizes } from './settings'
 import type { CollageSplitNode, CollageSplits, SplitLine } from './splitTree'
 import {
   MIN_SPLIT_SHARE,
-  dividedChildren,
+  childSplitNodes,
   collectLayoutNodes,
   normalizeSizes,
   resolveLayout,
@@ -27,7 +27,7 @@ const getFlow = (settings: CollageSettings): CollageFlow => settings.flow ?? 'ma
 
 /** The fractions into which each row (or column) of a grid is divided. Null if the rows are divided differently. */
 function getAlignedChildSizes(tree: CollageSplitNode, splits: CollageSplits): readonly number[] | null {
-  const children = dividedChildren(tree)
+  const children = childSplitNodes(tree)
   if (children.length < tree.children.length) return null
   const [first, ...others] = children.map((child) => normalizeSizes(splits[child.id], child.sizes))
   return first && others.every((sizes) => sameSizes(sizes, first)) ? first : null
@@ -53,7 +53,7 @@ function convertFlow(
     flow: otherFlow,
     splits: {
       [otherTree.id]: childSizes,
-      ...Object.fromEntries(dividedChildren(otherTree).map(({ id }) => [id, rootSizes])),
+      ...Object.fromEntries(childSplitNodes(otherTree).map(({ id }) => [id, rootSizes])),
     },
   }
 }
@@ -126,7 +126,7 @@ export function moveCollageDivider(
   if (template.altLayout && nodeId !== tree.id) {
     const sumTo = (list: readonly number[], end: number) => list.slice(0, end).reduce((a, b) => a + b, 0)
     const leading = sumTo(sizes, dividerIndex)
-    const linedUp = dividedChildren(tree)
+    const linedUp = childSplitNodes(tree)
       .filter(({ id }) => id !== nodeId)
       .map(({ id, sizes: defaults }) => normalizeSizes(current.splits[id], defaults))
       .map((neighbour) => sumTo(neighbour, dividerIndex + 1) - leading)

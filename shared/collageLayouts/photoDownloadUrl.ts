@@ -1,4 +1,4 @@
-import { IMAGE_PROXY_PATH, imageProxyUrl, isOnDomain, pictureHosts } from '../pictureHosts'
+import { IMAGE_PROXY_PATH, imageProxyUrl, isHostOnDomain, pictureHosts } from '../pictureHosts'
 
 const MAX_WRAPPERS = 3
 
@@ -39,6 +39,6 @@ export function collagePhotoDownloadUrl(
   const address = unwrapImageProxyUrl(url)
   if (!address || !apiBaseUrl) return address || null
   const host = /^https?:\/\/([^/:?#]*)/i.exec(address)?.[1] ?? ''
-  if (!pictureHosts.domainsProxiedForCollages.some((domain) => isOnDomain(host, domain))) return address
+  if (!pictureHosts.domainsProxiedForCollages.some((domain) => isHostOnDomain(host, domain))) return address
   return imageProxyUrl(address, apiBaseUrl)
 }

@@ -102,11 +102,11 @@ export function resolveLayout(
   return { cells, dividers }
 }
 
-export const dividedChildren = (tree: CollageSplitNode): CollageSplitNode[] =>
+export const childSplitNodes = (tree: CollageSplitNode): CollageSplitNode[] =>
   tree.children.filter((child) => typeof child !== 'number')
 
 /** Lists all divided areas of a tree. Each area comes before its children. */
 export const collectLayoutNodes = (tree: CollageSplitNode): CollageSplitNode[] => [
   tree,
-  ...dividedChildren(tree).flatMap(collectLayoutNodes),
+  ...childSplitNodes(tree).flatMap(collectLayoutNodes),
 ]

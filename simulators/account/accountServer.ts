@@ -20,7 +20,7 @@ import { createInitialState, type InitialAccount } from './initialState'
 import type { AccountState, Person } from './accountState'
 import { findSignIn } from './sessions'
 import { SourceFaults } from './sourceFaults'
-import { answerPictureRequest } from '../art/artServer'
+import { createPictureAnswer } from '../art/artServer'
 
 export interface AccountServerOptions {
   /**
@@ -95,7 +95,7 @@ export async function startAccountServer(options: AccountServerOptions = {}): Pr
   const showPicture = async (address: URL): Promise<Answer> =>
     options.art
       ? { status: 302, headers: { Location: options.art.origin + address.pathname + address.search } }
-      : answerPictureRequest(address)
+      : createPictureAnswer(address)
 
   const answer = async (request: ReceivedRequest): Promise<Answer> => {
     const found = router(request.method, request.path)

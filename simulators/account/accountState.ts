@@ -182,7 +182,7 @@ export function newCollection(details: Partial<Collection> & { name: string }): 
 
 const hash = (password: string, salt: string) => scryptSync(password, salt, 32, { N: 1024 }).toString('hex')
 
-export function hashPassword(password: string): NonNullable<Person['password']> {
+export function saltAndHashPassword(password: string): NonNullable<Person['password']> {
   const salt = randomBytes(12).toString('hex')
   return { salt, hash: hash(password, salt) }
 }

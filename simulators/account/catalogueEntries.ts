@@ -85,7 +85,7 @@ export function toChartItem(work: Work, origin: string): JsonObject {
   return { ...item, image_id: id, thumb_url: thumb, regular_url: regular, full_url: full }
 }
 
-export function toCollectionRow(work: Work, rowId: string, origin: string): ImageRow {
+export function toCollectionImageRow(work: Work, rowId: string, origin: string): ImageRow {
   const urls = urlsForApplication(work, origin)
   return {
     id: rowId,

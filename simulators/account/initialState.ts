@@ -1,10 +1,10 @@
 import { randomBytes, randomUUID } from 'node:crypto'
 import { Random } from '../art/random'
 import { artists, works, type Work } from '../art/works'
-import { toCollectionRow } from './catalogueEntries'
+import { toCollectionImageRow } from './catalogueEntries'
 import { sampleCollections } from './sampleCollections'
 import {
-  hashPassword,
+  saltAndHashPassword,
   newCollection,
   newPerson,
   type AccountState,
@@ -41,7 +41,7 @@ function toPerson(
 ): Person {
   return newPerson(email, {
     displayName: displayName ?? null,
-    password: password ? hashPassword(password) : null,
+    password: password ? saltAndHashPassword(password) : null,
     providers: [password ? 'email' : 'google'],
     collections: hasCollections ? sampleCollections(origin) : [],
     ...(earlierPaintings && {
@@ -105,7 +105,7 @@ function communityMembers(origin: string): Person[] {
           images: random
             .shuffled(works.filter(fits))
             .slice(0, random.integer(6, 24))
-            .map((work) => toCollectionRow(work, randomUUID(), origin)),
+            .map((work) => toCollectionImageRow(work, randomUUID(), origin)),
         }),
       )
     return newPerson(`${artists[index]?.slug}@members.example`, { displayName, collections })

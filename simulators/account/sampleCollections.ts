@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { sourceNames, variationsForSource, worksOfSource, type SourceName } from '../art/sources'
-import { variedWorks } from '../art/workVariations'
+import { worksWithVariations } from '../art/workVariations'
 import { works, type Work } from '../art/works'
-import { toCollectionRow } from './catalogueEntries'
+import { toCollectionImageRow } from './catalogueEntries'
 import { newCollection, type Collection, type ImageRow } from './accountState'
 
 /**
@@ -22,7 +22,7 @@ const isUpright = ({ width, height }: Work) => height > width
 
 /** A dozen pictures: two in mats, a collage, and the rest unchanged. Four of them are in portrait. */
 function picturesOfAllKinds(origin: string): ImageRow[] {
-  const rowOf = (work: Work) => toCollectionRow(work, randomUUID(), origin)
+  const rowOf = (work: Work) => toCollectionImageRow(work, randomUUID(), origin)
   // The collection contains pictures from every source, because the application loads some sources' pictures directly
   // and others through the image proxy.
   const pick = (source: SourceName, upright: boolean) =>
@@ -42,8 +42,10 @@ function picturesOfAllKinds(origin: string): ImageRow[] {
 }
 
 function fiveHundredPictures(origin: string): ImageRow[] {
-  const variations = sourceNames.flatMap((source) => variationsForSource(source, variedWorks, 1))
-  return [...works, ...variations].slice(0, 500).map((work) => toCollectionRow(work, randomUUID(), origin))
+  const variations = sourceNames.flatMap((source) => variationsForSource(source, worksWithVariations, 1))
+  return [...works, ...variations]
+    .slice(0, 500)
+    .map((work) => toCollectionImageRow(work, randomUUID(), origin))
 }
 
 /**
@@ -87,7 +89,11 @@ function collageOf(pictures: Work[], origin: string): ImageRow {
   const url = mattedThumbnailUrl(pictures, origin)
   const key = `collage:${pictures.map(({ id }) => id).join('+')}`
   const cells = pictures.map((work) => {
-    const { image_id: id, image_source: source, image_metadata: known } = toCollectionRow(work, '', origin)
+    const {
+      image_id: id,
+      image_source: source,
+      image_metadata: known,
+    } = toCollectionImageRow(work, '', origin)
     return { source, id, image: { id, image_id: id, source, title: work.title, urls: known.urls } }
   })
   return {

@@ -1,6 +1,6 @@
 import { Random } from '../art/random'
 import { sourceOf, variationsForSource, type SourceName } from '../art/sources'
-import { variedWorks } from '../art/workVariations'
+import { worksWithVariations } from '../art/workVariations'
 import { works, type Work } from '../art/works'
 
 /** A source returns at most this many pictures for one search. */
@@ -19,13 +19,15 @@ export function searchWorks(source: SourceName, query: string): Work[] {
 
   const random = new Random(`${source} ${words.join(' ')}`)
   const fits = (text: string) => words.some((word) => text.toLowerCase().includes(word))
-  const subjects = variedWorks.filter(({ kind, medium, tags }) => fits([kind, medium, ...tags].join(' ')))
+  const subjects = worksWithVariations.filter(({ kind, medium, tags }) =>
+    fits([kind, medium, ...tags].join(' ')),
+  )
   const named = works.filter(({ title, artist }) => fits(`${title} ${artist.name}`))
   const found =
     subjects.length > 0
       ? variationsForSource(source, subjects, Math.ceil(MAX_RESULTS / subjects.length))
       : named.length > 0
         ? named.filter((work) => sourceOf(work) === source)
-        : variationsForSource(source, random.shuffled(variedWorks).slice(0, random.integer(8, 40)), 2)
+        : variationsForSource(source, random.shuffled(worksWithVariations).slice(0, random.integer(8, 40)), 2)
   return random.shuffled(found).slice(0, most)
 }

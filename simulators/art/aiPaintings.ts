@@ -11,7 +11,7 @@ import { skyMotif } from './motifs/skies'
 import { stillLifeMotif } from './motifs/stillLifes'
 import { woodMotif } from './motifs/woods'
 import { layeredNoiseAt, createNoiseFunction, Random } from './random'
-import { encodePainting, MAX_PAINTED_SIDE } from './paintWork'
+import { encodePainting, MAX_PAINTED_SIDE } from './paintWorkAsJpeg'
 
 export interface AiPaintingOrder {
   /** Describes what to paint. Has no influence on the subject if the painting shows a photo. */

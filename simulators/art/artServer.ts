@@ -11,12 +11,12 @@ export function startArtServer({ port }: { port?: number } = {}): Promise<WebSer
   return startWebServer(async ({ path, query }) => {
     if (path === '/') return { body: pageOfAllWorks() }
     if (path === '/works') return { body: works }
-    return answerPictureRequest(new URL(`${path}?${query.toString()}`, 'http://127.0.0.1'))
+    return createPictureAnswer(new URL(`${path}?${query.toString()}`, 'http://127.0.0.1'))
   }, port)
 }
 
 /** The answer to a request for a picture. Only the path and the query of the address matter, not its host. */
-export async function answerPictureRequest(address: URL): Promise<Answer> {
+export async function createPictureAnswer(address: URL): Promise<Answer> {
   const wanted = parsePictureUrl(address)
   if (!wanted) return { status: 404, body: 'No such picture' }
   return {

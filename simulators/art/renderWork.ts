@@ -1,7 +1,7 @@
 import sharp from 'sharp'
 import { paintFromPrompt, type AiPaintingOrder } from './aiPaintings'
-import { isVariation, variedWorks, type WorkVariation } from './workVariations'
-import { encodePainting, paintWork, MAX_PAINTED_SIDE } from './paintWork'
+import { isVariation, worksWithVariations, type WorkVariation } from './workVariations'
+import { encodePainting, paintWorkAsJpeg, MAX_PAINTED_SIDE } from './paintWorkAsJpeg'
 import { PaintingWorkerPool } from './paintingWorkerPool'
 import { cachedPicture } from './pictureCache'
 import type { Work } from './works'
@@ -40,7 +40,7 @@ function sizeInPixels(work: Work, { width, height }: PictureSize): [number, numb
 
 function createPicture(work: Work, width: number, height: number): Promise<Buffer> {
   if (isVariation(work)) return renderVariation(work, width, height)
-  return workers ? workers.paint({ id: work.id, width, height }) : paintWork(work, width, height)
+  return workers ? workers.paint({ id: work.id, width, height }) : paintWorkAsJpeg(work, width, height)
 }
 
 export const createAiPainting = (order: AiPaintingOrder): Promise<Buffer> =>
@@ -59,7 +59,8 @@ function sizeOfOriginal({ width, height }: Work, longSide: number) {
 
 /** Paints all originals in the smallest size in advance, so that searches quickly show the thumbnails of variations. */
 export async function cacheVariationOriginals(): Promise<void> {
-  for (const original of variedWorks) await renderWork(original, sizeOfOriginal(original, originalSizes[0]!))
+  for (const original of worksWithVariations)
+    await renderWork(original, sizeOfOriginal(original, originalSizes[0]!))
 }
 
 async function renderVariation(variation: WorkVariation, width: number, height: number): Promise<Buffer> {

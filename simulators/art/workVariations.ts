@@ -17,7 +17,7 @@ export interface WorkVariation extends Work {
 }
 
 /** The works that have variations: the first twelve of each kind. */
-export const variedWorks: readonly Work[] = works.filter(({ id }) => Number(/\d+$/.exec(id)) <= 12)
+export const worksWithVariations: readonly Work[] = works.filter(({ id }) => Number(/\d+$/.exec(id)) <= 12)
 
 const titles: ((title: string) => string)[] = [
   (title) => `Study for “${title}”`,

@@ -7,7 +7,7 @@ interface Tv {
 }
 
 /** Answers a search for Samsung TVs. Sends the answer several times, as real TVs do. */
-export function sendDiscoveryAnswers(tv: Tv, search: string, answer: (data: Buffer) => void) {
+export function answerDiscoverySearch(tv: Tv, search: string, answer: (data: Buffer) => void) {
   const target = /^ST:\s*(.+?)\s*$/im.exec(search)?.[1]
   if (!search.startsWith('M-SEARCH * HTTP/1.1\r\n') || target !== TARGET) return
   if (tv.behaviour.device.OS !== 'Tizen') return

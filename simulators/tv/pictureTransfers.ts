@@ -9,7 +9,7 @@ import { CLOSED_PORT, type TvPorts } from './ports'
 import { contentIdsIn, INVALID_REQUEST, ArtAppError, UNKNOWN_REQUEST, type ArtRequest } from './artAppAnswers'
 import {
   newUploadKey,
-  receiveUpload,
+  handleUploadSocket,
   sendThumbnail,
   encodeThumbnailFrame,
   type Upload,
@@ -114,7 +114,7 @@ export class PictureTransfers {
     const key = newUploadKey()
     const open = await servers.openSideSocket(secured, (socket) => {
       if (fault === 'never reads') return void socket.pause()
-      receiveUpload(socket, upload, key, {
+      handleUploadSocket(socket, upload, key, {
         breaksOff: () => this.applyUploadFault(client, socket),
         done: (file) => void this.addReceivedPicture(upload, file),
         problem: (text) => eventLog.record('problem', text),

@@ -5,7 +5,7 @@ import { tvKinds, type AnswerPlan, type TvBehaviour, type TvKind } from './behav
 import { TvChannels, type Client } from './channels'
 import { answerHttpRequest } from './httpApi'
 import { TvEventLog } from './eventLog'
-import { sendDiscoveryAnswers, wakeOnLanPacket } from './discovery'
+import { answerDiscoverySearch, wakeOnLanPacket } from './discovery'
 import { Gallery } from './gallery'
 import { restoreAndKeepSavingTvState } from './savedTvState'
 import { Pairing } from './pairing'
@@ -204,7 +204,7 @@ export class SimulatedTv implements NetworkDevice {
   }
 
   receiveDatagram(datagram: Buffer, port: number, answer: (data: Buffer) => void) {
-    if (port === 1900 && this.answersRequests()) sendDiscoveryAnswers(this, datagram.toString(), answer)
+    if (port === 1900 && this.answersRequests()) answerDiscoverySearch(this, datagram.toString(), answer)
     if (port !== 9 || this.power !== 'standby' || !datagram.equals(wakeOnLanPacket(this.mac))) return
     this.eventLog.record('wake', this.mac)
     setTimeout(() => {

@@ -15,7 +15,7 @@ export interface Upload {
  * Receives a picture from a side socket, which is an extra connection for this picture. It carries four bytes with the
  * header's length, the header, and the file. Reports a problem unless the header is exactly the expected text.
  */
-export function receiveUpload(
+export function handleUploadSocket(
   socket: Socket,
   upload: Upload,
   key: string,

@@ -45,7 +45,7 @@ const wrongBodies = {
 } satisfies Record<string, BodyFault>
 
 /** The status, headers and body that the server sends for an answer, after the fault has changed them. */
-export function encodeAnswerWithFault(
+export function buildResponseWithFault(
   answer: Answer,
   fault: Fault | null,
 ): { status: number; headers: Record<string, string>; bytes: Buffer } {

@@ -1,6 +1,6 @@
 import { createServer, type IncomingHttpHeaders, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { encodeAnswerWithFault, type Fault, type FaultRule } from './faults'
+import { buildResponseWithFault, type Fault, type FaultRule } from './faults'
 
 /** A request that a simulated server has received. */
 export interface ReceivedRequest {
@@ -65,7 +65,7 @@ export async function startWebServer(
     const reply = (fault?.carriedOut ?? !refuses) ? await answer(request) : {}
     if (fault?.silent === 'at once') return
     if (fault?.breaks === 'at once') return void message.socket.destroy()
-    const { status, headers, bytes } = encodeAnswerWithFault(reply, fault)
+    const { status, headers, bytes } = buildResponseWithFault(reply, fault)
     request.status = status
     response.writeHead(status, { ...openToPages, ...headers, 'Content-Length': bytes.length })
     const half = bytes.subarray(0, Math.ceil(bytes.length / 2))

@@ -11,7 +11,7 @@ import { GridZoom } from '../parts/grid/GridZoom'
 import { useImageSelection } from '../parts/grid/useImageSelection'
 import { Screen } from '../parts/Screen'
 import { Spinner } from '../parts/Spinner'
-import { directThumbnailUrlOf } from '../window/imageUrls'
+import { thumbnailUrlPreferringDirect } from '../window/imageUrls'
 import { useAiArtActions } from './useAiArtActions'
 import { useDeletePaintingDialog } from './useDeletePaintingDialog'
 import { usePaintings } from './usePaintings'
@@ -94,7 +94,7 @@ export function AiArtScreen() {
         <>
           <ArtGrid
             images={paintings}
-            getImageUrl={directThumbnailUrlOf}
+            getImageUrl={thumbnailUrlPreferringDirect}
             showCollectionStatus={false}
             isSelected={selection.isSelected}
             onSelect={onSelect}

@@ -7,7 +7,7 @@ import { reloadCollections } from '../collections/reloadCollections'
 import { saveImageToDownloads } from '../collections/saveImageToDownloads'
 import { deleteTempPictureOnceHidden } from '../send/sending/deleteTempPictureOnceHidden'
 import { useDeliver } from '../send/sending/useDeliver'
-import { useAskForTv } from '../send/sendTo/sendToContext'
+import { useAskForSendTarget } from '../send/sendTo/sendToContext'
 import { withPageKeptOpen } from '../window/withPageKeptOpen'
 
 /**
@@ -15,7 +15,7 @@ import { withPageKeptOpen } from '../window/withPageKeptOpen'
  * `modals`, which contains the dialog for choosing a collection.
  */
 export function useAiArtActions() {
-  const askForTv = useAskForTv()
+  const askForTv = useAskForSendTarget()
   const deliver = useDeliver()
   const [collected, setCollected] = useState<Artwork | Artwork[] | null>(null)
   return {

@@ -3,7 +3,7 @@ import { CalendarClock, Plus } from 'lucide-react'
 import toast from 'react-hot-toast'
 import { hasOneTimeRunStarted } from '../../shared/automationTiming'
 import type { Automation } from '../../shared/bridge/automations'
-import { clearsTv, questionBeforeClearing } from '../../shared/clearingAutomations'
+import { clearsTv, clearTvDialogOptions } from '../../shared/clearingAutomations'
 import { tvKeyOf } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
 import { hostBridge } from '../bridge'
@@ -61,7 +61,7 @@ export function AutomationsScreen() {
   const runNow = async (automation: Automation) => {
     const { id, name } = automation
     const does = describeAutomationAction(automation, collections, tvs)
-    const question = questionBeforeClearing(name, does[0]!.toLowerCase() + does.slice(1))
+    const question = clearTvDialogOptions(name, does[0]!.toLowerCase() + does.slice(1))
     if (clearsTv(automation) && !(await hostBridge.dialog.confirm(question))) return
     const failure = 'Failed to run automation'
     // Messages with the same id replace each other. So the message about a failure replaces "Automation run started".

@@ -2,8 +2,8 @@ import { LayoutGrid } from 'lucide-react'
 import type { Artwork } from '../../shared/artwork'
 import { isCollageRecipe } from '../../shared/collageLayouts'
 import { Button } from '../parts/Button'
-import { tooltipAttributes } from '../parts/Tooltip'
-import type { CollageEntryState } from '../send/collage/initialCollage'
+import { tooltipAttributes } from '../parts/TooltipLayer'
+import type { CollageEntryState } from '../send/collage/initialCollageEditorState'
 import { useGo } from '../window/navigation'
 
 interface NewCollageButtonProps {

@@ -5,8 +5,8 @@ import { AddToCollectionModal } from '../collections/adding/AddToCollectionModal
 import { GridZoom } from '../parts/grid/GridZoom'
 import { selectionKeyOf } from '../parts/grid/selection'
 import { useImageSelection } from '../parts/grid/useImageSelection'
-import type { CollageEntryState } from '../send/collage/initialCollage'
-import { useAskForTv } from '../send/sendTo/sendToContext'
+import type { CollageEntryState } from '../send/collage/initialCollageEditorState'
+import { useAskForSendTarget } from '../send/sendTo/sendToContext'
 import { useGo } from '../window/navigation'
 import type { Modifiers } from './grid/ArtGrid'
 import { useGridZoomProps } from './grid/useGridZoomProps'
@@ -74,7 +74,7 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
   // Deselects only the pictures that were saved or sent, because the user may have selected others meanwhile.
   const onDone = useCallback((done: Artwork[]) => deselect(done.map(selectionKeyOf)), [deselect])
   const many = useBatchActions({ asksForCollection, makesPolyptychs, onDone })
-  const askForTv = useAskForTv()
+  const askForTv = useAskForSendTarget()
   const [previewed, setPreviewed] = useState<Artwork | null>(null)
   const [collected, setCollected] = useState<Artwork | Artwork[] | null>(null)
 

@@ -42,7 +42,7 @@ let latest: { collections: readonly UserCollection[]; index: CollectionContents 
  * Returns which pictures are in the collections that `filterPickableCollections` returns. The last result is cached,
  * because many grids and dialogs need it.
  */
-export function membershipInPickableCollections(collections: readonly UserCollection[]): CollectionContents {
+export function contentsOfPickableCollections(collections: readonly UserCollection[]): CollectionContents {
   if (latest?.collections !== collections) {
     latest = { collections, index: listCollectionContents(filterPickableCollections(collections)) }
   }

@@ -1,7 +1,7 @@
 import { useState, type ComponentType } from 'react'
 import { flushSync } from 'react-dom'
 import { joinClassNames } from '../parts/joinClassNames'
-import { tooltipAttributes } from '../parts/Tooltip'
+import { tooltipAttributes } from '../parts/TooltipLayer'
 import { hasWindowButtonsInside } from '../window/computer'
 import { AddTvStep } from './AddTvStep'
 import { DownloadLocationStep } from './DownloadLocationStep'

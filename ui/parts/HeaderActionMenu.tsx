@@ -3,7 +3,7 @@ import { CircleCheck, Menu as MenuGlyph } from 'lucide-react'
 import toast from 'react-hot-toast'
 import { joinClassNames } from './joinClassNames'
 import { Menu, type MenuItem } from './Menu'
-import { tooltipAttributes } from './Tooltip'
+import { tooltipAttributes } from './TooltipLayer'
 import styles from './HeaderActionMenu.module.css'
 
 interface HeaderActionMenuProps {

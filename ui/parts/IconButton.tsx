@@ -1,6 +1,6 @@
 import type { ComponentProps, ReactNode } from 'react'
 import { joinClassNames } from './joinClassNames'
-import { tooltipAttributes } from './Tooltip'
+import { tooltipAttributes } from './TooltipLayer'
 import styles from './IconButton.module.css'
 
 interface IconButtonProps extends Omit<ComponentProps<'button'>, 'children'> {

@@ -1,5 +1,5 @@
 import { Info } from 'lucide-react'
-import { tooltipAttributes } from './Tooltip'
+import { tooltipAttributes } from './TooltipLayer'
 import styles from './InfoMark.module.css'
 
 /** An info icon beside a title. Its tooltip explains the title. */

@@ -11,7 +11,7 @@ import {
 import { createPortal } from 'react-dom'
 import { Check } from 'lucide-react'
 import { joinClassNames } from './joinClassNames'
-import { tooltipAttributes } from './Tooltip'
+import { tooltipAttributes } from './TooltipLayer'
 import { useDelayedNull } from './useDelayedNull'
 import styles from './Menu.module.css'
 

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { joinClassNames } from './joinClassNames'
 import { isClickOnBackground } from './isClickOnBackground'
-import { tooltipAttributesWithFullName } from './Tooltip'
+import { tooltipAttributesWithFullName } from './TooltipLayer'
 import styles from './Screen.module.css'
 
 interface ScreenProps {

@@ -1,7 +1,7 @@
 import { useId, type ReactNode } from 'react'
 import { joinClassNames } from './joinClassNames'
 import { useLabelAttributes } from './useLabelAttributes'
-import { tooltipAttributes } from './Tooltip'
+import { tooltipAttributes } from './TooltipLayer'
 import styles from './Segments.module.css'
 
 export interface Segment<T extends string> {

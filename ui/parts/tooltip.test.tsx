@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
-import { Tooltip, tooltipAttributes } from './Tooltip'
+import { TooltipLayer, tooltipAttributes } from './TooltipLayer'
 
 afterEach(cleanup)
 
@@ -9,7 +9,7 @@ test('a control that gets the focus shows its tooltip only if a key moved the fo
   render(
     <>
       <button {...tooltipAttributes('Change the crop or add a mat')}>Adjust</button>
-      <Tooltip />
+      <TooltipLayer />
     </>,
   )
   const button = screen.getByRole('button')
@@ -26,7 +26,7 @@ test('a control that comes under the resting pointer after a click shows its too
   render(
     <>
       <button {...tooltipAttributes('Change the crop or add a mat')}>Adjust</button>
-      <Tooltip />
+      <TooltipLayer />
     </>,
   )
   const button = screen.getByRole('button')

@@ -7,7 +7,7 @@ import { SendCards } from '../send/sending/SendCards'
 import { StepProgress, type StepProgressProps } from '../send/sending/StepProgress'
 import { deliver } from '../send/sending/deliver'
 import { SendToProvider } from '../send/sendTo/SendToProvider'
-import { useAskForTv } from '../send/sendTo/sendToContext'
+import { useAskForSendTarget } from '../send/sendTo/sendToContext'
 import { PlaceProvider } from '../window/navigation'
 import { useStoreActions } from '../appStore'
 import { sampleArtwork } from './sampleArtwork'
@@ -29,7 +29,7 @@ export const SampleSends = ({ pictures }: { pictures: SamplePicture[] }) => (
 
 function Sends({ pictures }: { pictures: SamplePicture[] }) {
   const loadTvs = useStoreActions((actions) => actions.tvManagement.loadSelectedTVs)
-  const askForTv = useAskForTv()
+  const askForTv = useAskForSendTarget()
   useEffect(() => void loadTvs(), [loadTvs])
 
   const send = async (image: Artwork) => {

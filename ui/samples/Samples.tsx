@@ -36,7 +36,7 @@ import { Switch } from '../parts/Switch'
 import { Tabs } from '../parts/Tabs'
 import { Tag } from '../parts/Tag'
 import { TextField } from '../parts/TextField'
-import { Tooltip } from '../parts/Tooltip'
+import { TooltipLayer } from '../parts/TooltipLayer'
 import { appStore } from '../appStore'
 import { Toaster } from '../parts/Toaster'
 import { UserAvatar } from '../account/UserAvatar'
@@ -117,7 +117,7 @@ export function Samples() {
         <SampleArt pictures={pictures} size={Number(address.get('tiles') ?? 5000)} />
       </StoreProvider>
       <Toaster />
-      <Tooltip />
+      <TooltipLayer />
     </main>
   )
 }

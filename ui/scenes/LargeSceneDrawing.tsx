@@ -1,8 +1,8 @@
 import { useMemo, useRef, type ReactNode } from 'react'
 import type { Wall } from '../../shared/bridge/settings'
 import { BEZEL_COLORS, DEFAULT_BEZEL } from '../../shared/wallGeometry'
-import { tooltipAttributesWithFullName } from '../parts/Tooltip'
-import { useBoxSize } from '../send/framing/useBoxSize'
+import { tooltipAttributesWithFullName } from '../parts/TooltipLayer'
+import { useElementSize } from '../send/framing/useElementSize'
 import { useStoreState } from '../appStore'
 import type { SceneTv } from './sceneBlocks'
 import { gapToNeighbour, layoutSceneScreens } from './sceneLayout'
@@ -36,7 +36,7 @@ export function LargeSceneDrawing<Tv extends SceneTv>({
   screen,
 }: LargeSceneDrawingProps<Tv>) {
   const box = useRef<HTMLDivElement>(null)
-  const size = useBoxSize(box)
+  const size = useElementSize(box)
   const walls = useStoreState((state) => state.walls.items)
   const layout = useMemo(() => size && layoutSceneScreens(tvs, size, { walls }), [tvs, size, walls])
   return (

@@ -1,5 +1,5 @@
 import { NameField } from '../parts/NameField'
-import { tooltipAttributesWithFullName } from '../parts/Tooltip'
+import { tooltipAttributesWithFullName } from '../parts/TooltipLayer'
 import { useIsRenaming } from '../parts/useIsRenaming'
 import styles from './SceneCard.module.css'
 

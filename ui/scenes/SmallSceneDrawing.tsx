@@ -3,8 +3,8 @@ import { TriangleAlert } from 'lucide-react'
 import type { Scene, SceneItem } from '../../shared/bridge/scenesAndWalls'
 import type { Wall } from '../../shared/bridge/settings'
 import { Picture } from '../parts/Picture'
-import { tooltipAttributes } from '../parts/Tooltip'
-import { useBoxSize } from '../send/framing/useBoxSize'
+import { tooltipAttributes } from '../parts/TooltipLayer'
+import { useElementSize } from '../send/framing/useElementSize'
 import { tvOrientationOr } from '../tv/tvOrientation'
 import type { TvLiveStates } from '../tv/useTvLiveStates'
 import { useStoreState } from '../appStore'
@@ -30,7 +30,7 @@ const MARGIN_PX = 14
 /** A small drawing of a scene's TVs with their pieces. */
 export function SmallSceneDrawing({ scene, tvsByKey, progress, live, children }: SmallSceneDrawingProps) {
   const box = useRef<HTMLDivElement>(null)
-  const size = useBoxSize(box)
+  const size = useElementSize(box)
   const walls = useStoreState((state) => state.walls.items)
   const layout = useMemo(
     () => size && layoutScene(scene, size, walls, tvsByKey),

@@ -4,7 +4,7 @@ import { SendCards } from '../send/sending/SendCards'
 import { lazyScreen } from './AppRoutes'
 import { MainLayout } from './MainLayout'
 import { useStoreActions, useStoreState } from '../appStore'
-import { useSaveFolderCheck } from './useSaveFolderCheck'
+import { useSaveFolderStatus } from './useSaveFolderStatus'
 
 const Onboarding = lazyScreen(() => import('../onboarding/Onboarding'), 'Onboarding')
 
@@ -13,7 +13,7 @@ export function AppGate() {
   const isOnboarded = useStoreState((state) => state.onboarding.completed)
   const orientation = useStoreState((state) => state.orientationMode.value)
   const resetOnboarding = useStoreActions((actions) => actions.onboarding.reset)
-  const saveFolder = useSaveFolderCheck()
+  const saveFolder = useSaveFolderStatus()
   const isValid = ['landscape', 'portrait'].includes(orientation) && saveFolder === 'fine'
 
   useEffect(() => {

@@ -1,5 +1,5 @@
 import { StoreProvider } from 'easy-peasy'
-import { Tooltip } from '../parts/Tooltip'
+import { TooltipLayer } from '../parts/TooltipLayer'
 import { AppEffects } from './AppEffects'
 import { AppGate } from './AppGate'
 import { OrientationBodyClass } from './OrientationBodyClass'
@@ -13,7 +13,7 @@ export function AppRoot() {
       <OrientationBodyClass />
       <AppGate />
       <Toaster />
-      <Tooltip />
+      <TooltipLayer />
     </StoreProvider>
   )
 }

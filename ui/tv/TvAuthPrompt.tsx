@@ -5,7 +5,7 @@ import { hostBridge } from '../bridge'
 import { Button } from '../parts/Button'
 import { joinClassNames } from '../parts/joinClassNames'
 import { IconButton } from '../parts/IconButton'
-import { tooltipAttributesWithFullName } from '../parts/Tooltip'
+import { tooltipAttributesWithFullName } from '../parts/TooltipLayer'
 import { useDelayedNull } from '../parts/useDelayedNull'
 import styles from './TvAuthPrompt.module.css'
 

@@ -1,6 +1,6 @@
 import type { Orientation } from '../../shared/bridge/pictures'
 import type { TvLiveState } from './useTvLiveStates'
-import { tooltipAttributesWithFullName } from '../parts/Tooltip'
+import { tooltipAttributesWithFullName } from '../parts/TooltipLayer'
 import { SingleTvIcon } from '../parts/WallIcon'
 import { connectionToneAndLabel } from './connectionToneAndLabel'
 import styles from './TvLabel.module.css'

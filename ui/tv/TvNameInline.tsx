@@ -1,5 +1,5 @@
 import { NameField } from '../parts/NameField'
-import { tooltipAttributes, tooltipAttributesWithFullName } from '../parts/Tooltip'
+import { tooltipAttributes, tooltipAttributesWithFullName } from '../parts/TooltipLayer'
 import { useIsRenaming } from '../parts/useIsRenaming'
 import type { WindowTv } from '../window/savedTvs'
 import { useStoreActions } from '../appStore'

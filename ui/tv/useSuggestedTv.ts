@@ -3,7 +3,7 @@ import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
 import { useStoreState } from '../appStore'
 import { useLocationPart } from '../window/navigation'
 import { findTvByKey, type WindowTv } from '../window/savedTvs'
-import { useLastOpenedTv } from './useLastOpenedTv'
+import { useLastOpenedTvStatus } from './useLastOpenedTvStatus'
 
 /**
  * The TV that the user probably means, for all screens that suggest one: a TV on the current screen, or else the TV to
@@ -14,7 +14,7 @@ export function useSuggestedTv(): WindowTv | null {
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const walls = useStoreState((state) => state.walls.items)
   const lastTargetKey = useStoreState((state) => state.sendTargetTvKey.value)
-  const lastOpened = useLastOpenedTv()
+  const lastOpened = useLastOpenedTvStatus()
   const pathname = useLocationPart((location) => location.pathname)
 
   const onScreen = keysOfTvsOnScreen(pathname, walls).flatMap((tvKey) => findTvByKey(tvs, tvKey) ?? [])

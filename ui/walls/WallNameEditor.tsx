@@ -1,7 +1,7 @@
 import { Pencil } from 'lucide-react'
 import { IconButton } from '../parts/IconButton'
 import { NameField } from '../parts/NameField'
-import { tooltipAttributesWithFullName } from '../parts/Tooltip'
+import { tooltipAttributesWithFullName } from '../parts/TooltipLayer'
 import { useIsRenaming } from '../parts/useIsRenaming'
 import title from '../parts/Title.module.css'
 import styles from './WallScreen.module.css'

@@ -22,7 +22,7 @@ import {
   framingOf,
   isArtChosenPerTv,
   isReframed,
-  stagedById,
+  findStagedArt,
   pictureForAllTvs,
   withoutMatIfTurned,
   type WallArt,
@@ -70,8 +70,8 @@ export function WallWithArt({ wall, tvs, art, change, dragging, statuses, onSetU
   const pieceOn = ({ tvKey }: WallPanel) => {
     if (!isEach) return whole
     if (tvKey === cropTarget) return pieceBeingFramedOrFirst(art, tvKey)
-    if (hovered?.tvKey === tvKey && !payload) return stagedById(art, hovered.id)
-    return view === 'after' ? stagedById(art, art.queues.get(tvKey)?.[0]) : null
+    if (hovered?.tvKey === tvKey && !payload) return findStagedArt(art, hovered.id)
+    return view === 'after' ? findStagedArt(art, art.queues.get(tvKey)?.[0]) : null
   }
 
   return (

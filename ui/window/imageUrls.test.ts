@@ -2,7 +2,7 @@
 import { beforeAll, expect, test } from 'vitest'
 import { artworkFromRecord, type ArtworkRecord } from '../../shared/artworkRecords'
 import {
-  directThumbnailUrlOf,
+  thumbnailUrlPreferringDirect,
   largePictureUrlOf,
   thumbnailUrlOf,
   toDisplayImageUrl,
@@ -66,7 +66,7 @@ test.each<[string, ArtworkRecord, string | null]>([
   expect(largePictureUrlOf(artworkFromRecord(image))).toBe(address)
 })
 
-test('only `directThumbnailUrlOf` loads a thumbnail from an unknown website without the proxy', () => {
+test('only `thumbnailUrlPreferringDirect` loads a thumbnail from an unknown website without the proxy', () => {
   const image = { original: null, urls: { thumb: met } }
-  expect([thumbnailUrlOf(image), directThumbnailUrlOf(image)]).toEqual([wrapped(met), met])
+  expect([thumbnailUrlOf(image), thumbnailUrlPreferringDirect(image)]).toEqual([wrapped(met), met])
 })

@@ -1,7 +1,7 @@
 import { isArticImageUrl } from '../../shared/articUrl'
 import type { Artwork } from '../../shared/artwork'
 import { largePreviewUrlOf, ownSourceOf, tileUrlOf } from '../../shared/artworkReaders'
-import { IMAGE_PROXY_PATH, imageProxyUrl, isOnDomain, pictureHosts } from '../../shared/pictureHosts'
+import { IMAGE_PROXY_PATH, imageProxyUrl, isHostOnDomain, pictureHosts } from '../../shared/pictureHosts'
 import { accountServerHosts, accountServerOrigin } from './account/accountServer'
 
 const mostWrappers = 5
@@ -46,7 +46,7 @@ export const thumbnailUrlOf = (image: Pick<Artwork, 'urls' | 'localPath' | 'sour
   toDisplayImageUrl(tileUrlOf(image), image)
 
 /** Like `thumbnailUrlOf`, but uses the proxy only if the picture is known to need it. */
-export const directThumbnailUrlOf = (image: Artwork): string | null =>
+export const thumbnailUrlPreferringDirect = (image: Artwork): string | null =>
   toDirectImageUrl(tileUrlOf(image), image)
 
 export const largePictureUrlOf = (image: Artwork): string | null =>
@@ -55,7 +55,7 @@ export const largePictureUrlOf = (image: Artwork): string | null =>
 function loadsDirectly(url: string): boolean {
   if (/^(local-file:\/\/|data:|blob:)/.test(url) || !URL.canParse(url)) return true
   const { hostname } = new URL(url)
-  return pictureHosts.openDomains.some((domain) => isOnDomain(hostname, domain))
+  return pictureHosts.openDomains.some((domain) => isHostOnDomain(hostname, domain))
 }
 
 function wrappedBy(address: string): string | null {

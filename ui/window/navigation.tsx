@@ -102,7 +102,7 @@ export function useLocationPart<T extends string | number | boolean | null>(
 }
 
 /** Whether "Go back" (-1) or "Go forward" (1) leads to another place. */
-export function useCanGoBackOrForward(step: -1 | 1): boolean {
+export function useCanStepInHistory(step: -1 | 1): boolean {
   const place = usePlaceContext()
   return useSyncExternalStore(place.subscribe, () => {
     const { entries, cursor } = place.visited

@@ -7,7 +7,7 @@ import { ToolError } from '../toolError'
 import type { Previews, ToolContext } from './toolContext'
 import type { KnownArtwork } from './knownArtworks'
 import { addressWithIds, idsInAddress } from './ownArtwork'
-import { downloadToTemp, readImageArguments } from './sendTools'
+import { downloadToTemp, readImageArgument } from './sendTools'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import { newWakeReason } from '../../tv/wakeReason'
 
@@ -65,7 +65,7 @@ export function collectionTools(context: ToolContext): ToolHandlers {
     async add_art_to_collection({ collection_id: collectionId, title, ...sources }) {
       const copyOf = idsInAddress(sources)
       if (copyOf) return askWindow('addArt', { collectionId, copyOf })
-      const input = readImageArguments(context, sources)
+      const input = readImageArgument(context, sources)
       try {
         const found = input.kind === 'url' ? known.get(input.url) : undefined
         if (input.kind === 'url' && found) {

@@ -1,8 +1,8 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { TvRecord } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
-import { pictureRequestHeaders } from '../../images/downloads'
-import { readBodyUnlessTooLong } from '../../images/readBodyUnlessTooLong'
+import { userAgentHeaders } from '../../images/downloads'
+import { readBodyOrNullIfTooLong } from '../../images/readBodyOrNullIfTooLong'
 import type { ClaimTv } from '../../tv/art/artChoices'
 import { newWakeReason, type WakeReason } from '../../tv/wakeReason'
 import type { ToolHandlers } from '../controlServer'
@@ -33,10 +33,8 @@ function forAssistant<T>(work: () => T): T {
   }
 }
 
-export const readImageArguments = (
-  { imageTempDir }: ToolContext,
-  args: Record<string, unknown>,
-): ImageInput => forAssistant(() => resolveImageInput(args, { tempDir: imageTempDir }))
+export const readImageArgument = ({ imageTempDir }: ToolContext, args: Record<string, unknown>): ImageInput =>
+  forAssistant(() => resolveImageInput(args, { tempDir: imageTempDir }))
 
 /** Downloads a picture from the web. The same limits apply as for a picture that is sent as data. */
 export async function downloadToTemp(
@@ -48,7 +46,7 @@ export async function downloadToTemp(
     const reason = signal.aborted ? 'it took too long' : messageOf(error)
     return new ToolError(`Couldn't download ${url}: ${reason}`)
   }
-  const response = await fetch(url, { signal, headers: pictureRequestHeaders(contact) }).catch(
+  const response = await fetch(url, { signal, headers: userAgentHeaders(contact) }).catch(
     (error: unknown) => {
       throw failed(error)
     },
@@ -57,7 +55,7 @@ export async function downloadToTemp(
     await response.body?.cancel()
     throw new ToolError(`Couldn't download ${url} (it answered ${response.status}).`)
   }
-  const bytes = await readBodyUnlessTooLong(response, MAX_DATA_BYTES).catch((error: unknown) => {
+  const bytes = await readBodyOrNullIfTooLong(response, MAX_DATA_BYTES).catch((error: unknown) => {
     throw failed(error)
   })
   if (!bytes) {
@@ -79,7 +77,7 @@ export const sendTools = (context: ToolContext): ToolHandlers => ({
       const artwork = await readArtworkOfUser(context, ownIds)
       return sendAndShow(context, chat, on, artwork, await makeForTv(artwork, on), claim, wakeReason)
     }
-    const input = readImageArguments(context, args)
+    const input = readImageArgument(context, args)
     try {
       const found = input.kind === 'url' ? known.get(input.url) : undefined
       const on = await tv.connectTvOfChat(chat, wakeReason)

@@ -1,6 +1,6 @@
 import type { MessageBoxOptions } from '../../../platform/desktop'
 import type { Automation } from '../../../shared/bridge/automations'
-import { clearsTv, questionBeforeClearing } from '../../../shared/clearingAutomations'
+import { clearsTv, clearTvDialogOptions } from '../../../shared/clearingAutomations'
 import type { Host } from '../../host'
 import { getDialogIcon } from '../dialogIcon'
 import { showTrayCommandFailure } from './showTrayCommandFailure'
@@ -17,7 +17,7 @@ export async function runAutomationFromTray(
 ): Promise<void> {
   const { desktop, scheduler, tray } = host
   try {
-    const question = { ...trayRunQuestion(automation), icon: getDialogIcon(desktop) }
+    const question = { ...trayRunMessageBoxOptions(automation), icon: getDialogIcon(desktop) }
     const { response } = await desktop.showMessageBox(question)
     if (response !== 1) return
     try {
@@ -40,10 +40,10 @@ export async function runAutomationFromTray(
   }
 }
 
-export function trayRunQuestion(automation: Automation, locale?: string): MessageBoxOptions {
+export function trayRunMessageBoxOptions(automation: Automation, locale?: string): MessageBoxOptions {
   const { name, action, ...when } = automation
   const what = describeAction(action)
-  if (clearsTv(automation)) return { ...questionBeforeClearing(name, what.toLowerCase()), noLink: true }
+  if (clearsTv(automation)) return { ...clearTvDialogOptions(name, what.toLowerCase()), noLink: true }
   const timing = timingForTray(when, locale)
   return {
     type: 'question',

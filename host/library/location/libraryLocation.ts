@@ -10,7 +10,7 @@ import type { LibraryDisk } from './libraryDisk'
 import { migrateLegacyCollections } from './legacyCollections'
 import { LibraryMove } from './libraryMove'
 import type { LibraryMoveContext } from './libraryMove'
-import { assertUsableSaveFolder, isSameFolder, resolveSaveFolder } from './saveFolder'
+import { assertUsableSaveFolder, isSameFolder, correctChosenSaveFolder } from './saveFolder'
 import type { PhotoWrites } from '../photoWrites'
 
 const LIBRARY_MIGRATION_VERSION = 1
@@ -42,7 +42,7 @@ export class LibraryLocation {
   async updateLibraryPreferences(patch: LibraryPreferencesPatch = {}): Promise<AppSettings> {
     const { writes, record, settings, files } = this.context
     const given = patch.saveFolderPath?.trim()
-    const chosen = given && (await resolveSaveFolder(files, given))
+    const chosen = given && (await correctChosenSaveFolder(files, given))
     return writes.runMove(() => {
       const current = settings.current().library.saveFolderPath
       const next = patch.saveFolderPath === null ? null : chosen || current

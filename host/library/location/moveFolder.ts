@@ -3,7 +3,7 @@ import { cp, mkdir, open, readdir, rm, rmdir, stat, statfs } from 'node:fs/promi
 import { basename, dirname, join } from 'node:path'
 import { messageOf } from '../../../shared/messageOf'
 import { renameWithRetries } from '../../../platform/busyFiles'
-import { throwIfDataWasLost } from '../../storage/replaceFile'
+import { rethrowIfDataWasLost } from '../../storage/replaceFile'
 
 /** The disk operations of a move. Tests replace them to simulate a second disk or a full disk. */
 export interface Disks {
@@ -38,7 +38,7 @@ async function flushToDisk(folder: string): Promise<void> {
     if (!entry.isFile()) continue
     const file = await open(path)
     try {
-      await file.sync().catch(throwIfDataWasLost)
+      await file.sync().catch(rethrowIfDataWasLost)
     } finally {
       await file.close()
     }

@@ -17,7 +17,7 @@ export const isSameFolder = (one: string | null, other: string | null): boolean 
  * Returns the save folder that the user means. If they have chosen a library's own folder "Collections", this is the
  * folder that contains it.
  */
-export async function resolveSaveFolder(files: Access, chosenFolder: string): Promise<string> {
+export async function correctChosenSaveFolder(files: Access, chosenFolder: string): Promise<string> {
   const around = dirname(chosenFolder)
   if (collectionsFolder(around) !== normalize(chosenFolder)) return chosenFolder
   const isLibrary = await files
@@ -48,7 +48,7 @@ export async function assertUsableSaveFolder(files: Access, saveFolder: string):
 export async function inspectLibraryFolder(files: Access, chosenFolder: unknown): Promise<FolderInspection> {
   const nothing = { exists: false, hasLibrary: false, collectionCount: 0 }
   if (typeof chosenFolder !== 'string' || !chosenFolder.trim()) return nothing
-  const saveFolder = await resolveSaveFolder(files, chosenFolder)
+  const saveFolder = await correctChosenSaveFolder(files, chosenFolder)
   const root = collectionsFolder(saveFolder)
   try {
     return await files.withScopedAccess(saveFolder, async () => {

@@ -12,7 +12,7 @@ import { tvNameOf } from '../../../shared/tvName'
 import type { Host } from '../../host'
 import { wasSentOnItsOwn } from '../purposes'
 import { importOldSyncedPieces } from './importOldSyncedPieces'
-import { deletionScopeOfSync, findPiecesToClear, OldPieces } from './oldPieces'
+import { deletionScopeOfSync, planPiecesToClear, OldPieces } from './oldPieces'
 import { PreparedPictures } from './preparedPictures'
 import { RunningSync, SyncEnded } from './runningSync'
 import { withHashesOfSentFiles, withHashesOfTurnedVersions } from './sentFiles'
@@ -86,7 +86,7 @@ async function sendCollection(
   const onTv = findItemsOnTv(situation)
   const clearScope = deletionScopeOfSync(request, situation)
   if (clearScope === 'all' && items.length === 0) throw new Error(emptyCollection)
-  const toClear = await findPiecesToClear(host, sync, request, situation, onTv)
+  const toClear = await planPiecesToClear(host, sync, request, situation, onTv)
   const oldPieces = new OldPieces(host, sync, progress, toClear, clearScope, onTv)
   // The sizes in the TV's list show whether a piece was made for another orientation. They are ignored if the last sync
   // was complete and for the same orientation, because TVs that list wrong sizes would otherwise get the same pictures

@@ -8,8 +8,8 @@ import type { SyncItem } from './syncItems'
 import {
   datesOfAllPieces,
   datesOfPieces,
-  findPiecesRemovedFromCollection,
-  findPiecesStillToClear,
+  splitRemovedIntoKeepAndDelete,
+  datesOfPiecesStillToClear,
   hasOtherPurpose,
   type ItemOnTv,
   type SyncSituation,
@@ -29,7 +29,7 @@ export const deletionScopeOfSync = (
  * Finds the pieces that a sync deletes from the TV, as the user has agreed. For a resumed sync, these are the pieces
  * that it hadn't deleted yet. Null if the sync deletes nothing.
  */
-export async function findPiecesToClear(
+export async function planPiecesToClear(
   services: Services,
   sync: RunningSync,
   request: CollectionSyncRequest,
@@ -48,7 +48,7 @@ export async function findPiecesToClear(
   if (!left) return { confirmedAt, pieces: { ...current, ...removed } }
   // `waiting` also has pieces of pictures that were removed from the collection. Another collection may need them now, so
   // only those in `removed` are deleted, unless the user wanted to delete everything.
-  const waiting = Object.entries(findPiecesStillToClear(left, situation)).filter(
+  const waiting = Object.entries(datesOfPiecesStillToClear(left, situation)).filter(
     ([id]) => clearScope === 'all' || Object.hasOwn(current, id),
   )
   const isConfirmedAgain = request.clearScope && request.clearScope !== 'none'
@@ -66,7 +66,7 @@ async function findPiecesOfRemovedPictures(
   onTv: readonly ItemOnTv[],
 ): Promise<PiecesToClear['pieces']> {
   const others = await collectionsSyncedTo(services, sync)
-  const { toKeep, toDelete } = findPiecesRemovedFromCollection(situation, onTv, others)
+  const { toKeep, toDelete } = splitRemovedIntoKeepAndDelete(situation, onTv, others)
   // Records that the pictures in `toKeep` no longer belong to this collection. Otherwise, a picture that was removed
   // from two collections would never be deleted, because each collection's sync would keep it for the other collection.
   await services.uploadLedger.removeCollectionFromEntries(

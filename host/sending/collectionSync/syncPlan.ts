@@ -52,7 +52,7 @@ export function findItemsOnTv({ collectionId, items, listed, uploads }: SyncSitu
  * Finds the pictures on the TV that were removed from the collection. `toKeep` lists those that were also sent on their
  * own or for one of `otherCollections`. `toDelete` lists all others.
  */
-export function findPiecesRemovedFromCollection(
+export function splitRemovedIntoKeepAndDelete(
   { collectionId, listed, uploads }: SyncSituation,
   current: readonly ItemOnTv[],
   otherCollections: ReadonlySet<string>,
@@ -96,7 +96,7 @@ export const datesOfAllPieces = (listed: ReadonlyMap<string, TvArtItem>): Pieces
  * have been deleted, because the TV may have given their ids to other pictures. Also leaves out those that were sent or
  * synced again since the user confirmed the deletion.
  */
-export function findPiecesStillToClear(
+export function datesOfPiecesStillToClear(
   { confirmedAt, pieces, uncertain = [] }: PiecesToClear,
   { listed, uploads }: Pick<SyncSituation, 'listed' | 'uploads'>,
 ): Pieces {

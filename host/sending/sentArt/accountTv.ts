@@ -9,7 +9,7 @@ export interface AccountTv {
   deviceKey: TvKey
 }
 
-export const accountTvKey = ({ userId, deviceKey }: AccountTv): string => `${userId}\0${deviceKey}`
+export const mapKeyOfAccountTv = ({ userId, deviceKey }: AccountTv): string => `${userId}\0${deviceKey}`
 
 /** The device id that the TV itself has reported. Null if the record only has keys that Orvella has generated. */
 export function deviceKeyFor({ deviceKey, deviceInfo }: TrackedTv): TvKey | null {

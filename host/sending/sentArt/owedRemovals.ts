@@ -1,6 +1,6 @@
 import { isObject } from '../../../shared/jsonObject'
 import type { AtomicStorageService } from '../../storage/atomicStorageService'
-import { accountTvKey, type AccountTv } from './accountTv'
+import { mapKeyOfAccountTv, type AccountTv } from './accountTv'
 
 const REMOVED_KEY = 'tvArtOwedRemovals'
 
@@ -33,14 +33,14 @@ export class OwedRemovals {
   }
 
   private of(tv: AccountTv): Removals {
-    return this.all()[accountTvKey(tv)] ?? {}
+    return this.all()[mapKeyOfAccountTv(tv)] ?? {}
   }
 
   private replace(tv: AccountTv, removals: Removals): void {
-    const { [accountTvKey(tv)]: before, ...others } = this.all()
+    const { [mapKeyOfAccountTv(tv)]: before, ...others } = this.all()
     const isEmpty = Object.keys(removals).length === 0
     if (isEmpty && !before) return
-    const all = isEmpty ? others : { ...others, [accountTvKey(tv)]: removals }
+    const all = isEmpty ? others : { ...others, [mapKeyOfAccountTv(tv)]: removals }
     void this.storage.atomicWrite(REMOVED_KEY, all, isObject)
   }
 

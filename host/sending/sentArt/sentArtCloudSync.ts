@@ -8,7 +8,7 @@ import type { TvArtCloudItem, TvArtEntry, TvArtMatch } from '../../account/accou
 import type { AtomicStorageService } from '../../storage/atomicStorageService'
 import { uniqueContentIds } from '../../tv/art/artItemFields'
 import { isObject } from '../../../shared/jsonObject'
-import { deviceKeyFor, accountTvKey, type AccountTv } from './accountTv'
+import { deviceKeyFor, mapKeyOfAccountTv, type AccountTv } from './accountTv'
 import { artworkFromAccount, artworkIdentityForAccount } from './artworkIdentity'
 import { isLaterThan, OwedRemovals } from './owedRemovals'
 import { NEW_PIECE_LISTED_WITHIN_MS } from './sentArtChanges'
@@ -72,7 +72,7 @@ export class SentArtCloudSync implements SentArtListener {
     const accountTv = this.accountTvOf(tv)
     const item = toItem(artwork, piece)
     if (!accountTv || !item) return
-    const key = accountTvKey(accountTv)
+    const key = mapKeyOfAccountTv(accountTv)
     const pending = this.pending.get(key) ?? { ...accountTv, items: new Map() }
     this.pending.set(key, pending)
     pending.items.set(item.contentId, item)
@@ -84,7 +84,7 @@ export class SentArtCloudSync implements SentArtListener {
     const accountTv = this.accountTvOf(tv)
     const gone = uniqueContentIds(contentIds)
     if (!accountTv || gone.length === 0) return
-    for (const id of gone) this.pending.get(accountTvKey(accountTv))?.items.delete(id)
+    for (const id of gone) this.pending.get(mapKeyOfAccountTv(accountTv))?.items.delete(id)
     this.removals.add(accountTv, gone, new Date(this.now()).toISOString())
     void this.flush()
     const { deviceKey } = accountTv
@@ -113,7 +113,7 @@ export class SentArtCloudSync implements SentArtListener {
     const accountTv = this.accountTvOf(tv)
     const live = uniqueContentIds(liveContentIds)
     if (!accountTv || live.length === 0) return
-    const key = accountTvKey(accountTv)
+    const key = mapKeyOfAccountTv(accountTv)
     const signature = `${live.length}:${[...live].sort().join('|')}`
     const last = this.reconciled.get(key)
     const isKnown = last?.signature === signature && this.now() - last.at < SAME_LIST_MS
@@ -191,7 +191,7 @@ export class SentArtCloudSync implements SentArtListener {
     })
     const answer = await this.ask(accountTv, 'list', (account) => account.getTvArt(deviceKey))
     if (!answer) {
-      this.unansweredUntil.set(accountTvKey(accountTv), this.now() + SILENT_FOR_MS)
+      this.unansweredUntil.set(mapKeyOfAccountTv(accountTv), this.now() + SILENT_FOR_MS)
       return false
     }
     const listed = answer.art.filter(({ contentId }) => live.has(contentId))
@@ -248,7 +248,7 @@ export class SentArtCloudSync implements SentArtListener {
     if (contentIds.length > 0) {
       await this.ask(accountTv, 'remove', (account) => account.removeTvArt({ deviceKey, contentIds }))
     }
-    if (!this.missed.has(accountTvKey(accountTv))) this.removals.forgetAll(accountTv)
+    if (!this.missed.has(mapKeyOfAccountTv(accountTv))) this.removals.forgetAll(accountTv)
   }
 
   private async knownPieces(tv: TrackedTv): Promise<Map<string | null, TrackedArtwork>> {
@@ -262,7 +262,7 @@ export class SentArtCloudSync implements SentArtListener {
    */
   private async backfill(accountTv: AccountTv, tv: TrackedTv, live: ReadonlySet<string>): Promise<boolean> {
     const { sentArt, storage } = this.options
-    const mark = accountTvKey(accountTv)
+    const mark = mapKeyOfAccountTv(accountTv)
     const marks = () => storage.view<Record<string, string>>(BACKFILL_KEY, isObject) ?? {}
     if (marks()[mark]) return true
     const pieces = await sentArt.getArtworksOnTv(tv)
@@ -294,7 +294,7 @@ export class SentArtCloudSync implements SentArtListener {
       } catch (error) {
         // The error may contain the access token, which `loggableMessageOf` leaves out.
         console.warn(`[TvArtCloud] ${label} failed:`, loggableMessageOf(error))
-        this.missed.add(accountTvKey(accountTv))
+        this.missed.add(mapKeyOfAccountTv(accountTv))
         return null
       }
     })

@@ -43,7 +43,7 @@ const LEGACY_SETTINGS = [
   { item: 'brightness_sensor_setting', request: 'get_brightness_sensor_setting' },
 ] as const
 
-export const createArtCapabilities = (): ArtCapabilities => ({
+export const createEmptyArtCapabilities = (): ArtCapabilities => ({
   slideshow: null,
   artmodeSettings: null,
   skippedSettings: new Set(),

@@ -1,4 +1,4 @@
-import { createArtCapabilities, type ArtCapabilities } from './artCapabilities'
+import { createEmptyArtCapabilities, type ArtCapabilities } from './artCapabilities'
 
 /**
  * What Orvella has found out about the requests that a TV accepts. It is forgotten when a new connection to the TV is
@@ -13,9 +13,9 @@ export interface ArtInterfaceInfo {
   capabilities: ArtCapabilities
 }
 
-export const createArtInterfaceInfo = (): ArtInterfaceInfo => ({
+export const createEmptyArtInterfaceInfo = (): ArtInterfaceInfo => ({
   apiVersion: null,
   apiVersionRequest: null,
   apiVersionAssumed: false,
-  capabilities: createArtCapabilities(),
+  capabilities: createEmptyArtCapabilities(),
 })

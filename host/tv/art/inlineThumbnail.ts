@@ -2,7 +2,7 @@ import {
   isObject,
   parseJsonObjectOrThrow,
   stringOrNull,
-  firstPresentAsInteger,
+  parseIntOfFirstPresent,
   type JsonObject,
 } from '../../../shared/jsonObject'
 
@@ -39,7 +39,7 @@ function parseFrame(message: Buffer, prefixSize: 2 | 4): InlineThumbnail | null 
   if (!header) return null
   const innerData = readObject(header.data)
   const rest = message.subarray(headerEnd)
-  const declared = firstPresentAsInteger(
+  const declared = parseIntOfFirstPresent(
     innerData?.fileLength,
     innerData?.file_length,
     header.fileLength,

@@ -1,5 +1,5 @@
 import { messageOf } from '../../../shared/messageOf'
-import { parseJsonObjectOrThrow, firstPresentAsInteger } from '../../../shared/jsonObject'
+import { parseJsonObjectOrThrow, parseIntOfFirstPresent } from '../../../shared/jsonObject'
 
 const LENGTH_BYTES = 4
 /**
@@ -42,7 +42,7 @@ export class SideSocketThumbnail {
 function readFileLength(header: Buffer): number {
   try {
     const { fileLength, file_length } = parseJsonObjectOrThrow(header)
-    return firstPresentAsInteger(fileLength, file_length) || 0
+    return parseIntOfFirstPresent(fileLength, file_length) || 0
   } catch (error) {
     throw new Error(`Invalid header JSON: ${messageOf(error)}`)
   }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { findOrvellaPreview, orvellaPreviewFileName } from './thumbnailFiles'
+import { findOrvellaPreviewFileName, orvellaPreviewFileName } from './thumbnailFiles'
 
 const DATE = '2026:12:03 20:51:44'
 
@@ -12,7 +12,7 @@ test.each([
 ])('findOrvellaPreview chooses the right preview for a piece: %s', (_case, times, version, index) => {
   const files = times.map((time) => orvellaPreviewFileName('MY_F1', `2026:12:03 ${time}`))
   const others = ['MY_F11__own__2026_12_03_20_51_44.jpg', 'MY_F1__own__2026_12_03_20_51_44.jpg.tmp']
-  expect(findOrvellaPreview([...others, ...files], 'MY_F1', version)).toBe(
+  expect(findOrvellaPreviewFileName([...others, ...files], 'MY_F1', version)).toBe(
     index === null ? null : files[index],
   )
 })

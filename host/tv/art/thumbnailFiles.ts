@@ -39,7 +39,7 @@ export function parseThumbnailFileName(fileName: string): { contentId: string; v
 }
 
 /** Finds Orvella's own preview of a piece. `version` is the piece's date in the TV's list. */
-export function findOrvellaPreview(
+export function findOrvellaPreviewFileName(
   fileNames: readonly string[],
   contentId: string,
   version: string | null | undefined,

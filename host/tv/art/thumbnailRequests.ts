@@ -7,8 +7,8 @@ import type { ArtSocket } from '../connection/artSocket'
 import type { ConnectionRecorder } from '../connection/connectionRecorder'
 import { ART_MESSAGE } from '../connection/tvMessage'
 import type { InlineThumbnail } from './inlineThumbnail'
-import { parseJsonObjectOrThrow, firstPresentAsInteger, type JsonObject } from '../../../shared/jsonObject'
-import { requiresTls, openSideSocket, type SideSocketAddress } from '../transfer/sideSocket'
+import { parseJsonObjectOrThrow, parseIntOfFirstPresent, type JsonObject } from '../../../shared/jsonObject'
+import { requiresTls, createSideSocket, type SideSocketAddress } from '../transfer/sideSocket'
 import { SideSocketThumbnail } from './sideSocketThumbnail'
 import type { TvTimeLimits } from '../timeLimits'
 import { reportedHostOrKnown } from '../tvAddress'
@@ -117,7 +117,7 @@ export class ThumbnailRequests {
 
   private fetchThumbnailViaTCP(address: SideSocketAddress): Promise<Buffer> {
     return new Promise((resolve, reject) => {
-      const socket = openSideSocket(this.context.lan, address)
+      const socket = createSideSocket(this.context.lan, address)
       if (!socket) return reject(new Error(`Nothing answers at ${address.host}:${address.port}`))
       const timer = setTimeout(
         () => socket.destroy(new Error('TCP thumbnail fetch timeout')),
@@ -195,7 +195,7 @@ function sideSocketOf(answer: TvAnswer, tvIp: string, record: RecordStep): SideS
     record('conn-info-parse-error', { error: messageOf(error), connInfoPreview })
     return null
   }
-  const port = firstPresentAsInteger(connInfo.port)
+  const port = parseIntOfFirstPresent(connInfo.port)
   if (!(port >= 1 && port <= 65535)) {
     record('invalid-conn-info')
     return null

@@ -9,7 +9,7 @@ import {
   identifiesOnlyOnePiece,
   isThumbnailOf,
   safeFileName,
-  findOrvellaPreview,
+  findOrvellaPreviewFileName,
   orvellaPreviewFileName,
   PREVIEW_MARKER,
   parseThumbnailFileName,
@@ -96,7 +96,11 @@ export class TvThumbnailCache {
     if (!tvKey || !contentId) return null
     await this.ready
     const folder = this.folderOf(tvKey)
-    const file = findOrvellaPreview(await this.filesOf(folder, contentId).catch(() => []), contentId, version)
+    const file = findOrvellaPreviewFileName(
+      await this.filesOf(folder, contentId).catch(() => []),
+      contentId,
+      version,
+    )
     return file && this.read(join(folder, file))
   }
 

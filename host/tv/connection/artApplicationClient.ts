@@ -2,7 +2,7 @@ import type { TvAnswer, TvRecord } from '../../../shared/bridge/tv'
 import { parseJsonObjectOrThrow } from '../../../shared/jsonObject'
 import { messageOf } from '../../../shared/messageOf'
 import { tvKeyOf } from '../../../shared/tvKeys'
-import { createArtInterfaceInfo } from '../art/artInterfaceInfo'
+import { createEmptyArtInterfaceInfo } from '../art/artInterfaceInfo'
 import { artmodeValueOf, ArtModeState } from '../art/artModeState'
 import { ArtOnTv, reportedPieceIds } from '../art/artOnTv'
 import { ArtSettings } from '../art/artSettings'
@@ -45,7 +45,7 @@ export class ArtApplicationClient {
   readonly settings: ArtSettings
   readonly thumbnails: ThumbnailRequests
   private readonly artMode: ArtModeState
-  private artInterface = createArtInterfaceInfo()
+  private artInterface = createEmptyArtInterfaceInfo()
 
   constructor(private readonly context: ArtApplicationContext) {
     this.artMode = new ArtModeState((value) => context.artmodeChanged(value), context.now)
@@ -58,7 +58,7 @@ export class ArtApplicationClient {
 
   /** Call this for each new connection, because the TV may have been updated since the last one. */
   forgetInterface(): void {
-    this.artInterface = createArtInterfaceInfo()
+    this.artInterface = createEmptyArtInterfaceInfo()
   }
 
   /**

@@ -10,13 +10,13 @@ import type {
 import { codedError, NOT_CONNECTED_MESSAGE } from '../../../shared/errorCodes'
 import type { BreadcrumbService } from '../../storage/breadcrumbService'
 import type { ErrorLogService } from '../../storage/errorLogService'
-import { authorizationPromptFor, createClosePromptMessage } from './allowPrompt'
+import { authorizationPromptFor, createWindowPromptCloseMessage } from './allowPrompt'
 import type { ArtOnTv } from '../art/artOnTv'
 import { artmodeValueOf } from '../art/artModeState'
 import type { ArtSettings } from '../art/artSettings'
 import { ArtSocket, type ArtSocketReceiver, type SocketState } from './artSocket'
 import { reportedStates, type ConnectionState } from './connectionState'
-import { openTvSocket } from './openTvSocket'
+import { createTvSocket } from './createTvSocket'
 import type { ConnectionDiagnostics } from './connectionDiagnostics'
 import { fetchDeviceInformation } from '../deviceInformation'
 import type { ImageTransferService } from '../transfer/imageTransferService'
@@ -266,7 +266,7 @@ export class TvConnection {
     const before = this.prompt
     this.prompt = authorizationPromptFor(this.state, this.failure, this.currentTv)
     if (this.prompt?.phase === before?.phase) return
-    this.emit('authorization-prompt', this.prompt ?? createClosePromptMessage(this.currentTv))
+    this.emit('authorization-prompt', this.prompt ?? createWindowPromptCloseMessage(this.currentTv))
   }
 
   /**
@@ -313,7 +313,7 @@ export class TvConnection {
         is2024OrNewer: checked.tv._is2024OrNewer,
         hasToken: checked.token !== null,
       })
-      const webSocket = openTvSocket(this.services.lan, checked.tv.ip, 'com.samsung.art-app', checked.token)
+      const webSocket = createTvSocket(this.services.lan, checked.tv.ip, 'com.samsung.art-app', checked.token)
       const socket = new ArtSocket(webSocket, checked.tv, this.receiver, this.services)
       this.channel = { ...checked, socket, openedAt: this.services.now(), isGreeted: false }
       this.enter('opening')

@@ -4,7 +4,7 @@ import type { TvRecord } from '../../../shared/bridge/tv'
 import type { ErrorLogService } from '../../storage/errorLogService'
 import { isSameTv, tvKeyOf, type TvIdentity, type TvKey } from '../../../shared/tvKeys'
 import { isReadByEarlierVersions } from '../withTvKeyRenamed'
-import { openTvSocket } from './openTvSocket'
+import { createTvSocket } from './createTvSocket'
 import type { TvMessage } from './tvMessage'
 import { isObject, parseJsonObjectOrThrow, stringOrNull } from '../../../shared/jsonObject'
 import { defaultTimeLimits, type TvTimeLimits } from '../timeLimits'
@@ -171,7 +171,7 @@ export class TvTokenService {
 
   private async openTokenChannel(tv: TvRecord): Promise<string> {
     try {
-      const channel = openTvSocket(this.options.lan, tv.ip, 'samsung.remote.control', NO_TOKEN_YET)
+      const channel = createTvSocket(this.options.lan, tv.ip, 'samsung.remote.control', NO_TOKEN_YET)
       return await this.waitForToken(channel, tv)
     } catch (error) {
       if (error instanceof NotAllowedError) throw error

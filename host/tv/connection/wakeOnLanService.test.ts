@@ -3,7 +3,7 @@ import type { Lan, LanAddress } from '../../../platform/lan'
 import type { AtomicStorageService } from '../../storage/atomicStorageService'
 import type { Breadcrumb } from '../../storage/breadcrumbService'
 import { testStore } from '../../storage/testStore'
-import { extractMacFromArpOutput, normalizeMac, WakeOnLanService } from './wakeOnLanService'
+import { firstMacInArpOutput, normalizeMac, WakeOnLanService } from './wakeOnLanService'
 import { newWakeReason } from '../wakeReason'
 
 const IP = '192.168.77.21'
@@ -42,7 +42,7 @@ test.each([
   ['an unfinished entry', '? (192.168.77.21) at (incomplete) on en0 ifscope [ethernet]', null],
   ['another address', 'fe80:0:0:0:a4:30:7a:b on eth0', null],
 ])('the MAC address in an ARP table: %s', (_system, output, mac) => {
-  expect(normalizeMac(extractMacFromArpOutput(output))).toBe(mac)
+  expect(normalizeMac(firstMacInArpOutput(output))).toBe(mac)
 })
 
 test('MAC addresses are stored for each TV, and written only when they are new', async () => {

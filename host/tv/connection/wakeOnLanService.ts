@@ -51,7 +51,7 @@ export class WakeOnLanService {
   async resolveAndRememberMac(tv: TvIdentity): Promise<string | null> {
     if (!tv.ip) return null
     try {
-      return this.rememberMac(tv, extractMacFromArpOutput(await this.lan.arp(tv.ip, ARP_TIMEOUT_MS)))
+      return this.rememberMac(tv, firstMacInArpOutput(await this.lan.arp(tv.ip, ARP_TIMEOUT_MS)))
     } catch {
       return null
     }
@@ -101,7 +101,7 @@ export function normalizeMac(value: unknown): string | null {
   return digits.length === 12 ? digits.match(/../g)!.join(':') : null
 }
 
-export const extractMacFromArpOutput = (arpOutput: string): string | null =>
+export const firstMacInArpOutput = (arpOutput: string): string | null =>
   /(?<![\da-f:-])[\da-f]{1,2}([:-][\da-f]{1,2}){5}(?![\da-f:-])/i.exec(arpOutput)?.[0] ?? null
 
 /** A wake-up packet is six bytes of 255, followed by the MAC address sixteen times. */

@@ -1,7 +1,7 @@
 import type { Lan } from '../../../platform/lan'
 import type { DiscoveredTv } from '../../../shared/bridge/tv'
 import { decodeHtmlEntities } from '../../../shared/htmlEntities'
-import { extractModelYear } from '../deviceInformation'
+import { extractTwoDigitModelYear } from '../deviceInformation'
 import { httpGetFromTv } from '../fetchTvJson'
 import { isObject, parseJsonObjectOrThrow, stringOrNull, type JsonObject } from '../../../shared/jsonObject'
 
@@ -9,7 +9,7 @@ import { isObject, parseJsonObjectOrThrow, stringOrNull, type JsonObject } from 
  * Reads the information that a device sends about itself. Devices other than TVs may answer with an error page, so the
  * status is checked before the answer is parsed.
  */
-export async function fetchDeviceInfoFromPort(
+export async function fetchDeviceInfoOrThrow(
   lan: Lan,
   ip: string,
   port: number,
@@ -40,7 +40,7 @@ export function isArtCapableTv(info: JsonObject, { isChosenByUser = false } = {}
   if (isFrame(device)) return true
   const isSamsung =
     /samsung/i.test(stringOrNull(device.type) ?? '') || /tizen/i.test(stringOrNull(device.OS) ?? '')
-  return isSamsung && (isChosenByUser || extractModelYear(device.model) >= 25)
+  return isSamsung && (isChosenByUser || extractTwoDigitModelYear(device.model) >= 25)
 }
 
 /** Describes a TV for the window. `fallback` has the name and id to use if the device information has none. */

@@ -5,7 +5,7 @@ import type { Lan } from '../../../platform/lan'
 import type { DiscoveredTv, ScanProgress } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
 import { pathExists } from '../../storage/pathExists'
-import { toDiscoveredTv, fetchDeviceInfoFromPort, isArtCapableTv, deviceTypeOf } from './discoveredTv'
+import { toDiscoveredTv, fetchDeviceInfoOrThrow, isArtCapableTv, deviceTypeOf } from './discoveredTv'
 import { DiscoveryLog, type DiscoveryLogOptions } from './discoveryLog'
 import { TvSearch, type DiscoveryTimeLimits, type TvSearchContext } from './tvSearch'
 
@@ -90,7 +90,7 @@ export class TvDiscoveryService {
     const attempts: { port: number; stage: string; error: string }[] = []
     for (const port of [8001, 8002]) {
       try {
-        const info = await fetchDeviceInfoFromPort(this.options.lan, ip, port, this.limits.deviceInformation)
+        const info = await fetchDeviceInfoOrThrow(this.options.lan, ip, port, this.limits.deviceInformation)
         if (isArtCapableTv(info, { isChosenByUser: true })) {
           const tv = toDiscoveredTv(ip, port, info)
           await this.report(tv)

@@ -3,7 +3,7 @@ import type { Lan } from '../../../platform/lan'
 import type { DiscoveredTv, ScanProgress } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
 import { FALLBACK_SUBNET, getCandidateSubnets, type CandidateSubnet } from './candidateSubnets'
-import { toDiscoveredTv, fetchDeviceInfoFromPort, isArtCapableTv, deviceTypeOf } from './discoveredTv'
+import { toDiscoveredTv, fetchDeviceInfoOrThrow, isArtCapableTv, deviceTypeOf } from './discoveredTv'
 import type { DiscoveryLog } from './discoveryLog'
 import type { JsonObject } from '../../../shared/jsonObject'
 import { SsdpSearch, type SsdpResponse } from './ssdpSearch'
@@ -161,7 +161,7 @@ export class TvSearch {
     const { lan, limits, log } = this.context
     for (const port of ports) {
       try {
-        return { info: await fetchDeviceInfoFromPort(lan, ip, port, limits.deviceInformation), port }
+        return { info: await fetchDeviceInfoOrThrow(lan, ip, port, limits.deviceInformation), port }
       } catch (error) {
         await log(failure, { ip, port, error: messageOf(error) }, 'debug')
       }

@@ -1,8 +1,8 @@
 import type { Lan } from '../../../platform/lan'
 import { codedError } from '../../../shared/errorCodes'
 import { messageOf } from '../../../shared/messageOf'
-import { firstPresentAsInteger, type JsonObject } from '../../../shared/jsonObject'
-import { requiresTls, openSideSocket } from './sideSocket'
+import { parseIntOfFirstPresent, type JsonObject } from '../../../shared/jsonObject'
+import { requiresTls, createSideSocket } from './sideSocket'
 import type { TvTimeLimits } from '../timeLimits'
 import { isValidTvAddress } from '../tvAddress'
 
@@ -29,7 +29,7 @@ const transferError = (message: string) => codedError('TRANSFER_FAILED', message
 export function sendOverSideSocket(transfer: SideTransfer): Promise<void> {
   const { lan, connInfo, header, picture, limits, record } = transfer
   const host = String(connInfo.ip || connInfo.host || '?')
-  const port = firstPresentAsInteger(connInfo.port)
+  const port = parseIntOfFirstPresent(connInfo.port)
   const secured = requiresTls(connInfo.secured)
   const target = `${host}:${String(connInfo.port ?? '?')}`
 
@@ -47,7 +47,7 @@ export function sendOverSideSocket(transfer: SideTransfer): Promise<void> {
       timer = setTimeout(() => socket?.destroy(), limits.sideTransferLinger)
     }
     record('socket-connecting', { connectionInfo: { host, port, secured } })
-    const socket = openSideSocket(lan, { host, port, secured }, () => {
+    const socket = createSideSocket(lan, { host, port, secured }, () => {
       record('socket-connected', { transport: secured ? 'tls' : 'tcp' })
       socket?.write(header)
       record('socket-write-start', { fileSize: picture.length })

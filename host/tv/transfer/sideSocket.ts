@@ -15,7 +15,11 @@ export const requiresTls = (secured: unknown): boolean => secured === true || se
  * Opens a side socket: an extra connection to a TV over which it receives or sends one picture. Null if the address
  * can't be used.
  */
-export function openSideSocket(lan: Lan, address: SideSocketAddress, connected?: () => void): Socket | null {
+export function createSideSocket(
+  lan: Lan,
+  address: SideSocketAddress,
+  connected?: () => void,
+): Socket | null {
   const target = lanAddressOf(lan, address.host, address.port)
   if (!target) return null
   return address.secured

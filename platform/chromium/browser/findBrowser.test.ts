@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { browserInPlaceOf, findBrowser } from './findBrowser'
+import { browserOrReplacement, findBrowser } from './findBrowser'
 
 // Skipped on Windows, because the tests use paths of Linux and macOS.
 describe.runIf(process.platform !== 'win32')('the browser that findBrowser returns', () => {
@@ -44,10 +44,10 @@ describe.runIf(process.platform !== 'win32')('the browser that findBrowser retur
       platform: 'linux' as const,
       isProgram: (path: string) => present.includes(path),
     })
-    expect(browserInPlaceOf('/old/chromium', search(['/old/chromium', '/bin/chromium']))).toBe(
+    expect(browserOrReplacement('/old/chromium', search(['/old/chromium', '/bin/chromium']))).toBe(
       '/old/chromium',
     )
-    expect(browserInPlaceOf('/old/chromium', search(['/bin/chromium']))).toBe('/bin/chromium')
-    expect(browserInPlaceOf('/old/chromium', search([]))).toBe('/old/chromium')
+    expect(browserOrReplacement('/old/chromium', search(['/bin/chromium']))).toBe('/bin/chromium')
+    expect(browserOrReplacement('/old/chromium', search([]))).toBe('/old/chromium')
   })
 })

@@ -49,7 +49,7 @@ export function findBrowser({
 }
 
 /** Returns `program`, or another browser if the user has uninstalled `program` since Orvella was started. */
-export const browserInPlaceOf = (program: string, search: Search = {}): string =>
+export const browserOrReplacement = (program: string, search: Search = {}): string =>
   (search.isProgram ?? isExecutable)(program) ? program : (findBrowser(search) ?? program)
 
 /** Returns the path of the browser that shows Orvella's windows. Throws an error for the user if there is none. */

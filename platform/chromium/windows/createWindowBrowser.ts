@@ -3,7 +3,7 @@ import type { PlatformName } from '../../desktop'
 import { browserFlags, type BrowserStart } from '../browser/browserFlags'
 import { disablePasswordManager } from '../browser/browserPreferences'
 import { BrowserProcess } from '../browser/browserProcess'
-import { browserInPlaceOf } from '../browser/findBrowser'
+import { browserOrReplacement } from '../browser/findBrowser'
 import { deleteStaleProfileLock } from '../browser/profileLock'
 import { WindowBrowser, type WindowBrowserOptions } from './windowBrowser'
 import { lastWindowStore } from './windowBounds'
@@ -45,12 +45,12 @@ export function createWindowBrowser(
       display === 'none'
         ? null
         : (start, events) =>
-            BrowserProcess.start(browserInPlaceOf(program!), flags(start), page.origin, events),
+            BrowserProcess.start(browserOrReplacement(program!), flags(start), page.origin, events),
     openAnother:
       display === 'screen'
         ? (address) =>
             BrowserProcess.openInRunningBrowser(
-              browserInPlaceOf(program!),
+              browserOrReplacement(program!),
               flags({ address, headless: false, joins: true }),
             )
         : null,

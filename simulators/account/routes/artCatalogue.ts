@@ -2,7 +2,7 @@ import { setTimeout } from 'node:timers/promises'
 import { listedArtists, works, type Artist, type Work } from '../../art/works'
 import { isMuseum, sourceNames, worksOfSource, type SourceName } from '../../art/sources'
 import { hashText, Random } from '../../art/random'
-import { mostDownloadedWorks } from '../mostDownloadedWorks'
+import { worksWithDownloadCounts } from '../worksWithDownloadCounts'
 import { artistPortraitUrl, toChartItem, toSearchResult } from '../catalogueEntries'
 import { searchWorks } from '../searchWorks'
 import { HttpError, type RouteCall, type Route, type Routes } from '../routing'
@@ -48,7 +48,7 @@ const WIKIMEDIA_PAGE = 35
 
 function chart(call: RouteCall): JsonObject[] {
   const { query } = call.request
-  return mostDownloadedWorks(query.get('range') ?? 'all', call.state.downloads)
+  return worksWithDownloadCounts(query.get('range') ?? 'all', call.state.downloads)
     .filter(({ work }) => hasOrientation(work, query.get('orientation')))
     .slice(0, 60)
     .map(({ work, downloads, isNew }) => ({

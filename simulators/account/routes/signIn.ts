@@ -10,7 +10,7 @@ import {
 } from '../routing'
 import { escapeHtml, htmlPage } from '../html'
 import {
-  hashPassword,
+  saltAndHashPassword,
   newPerson,
   isPasswordCorrect,
   type JsonObject,
@@ -65,7 +65,7 @@ export const signInRoutes: Routes = {
       emailConfirmedAt: null,
       displayName: textOrNull(call.body.display_name),
       providers: ['email'],
-      password: hashPassword(password),
+      password: saltAndHashPassword(password),
     })
     call.state.people.push(person)
     sendMail(call, email, 'Confirm your email address', `/confirm?person=${person.id}`)
@@ -125,7 +125,7 @@ export const signInRoutes: Routes = {
 
   ...withRequiredSignIn({
     'POST /api/auth/add-password': (person, call) => {
-      person.password = hashPassword(checkPassword(call.body.password))
+      person.password = saltAndHashPassword(checkPassword(call.body.password))
       if (!person.providers.includes('email')) person.providers.push('email')
       const session = refreshSession(call.state, call.body.refresh_token, call.behaviour.tokenLifeSeconds)
       return { session, user: toUser(person), identities: identitiesOf(person) }
@@ -145,7 +145,7 @@ export const signInRoutes: Routes = {
     'POST /api/user/change-password': (person, { body }) => {
       if (!isPasswordCorrect(person, body.currentPassword))
         throw new HttpError(400, 'Current password is incorrect')
-      person.password = hashPassword(checkPassword(body.newPassword))
+      person.password = saltAndHashPassword(checkPassword(body.newPassword))
       return { message: 'Password updated' }
     },
 

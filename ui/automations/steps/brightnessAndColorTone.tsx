@@ -1,7 +1,7 @@
 import { SunMedium, Thermometer } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { BrightnessStep, ColorTemperatureStep } from '../../../shared/bridge/automations'
-import { firstPresentAsInteger } from '../../../shared/jsonObject'
+import { parseIntOfFirstPresent } from '../../../shared/jsonObject'
 import { Slider } from '../../parts/Slider'
 import type { StepType } from '../stepTypes'
 import styles from './steps.module.css'
@@ -14,7 +14,7 @@ export const brightness: StepType<BrightnessStep['params'], Level> = {
   icon: SunMedium,
   card: { title: 'Brightness', tooltip: 'Set the TV brightness level.' },
   pill: { color: '#ffb020', label: 'Brightness' },
-  read: ({ value }) => ({ value: firstPresentAsInteger(value, 5) }),
+  read: ({ value }) => ({ value: parseIntOfFirstPresent(value, 5) }),
   Form: ({ settings, change }) => (
     <LevelSlider label="Brightness" value={settings.value} least={0} most={10} onChange={change} />
   ),
@@ -27,7 +27,7 @@ export const colorTone: StepType<ColorTemperatureStep['params'], Level> = {
   icon: Thermometer,
   card: { title: 'Color Tone', tooltip: 'Make the display cooler or warmer.' },
   pill: { color: '#ff7a59', label: 'Color Tone' },
-  read: ({ value }) => ({ value: firstPresentAsInteger(value, 0) }),
+  read: ({ value }) => ({ value: parseIntOfFirstPresent(value, 0) }),
   Form: ({ settings, change }) => (
     <LevelSlider label="Color Tone" value={settings.value} least={-5} most={5} onChange={change}>
       <div className={styles.ends}>

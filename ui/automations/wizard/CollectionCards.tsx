@@ -4,7 +4,7 @@ import { defaultCollection } from '../../collections/libraryRecords'
 import { pictureCountToShow } from '../../collections/store/accountRecords'
 import type { CollectionsById, UserCollection } from '../../collections/userCollection'
 import { joinClassNames } from '../../parts/joinClassNames'
-import { tooltipAttributes, tooltipAttributesWithFullName } from '../../parts/Tooltip'
+import { tooltipAttributes, tooltipAttributesWithFullName } from '../../parts/TooltipLayer'
 import styles from './CollectionCards.module.css'
 
 interface CollectionCardsProps {

@@ -5,7 +5,7 @@ import { CollectionCardSkeleton } from '../CollectionCardSkeleton'
 import { Button } from '../../parts/Button'
 import { EmptyState } from '../../parts/EmptyState'
 import { IconButton } from '../../parts/IconButton'
-import { ScreenBar } from '../../parts/ScreenBar'
+import { StickyToolbar } from '../../parts/StickyToolbar'
 import { Tabs, type Tab } from '../../parts/Tabs'
 import { TextField } from '../../parts/TextField'
 import { formatCompactCount } from '../../window/counts'
@@ -45,7 +45,7 @@ export function CommunityList({ view, onChange }: CommunityListProps) {
   const hasCards = list.items.length > 0
   return (
     <section className={styles.screen} aria-label="Community">
-      <ScreenBar>
+      <StickyToolbar>
         <Tabs
           label="Collections"
           value={isSearching ? null : tab}
@@ -71,7 +71,7 @@ export function CommunityList({ view, onChange }: CommunityListProps) {
           }
           className={styles.search}
         />
-      </ScreenBar>
+      </StickyToolbar>
       {hasCards ? (
         <div className={styles.cards}>
           <CollectionCardList>

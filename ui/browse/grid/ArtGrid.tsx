@@ -5,7 +5,7 @@ import { SelectionRectangle } from '../../parts/grid/SelectionRectangle'
 import { countColumns, gridMarks, gridSelector, itemSelector } from '../../parts/grid/gridMarks'
 import { pendingZoomAnchor } from '../../parts/grid/zoomAnchor'
 import { selectionKeyOf } from '../../parts/grid/selection'
-import { useDragSelection } from '../../parts/grid/useDragSelection'
+import { useSelectByDragging } from '../../parts/grid/useSelectByDragging'
 import { useGridRelayoutAnimation } from '../../parts/grid/useGridRelayoutAnimation'
 import { useSelectionShortcuts } from '../../parts/grid/useSelectionShortcuts'
 import { ArtTile } from './ArtTile'
@@ -13,12 +13,12 @@ import { pictureIndexesInArea } from './columnLayout'
 import { gridColumnStore } from './gridColumnStore'
 import { TvTrackingModal } from './TvTrackingModal'
 import { useColumnLayout } from './useColumnLayout'
-import { useGridColumns } from './useGridColumns'
+import { useGridWidthAndColumns } from './useGridWidthAndColumns'
 import { usePicturesToRender } from './usePicturesToRender'
 import { usePictureAspectRatios } from './usePictureAspectRatios'
 import { tileIndexOf, useTileFocus } from './useTileFocus'
 import { useTileActions } from './useTileActions'
-import { useTileMarks } from './useTileMarks'
+import { useGetTileMarks } from './useGetTileMarks'
 import styles from './ArtGrid.module.css'
 
 type ForOne = (image: Artwork) => void
@@ -95,7 +95,7 @@ export function ArtGrid(props: ArtGridProps) {
   const grid = useRef<HTMLDivElement>(null)
   const frame = useRef<HTMLDivElement>(null)
 
-  const { width, columns, maxColumns } = useGridColumns(container, props.hasSmallTiles)
+  const { width, columns, maxColumns } = useGridWidthAndColumns(container, props.hasSmallTiles)
   const selectionKeys = useMemo(() => images.map(selectionKeyOf), [images])
   const keys = useMemo(() => uniqueKeys(selectionKeys), [selectionKeys])
   const { shapes, onLoad } = usePictureAspectRatios(images, getImageUrl)
@@ -126,7 +126,7 @@ export function ArtGrid(props: ArtGridProps) {
     selectAll: () => props.onDragSelect?.(selectionKeys, [], images),
     clearSelection: () => onResetSelection?.(),
   })
-  useDragSelection({
+  useSelectByDragging({
     scroller,
     grid,
     frame,
@@ -138,7 +138,7 @@ export function ArtGrid(props: ArtGridProps) {
     clearSelection: () => onResetSelection?.(),
   })
 
-  const marksOf = useTileMarks(props)
+  const marksOf = useGetTileMarks(props)
   const [tvList, setTvList] = useState({ title: 'On Your TVs', tvs: [] as readonly TvPresence[] })
   const actions = useTileActions(props, (tvs, title) => setTvList({ tvs, title }))
   const focus = useTileFocus(grid, keys, layout)

@@ -6,7 +6,7 @@ import { isDesktopOnlyImage } from '../../collections/collectionDisplayImages'
 import type { CollectionBadge } from '../../collections/membership'
 import { largePictureUrlOf } from '../../window/imageUrls'
 import { PictureWithActions } from './PictureWithActions'
-import type { TileMarks } from './useTileMarks'
+import type { TileMarks } from './useGetTileMarks'
 
 export interface TileActions {
   onSelect?(event: MouseEvent, image: Artwork): void

@@ -73,7 +73,7 @@ export function layOutColumns(
   return { width, tileWidth, columnOf, stacks, tops, bottoms, height }
 }
 
-export const leftEdgeOf = ({ columnOf, tileWidth }: ColumnLayout, pictureIndex: number): number =>
+export const leftEdgeOfPicture = ({ columnOf, tileWidth }: ColumnLayout, pictureIndex: number): number =>
   columnOf[pictureIndex]! * (tileWidth + ART_GRID_GAP)
 
 /** The picture that is `steps` pictures below the given one in the same column, or above it if `steps` is negative. */

@@ -1,6 +1,6 @@
 import { useCallback, useLayoutEffect, useReducer, useRef, type RefObject } from 'react'
 import { findAncestor, scrollsVertically, type Point } from '../../parts/grid/geometry'
-import { leftEdgeOf, pictureIndexesInArea, type ColumnLayout } from './columnLayout'
+import { leftEdgeOfPicture, pictureIndexesInArea, type ColumnLayout } from './columnLayout'
 
 /** The part of the grid that can be seen, in pixels from the grid's top. */
 interface View {
@@ -132,7 +132,7 @@ const middleOfSight = (seen: Seen) => {
 function anchorAt({ layout, ids, view }: Seen, { x, y }: Point): Anchor | null {
   const { tops, bottoms, tileWidth } = layout
   const distance = (place: number) => {
-    const left = leftEdgeOf(layout, place)
+    const left = leftEdgeOfPicture(layout, place)
     return Math.hypot(
       Math.max(left - x, 0, x - left - tileWidth),
       Math.max(tops[place]! - y, 0, y - bottoms[place]!),

@@ -1,10 +1,10 @@
 import { useMemo, useState } from 'react'
 import { CloudOff, Flame, ListFilter } from 'lucide-react'
-import { membershipInPickableCollections } from '../../collections/membership'
+import { contentsOfPickableCollections } from '../../collections/membership'
 import { Button } from '../../parts/Button'
 import { EmptyState } from '../../parts/EmptyState'
 import { HeaderActionMenu } from '../../parts/HeaderActionMenu'
-import { ScreenBar } from '../../parts/ScreenBar'
+import { StickyToolbar } from '../../parts/StickyToolbar'
 import { Spinner } from '../../parts/Spinner'
 import { Tabs } from '../../parts/Tabs'
 import { useStoreState } from '../../appStore'
@@ -35,7 +35,7 @@ export function PopularScreen() {
   const isSignedIn = useStoreState((state) => state.auth.isAuthenticated)
   const downloaded = useStoreState((state) => downloadedKeys(state.downloadedImages))
   const collected = useStoreState((state) =>
-    state.auth.isAuthenticated ? membershipInPickableCollections(state.userCollections.collections) : null,
+    state.auth.isAuthenticated ? contentsOfPickableCollections(state.userCollections.collections) : null,
   )
   const chart = usePopularChart({
     range,
@@ -69,7 +69,7 @@ export function PopularScreen() {
 
   return (
     <section className={styles.screen} aria-label="Popular">
-      <ScreenBar onClickBackground={resetSelection}>
+      <StickyToolbar onClickBackground={resetSelection}>
         <Tabs label="Time range" value={range} options={popularRanges} onChange={setRange} />
         {art.header}
         <HeaderActionMenu
@@ -89,7 +89,7 @@ export function PopularScreen() {
             },
           ]}
         />
-      </ScreenBar>
+      </StickyToolbar>
       {shown.length > 0 ? (
         <div className={styles.wall}>
           <ArtGrid {...art.grid} images={shown} getImageUrl={popularImageUrl} />

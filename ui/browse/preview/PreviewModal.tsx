@@ -8,8 +8,8 @@ import { Button } from '../../parts/Button'
 import { Dialog } from '../../parts/Dialog'
 import { Picture } from '../../parts/Picture'
 import { Tag } from '../../parts/Tag'
-import { tooltipAttributes } from '../../parts/Tooltip'
-import { directThumbnailUrlOf, largePictureUrlOf } from '../../window/imageUrls'
+import { tooltipAttributes } from '../../parts/TooltipLayer'
+import { thumbnailUrlPreferringDirect, largePictureUrlOf } from '../../window/imageUrls'
 import { TvScreenIcon } from '../grid/TvScreenIcon'
 import { detailsOf, isOwnPhoto, sourceNameOf, tagsOf } from './pictureFacts'
 import styles from './PreviewModal.module.css'
@@ -37,7 +37,7 @@ export function PreviewModal({ isOpen, image, onClose, ...actions }: PreviewModa
         image && (
           <Picture
             src={largePictureUrlOf(image)}
-            preview={directThumbnailUrlOf(image)}
+            preview={thumbnailUrlPreferringDirect(image)}
             alt={title}
             fit="contain"
             eager

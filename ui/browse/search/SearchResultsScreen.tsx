@@ -4,10 +4,10 @@ import { useLocation } from 'react-router'
 import { Button } from '../../parts/Button'
 import { joinClassNames } from '../../parts/joinClassNames'
 import { EmptyState } from '../../parts/EmptyState'
-import { ScreenBar } from '../../parts/ScreenBar'
+import { StickyToolbar } from '../../parts/StickyToolbar'
 import { Spinner } from '../../parts/Spinner'
 import { Tabs } from '../../parts/Tabs'
-import { directThumbnailUrlOf } from '../../window/imageUrls'
+import { thumbnailUrlPreferringDirect } from '../../window/imageUrls'
 import { useMainScrollReset } from '../../window/useMainScrollReset'
 import { ArtGrid } from '../grid/ArtGrid'
 import { useArtActions } from '../useArtActions'
@@ -41,7 +41,7 @@ export function SearchResultsScreen() {
   return (
     <section className={styles.screen} aria-label={search ? `Results for “${search}”` : 'Search'}>
       {art.found.length > 0 && (
-        <ScreenBar onClickBackground={resetSelection}>
+        <StickyToolbar onClickBackground={resetSelection}>
           <Tabs
             label="Art sources"
             value={source}
@@ -53,7 +53,7 @@ export function SearchResultsScreen() {
             onChange={art.setSource}
           />
           {actions.header}
-        </ScreenBar>
+        </StickyToolbar>
       )}
       {images.length > 0 ? (
         <div className={joinClassNames(styles.results, isStale && styles.stale)}>
@@ -62,7 +62,7 @@ export function SearchResultsScreen() {
               <Spinner /> Searching...
             </p>
           )}
-          <ArtGrid {...actions.grid} images={images} getImageUrl={directThumbnailUrlOf} />
+          <ArtGrid {...actions.grid} images={images} getImageUrl={thumbnailUrlPreferringDirect} />
           <div className={styles.more} role="status">
             {loading && !isStale && (
               <>

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { Check, Monitor } from 'lucide-react'
 import { joinClassNames } from '../../parts/joinClassNames'
 import { Spinner } from '../../parts/Spinner'
-import { tooltipAttributes, tooltipAttributesWithFullName } from '../../parts/Tooltip'
+import { tooltipAttributes, tooltipAttributesWithFullName } from '../../parts/TooltipLayer'
 import { collectionNameColor, collectionBackground } from '../form/collectionLook'
 import { defaultCollection } from '../libraryRecords'
 import {

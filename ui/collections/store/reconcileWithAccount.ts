@@ -43,7 +43,7 @@ export function planReconciliation(
 
   const now = new Date().toISOString()
   const syncedArtifacts = found.flatMap(({ file, match }) => {
-    const link = match && rowIdentityOf(match.row)
+    const link = match && identifyingFieldsOfRow(match.row)
     if (!link || isSameLink(link, file.serverSync)) return []
     const isSameRow = file.serverSync?.rowId === link.rowId
     return { assetId: file.assetId, ...link, syncedAt: (isSameRow && file.serverSync?.syncedAt) || now }
@@ -61,7 +61,7 @@ export function planReconciliation(
   }
 }
 
-const isSameLink = (link: ReturnType<typeof rowIdentityOf>, known: ServerSync | null | undefined) =>
+const isSameLink = (link: ReturnType<typeof identifyingFieldsOfRow>, known: ServerSync | null | undefined) =>
   known?.state === 'synced' &&
   (['rowId', 'imageId', 'imageSource', 'variantKey'] as const).every(
     (field) => String(known[field] ?? '') === String(link[field] ?? ''),
@@ -71,7 +71,7 @@ const isSameLink = (link: ReturnType<typeof rowIdentityOf>, known: ServerSync | 
  * Returns the fields that identify a picture in the account's list of a collection. The library stores them with the
  * picture's file.
  */
-export function rowIdentityOf(row: Artwork): Omit<ServerSync, 'state' | 'syncedAt'> {
+export function identifyingFieldsOfRow(row: Artwork): Omit<ServerSync, 'state' | 'syncedAt'> {
   return {
     rowId: idAsText(row.id),
     imageId: row.original?.id ?? null,

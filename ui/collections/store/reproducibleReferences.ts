@@ -11,7 +11,7 @@ import type { AccountCollectionImage } from '../accountCollection'
 import { toCollectionImage, toReproducibleReference } from '../accountImageRecords'
 import { isLocalOnlyCollection } from '../libraryRecords'
 import { accountRowsOf, type UserCollection } from '../userCollection'
-import { rowIdentityOf } from './reconcileWithAccount'
+import { identifyingFieldsOfRow } from './reconcileWithAccount'
 
 const thumbnailSize = 480
 
@@ -111,7 +111,7 @@ async function linkFilesToRows(collectionId: string, files: Rendered[], rows: Ro
   const syncedAt = new Date().toISOString()
   const syncedArtifacts = files.flatMap(({ image, reference }) => {
     const row = rows.get(variantOfReference(reference))
-    return row ? { assetId: image.assetId, ...rowIdentityOf(toCollectionImage(row)), syncedAt } : []
+    return row ? { assetId: image.assetId, ...identifyingFieldsOfRow(toCollectionImage(row)), syncedAt } : []
   })
   await hostBridge.collections.reconcileServerArtifacts({ collectionId, syncedArtifacts })
 }

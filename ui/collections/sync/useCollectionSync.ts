@@ -2,7 +2,7 @@ import { useCallback, useEffect, useState } from 'react'
 import type { ClearScope, TvSyncStatus } from '../../../shared/bridge/library'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
-import { useLastOpenedTv } from '../../tv/useLastOpenedTv'
+import { useLastOpenedTvStatus } from '../../tv/useLastOpenedTvStatus'
 import { useStore, useStoreActions, useStoreState } from '../../appStore'
 import type { UserCollection } from '../userCollection'
 import type { ActiveSync } from './activeSync'
@@ -23,7 +23,7 @@ export interface SyncedTv {
  */
 export function useCollectionSync({ id, name }: UserCollection, totalItems: number) {
   const store = useStore()
-  const { state, tvKey } = useLastOpenedTv()
+  const { state, tvKey } = useLastOpenedTvStatus()
   const tvs = useStoreState((all) => all.tvManagement.selectedTVs)
   const saved = tvs.find((tv) => tvKeyOf(tv) === tvKey)
   const connected: SyncedTv | null =

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { columnsAfterPinch, scaleDuringPinch } from './pinch'
+import { columnsAfterPinch, pinchAfterWheelEvent } from './pinch'
 
 const limits = { startColumns: 4, minColumns: 1, maxColumns: 8 }
-const drawnAt = (scale: number) => scaleDuringPinch(0, -100 * Math.log(scale), limits).scale
+const drawnAt = (scale: number) => pinchAfterWheelEvent(0, -100 * Math.log(scale), limits).scale
 
 test.each([
   [1.1, 3],
@@ -19,9 +19,9 @@ test.each([
 test('a pinch beyond the limit scales the grid less and less, and reacts at once when the fingers turn back', () => {
   let travel = 0
   let scale = 1
-  for (let event = 0; event < 50; event++) ({ travel, scale } = scaleDuringPinch(travel, -30, limits))
+  for (let event = 0; event < 50; event++) ({ travel, scale } = pinchAfterWheelEvent(travel, -30, limits))
   expect(scale).toBeGreaterThan(4.4)
   expect(scale).toBeLessThan(4.48)
   expect(columnsAfterPinch(scale, limits)).toBe(1)
-  expect(scaleDuringPinch(travel, 40, limits).scale).toBeLessThan(4)
+  expect(pinchAfterWheelEvent(travel, 40, limits).scale).toBeLessThan(4)
 })

@@ -17,7 +17,7 @@ const eagerness = 0.2
 const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value))
 
 /** Adds one wheel event to a pinch. Returns the new sum of wheel movements and the scale at which to draw the grid. */
-export function scaleDuringPinch(
+export function pinchAfterWheelEvent(
   travel: number,
   deltaY: number,
   { startColumns, minColumns, maxColumns }: ColumnLimits,

@@ -13,7 +13,7 @@ import {
 } from './geometry'
 import { countColumns, gridSelector, itemSelector } from './gridMarks'
 import { setZoomAnchor } from './zoomAnchor'
-import { columnsAfterPinch, scaleDuringPinch } from './pinch'
+import { columnsAfterPinch, pinchAfterWheelEvent } from './pinch'
 
 interface PinchZoomOptions {
   /** The number of columns that the user has chosen. If missing, the grid chooses the number itself. */
@@ -66,7 +66,7 @@ export function useGridPinchZoom(owner: RefObject<HTMLElement | null>, options: 
       gesture ??= begin(area, event, current.current.columns)
       if (!gesture) return
       const limits = { ...current.current, startColumns: gesture.startColumns }
-      Object.assign(gesture, scaleDuringPinch(gesture.travel, event.deltaY, limits))
+      Object.assign(gesture, pinchAfterWheelEvent(gesture.travel, event.deltaY, limits))
       gesture.point = { x: event.clientX, y: event.clientY }
       draw(gesture)
       window.clearTimeout(timer)

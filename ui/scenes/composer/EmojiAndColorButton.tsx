@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { EmojiAndColorChoice } from '../../collections/form/EmojiAndColorChoice'
 import { Button } from '../../parts/Button'
-import { tooltipAttributes } from '../../parts/Tooltip'
+import { tooltipAttributes } from '../../parts/TooltipLayer'
 import type { SceneLook as Look } from '../sceneLook'
 import styles from './SceneComposer.module.css'
 

@@ -19,7 +19,7 @@ import { useReadEmptyCollectionAgain } from '../../collections/useReadEmptyColle
 import { Button } from '../../parts/Button'
 import { Picture } from '../../parts/Picture'
 import { Spinner } from '../../parts/Spinner'
-import { tooltipAttributesWithFullName } from '../../parts/Tooltip'
+import { tooltipAttributesWithFullName } from '../../parts/TooltipLayer'
 import { thumbnailUrlOf } from '../../window/imageUrls'
 import { useStoreState } from '../../appStore'
 import styles from './SceneArtPicker.module.css'

@@ -10,7 +10,7 @@ import { Button } from '../../parts/Button'
 import { InfoMark } from '../../parts/InfoMark'
 import { onEnter } from '../../parts/onEnter'
 import { Screen } from '../../parts/Screen'
-import { tooltipAttributes } from '../../parts/Tooltip'
+import { tooltipAttributes } from '../../parts/TooltipLayer'
 import { useTvLiveStates } from '../../tv/useTvLiveStates'
 import { TvLabel } from '../../tv/TvLabel'
 import { WallIcon } from '../../parts/WallIcon'
@@ -23,7 +23,7 @@ import { hostErrorText } from '../hostErrorText'
 import { scenePath } from '../sceneItems'
 import { useScenes } from '../useScenes'
 import { askForWallArtSource } from './askForWallArtSource'
-import { ComposerTile } from './ComposerTile'
+import { ComposerTvTile } from './ComposerTvTile'
 import {
   composerTvs,
   buildSceneSaveRequest,
@@ -199,7 +199,7 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
           )
         }}
         screen={(tv) => (
-          <ComposerTile
+          <ComposerTvTile
             tv={tv}
             slot={slots.get(tv.tvKey)}
             live={live[tv.tvKey]}

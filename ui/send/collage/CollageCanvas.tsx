@@ -2,11 +2,11 @@ import { useMemo, useRef, type CSSProperties } from 'react'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { getCollagePreviewLayout } from '../../../shared/collageLayouts'
 import { insetShadowCss } from '../framing/mat/matDepthCss'
-import { useBoxSize } from '../framing/useBoxSize'
+import { useElementSize } from '../framing/useElementSize'
 import { hasSpreadPhoto, type Collage } from './collage'
 import { CollageDividerHandle } from './CollageDividerHandle'
 import { CollageSlotView } from './CollageSlotView'
-import { dividerKey } from './moveDividerBy'
+import { dividerKey } from './collageWithMovedDivider'
 import type { Drag } from './collageAfterDrop'
 import type { CollageActions } from './useCollage'
 import styles from './CollageCanvas.module.css'
@@ -26,7 +26,7 @@ interface CollageCanvasProps {
  */
 export function CollageCanvas({ collage, orientation, drag, disabled, actions, onCrop }: CollageCanvasProps) {
   const wall = useRef<HTMLDivElement>(null)
-  const box = useBoxSize(wall)
+  const box = useElementSize(wall)
   const { settings, slots, selected, swapping } = collage
   const layout = useMemo(
     () => box && getCollagePreviewLayout(box.width, box.height, orientation, settings),

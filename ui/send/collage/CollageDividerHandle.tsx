@@ -1,7 +1,7 @@
 import { useEffect, useRef, type KeyboardEvent, type PointerEvent, type SyntheticEvent } from 'react'
 import type { CollageGrip } from '../../../shared/collageLayouts'
 import { joinClassNames } from '../../parts/joinClassNames'
-import { tooltipAttributes } from '../../parts/Tooltip'
+import { tooltipAttributes } from '../../parts/TooltipLayer'
 import type { CollageActions } from './useCollage'
 import styles from './CollageDividerHandle.module.css'
 

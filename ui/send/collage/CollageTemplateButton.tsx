@@ -1,7 +1,7 @@
 import type { Orientation } from '../../../shared/bridge/pictures'
 import type { CollageTemplate } from '../../../shared/collageLayouts'
 import { joinClassNames } from '../../parts/joinClassNames'
-import { tooltipAttributes } from '../../parts/Tooltip'
+import { tooltipAttributes } from '../../parts/TooltipLayer'
 import styles from './CollageTemplateButton.module.css'
 
 interface CollageTemplateButtonProps {

@@ -6,8 +6,8 @@ import { Button } from '../../parts/Button'
 import { joinClassNames } from '../../parts/joinClassNames'
 import { IconButton } from '../../parts/IconButton'
 import { Picture } from '../../parts/Picture'
-import { tooltipAttributes } from '../../parts/Tooltip'
-import { useBoxSize } from '../framing/useBoxSize'
+import { tooltipAttributes } from '../../parts/TooltipLayer'
+import { useElementSize } from '../framing/useElementSize'
 import type { Collage } from './collage'
 import { collageImageKey, collageThumbUrl } from './collagePictures'
 import type { DraggedPhoto } from './collageAfterDrop'
@@ -44,7 +44,7 @@ export const CollageTray = memo(function CollageTray({
   className,
 }: CollageTrayProps) {
   const area = useRef<HTMLDivElement>(null)
-  const box = useBoxSize(area)
+  const box = useElementSize(area)
   const [firstRow, setFirstRow] = useState(0)
   const placed = useMemo(() => {
     const images = new Set(slots.map((slot) => slot?.image))

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState, type CSSProperties, type PointerEvent, typ
 import { Minus, Plus, RotateCcw } from 'lucide-react'
 import { joinClassNames } from '../../parts/joinClassNames'
 import { IconButton } from '../../parts/IconButton'
-import { tooltipAttributes } from '../../parts/Tooltip'
+import { tooltipAttributes } from '../../parts/TooltipLayer'
 import styles from './ZoomablePreview.module.css'
 
 interface ZoomablePreviewProps {

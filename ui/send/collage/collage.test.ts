@@ -25,16 +25,16 @@ import {
   type Collage,
 } from './collage'
 import { artworkOfPhotoFile } from './collagePictures'
-import { moveDividerBy, nudgeDivider } from './moveDividerBy'
+import { collageWithMovedDivider, collageWithNudgedDivider } from './collageWithMovedDivider'
 import { withCurrentLibraryPaths } from './withCurrentLibraryPaths'
-import { initialCollage } from './initialCollage'
+import { initialCollageEditorState } from './initialCollageEditorState'
 import { constrainView } from './ZoomablePreview'
 
 const photos = (count: number): Artwork[] =>
   Array.from('abcdefghij'.slice(0, count), (id) =>
     artworkFromRecord({ id, source: 'met', urls: { full: `https://a/${id}` } }),
   )
-const open = (count: number) => initialCollage({ images: photos(count) }, 'landscape').collage
+const open = (count: number) => initialCollageEditorState({ images: photos(count) }, 'landscape').collage
 const laid = ({ slots }: Pick<Collage, 'slots'>) => slots.map((slot) => slot?.image.id ?? '-').join('')
 const idsIn = (collage: Collage) => [collage.settings.templateId, laid(collage)]
 
@@ -62,7 +62,7 @@ describe('opening', () => {
     ],
     ['a photo that will be spread is in every slot', { images: [a], spread: true }, ['three-up', 'aaa']],
   ])('%s', (_, entry, expected) => {
-    expect(idsIn(initialCollage(entry, 'landscape').collage)).toEqual(expected)
+    expect(idsIn(initialCollageEditorState(entry, 'landscape').collage)).toEqual(expected)
   })
 
   test('a saved collage opens unchanged, also if the library has moved', () => {
@@ -73,7 +73,7 @@ describe('opening', () => {
       localPath: '/old/a.jpg',
       urls: { full: 'local-file:///old/a.jpg' },
     }
-    const made = setSlotCrop(initialCollage({ images: [own, b] }, 'landscape').collage, 0, {
+    const made = setSlotCrop(initialCollageEditorState({ images: [own, b] }, 'landscape').collage, 0, {
       cropPct: leftHalf,
       imageSize: size,
     })
@@ -83,7 +83,7 @@ describe('opening', () => {
     }
     const recipe = recipeOf(made)
     const edit = { recipe, collectionId: 'sea', image: { original: null } }
-    const reopened = initialCollage({ edit }, 'landscape').collage
+    const reopened = initialCollageEditorState({ edit }, 'landscape').collage
     const moved = { ...own, localPath: '/new/a.jpg', urls: { full: 'local-file:///new/a.jpg' } }
     const found = withCurrentLibraryPaths(reopened, [{ localArtifacts: [moved] }])
     expect(found.slots[0]?.image).toBe(found.tray[0])
@@ -114,7 +114,7 @@ describe('templates', () => {
 
   test('choosing the same template again resets the dividers and keeps the photos', () => {
     const before = open(2)
-    const moved = moveDividerBy(before, { nodeId: 'root', index: 0, flow: 'main' }, 0.2)
+    const moved = collageWithMovedDivider(before, { nodeId: 'root', index: 0, flow: 'main' }, 0.2)
     expect(moved.settings.splits).toEqual({ root: [0.7, 0.3] })
     expect(chooseTemplate(moved, 'two-up')).toEqual(before)
   })
@@ -124,9 +124,9 @@ test('a photo keeps its chosen crop after it was in a narrow slot', () => {
   const divider = { nodeId: 'root', index: 0, flow: 'main' } as const
   const cropped = setSlotCrop(open(2), 0, { cropPct: leftHalf, imageSize: size })
   const shown = (collage: Collage) => adaptCollageToOrientation(collage, 'landscape').slots[0]?.cropPct
-  const narrow = moveDividerBy(cropped, divider, -1)
+  const narrow = collageWithMovedDivider(cropped, divider, -1)
   expect(shown(narrow)!.widthPct).toBeLessThan(0.3)
-  expect(shown(moveDividerBy(narrow, divider, 0.35))).toEqual(shown(cropped))
+  expect(shown(collageWithMovedDivider(narrow, divider, 0.35))).toEqual(shown(cropped))
 })
 
 test.each(['landscape', 'portrait'] as const)(
@@ -141,9 +141,9 @@ test.each(['landscape', 'portrait'] as const)(
               nodeId === divider.nodeId && index === divider.index && flow === divider.flow,
           )!.position
         for (const direction of [1, -1] as const) {
-          const nudged = nudgeDivider(collage, divider, direction, hangs)
+          const nudged = collageWithNudgedDivider(collage, divider, direction, hangs)
           expect((positionIn(nudged) - divider.position) * direction).toBeGreaterThan(0.015)
-          const back = nudgeDivider(nudged, divider, -direction as 1 | -1, hangs)
+          const back = collageWithNudgedDivider(nudged, divider, -direction as 1 | -1, hangs)
           expect(positionIn(back)).toBeCloseTo(divider.position, 3)
         }
       }
@@ -163,7 +163,10 @@ test('a click on a photo puts it into the selected or an empty slot, or removes 
 test('works of two museums with the same number are two photos', () => {
   const [met] = photos(1) as [Artwork]
   const cleveland = { ...met, original: { source: 'cleveland', id: 'a' }, source: 'cleveland' }
-  const { collage } = initialCollage({ images: [met, cleveland], placed: [cleveland, met] }, 'landscape')
+  const { collage } = initialCollageEditorState(
+    { images: [met, cleveland], placed: [cleveland, met] },
+    'landscape',
+  )
   expect(collage.slots.map((slot) => slot?.image)).toEqual([cleveland, met])
   expect(togglePhotoInSlots(collage, met).slots.map((slot) => slot?.image)).toEqual([cleveland, undefined])
 })

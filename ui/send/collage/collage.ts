@@ -56,7 +56,7 @@ const slotsOf = (templateId: string) => getCollageTemplate(templateId).cells.len
 const uncroppedSlot = (image: Artwork): CollageSlot => ({ image, cropPct: null })
 
 /** Fills the slots of a template with the first photos. Slots for which there is no photo are null. */
-export const placePhotosInSlots = (photos: readonly Artwork[], templateId: string): CollageSlots =>
+export const slotsFilledWithPhotos = (photos: readonly Artwork[], templateId: string): CollageSlots =>
   emptySlots(slotsOf(templateId)).map((_, slotIndex) =>
     photos[slotIndex] ? uncroppedSlot(photos[slotIndex]) : null,
   )
@@ -247,7 +247,7 @@ export function endSpread(collage: Collage): Collage {
   const others = tray.filter((photo) => photo !== spread?.image)
   return {
     ...changeSettings(collage, { span: undefined }),
-    slots: placePhotosInSlots(spread ? [spread.image, ...others] : others, settings.templateId),
+    slots: slotsFilledWithPhotos(spread ? [spread.image, ...others] : others, settings.templateId),
     withoutSlot: [],
     selected: 0,
   }

@@ -18,7 +18,7 @@ import { hasCode } from '../../../shared/errorCodes'
 import { hostBridge } from '../../bridge'
 import { accountServerOrigin } from '../../window/account/accountServer'
 import { toUserMessage } from '../../window/toUserMessage'
-import { saveToTempFile } from '../framing/saveToTempFile'
+import { savePictureToTempFile } from '../framing/savePictureToTempFile'
 import { cropPctToCropData } from '../framing/pictureRecipes'
 import { deleteTempPictureOnceHidden } from '../sending/deleteTempPictureOnceHidden'
 import type { Collage } from './collage'
@@ -87,7 +87,7 @@ async function prepareCollageSource(photo: Artwork): Promise<string> {
   const { localPath } = photo
   try {
     const raw = collagePhotoDownloadUrl(urlLargeEnoughForTv(photo), accountServerOrigin())
-    const original = await saveToTempFile({ ...photo, urls: { raw } })
+    const original = await savePictureToTempFile({ ...photo, urls: { raw } })
     return localPath && photo.pictureArea ? await cropToArea(original, photo.pictureArea) : original
   } catch (error) {
     const name = photo.title ? `“${photo.title}”` : 'A photo'

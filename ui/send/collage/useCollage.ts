@@ -34,10 +34,14 @@ import {
 } from './collage'
 import { measureImageSize, artworkOfPhotoFile } from './collagePictures'
 import { toStagedFile, type StagedFile } from '../importing/stagedFiles'
-import { moveDividerBy, nudgeDivider, type DividerName } from './moveDividerBy'
+import {
+  collageWithMovedDivider,
+  collageWithNudgedDivider,
+  type DividerName,
+} from './collageWithMovedDivider'
 import { withCurrentLibraryPaths } from './withCurrentLibraryPaths'
 import { createCollageSerializer } from './collageSerializer'
-import { initialCollage, type CollageEntryState } from './initialCollage'
+import { initialCollageEditorState, type CollageEntryState } from './initialCollageEditorState'
 
 export interface ChosenCrop {
   cropPct: CropPct
@@ -49,7 +53,7 @@ export function useCollage(entry: CollageEntryState | null, orientation: Orienta
   // "Save Changes" replaces the saved collage by a new version. A user who later goes back to this editor continues
   // with the new version.
   const [edit, , keepSaved] = useStateKeptInHistory('saved collage', () => entry?.edit ?? null)
-  const [opened] = useState(() => initialCollage(edit ? { edit } : entry, orientation))
+  const [opened] = useState(() => initialCollageEditorState(edit ? { edit } : entry, orientation))
   const [collage, change, finish] = useStateKeptInHistory(
     'collage',
     () => opened.collage,
@@ -144,14 +148,15 @@ export function useCollage(entry: CollageEntryState | null, orientation: Orienta
         change((current) => changeMat(current, orientation, next)),
       /**
        * Begins to drag a divider. To move the divider, call the returned function with the distance from the start of
-       * the drag, as a fraction like the `share` of `moveDividerBy`.
+       * the drag, as a fraction like the `share` of `collageWithMovedDivider`.
        */
       beginDividerDrag(divider: DividerName) {
         const settingsAtStart = latest.current.settings
-        return (share: number) => change((current) => moveDividerBy(current, divider, share, settingsAtStart))
+        return (share: number) =>
+          change((current) => collageWithMovedDivider(current, divider, share, settingsAtStart))
       },
       nudgeDivider: (divider: DividerName, direction: 1 | -1) =>
-        change((current) => nudgeDivider(current, divider, direction, orientation)),
+        change((current) => collageWithNudgedDivider(current, divider, direction, orientation)),
     }
     return actions
   }, [change, orientation])

@@ -14,7 +14,7 @@ import { openTestWindow } from '../../testWindow'
 import { readingTimes } from '../sending/reportDelivery'
 import { SendToProvider } from '../sendTo/SendToProvider'
 import { CollageEditor } from './CollageEditor'
-import type { CollageEntryState } from './initialCollage'
+import type { CollageEntryState } from './initialCollageEditorState'
 
 const hall: WindowTv = { ip: '10.0.0.1', name: 'Hall', orientation: 'portrait' }
 const salon: WindowTv = { ip: '10.0.0.2', name: 'Salon', orientation: 'landscape' }

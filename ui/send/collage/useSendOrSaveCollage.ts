@@ -7,18 +7,18 @@ import { tvNameOf } from '../../../shared/tvName'
 import { hostBridge } from '../../bridge'
 import { runTvArtChange } from '../../tv/tvArtChangeUnderWay'
 import { tvOrientationOr } from '../../tv/tvOrientation'
-import { useCanGoBackOrForward } from '../../window/navigation'
+import { useCanStepInHistory } from '../../window/navigation'
 import type { WindowTv } from '../../window/savedTvs'
 import { withPageKeptOpen } from '../../window/withPageKeptOpen'
 import { connectForSend } from '../sending/beginSend'
 import { sendFailureMessage } from '../../window/sendFailureMessage'
 import { deleteTempPictureOnceHidden } from '../sending/deleteTempPictureOnceHidden'
 import { useDeliver } from '../sending/useDeliver'
-import { useAskForTv, type SendTarget } from '../sendTo/sendToContext'
+import { useAskForSendTarget, type SendTarget } from '../sendTo/sendToContext'
 import { adaptCollageToOrientation, type Collage } from './collage'
 import { createCollageArtwork, renderEditorCollage } from './renderCollage'
 import { CollageReplacer } from './collageReplacer'
-import type { SavedCollage } from './initialCollage'
+import type { SavedCollage } from './initialCollageEditorState'
 import type { useCollage } from './useCollage'
 
 export type CollageTask = 'send' | 'save' | 'update'
@@ -30,7 +30,7 @@ export function useSendOrSaveCollage(
   { saved, finish, keepSaved }: Pick<ReturnType<typeof useCollage>, 'saved' | 'finish' | 'keepSaved'>,
 ) {
   const shown = adaptCollageToOrientation(collage, orientation)
-  const askForTv = useAskForTv()
+  const askForTv = useAskForSendTarget()
   const deliver = useDeliver()
   const [task, setTask] = useState<CollageTask | null>(null)
   const [step, setStep] = useState('')
@@ -157,7 +157,7 @@ export function useSendOrSaveCollage(
 /** `leave` returns to the screen before the editor. It does nothing if the user has already left the editor. */
 function useLeave() {
   const navigate = useNavigate()
-  const hasPrevious = useCanGoBackOrForward(-1)
+  const hasPrevious = useCanStepInHistory(-1)
   const mounted = useRef(true)
   useEffect(() => {
     mounted.current = true

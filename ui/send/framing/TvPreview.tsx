@@ -21,7 +21,7 @@ import { Picture } from '../../parts/Picture'
 import type { CropRect } from './cropShapes'
 import { matDepthCss, dropShadowCss, insetShadowCss } from './mat/matDepthCss'
 import { toPercentages, placePictureBehindCrop } from './cssPlacement'
-import { useBoxSize } from './useBoxSize'
+import { useElementSize } from './useElementSize'
 import { useWheelZoom } from './useWheelZoom'
 import styles from './TvPreview.module.css'
 
@@ -86,7 +86,7 @@ export function TvPreview({
 }: TvPreviewProps) {
   const stage = useRef<HTMLDivElement>(null)
   const opening = useRef<HTMLDivElement>(null)
-  const box = useBoxSize(stage, variant === 'tile' ? tileSettlesMs : 0)
+  const box = useElementSize(stage, variant === 'tile' ? tileSettlesMs : 0)
   const panel = getTargetDimensions(orientationMode)
   const model = useMemo(
     () => layOutPanel(orientationMode, matSettings, fills ? null : artAspect),

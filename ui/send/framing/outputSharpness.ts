@@ -48,5 +48,5 @@ export function estimateOutputSharpness(
 }
 
 /** The tooltip that explains why a photo will look blurred. */
-export const whyPhotoLooksBlurred = ({ cropWidth, openingWidth }: OutputSharpness) =>
+export const blurredPhotoTooltip = ({ cropWidth, openingWidth }: OutputSharpness) =>
   `${cropWidth.toLocaleString()} px of the photo stretched across ${openingWidth.toLocaleString()} px on the TV`

@@ -11,7 +11,7 @@ import {
 } from './adjustment'
 import { readInitialMat } from './mat/readInitialMat'
 import { attachArtworkRecipe } from './pictureRecipes'
-import { saveToTempFile } from './saveToTempFile'
+import { savePictureToTempFile } from './savePictureToTempFile'
 import { createEditing } from './crop/cropEditing'
 
 export interface Rendered {
@@ -35,7 +35,7 @@ export async function makeAdjustedPanelFile(
   chosen: ImageAdjustment,
   orientationMode: Orientation,
 ): Promise<Rendered> {
-  const file = await saveToTempFile(image)
+  const file = await savePictureToTempFile(image)
   const isTurned = chosen.orientationMode && chosen.orientationMode !== orientationMode
   const panel = getTargetDimensions(orientationMode)
   const size = isTurned && (await hostBridge.image.getDimensions(file).catch(() => panel))
@@ -64,7 +64,7 @@ export async function makeAutoFramedPanelFile(
 ): Promise<Rendered> {
   const { editing, usesSavedMat } = createEditing({ image, orientationMode }, null)
   const matSettings = usesSavedMat ? await readInitialMat(orientationMode) : editing.matSettings
-  const file = await saveToTempFile(image)
+  const file = await savePictureToTempFile(image)
   if (isCollageRecipe(image.recipe)) {
     // A collage already contains its mat, so it is only resized.
     const { path } = await frame(file, null, { orientationMode })

@@ -1,6 +1,6 @@
 import { defaultCollection } from '../../collections/libraryRecords'
 import { Select } from '../../parts/Select'
-import { tooltipAttributesWithFullName } from '../../parts/Tooltip'
+import { tooltipAttributesWithFullName } from '../../parts/TooltipLayer'
 import { Button } from '../../parts/Button'
 import type { Staging } from './useSaveAndSendChoice'
 import { systemWords } from '../../../shared/systemWords'

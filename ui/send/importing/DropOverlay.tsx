@@ -5,7 +5,7 @@ import toast from 'react-hot-toast'
 import { hostBridge } from '../../bridge'
 import { appStore } from '../../appStore'
 import { isImageFileDrag, isImportableImage } from './importableImages'
-import { photoDropTarget } from './photoDropTarget'
+import { currentPhotoDropTarget } from './currentPhotoDropTarget'
 import { readDroppedFiles } from './readDroppedFiles'
 import { toStagedFile, type StagedFile } from './stagedFiles'
 import styles from './DropOverlay.module.css'
@@ -29,7 +29,7 @@ export function DropOverlay({ children }: { children: ReactNode }) {
       // The overlay must appear immediately. Browsers drop files on the element that was last under the pointer.
       // Without the overlay, that element can be a tile that has just been replaced, and the photo would be lost.
       onDragEnter={(event) =>
-        take(event, () => flushSync(() => setHint(photoDropTarget()?.hint ?? 'Drop to crop')))
+        take(event, () => flushSync(() => setHint(currentPhotoDropTarget()?.hint ?? 'Drop to crop')))
       }
       onDragOver={(event) => take(event)}
       // If `relatedTarget` is missing, the drag has left the whole window, and not only one element in it.
@@ -78,7 +78,7 @@ async function importDropped(dropped: File[]): Promise<void> {
   if (missing > 0) toast.error(`${which} couldn't be opened.`, notice)
   else toast.dismiss(notice.id)
   if (files.length === 0) return
-  const target = photoDropTarget()
+  const target = currentPhotoDropTarget()
   if (target) target.take(files)
   else appStore.getActions().userCollections.requestPhotoImport({ files })
 }

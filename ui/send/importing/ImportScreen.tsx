@@ -9,7 +9,7 @@ import { countColumns, gridMarks } from '../../parts/grid/gridMarks'
 import { GridZoom } from '../../parts/grid/GridZoom'
 import { IconButton } from '../../parts/IconButton'
 import { Segments } from '../../parts/Segments'
-import { tooltipAttributes } from '../../parts/Tooltip'
+import { tooltipAttributes } from '../../parts/TooltipLayer'
 import { useStoreState } from '../../appStore'
 import { tvNameOf } from '../../../shared/tvName'
 import type { WindowTv } from '../../window/savedTvs'
@@ -21,7 +21,7 @@ import { GuestNote } from './CollectionSelect'
 import type { ImageStagingProps } from './ImageStaging'
 import { ImportFooter } from './ImportFooter'
 import { importSettings, mostImportColumns } from './importSettings'
-import { alreadyFitsText } from './photoReviews'
+import { alreadyFittingCountText } from './photoReviews'
 import { StagingTile } from './StagingTile'
 import type { StagedFile } from './stagedFiles'
 import { useImportedPhotos, type StagedPhoto } from './useImportedPhotos'
@@ -205,7 +205,7 @@ function Summary({ photos, tv, onInclude, onResetEdits }: SummaryProps) {
   const skipped = photos.length - used.length
   const small = photos.filter(({ isSkipped, review }) => isSkipped && review?.status === 'too_small')
   const edited = photos.filter(({ isEdited }) => isEdited).length
-  const fits = alreadyFitsText(used.map(({ review }) => review))
+  const fits = alreadyFittingCountText(used.map(({ review }) => review))
   return (
     <div className={styles.summary}>
       <h1>

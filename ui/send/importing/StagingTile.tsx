@@ -6,10 +6,10 @@ import { gridMarks } from '../../parts/grid/gridMarks'
 import { IconButton } from '../../parts/IconButton'
 import { Spinner } from '../../parts/Spinner'
 import { Tag } from '../../parts/Tag'
-import { tooltipAttributes } from '../../parts/Tooltip'
+import { tooltipAttributes } from '../../parts/TooltipLayer'
 import { resolveAdjustment, type ImageAdjustment } from '../framing/adjustment'
 import { cropPctToRect } from '../framing/cropShapes'
-import { estimateOutputSharpness, artSizeOnPanel, whyPhotoLooksBlurred } from '../framing/outputSharpness'
+import { estimateOutputSharpness, artSizeOnPanel, blurredPhotoTooltip } from '../framing/outputSharpness'
 import { TvPreview } from '../framing/TvPreview'
 import { cannotOpen, type PhotoReview } from './photoReviews'
 import type { StagedFile } from './stagedFiles'
@@ -91,7 +91,7 @@ function Tile({
         </button>
         <div className={styles.badges}>
           {warning && (
-            <span {...tooltipAttributes(whyPhotoLooksBlurred(warning))}>
+            <span {...tooltipAttributes(blurredPhotoTooltip(warning))}>
               <Tag className={styles.badge} tone="pending">
                 {warning.level === 'grainy' ? 'Grainy' : 'Soft'}
               </Tag>

@@ -49,7 +49,7 @@ export function adjustmentForOrientation(
   })
 }
 
-export function alreadyFitsText(reviews: readonly (PhotoReview | undefined)[]): string | null {
+export function alreadyFittingCountText(reviews: readonly (PhotoReview | undefined)[]): string | null {
   const ready = reviews.filter((review) => review?.status === 'ready').length
   if (ready === 0) return null
   if (ready < reviews.length) return `${ready} already fit the screen`

@@ -19,7 +19,7 @@ import { canSendToWall, groupSendTargets } from './sendTargets'
 import { SendToContext, type AskForTv, type SendTarget } from './sendToContext'
 import { SendToModal } from './SendToModal'
 
-/** Provides the function that `useAskForTv` returns, and renders its questions. */
+/** Provides the function that `useAskForSendTarget` returns, and renders its questions. */
 export function SendToProvider({ children }: { children: ReactNode }) {
   const { getState, getActions } = useStore()
   const go = useGo()

@@ -3,7 +3,7 @@ import type { Artwork } from '../../../shared/artwork'
 import { SerialQueue } from '../../../shared/serialQueue'
 import { hostBridge } from '../../bridge'
 import { reloadCollections } from '../../collections/reloadCollections'
-import { hasSameCataloguePicture } from '../../collections/hasSameCataloguePicture'
+import { isCataloguePictureInCollection } from '../../collections/isCataloguePictureInCollection'
 import type { UserCollection } from '../../collections/userCollection'
 import { appStore } from '../../appStore'
 import { fixableReasonOr } from '../../window/toUserMessage'
@@ -94,7 +94,7 @@ async function findMissing(
   const arePresent = await Promise.all(
     saved.map(
       async (picture) =>
-        hasSameCataloguePicture(collection, picture) ||
+        isCataloguePictureInCollection(collection, picture) ||
         (await hasFile(collection, picture)) ||
         (areSent && (await hasTurnedVersion(collection, picture))),
     ),

@@ -49,7 +49,7 @@ export const idleProgress: ImageProgressFields = {
   onCancel: null,
 }
 
-export const createImageProgressState = (): ImageProgress => ({
+export const createProgressCardState = (): ImageProgress => ({
   ...idleProgress,
   setProgress: action((state, fields) => void Object.assign(state, fields)),
   reset: action((state) => void Object.assign(state, idleProgress)),

@@ -6,7 +6,7 @@ import { getTargetDimensions } from '../../../shared/frameMatting'
 import { hostBridge } from '../../bridge'
 import type { ImageAdjustment } from '../framing/adjustment'
 import { makeAdjustedPanelFile, makeAutoFramedPanelFile, type Rendered } from '../framing/renderPicture'
-import { saveToTempFile } from '../framing/saveToTempFile'
+import { savePictureToTempFile } from '../framing/savePictureToTempFile'
 import { deleteTempPictureOnceHidden } from './deleteTempPictureOnceHidden'
 
 /**
@@ -36,7 +36,7 @@ export async function makePanelFile(
 
 async function fitToScreen(image: Artwork, orientationMode: Orientation, tell: Tell): Promise<string> {
   if (!image.localPath && isCollageRecipe(image.recipe)) tell('build')
-  const file = await saveToTempFile(image)
+  const file = await savePictureToTempFile(image)
   const size = image.assetId ? await sizeOf(file) : null
   const hasOtherOrientation = size !== null && size.height > size.width !== (orientationMode === 'portrait')
   const mustStay = containsMat(image) && !image.pictureArea
@@ -66,7 +66,7 @@ function isFinished(file: string, { width, height }: Size): boolean {
  */
 async function fetchFromCatalogue({ originalRemoteEntry: entry }: Artwork): Promise<string | null> {
   const urls = entry?.urls
-  return urlLargeEnoughForTv({ urls }) ? saveToTempFile({ urls }).catch(() => null) : null
+  return urlLargeEnoughForTv({ urls }) ? savePictureToTempFile({ urls }).catch(() => null) : null
 }
 
 /** Whether the file contains a mat. A crop for another orientation would cut off parts of the mat. */

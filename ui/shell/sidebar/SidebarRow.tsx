@@ -1,7 +1,7 @@
 import type { ComponentProps, ReactNode } from 'react'
 import type { Location } from 'react-router'
 import { joinClassNames } from '../../parts/joinClassNames'
-import { tooltipAttributesWithFullName } from '../../parts/Tooltip'
+import { tooltipAttributesWithFullName } from '../../parts/TooltipLayer'
 import { useGo, useLocationPart } from '../../window/navigation'
 import styles from './SidebarRow.module.css'
 

@@ -2,7 +2,7 @@ import { memo, useCallback, useState, type MouseEvent } from 'react'
 import { Plus, Star } from 'lucide-react'
 import type { Wall } from '../../../shared/bridge/settings'
 import { IconButton } from '../../parts/IconButton'
-import { tooltipAttributes } from '../../parts/Tooltip'
+import { tooltipAttributes } from '../../parts/TooltipLayer'
 import { AddTvModal } from '../../tv/adding/AddTvModal'
 import { usePrimaryTvChoice } from '../../tv/usePrimaryTvChoice'
 import { useTvLiveStates } from '../../tv/useTvLiveStates'
@@ -12,7 +12,7 @@ import { wallPath } from '../../walls/wallPath'
 import { useGo } from '../../window/navigation'
 import { tvScreenPath, type WindowTv } from '../../window/savedTvs'
 import { useStoreActions, useStoreState } from '../../appStore'
-import { SidebarContextMenu, type SidebarMenuPlace } from './SidebarContextMenu'
+import { TvOrWallContextMenu, type SidebarMenuPlace } from './TvOrWallContextMenu'
 import { SidebarLink, SidebarRow } from './SidebarRow'
 import { SidebarSection } from './SidebarSection'
 import { useSectionCollapsed } from './useSectionCollapsed'
@@ -90,7 +90,7 @@ export function TvSections() {
           )}
         </SidebarSection>
       )}
-      <SidebarContextMenu place={menu} onClose={closeMenu} />
+      <TvOrWallContextMenu place={menu} onClose={closeMenu} />
       <AddTvModal isOpen={isAdding} onClose={() => setAdding(false)} />
     </>
   )

@@ -11,7 +11,7 @@ import {
 } from 'react'
 import { SelectionRectangle } from '../../parts/grid/SelectionRectangle'
 import { gridMarks } from '../../parts/grid/gridMarks'
-import { useDragSelection } from '../../parts/grid/useDragSelection'
+import { useSelectByDragging } from '../../parts/grid/useSelectByDragging'
 import type { useImageSelection } from '../../parts/grid/useImageSelection'
 import { useSelectionShortcuts } from '../../parts/grid/useSelectionShortcuts'
 import { tvScreenAspect } from '../mattes/matteGeometry'
@@ -100,7 +100,7 @@ export function TvArtGrid({
       ),
     clearSelection: selection.resetSelection,
   })
-  useDragSelection({
+  useSelectByDragging({
     scroller,
     grid,
     frame,

@@ -22,7 +22,7 @@ import type { TvPiece } from './tvPieces'
 import { TvArtGrid } from './TvArtGrid'
 import { TvArtGridSkeleton } from './TvArtGridSkeleton'
 import { ConnectionIcon, TvHeaderActions } from './TvScreenHeader'
-import { useTvArt, type OpenTvArt } from './useTvArt'
+import { useTvScreenState, type OpenTvArt } from './useTvScreenState'
 import { useAutoConnectTv, type TvConnection } from './useAutoConnectTv'
 import { useTvGridColumns } from './useTvGridColumns'
 import styles from './TvScreen.module.css'
@@ -55,7 +55,7 @@ function TvScreen({ tvKey, saved, isHome }: { tvKey: TvKey; saved: WindowTv | un
   // Home doesn't wake its TV, because Home often appears although nobody has chosen this TV, for example after another
   // TV was removed.
   const connection = useAutoConnectTv(tv, { isSaved, wakesTv: isNewVisit && !isHome })
-  const art = useTvArt(tv, connection)
+  const art = useTvScreenState(tv, connection)
   const status = useTvStatusFeed(tv, { isUsable: connection.isUsable, areSettingsOpen })
   const isWorkspace = connection.isUsable || art.state.isLoading
 

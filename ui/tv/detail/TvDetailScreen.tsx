@@ -25,11 +25,11 @@ import { Picture } from '../../parts/Picture'
 import { Row } from '../../parts/Row'
 import { Screen } from '../../parts/Screen'
 import { Spinner } from '../../parts/Spinner'
-import { tooltipAttributesWithFullName } from '../../parts/Tooltip'
+import { tooltipAttributesWithFullName } from '../../parts/TooltipLayer'
 import { findTvByKey, type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../appStore'
 import { availabilityOf } from '../tvAvailability'
-import { useLastOpenedTv } from '../useLastOpenedTv'
+import { useLastOpenedTvStatus } from '../useLastOpenedTvStatus'
 import { ConnectButton } from '../ConnectButton'
 import { PictureBadge } from '../PictureBadge'
 import { ArtSettingsPanel } from '../settings/ArtSettingsPanel'
@@ -69,7 +69,7 @@ export function TvDetailScreen() {
 function TvDetails({ saved }: { saved: WindowTv }) {
   const tv = useStableTv(saved)
   const name = tvNameOf(saved)
-  const lastOpened = useLastOpenedTv()
+  const lastOpened = useLastOpenedTvStatus()
   const { availability, connect } = useConnectTv(
     tv,
     availabilityOf(lastOpened.tvKey === tvKeyOf(tv) ? lastOpened.state : undefined),

@@ -1,5 +1,5 @@
 import { joinClassNames } from '../../parts/joinClassNames'
-import { tooltipAttributes } from '../../parts/Tooltip'
+import { tooltipAttributes } from '../../parts/TooltipLayer'
 import { matteColorToHex, formatMatteLabel, type FALLBACK_MATTE_COLORS } from '../mattes/mattes'
 import styles from './TvArtInspector.module.css'
 

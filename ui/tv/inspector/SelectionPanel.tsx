@@ -4,7 +4,7 @@ import { Button } from '../../parts/Button'
 import { IconButton } from '../../parts/IconButton'
 import { Select } from '../../parts/Select'
 import { Spinner } from '../../parts/Spinner'
-import { tooltipAttributes } from '../../parts/Tooltip'
+import { tooltipAttributes } from '../../parts/TooltipLayer'
 import { getTvArtMetadataRows } from '../art/tvArtTexts'
 import {
   DEFAULT_MATTE_COLOR_ID,
@@ -16,7 +16,7 @@ import {
 import { photoFilterOptions } from '../art/photoFilters'
 import { PicturePlaceholder } from '../art/TvArtTile'
 import { useTvArtThumbnail } from '../art/useTvArtThumbnail'
-import type { OpenTvArt } from '../art/useTvArt'
+import type { OpenTvArt } from '../art/useTvScreenState'
 import { MattePreview } from '../mattes/MattePreview'
 import { PictureBadge } from '../PictureBadge'
 import { ColorChip } from './ColorChip'

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef } from 'react'
 import type { TvKey } from '../../../shared/tvKeys'
 import { joinClassNames } from '../../parts/joinClassNames'
-import type { OpenTvArt } from '../art/useTvArt'
+import type { OpenTvArt } from '../art/useTvScreenState'
 import { FilterPanel } from './FilterPanel'
 import { SelectionPanel } from './SelectionPanel'
 import { TvAutomationsPanel } from './TvAutomationsPanel'

@@ -1,5 +1,5 @@
 import type { CSSProperties } from 'react'
-import { findTvsOfAutomation } from '../../../shared/automationTarget'
+import { findTvKeysOfAutomation } from '../../../shared/automationTarget'
 import type { Automation } from '../../../shared/bridge/automations'
 import type { Scene } from '../../../shared/bridge/scenesAndWalls'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
@@ -59,6 +59,6 @@ function useAutomationsOnTv(tvKey: TvKey | null, scenes: readonly Scene[] | null
     findScene: (id: string) => scenes?.find((scene) => scene.id === id),
   }
   const isHere = (automation: Automation) =>
-    tvKey !== null && findTvsOfAutomation(automation, home).includes(tvKey)
+    tvKey !== null && findTvKeysOfAutomation(automation, home).includes(tvKey)
   return { automations: automations.filter(isHere), isLoading: isLoading || scenes === null }
 }

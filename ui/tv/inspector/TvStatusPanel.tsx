@@ -1,7 +1,7 @@
 import { Picture } from '../../parts/Picture'
 import { PicturePlaceholder } from '../art/TvArtTile'
 import { useTvArtThumbnail } from '../art/useTvArtThumbnail'
-import type { OpenTvArt } from '../art/useTvArt'
+import type { OpenTvArt } from '../art/useTvScreenState'
 import { tvScreenAspect } from '../mattes/matteGeometry'
 import { artModeText, colorToneTextAndSwatch, slideshowText } from './statusTexts'
 import type { TvStatus } from './useTvStatusFeed'

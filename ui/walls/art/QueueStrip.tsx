@@ -3,13 +3,13 @@ import { X } from 'lucide-react'
 import type { TvKey } from '../../../shared/tvKeys'
 import { IconButton } from '../../parts/IconButton'
 import { smallCopyAddress } from '../../parts/loadableAddress'
-import { tooltipAttributes } from '../../parts/Tooltip'
+import { tooltipAttributes } from '../../parts/TooltipLayer'
 import { TRAY_PICTURE_WIDTH_PX } from './ArtPreview'
 import type { QueueLayout } from './queueLayout'
 import type { ChangeArt } from './wallTray'
 import type { WallDrag } from './useWallDrag'
 import type { QueueHighlight } from './wallDrag'
-import { clearQueueOfTv, removeFromQueue, type StagedArt } from './wallArt'
+import { withoutQueueOfTv, removeFromQueue, type StagedArt } from './wallArt'
 import styles from './WallArt.module.css'
 
 export interface HoveredPiece {
@@ -95,7 +95,7 @@ export const QueueStrip = memo(function QueueStrip(props: QueueStripProps) {
         className={styles.clear}
         onClick={() => {
           onHover(null)
-          change((art) => clearQueueOfTv(art, tvKey))
+          change((art) => withoutQueueOfTv(art, tvKey))
         }}
       />
     </div>

@@ -17,7 +17,7 @@ import type { ChangeArt } from './wallTray'
 import type { WallDrag } from './useWallDrag'
 import type { SendStatus } from './useWallSend'
 import type { QueueHighlight } from './wallDrag'
-import { addToQueue, stagedById, type Framing, type StagedArt } from './wallArt'
+import { addToQueue, findStagedArt, type Framing, type StagedArt } from './wallArt'
 import styles from './WallArt.module.css'
 
 interface TvWithArtProps {
@@ -62,7 +62,7 @@ export const TvWithArt = memo(function TvWithArt(props: TvWithArtProps) {
   const { gestures, drag, change, onOpen } = props
   const { tvKey } = panel
   const name = wallTvLabel(tv)
-  const pieces = queue?.map((id) => stagedById({ staged }, id)).filter((one) => one !== null)
+  const pieces = queue?.map((id) => findStagedArt({ staged }, id)).filter((one) => one !== null)
   const cut = piece && framing ? splitImageAcrossWall([panel], piece.width, piece.height, framing)[0] : box
 
   const freeSide = labelSideOf(panel, panels, props.scale)

@@ -7,7 +7,7 @@ import { beginSend } from '../../send/sending/beginSend'
 import { withPageKeptOpen } from '../../window/withPageKeptOpen'
 import { announceWallResults, isSentToAllTvs } from '../../send/sending/sendResults'
 import type { OpenWallTray } from './wallTray'
-import { recipientsOf, buildWallSendRequest } from './wallSend'
+import { recipientTvKeysOf, buildWallSendRequest } from './wallSend'
 
 export interface SendStatus {
   status: 'waiting' | 'sending' | 'done' | 'failed'
@@ -60,7 +60,7 @@ export function useWallSend(wall: Wall, { art, clearAfterSend, whileSending }: O
     sending.current = content
     // Stops the timer of the previous send, which would remove the statuses of this send too early.
     window.clearTimeout(cleaning.current)
-    const recipients = recipientsOf(request)
+    const recipients = recipientTvKeysOf(request)
     setStatuses(Object.fromEntries(recipients.map((tvKey) => [tvKey, { status: 'waiting' }])))
     const tvs = appStore
       .getState()

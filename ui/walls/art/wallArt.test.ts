@@ -6,7 +6,7 @@ import {
   addToTray,
   centred,
   pictureForAllTvs,
-  clearQueueOfTv,
+  withoutQueueOfTv,
   withPieceFraming,
   noArt,
   selectInTray,
@@ -23,7 +23,7 @@ import {
   type QueueHighlight,
   type WallDragPayload,
 } from './wallDrag'
-import { recipientsOf, sendButtonLabel, buildWallSendRequest } from './wallSend'
+import { recipientTvKeysOf, sendButtonLabel, buildWallSendRequest } from './wallSend'
 
 const stage = (id: string): StagedArt => ({
   id,
@@ -144,7 +144,7 @@ test('pictures keep their framing when TVs are swapped, and lose it when they le
   const framings = ({ framings }: WallArt) => Object.fromEntries(framings)
   expect(framings(artAfterDrop(art, 'attic', all, 'tv'))).toEqual({ 'attic|a': moved })
   expect(framings(artAfterDrop(art, 'attic', queued(0), 'tv'))).toEqual({})
-  expect(framings(clearQueueOfTv(art, 'hall'))).toEqual({})
+  expect(framings(withoutQueueOfTv(art, 'hall'))).toEqual({})
   const without = removeFromTray(art, 'a')
   expect([framings(without), queuesOf(without), without.staged.length]).toEqual([
     {},
@@ -185,7 +185,7 @@ test.each([
 test('a picture that the user has moved on its TV is sent as an artwork of its own with a crop', () => {
   const art = withPieceFraming(artOf({ attic: 'ba', hall: 'a' }), 'hall', 'a', moved)
   const request = buildWallSendRequest(wall, art)!
-  expect(recipientsOf(request)).toEqual(['attic', 'hall'])
+  expect(recipientTvKeysOf(request)).toEqual(['attic', 'hall'])
   expect(request.assignments!.map(({ tvKey, imagePath }) => [tvKey, imagePath])).toEqual([
     ['attic', '/tmp/b.jpg'],
     ['attic', '/tmp/a.jpg'],

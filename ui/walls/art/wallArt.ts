@@ -106,8 +106,10 @@ export function withoutMatIfTurned(
 export const isArtChosenPerTv = (art: TrayContents): boolean =>
   art.staged.length > 0 && !pictureForAllTvs(art)
 
-export const stagedById = ({ staged }: Pick<WallArt, 'staged'>, id: string | undefined): StagedArt | null =>
-  staged.find((piece) => piece.id === id) ?? null
+export const findStagedArt = (
+  { staged }: Pick<WallArt, 'staged'>,
+  id: string | undefined,
+): StagedArt | null => staged.find((piece) => piece.id === id) ?? null
 
 /** The selected TV, if it has art of its own that the user can move. Otherwise null. */
 export const tvBeingFramed = (art: WallArt): TvKey | null =>
@@ -117,7 +119,7 @@ export const tvBeingFramed = (art: WallArt): TvKey | null =>
 export function pieceBeingFramedOrFirst(art: WallArt, tvKey: TvKey): StagedArt | null {
   const queue = art.queues.get(tvKey) ?? []
   const active = art.selected === tvKey ? art.active.get(tvKey) : undefined
-  return stagedById(art, active && queue.includes(active) ? active : queue[0])
+  return findStagedArt(art, active && queue.includes(active) ? active : queue[0])
 }
 
 export const framingOf = (art: WallArt, tvKey: TvKey | null, id: string): Framing =>
@@ -202,7 +204,7 @@ export function clearAfterSend(art: WallArt, sent: WallArt): WallArt {
 /** Removes the art of TVs that are no longer on the wall. */
 export function keepArtOnlyFor(art: WallArt, tvKeys: readonly TvKey[]): WallArt {
   const missing = [...art.queues.keys()].filter((tvKey) => !tvKeys.includes(tvKey))
-  return missing.reduce(clearQueueOfTv, art)
+  return missing.reduce(withoutQueueOfTv, art)
 }
 
 export function removeFromQueue(art: WallArt, tvKey: TvKey, id: string): WallArt {
@@ -221,7 +223,7 @@ export function removeFromQueue(art: WallArt, tvKey: TvKey, id: string): WallArt
 }
 
 /** Removes all pictures that a TV was to get, so that it keeps what it shows now. */
-export function clearQueueOfTv(art: WallArt, tvKey: TvKey): WallArt {
+export function withoutQueueOfTv(art: WallArt, tvKey: TvKey): WallArt {
   return {
     ...withQueue(art, tvKey, []),
     framings: new Map([...art.framings].filter(([key]) => !key.startsWith(framingKey(tvKey, '')))),

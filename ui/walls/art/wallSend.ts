@@ -10,7 +10,7 @@ import {
   framingKey,
   framingOf,
   isReframed,
-  stagedById,
+  findStagedArt,
   pictureForAllTvs,
   withoutMatIfTurned,
   type Framing,
@@ -44,7 +44,7 @@ export function buildWallSendRequest(wall: Wall, art: WallArt): WallSendRequest 
   const assignments = [...art.queues].flatMap(([tvKey, ids]) => {
     const panel = wall.panels.find((panel) => panel.tvKey === tvKey)
     return ids.flatMap((id): WallAssignment[] => {
-      const piece = stagedById(art, id)
+      const piece = findStagedArt(art, id)
       if (!piece || !panel) return []
       const framing = art.framings.get(framingKey(tvKey, id)) ?? null
       return [{ tvKey, imagePath: piece.path, framing, artwork: withCrop(piece, panel, framing ?? centred) }]
@@ -53,7 +53,7 @@ export function buildWallSendRequest(wall: Wall, art: WallArt): WallSendRequest 
   return assignments.length > 0 ? { ...request, mode: 'assign', assignments } : null
 }
 
-export const recipientsOf = ({ mode, panels = [], assignments = [] }: WallSendRequest): TvKey[] => [
+export const recipientTvKeysOf = ({ mode, panels = [], assignments = [] }: WallSendRequest): TvKey[] => [
   ...new Set((mode === 'assign' ? assignments : panels).map(({ tvKey }) => tvKey)),
 ]
 
@@ -80,7 +80,7 @@ function withCrop(piece: StagedArt, panel: WallPanel, framing: Framing): Artwork
  */
 function sendNameOf(art: WallArt): string {
   const picture = pictureForAllTvs(art)
-  const shown = picture ? [picture] : [...art.queues.values()].map(([first]) => stagedById(art, first))
+  const shown = picture ? [picture] : [...art.queues.values()].map(([first]) => findStagedArt(art, first))
   const names = new Set(shown.flatMap((piece) => piece?.name || []))
   const [name] = names
   return names.size === 1 ? name! : `${names.size || 'Several'} artworks`

@@ -3,7 +3,7 @@ import { Minus, Plus, RotateCcw } from 'lucide-react'
 import type { BezelColor, WallPanel } from '../../../shared/bridge/settings'
 import { BEZEL_COLORS, BEZEL_WIDTH_CM, DEFAULT_BEZEL } from '../../../shared/wallGeometry'
 import { IconButton } from '../../parts/IconButton'
-import { useBoxSize } from '../../send/framing/useBoxSize'
+import { useElementSize } from '../../send/framing/useElementSize'
 import {
   pinchFactor,
   defaultViewpoint,
@@ -47,7 +47,7 @@ export function WallCanvas({
   children,
 }: WallCanvasProps) {
   const canvas = useRef<HTMLDivElement>(null)
-  const size = useBoxSize(canvas)
+  const size = useElementSize(canvas)
   const [point, setPoint] = useState(defaultViewpoint)
   const drag = useRef<{ fromX: number; fromY: number } | null>(null)
   const pauseAnimation = useAnimationPause(canvas)

@@ -5,7 +5,7 @@ import type { WallPanel } from '../../../shared/bridge/settings'
 import { panelRect, wallBounds } from '../../../shared/wallGeometry'
 import { Picture } from '../../parts/Picture'
 import { sceneThumbUrl } from '../../scenes/sceneItems'
-import { useBoxSize } from '../../send/framing/useBoxSize'
+import { useElementSize } from '../../send/framing/useElementSize'
 import styles from './WallSaved.module.css'
 
 const ACROSS = 0.08
@@ -14,7 +14,7 @@ const DOWN = 0.1
 /** A small drawing of a scene or recent send on its wall. TVs without a piece are empty outlines. */
 export function WallPreview({ panels, entry }: { panels: readonly WallPanel[]; entry: SceneOrRecentSend }) {
   const box = useRef<HTMLDivElement>(null)
-  const size = useBoxSize(box)
+  const size = useElementSize(box)
   const place = size && panels.length > 0 && placeIn(panels, size)
   return (
     <div ref={box} className={styles.preview} aria-hidden>

@@ -17,7 +17,7 @@ export function createElement<K extends keyof HTMLElementTagNameMap>(
 }
 
 /** Creates an icon from an SVG path of 24 × 24 units. It has the colour of the surrounding text. */
-export function createIcon(path: string): SVGSVGElement {
+export function createIconFromSvgPath(path: string): SVGSVGElement {
   const svg = document.createElementNS('http://www.w3.org/2000/svg', 'svg')
   svg.setAttribute('viewBox', '0 0 24 24')
   svg.setAttribute('aria-hidden', 'true')

@@ -1,9 +1,9 @@
 import type { FileFilter, OpenDialogOptions, SaveDialogOptions } from '../../../desktop'
 import { createElement } from './element'
-import { createFileRow, createNewFolderRow, createPreview } from './fileElements'
+import { createFileRow, createNewFolderRow, createPreviewElements } from './fileElements'
 import { FileSelection, type ModifierKeys } from './fileSelection'
 import type { Folder, FolderEntry, OverlayRequest } from './messages'
-import { showMessageBox } from './messageBox'
+import { drawMessageBox } from './messageBox'
 import { openModal } from './modal'
 
 type Ask = (request: OverlayRequest) => Promise<unknown>
@@ -142,7 +142,7 @@ class FileDialog {
       const message = `Replace "${this.nameField.value}"?`
       const detail = 'A file with this name is there already.'
       const buttons = ['Cancel', 'Replace']
-      showMessageBox({ message, detail, buttons }, (button) => {
+      drawMessageBox({ message, detail, buttons }, (button) => {
         if (button === 1) this.settle(paths)
       })
       return
@@ -199,7 +199,7 @@ class FileDialog {
       const made = (await this.task.ask(request)) as Folder
       if (made.path) return this.openFolder(made)
       const message = "This folder couldn't be made."
-      showMessageBox({ message, detail: made.problem, buttons: ['OK'] }, () => {})
+      drawMessageBox({ message, detail: made.problem, buttons: ['OK'] }, () => {})
     }
   }
 
@@ -306,7 +306,7 @@ class FileDialog {
     const row = this.list.children[current]
     row?.scrollIntoView({ block: 'nearest' })
     this.list.setAttribute('aria-activedescendant', row?.id ?? '')
-    this.preview.replaceChildren(...(currentEntry ? createPreview(currentEntry, chosen.length) : []))
+    this.preview.replaceChildren(...(currentEntry ? createPreviewElements(currentEntry, chosen.length) : []))
     this.refreshConfirm()
   }
 

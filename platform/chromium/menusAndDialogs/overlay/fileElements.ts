@@ -1,4 +1,4 @@
-import { createElement, createIcon } from './element'
+import { createElement, createIconFromSvgPath } from './element'
 import type { FolderEntry } from './messages'
 
 // What the file dialog shows for a single file or folder.
@@ -14,7 +14,7 @@ export function createFileRow({ name, isFolder, size, modifiedAt }: FolderEntry,
   return createElement(
     'div',
     { className: 'file', id, attributes: { role: 'option' } },
-    createIcon(isFolder ? FOLDER : PICTURES.test(name) ? PICTURE : FILE),
+    createIconFromSvgPath(isFolder ? FOLDER : PICTURES.test(name) ? PICTURE : FILE),
     createElement('span', { className: 'name', attributes: { title: name } }, name),
     createElement('span', { className: 'fact' }, new Date(modifiedAt).toLocaleDateString()),
     createElement('span', { className: 'fact size' }, isFolder ? '' : sizeText(size)),
@@ -23,14 +23,14 @@ export function createFileRow({ name, isFolder, size, modifiedAt }: FolderEntry,
 
 /** Creates the row in which the user types the name of a new folder. */
 export function createNewFolderRow(nameField: HTMLInputElement): HTMLElement {
-  return createElement('div', { className: 'file new' }, createIcon(FOLDER), nameField)
+  return createElement('div', { className: 'file new' }, createIconFromSvgPath(FOLDER), nameField)
 }
 
 /**
  * Creates a preview of a picture. Its caption is the picture's name, or the number of chosen files if there are several.
  * Returns an empty list if the file isn't a picture, or is too large.
  */
-export function createPreview({ name, path, size }: FolderEntry, chosenCount: number): HTMLElement[] {
+export function createPreviewElements({ name, path, size }: FolderEntry, chosenCount: number): HTMLElement[] {
   if (!PICTURES.test(name) || size > PREVIEW_LIMIT) return []
   const src = `/local-file/${encodeURIComponent(path)}`
   const caption = chosenCount > 1 ? `${chosenCount} chosen` : name

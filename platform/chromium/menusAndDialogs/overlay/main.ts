@@ -2,10 +2,10 @@
 // window has no menu bar. It also handles the menu's keyboard shortcuts and links to other sites.
 
 import { drawOpenDialog, drawSaveDialog } from './fileDialog'
-import { matchesAccelerator, showMenu } from './menu'
+import { matchesAccelerator, drawMenu } from './menu'
 import type { Place } from './menu'
 import { showMenuButton } from './menuButton'
-import { showMessageBox } from './messageBox'
+import { drawMessageBox } from './messageBox'
 import type { DrawnItem, FromOverlay, OverlayRequest, Question, ToOverlay } from './messages'
 
 const socket = new WebSocket(`ws://${location.host}/overlay${location.search}`)
@@ -36,9 +36,9 @@ function showQuestion(id: number, question: Question): () => void {
   }
   switch (question.kind) {
     case 'message':
-      return showMessageBox(question.options, answer)
+      return drawMessageBox(question.options, answer)
     case 'menu':
-      return showMenu(question.items, pointer, answer)
+      return drawMenu(question.items, pointer, answer)
     case 'open':
       return drawOpenDialog(question.options, { folder: question.folder, ask, onAnswer: answer })
     case 'save':
@@ -81,7 +81,7 @@ socket.addEventListener('message', ({ data }: MessageEvent<string>) => {
 // Tells the user that Orvella has ended. Only a page in the user's own browser stays open long enough to show this.
 socket.addEventListener('close', () => {
   const detail = 'Start it again, then open the address that it prints.'
-  showMessageBox({ message: 'Orvella has stopped.', detail, buttons: ['OK'] }, () => {})
+  drawMessageBox({ message: 'Orvella has stopped.', detail, buttons: ['OK'] }, () => {})
 })
 
 function choose(key: string): void {

@@ -1,4 +1,4 @@
-import { createElement, createIcon } from './element'
+import { createElement, createIconFromSvgPath } from './element'
 import type { DrawnItem } from './messages'
 import { openModal } from './modal'
 
@@ -16,7 +16,7 @@ export interface Place {
  * Opens a menu. `onChosen` gets the key of the chosen item, or null if the user closes the menu without a choice.
  * Returns a function that closes the menu.
  */
-export function showMenu(
+export function drawMenu(
   items: DrawnItem[],
   place: Place,
   onChosen: (key: string | null) => void,
@@ -121,15 +121,16 @@ function createItemButton({
         'aria-haspopup': submenu && 'menu',
       },
     },
-    createElement('span', { className: 'mark' }, checked && createIcon(CHECK)),
+    createElement('span', { className: 'mark' }, checked && createIconFromSvgPath(CHECK)),
     createElement('span', { className: 'label' }, ...labelParts(label ?? '')),
     accelerator && createElement('span', { className: 'keys' }, shortcutLabel(accelerator)),
-    submenu && createIcon(MORE),
+    submenu && createIconFromSvgPath(MORE),
   )
 }
 
 /** Draws the symbol "⏻" as an icon, because the usual fonts of Linux don't have it. */
-const labelParts = (label: string) => (label.startsWith('⏻') ? [createIcon(POWER), label.slice(1)] : [label])
+const labelParts = (label: string) =>
+  label.startsWith('⏻') ? [createIconFromSvgPath(POWER), label.slice(1)] : [label]
 
 const enabledItems = (list: HTMLElement) => [
   ...list.querySelectorAll<HTMLButtonElement>('button:not(:disabled)'),

@@ -1,5 +1,5 @@
-import { createElement, createIcon } from './element'
-import { showMenu } from './menu'
+import { createElement, createIconFromSvgPath } from './element'
+import { drawMenu } from './menu'
 import type { DrawnItem } from './messages'
 import { addShadowRootToPage } from './modal'
 
@@ -41,13 +41,13 @@ export function showMenuButton({ items, trayItems, onChosen }: Menus): void {
   const button = createElement(
     'button',
     { className: 'menu-button', attributes: { 'aria-label': 'Menu', 'aria-haspopup': 'menu' } },
-    createIcon(DOTS),
+    createIconFromSvgPath(DOTS),
   )
   const openMenu = async () => {
     const { right, bottom } = button.getBoundingClientRect()
     const tray = (await trayItems?.()) ?? []
     const separator: DrawnItem[] = tray.length > 0 ? [{ key: '', type: 'separator' }] : []
-    showMenu([...items, ...separator, ...tray], { x: right, y: bottom + 4 }, (key) => {
+    drawMenu([...items, ...separator, ...tray], { x: right, y: bottom + 4 }, (key) => {
       if (key) onChosen(key)
     })
   }

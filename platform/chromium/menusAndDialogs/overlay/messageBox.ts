@@ -6,7 +6,7 @@ import { openModal } from './modal'
  * Shows a message box. `onAnswer` gets the index of the chosen button, or `cancelId` after Escape. Returns a function
  * that closes the box.
  */
-export function showMessageBox(options: MessageBoxOptions, onAnswer: (button: number) => void): () => void {
+export function drawMessageBox(options: MessageBoxOptions, onAnswer: (button: number) => void): () => void {
   const { title, message, detail, buttons, defaultId = 0, cancelId = 0, type } = options
   const choices = buttons.map((label, index) => {
     const button = createElement('button', { className: index === defaultId ? 'primary' : '' }, label)

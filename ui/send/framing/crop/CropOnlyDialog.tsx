@@ -1,5 +1,5 @@
 import { Button } from '../../../parts/Button'
-import { tooltipAttributes } from '../../../parts/Tooltip'
+import { tooltipAttributes } from '../../../parts/TooltipLayer'
 import type { CropOnlyProps } from './CropAdjustModal'
 import { PictureEditor } from './PictureEditor'
 import { usePictureEditing } from './usePictureEditing'

@@ -4,7 +4,7 @@ import 'react-image-crop/dist/ReactCrop.css'
 import { getContainedRect } from '../../../../shared/frameMatting'
 import type { CropPct } from '../../../../shared/bridge/pictures'
 import { loadableAddress } from '../../../parts/loadableAddress'
-import { useBoxSize } from '../useBoxSize'
+import { useElementSize } from '../useElementSize'
 import type { PicturePreview } from './usePicturePreview'
 import styles from './CropSelector.module.css'
 
@@ -20,7 +20,7 @@ interface CropSelectorProps {
 /** Shows the whole picture, on which the user draws a crop with the pointer or the arrow keys. */
 export function CropSelector({ preview, crop, aspect, disabled, onDraw }: CropSelectorProps) {
   const stage = useRef<HTMLDivElement>(null)
-  const box = useBoxSize(stage)
+  const box = useElementSize(stage)
   const { size } = preview
   const src = preview.src ?? preview.smallSrc
   const shown = box && size && getContainedRect(size.width, size.height, box.width, box.height)

@@ -5,11 +5,11 @@ import { Button } from '../../../parts/Button'
 import { joinClassNames } from '../../../parts/joinClassNames'
 import { Segments } from '../../../parts/Segments'
 import { Spinner } from '../../../parts/Spinner'
-import { tooltipAttributes } from '../../../parts/Tooltip'
+import { tooltipAttributes } from '../../../parts/TooltipLayer'
 import { CROP_SHAPES, FULL_CROP, cropPctToRect } from '../cropShapes'
 import { FullDialog } from '../../../parts/FullDialog'
 import { MatBuilder } from '../mat/MatBuilder'
-import { whyPhotoLooksBlurred, type OutputSharpness } from '../outputSharpness'
+import { blurredPhotoTooltip, type OutputSharpness } from '../outputSharpness'
 import { TvPreview } from '../TvPreview'
 import { ZoomControl } from '../ZoomControl'
 import { CropSelector } from './CropSelector'
@@ -136,7 +136,7 @@ function Footer({ zoom, warning, disabled, onZoom }: FooterProps) {
         <span
           role="status"
           className={joinClassNames(styles.hint, styles.warning)}
-          {...tooltipAttributes(`${whyPhotoLooksBlurred(warning)} (${warning.stretch.toFixed(1)}×)`)}
+          {...tooltipAttributes(`${blurredPhotoTooltip(warning)} (${warning.stretch.toFixed(1)}×)`)}
         >
           {warning.level === 'soft'
             ? 'May look soft on the TV'

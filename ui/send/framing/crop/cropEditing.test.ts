@@ -4,7 +4,13 @@ import { createDefaultMatSettings, getMatOpeningAspectRatio } from '../../../../
 import { fitToAdjustment } from '../adjustment'
 import { DEFAULT_FRAMING, FULL_CROP, cropPctForShape } from '../cropShapes'
 import { attachArtworkRecipe, cropPctToCropData, editableRecipeOf } from '../pictureRecipes'
-import { createEditing, chooseShape, acceptDrawnCrop, resetEditing, restoreEarlierCrop } from './cropEditing'
+import {
+  createEditing,
+  chooseShape,
+  acceptDrawnCrop,
+  resetCropKeepingShape,
+  restoreEarlierCrop,
+} from './cropEditing'
 
 const landscape = 'landscape'
 const hills = artworkFromRecord({ id: 7, source: 'met' })
@@ -86,7 +92,11 @@ test('a drawn crop is kept while another shape is chosen, and without a drawing 
   const drawn = acceptDrawnCrop({ ...drawing, drawn: crop })
   expect(drawn.customPct).toBe(crop)
   expect(chooseShape(drawn, '1:1').customPct).toBe(crop)
-  expect(resetEditing(drawn)).toMatchObject({ customPct: null, isDrawing: true, framing: DEFAULT_FRAMING })
+  expect(resetCropKeepingShape(drawn)).toMatchObject({
+    customPct: null,
+    isDrawing: true,
+    framing: DEFAULT_FRAMING,
+  })
 })
 
 test('a crop in pixels never exceeds the picture', () => {

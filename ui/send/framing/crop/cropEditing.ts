@@ -129,7 +129,7 @@ export function chooseShape(editing: CropChoices, shape: CropShape): CropChoices
   }
 }
 
-export const resetEditing = (editing: CropChoices): CropChoices =>
+export const resetCropKeepingShape = (editing: CropChoices): CropChoices =>
   editing.shape === 'custom'
     ? { ...editing, ...untouched, isDrawing: true }
     : { ...editing, framing: DEFAULT_FRAMING }

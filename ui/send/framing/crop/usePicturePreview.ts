@@ -5,7 +5,7 @@ import { localFileUrl } from '../../../../shared/localFileUrl'
 import { hostBridge } from '../../../bridge'
 import { measurePicture } from '../../../parts/measurePicture'
 import { smallCopyAddress } from '../../../parts/loadableAddress'
-import { directThumbnailUrlOf, largePictureUrlOf } from '../../../window/imageUrls'
+import { thumbnailUrlPreferringDirect, largePictureUrlOf } from '../../../window/imageUrls'
 
 export interface PicturePreview {
   /** The address of the large picture. Null until it has loaded. */
@@ -36,7 +36,7 @@ export function usePicturePreview(image: Artwork): PicturePreview {
   const [hasFailed, setFailed] = useState(false)
   const { id } = image
   const filePath = image.localPath || null
-  const smallSrc = directThumbnailUrlOf(image)
+  const smallSrc = thumbnailUrlPreferringDirect(image)
   const largeSrc = largePictureUrlOf(image)
 
   useEffect(() => {

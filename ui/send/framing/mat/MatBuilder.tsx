@@ -11,7 +11,7 @@ import {
 import type { MatSettings, Orientation } from '../../../../shared/bridge/pictures'
 import { IconButton } from '../../../parts/IconButton'
 import { Slider } from '../../../parts/Slider'
-import { tooltipAttributes } from '../../../parts/Tooltip'
+import { tooltipAttributes } from '../../../parts/TooltipLayer'
 import { MatPresetBar } from './MatPresetBar'
 import { MatThumb } from './MatThumb'
 import { matTypeLabels } from './matTypeLabels'

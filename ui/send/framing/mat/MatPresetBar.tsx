@@ -5,7 +5,7 @@ import type { MatPreset, MatPresetSettings } from '../../../../shared/bridge/set
 import { Button } from '../../../parts/Button'
 import { joinClassNames } from '../../../parts/joinClassNames'
 import { IconButton } from '../../../parts/IconButton'
-import { tooltipAttributes, tooltipAttributesWithFullName } from '../../../parts/Tooltip'
+import { tooltipAttributes, tooltipAttributesWithFullName } from '../../../parts/TooltipLayer'
 import { matTypeLabels } from './matTypeLabels'
 import { nextUntitledMatName, sameMatSettings } from './matPresets'
 import { MatThumb } from './MatThumb'

@@ -55,7 +55,7 @@ export interface PresetChange {
   settings?: MatSettings
 }
 
-export const changePreset = (preset: MatPreset, { name, settings }: PresetChange): MatPreset => ({
+export const presetWithChange = (preset: MatPreset, { name, settings }: PresetChange): MatPreset => ({
   ...preset,
   name: name?.trim() || preset.name,
   settings: settings ? pickPresetSettings(settings) : preset.settings,

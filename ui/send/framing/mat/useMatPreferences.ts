@@ -3,7 +3,7 @@ import type { MatSettings } from '../../../../shared/bridge/pictures'
 import type { MatPreferences, MatPreset } from '../../../../shared/bridge/settings'
 import { SerialQueue } from '../../../../shared/serialQueue'
 import { hostBridge } from '../../../bridge'
-import { changePreset, createPreset, type PresetChange } from './matPresets'
+import { presetWithChange, createPreset, type PresetChange } from './matPresets'
 
 type KnownPreferences = Pick<MatPreferences, 'presets' | 'defaultPresetId' | 'alwaysApply'>
 
@@ -57,7 +57,7 @@ export function useMatPreferences() {
       },
       updatePreset: (id: string, changed: PresetChange) =>
         change(({ presets }) => ({
-          presets: presets.map((preset) => (preset.id === id ? changePreset(preset, changed) : preset)),
+          presets: presets.map((preset) => (preset.id === id ? presetWithChange(preset, changed) : preset)),
         })),
       deletePreset: (id: string) =>
         change(({ presets }) => ({ presets: presets.filter((preset) => preset.id !== id) })),

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { X } from 'lucide-react'
 import { joinClassNames } from '../../../parts/joinClassNames'
 import { IconButton } from '../../../parts/IconButton'
-import { tooltipAttributesWithFullName } from '../../../parts/Tooltip'
+import { tooltipAttributesWithFullName } from '../../../parts/TooltipLayer'
 import styles from './SidebarCard.module.css'
 
 interface SidebarCardProps {

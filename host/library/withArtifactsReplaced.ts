@@ -9,7 +9,7 @@ const sourceOf = ({ sourceItemId, assetId, variantKey }: LocalArtifact) =>
  * Replaces a collection's old files by the new ones that a conversion has made. Files that were added during the
  * conversion stay. If a picture was removed during the conversion, its new file is left out.
  */
-export function replaceArtifacts(
+export function withArtifactsReplaced(
   current: readonly LocalArtifact[],
   made: readonly LocalArtifact[],
   replaced: readonly LocalArtifact[],
@@ -23,8 +23,8 @@ export function replaceArtifacts(
   ]
 }
 
-/** Undoes `replaceArtifacts`: removes the new files and puts the old ones back in their places. */
-export function undoReplacement(
+/** Undoes `withArtifactsReplaced`: removes the new files and puts the old ones back in their places. */
+export function withReplacementUndone(
   current: readonly LocalArtifact[],
   before: readonly LocalArtifact[],
   made: readonly LocalArtifact[],

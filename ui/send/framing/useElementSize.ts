@@ -5,7 +5,7 @@ import type { Size } from '../../../shared/bridge/pictures'
  * The size of an element. Null while its width or height is 0. With `settlesMs`, a change is only returned once the
  * size has stayed the same for that many milliseconds.
  */
-export function useBoxSize(element: RefObject<HTMLElement | null>, settlesMs = 0): Size | null {
+export function useElementSize(element: RefObject<HTMLElement | null>, settlesMs = 0): Size | null {
   const [size, setSize] = useState<Size | null>(null)
   useLayoutEffect(() => {
     const box = element.current!

@@ -2,14 +2,14 @@ import type { Artwork } from '../../../shared/artwork'
 import type { TvPresence } from '../../../shared/bridge/sending'
 import {
   lookupCollectionBadges,
-  membershipInPickableCollections,
+  contentsOfPickableCollections,
   type CollectionBadge,
 } from '../../collections/membership'
 import { useStoreState } from '../../appStore'
 import { downloadedKeys } from '../../store/downloadedImages'
 import { isImageDownloaded } from '../../window/imageDownloadKey'
 import type { ArtGridProps } from './ArtGrid'
-import { useTvsWithPicture } from './useTvsWithPicture'
+import { useGetTvsWithPicture } from './useGetTvsWithPicture'
 
 const noBadges: readonly CollectionBadge[] = []
 const noImages: readonly Artwork[] = []
@@ -22,11 +22,11 @@ export interface TileMarks {
 }
 
 /** Returns a function that gives the marks for a picture's tile. */
-export function useTileMarks(props: ArtGridProps): (image: Artwork) => TileMarks {
+export function useGetTileMarks(props: ArtGridProps): (image: Artwork) => TileMarks {
   const { showCollectionStatus = true, pickOnly, images } = props
-  const index = useStoreState((state) => membershipInPickableCollections(state.userCollections.collections))
+  const index = useStoreState((state) => contentsOfPickableCollections(state.userCollections.collections))
   const saved = useStoreState((state) => downloadedKeys(state.downloadedImages))
-  const tvsOf = useTvsWithPicture(pickOnly ? noImages : images)
+  const tvsOf = useGetTvsWithPicture(pickOnly ? noImages : images)
   return (image) => {
     const badges = showCollectionStatus ? lookupCollectionBadges(index, image) : noBadges
     const isDownloaded = showCollectionStatus && badges.length === 0 && isImageDownloaded(saved, image)

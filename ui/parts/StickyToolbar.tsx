@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { isClickOnBackground } from './isClickOnBackground'
-import styles from './ScreenBar.module.css'
+import styles from './StickyToolbar.module.css'
 
 interface ScreenBarProps {
   /** Called for a click on the bar that hits none of its controls. */
@@ -9,7 +9,7 @@ interface ScreenBarProps {
 }
 
 /** A line of controls above a grid of pictures or collections. It stays visible while the user scrolls. */
-export function ScreenBar({ onClickBackground, children }: ScreenBarProps) {
+export function StickyToolbar({ onClickBackground, children }: ScreenBarProps) {
   return (
     <div className={styles.bar} onClick={(event) => isClickOnBackground(event) && onClickBackground?.()}>
       {children}

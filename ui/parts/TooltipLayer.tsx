@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
-import styles from './Tooltip.module.css'
+import styles from './TooltipLayer.module.css'
 
 const tooltipId = 'app-tooltip'
 
@@ -49,7 +49,7 @@ interface Shown {
 }
 
 /** Shows the tooltips of all controls that have the attributes from `tooltipAttributes(…)`. Render it once per window. */
-export function Tooltip() {
+export function TooltipLayer() {
   const [shown, setShown] = useState<Shown | null>(null)
   const bubble = useRef<HTMLDivElement>(null)
 

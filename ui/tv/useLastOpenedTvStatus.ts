@@ -18,7 +18,7 @@ export interface LastOpenedTv {
 
 const notHeardYet: LastOpenedTv = { state: 'disconnected', ip: null, tvKey: null, isKnown: false }
 
-export function useLastOpenedTv(): LastOpenedTv {
+export function useLastOpenedTvStatus(): LastOpenedTv {
   const [connected, setConnected] = useState(notHeardYet)
 
   useEffect(() => {

@@ -30,7 +30,10 @@ export interface ChartEntry {
  * The works that were downloaded in a period, from the most to the least popular. Counts the simulated downloads and
  * those that the application has reported.
  */
-export function mostDownloadedWorks(range: string, reportedDownloads: readonly JsonObject[]): ChartEntry[] {
+export function worksWithDownloadCounts(
+  range: string,
+  reportedDownloads: readonly JsonObject[],
+): ChartEntry[] {
   const days = range in spans ? spans[range as keyof typeof spans] : Infinity
   const since = Date.now() - days * DAY
   return works

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { edgeScrollStep } from './useDragSelection'
+import { edgeScrollStep } from './useSelectByDragging'
 
 test.each([
   [500, 0],

@@ -10,7 +10,7 @@ import {
 } from '../../../shared/collageLayouts'
 import type { TvKey } from '../../../shared/tvKeys'
 import { createDefaultMatSettings } from '../../../shared/frameMatting'
-import { placePhotosInSlots, type Collage } from './collage'
+import { slotsFilledWithPhotos, type Collage } from './collage'
 import { collageImageKey } from './collagePictures'
 
 /** The router state that a screen passes to "/collage" when it opens the editor. */
@@ -49,7 +49,10 @@ interface InitialCollage {
  * Returns the collage with which the editor opens: a saved one, or a new one with the photos that the previous screen
  * has passed.
  */
-export function initialCollage(entry: CollageEntryState | null, orientation: Orientation): InitialCollage {
+export function initialCollageEditorState(
+  entry: CollageEntryState | null,
+  orientation: Orientation,
+): InitialCollage {
   const { images = [], placed, spread = false, edit } = entry ?? {}
   const reopened = edit && collageRecipeToEditorState(edit.recipe, orientation)
   if (reopened) {
@@ -68,7 +71,7 @@ export function initialCollage(entry: CollageEntryState | null, orientation: Ori
   })
   // Until the size of the photo to spread is known, every slot shows the middle of that photo.
   const photos = toSpread ? Array.from({ length: MAX_COLLAGE_CELLS }, () => toSpread) : laidOut
-  const slots = placePhotosInSlots(photos, settings.templateId)
+  const slots = slotsFilledWithPhotos(photos, settings.templateId)
   return { collage: { tray, slots, settings, selected: 0, swapping: null }, toSpread, saved: null }
 }
 

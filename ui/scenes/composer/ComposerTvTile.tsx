@@ -20,7 +20,7 @@ interface ComposerTileProps {
 }
 
 /** The screen of a TV in the scene editor: the art chosen for the scene or, in faint colours, what the TV shows now. */
-export function ComposerTile({ tv, slot, live, onPress, onAdjust, onLeaveOut }: ComposerTileProps) {
+export function ComposerTvTile({ tv, slot, live, onPress, onAdjust, onLeaveOut }: ComposerTileProps) {
   const { name, removed, orientation } = tv
   const shows = slotOfShownPiece(live) !== null
   const label = slot

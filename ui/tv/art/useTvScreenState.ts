@@ -22,7 +22,7 @@ import type { TvConnection } from './useAutoConnectTv'
 /**
  * The state of a TV's open screen: its art, filters and selection, and what the grid and the inspector show of them.
  */
-export function useTvArt(tv: WindowTv, { isKnown, isUsable }: TvConnection) {
+export function useTvScreenState(tv: WindowTv, { isKnown, isUsable }: TvConnection) {
   const selection = useImageSelection<TvPiece>()
   const { selectedImages, deselect } = selection
   const [tvArt] = useState(() => new TvArt(tv, deselect))
@@ -102,4 +102,4 @@ export function useTvArt(tv: WindowTv, { isKnown, isUsable }: TvConnection) {
   }
 }
 
-export type OpenTvArt = ReturnType<typeof useTvArt>
+export type OpenTvArt = ReturnType<typeof useTvScreenState>

@@ -16,7 +16,7 @@ export type SidebarMenuPlace = { x: number; y: number } & (
 )
 
 /** The context menu of a TV or a wall in the sidebar. */
-export function SidebarContextMenu({ place, onClose }: { place: SidebarMenuPlace | null; onClose(): void }) {
+export function TvOrWallContextMenu({ place, onClose }: { place: SidebarMenuPlace | null; onClose(): void }) {
   const tvItems = useTvItems(place?.tv)
   const wallItems = useWallItems(place?.wall)
 

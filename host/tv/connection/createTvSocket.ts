@@ -14,7 +14,7 @@ const APP_NAME = Buffer.from('Orvella').toString('base64')
  * Opens a web socket to one of a TV's channels. Uses the TV's secure port if there is a token, and the unencrypted port
  * otherwise.
  */
-export function openTvSocket(lan: Lan, ip: string, channel: ChannelName, token: string | null): WebSocket {
+export function createTvSocket(lan: Lan, ip: string, channel: ChannelName, token: string | null): WebSocket {
   const port = token ? 8002 : 8001
   const address = lanAddressOf(lan, ip, port)
   if (!address) throw new Error(`Nothing answers at ${ip}:${port}`)

@@ -40,7 +40,7 @@ const nothing: Answer = new Map()
 const nowhere: readonly TvPresence[] = []
 
 /** Returns a function that says which TVs have a picture. */
-export function useTvsWithPicture(images: readonly Artwork[]): (image: Artwork) => readonly TvPresence[] {
+export function useGetTvsWithPicture(images: readonly Artwork[]): (image: Artwork) => readonly TvPresence[] {
   const [answer, setAnswer] = useState(nothing)
   const latest = useRef<readonly Artwork[]>([])
   const [requests] = useState({ newest: 0 })

@@ -2,7 +2,7 @@
  * Reads the whole body of a response. Returns null if the body exceeds the limit, because a server could send data
  * forever.
  */
-export async function readBodyUnlessTooLong({ body }: Response, mostBytes: number): Promise<Buffer | null> {
+export async function readBodyOrNullIfTooLong({ body }: Response, mostBytes: number): Promise<Buffer | null> {
   const parts: Uint8Array[] = []
   let length = 0
   // Leaving the loop early closes the connection.

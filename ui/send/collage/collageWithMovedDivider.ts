@@ -19,7 +19,7 @@ export const dividerKey = ({ flow, nodeId, index }: DividerName) => `${flow}:${n
  * a row of three photos. The distance counts from the divider's position in `settingsAtStart`. During a drag, these are
  * the settings from before the drag.
  */
-export function moveDividerBy(
+export function collageWithMovedDivider(
   collage: Collage,
   { nodeId, index, flow }: DividerName,
   share: number,
@@ -34,7 +34,7 @@ export function moveDividerBy(
  * the snapping would move the divider back to where it was, the divider moves by two steps. Otherwise, the arrow key
  * would have no effect.
  */
-export function nudgeDivider(
+export function collageWithNudgedDivider(
   collage: Collage,
   divider: DividerName,
   direction: 1 | -1,
@@ -43,8 +43,8 @@ export function nudgeDivider(
   const positionIn = ({ settings }: Collage) =>
     getCollageDividers(orientation, settings).find((one) => dividerKey(one) === dividerKey(divider))?.position
   const before = positionIn(collage)
-  const next = moveDividerBy(collage, divider, direction * keyStep)
+  const next = collageWithMovedDivider(collage, divider, direction * keyStep)
   const after = positionIn(next)
   const hasMoved = before !== undefined && after !== undefined && Math.abs(after - before) > 0.001
-  return hasMoved ? next : moveDividerBy(collage, divider, 2 * direction * keyStep)
+  return hasMoved ? next : collageWithMovedDivider(collage, divider, 2 * direction * keyStep)
 }

@@ -38,7 +38,7 @@ export function edgeScrollStep(pointer: number, top: number, bottom: number): nu
 }
 
 /** Lets the user select tiles by drawing a rectangle with the mouse. */
-export function useDragSelection(options: DragSelection): void {
+export function useSelectByDragging(options: DragSelection): void {
   const current = useRef(options)
   useEffect(() => {
     current.current = options

@@ -11,7 +11,7 @@ interface PhotoDropTarget {
 let current: PhotoDropTarget | null = null
 
 /** The screen that takes dropped photos. Null if they are imported, for example because a dialog covers the screen. */
-export const photoDropTarget = (): PhotoDropTarget | null => (isDialogOpen() ? null : current)
+export const currentPhotoDropTarget = (): PhotoDropTarget | null => (isDialogOpen() ? null : current)
 
 /** Gives photos that are dropped on the window to the current screen. With null, they are imported as usual. */
 export function usePhotoDropTarget(target: PhotoDropTarget | null): void {

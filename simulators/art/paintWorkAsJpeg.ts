@@ -25,7 +25,7 @@ const painters: Record<WorkKind, (random: Random, aspect: number) => Motif> = {
 /** The longest side of a painted picture, in pixels. Larger pictures are painted in this size and then enlarged. */
 export const MAX_PAINTED_SIDE = 2000
 
-export async function paintWork(work: Work, width: number, height: number): Promise<Buffer> {
+export async function paintWorkAsJpeg(work: Work, width: number, height: number): Promise<Buffer> {
   const scale = Math.max(width / work.width, height / work.height)
   const longSide = Math.min(MAX_PAINTED_SIDE, Math.ceil(Math.max(work.width, work.height) * scale))
   const reduce = longSide / Math.max(work.width, work.height)
