@@ -158,7 +158,7 @@ it('after an order whose answer is lost, the window says where the painting may 
   account.behaviour.painting.outcome = 'fine'
 })
 
-it('leaving the screen during a painting does not allow ordering a second one', async () => {
+it('a user who leaves the screen during a painting and comes back sees it, and can’t order a second one', async () => {
   const { account } = orvella
   const before = art().paintings.length
   let finish = () => {}
@@ -167,8 +167,10 @@ it('leaving the screen during a painting does not allow ordering a second one', 
   await confirmOrder()
   await goTo('AI Art')
   await goTo('Create with AI')
+  await says(/usually about a minute$/)
   expect(await button(/^Painting…/).isDisabled()).toBe(true)
   finish()
+  await says('Your painting is in AI Art.')
   await button(/^Generate/).waitFor()
   expect(art().paintings).toHaveLength(before + 1)
 })

@@ -6,7 +6,7 @@ import { sessionStore } from '../window/account/sessionStore'
 import { RequestFailure } from '../window/requestFailure'
 import { openTestWindow } from '../testWindow'
 import { aiArtApi } from './aiArtApi'
-import { isPaintingUnderWay, runPaintingRequest } from './studio/paintingUnderWay'
+import { paintingUnderWay, runPaintingRequest, type AiPendingPainting } from './studio/paintingUnderWay'
 import { useStudio, type Studio } from './studio/useStudio'
 import { useDeletePaintingDialog } from './useDeletePaintingDialog'
 import { usePaintings } from './usePaintings'
@@ -19,7 +19,10 @@ afterEach(() => {
 /** Orders a painting, which stays in progress until the returned function is called. */
 function order() {
   let finish = () => {}
-  const painting = runPaintingRequest(() => new Promise<void>((resolve) => (finish = resolve)))
+  const painting = runPaintingRequest(
+    {} as AiPendingPainting,
+    () => new Promise<void>((resolve) => (finish = resolve)),
+  )
   return () => {
     finish()
     return painting
@@ -77,10 +80,10 @@ test('a painting that another device has deleted leaves the list without an erro
 test('the next user doesn’t wait for the painting of the previous one, nor does its end affect theirs', async () => {
   const finishFirst = order()
   sessionStore.beginSignIn()
-  expect(isPaintingUnderWay()).toBe(false)
+  expect(paintingUnderWay()).toBeNull()
   const finishSecond = order()
   await finishFirst()
-  expect(isPaintingUnderWay()).toBe(true)
+  expect(paintingUnderWay()).not.toBeNull()
   await finishSecond()
-  expect(isPaintingUnderWay()).toBe(false)
+  expect(paintingUnderWay()).toBeNull()
 })

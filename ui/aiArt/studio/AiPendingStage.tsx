@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { ProgressBar } from '../../parts/ProgressBar'
 import { TvShapedStage } from './TvShapedStage'
-import type { AiPendingPainting } from './usePaintingGeneration'
+import type { AiPendingPainting } from './paintingUnderWay'
 import styles from './AiPendingStage.module.css'
 
 const usualSeconds = 70

@@ -1,12 +1,23 @@
 import { useSyncExternalStore } from 'react'
+import type { PaintingMode } from '../../../shared/bridge/aiArt'
+import type { Orientation } from '../../../shared/bridge/pictures'
 import { sessionStore } from '../../window/account/sessionStore'
 import { withPageKeptOpen } from '../../window/withPageKeptOpen'
 
-let isUnderWay = false
+export interface AiPendingPainting {
+  mode: PaintingMode
+  startedAt: number
+  orientation: Orientation
+  styleLabel: string
+  subject: string
+  previewUrl: string | null
+}
+
+let underWay: AiPendingPainting | null = null
 const listeners = new Set<() => void>()
 
-function set(now: boolean): void {
-  isUnderWay = now
+function set(painting: AiPendingPainting | null): void {
+  underWay = painting
   listeners.forEach((listener) => listener())
 }
 
@@ -20,10 +31,13 @@ function subscribe(listener: () => void) {
  * user can't order another painting. The mark also ends when the user signs out, so that the next user doesn't have to
  * wait.
  */
-export async function runPaintingRequest<T>(paint: () => Promise<T>): Promise<T> {
+export async function runPaintingRequest<T>(
+  painting: AiPendingPainting,
+  paint: () => Promise<T>,
+): Promise<T> {
   const { sessionSignal } = sessionStore
-  const end = () => set(false)
-  set(true)
+  const end = () => set(null)
+  set(painting)
   sessionSignal.addEventListener('abort', end)
   try {
     return await withPageKeptOpen(paint)
@@ -33,5 +47,7 @@ export async function runPaintingRequest<T>(paint: () => Promise<T>): Promise<T>
   }
 }
 
-export const isPaintingUnderWay = () => isUnderWay
-export const useIsPaintingUnderWay = () => useSyncExternalStore(subscribe, isPaintingUnderWay)
+/** The painting in progress, also if the user has left the screen and come back. Null if there is none. */
+export const paintingUnderWay = () => underWay
+export const usePaintingUnderWay = () => useSyncExternalStore(subscribe, paintingUnderWay)
+export const useIsPaintingUnderWay = () => usePaintingUnderWay() !== null

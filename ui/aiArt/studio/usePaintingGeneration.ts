@@ -9,7 +9,12 @@ import { cropPhotoForUpload, type PreparedPhoto } from '../framing/cropPhotoForU
 import type { FramedPhoto } from '../framing/PhotoFraming'
 import type { PaintingRow } from '../paintingArtwork'
 import { paintingFailureText, usageFromFailure } from './paintingFailure'
-import { isPaintingUnderWay, useIsPaintingUnderWay, runPaintingRequest } from './paintingUnderWay'
+import {
+  paintingUnderWay,
+  runPaintingRequest,
+  usePaintingUnderWay,
+  type AiPendingPainting,
+} from './paintingUnderWay'
 import { pendingPlaceholderUrl, recapSampleUrl } from './styleExamples'
 
 const spinnerDelayMs = 600
@@ -24,15 +29,6 @@ export interface AiRecap {
   orientation: Orientation
   styleThumb: string | null
   usage: AiUsage | null
-}
-
-export interface AiPendingPainting {
-  mode: PaintingMode
-  startedAt: number
-  orientation: Orientation
-  styleLabel: string
-  subject: string
-  previewUrl: string | null
 }
 
 export interface AiPainting extends PaintingRow {
@@ -62,12 +58,13 @@ interface PaintingOrderOptions {
 export function usePaintingGeneration({ examples, usage, onUsage, onError }: PaintingOrderOptions) {
   const [isPreparing, setPreparing] = useState(false)
   const [recap, setRecap] = useState<AiRecap | null>(null)
-  const [pending, setPending] = useState<AiPendingPainting | null>(null)
+  /** The painting that was ordered since the screen was opened. It ends together with the arrival of its result. */
+  const [ordered, setOrdered] = useState<AiPendingPainting | null>(null)
   const [results, setResults] = useState<Record<PaintingMode, AiPainting | null>>({
     photo: null,
     describe: null,
   })
-  const isPainting = useIsPaintingUnderWay()
+  const underWay = usePaintingUnderWay()
   const isUsedUp = usage !== null && usage.remaining <= 0
 
   const isOpen = useRef(false)
@@ -109,25 +106,29 @@ export function usePaintingGeneration({ examples, usage, onUsage, onError }: Pai
 
   const paint = async () => {
     closeRecap()
-    if (!recap || isPaintingUnderWay() || isUsedUp) return
+    if (!recap || paintingUnderWay() || isUsedUp) return
     const { mode, picture, words, style, orientation } = recap
     onError(null)
     const previewUrl =
       mode === 'photo' && picture ? picture.preview : pendingPlaceholderUrl(examples, style.id, orientation)
-    setPending({
+    const painting = {
       mode,
       startedAt: Date.now(),
       orientation,
       styleLabel: style.label,
       subject: words || (mode === 'photo' ? 'Your photo' : ''),
       previewUrl,
-    })
+    }
+    setOrdered(painting)
     const { sessionSignal } = sessionStore
     try {
       const photoBase64 = picture?.base64 ?? null
       const order = { mode, prompt: words, style: style.id, orientation, photoBase64 }
-      const answer = await runPaintingRequest(() => aiArtApi.generate(order))
-      if (!isOpen.current) return
+      const answer = await runPaintingRequest(painting, () => aiArtApi.generate(order))
+      if (!isOpen.current) {
+        if (answer.saved && !sessionSignal.aborted) toast.success('Your painting is in AI Art.')
+        return
+      }
       if (answer.usage) onUsage(answer.usage)
       setResults((before) => ({ ...before, [mode]: toPainting(answer, recap, previewUrl) }))
     } catch (failure) {
@@ -141,15 +142,15 @@ export function usePaintingGeneration({ examples, usage, onUsage, onError }: Pai
       if (left) onUsage(left)
       onError(paintingFailureText(failure))
     } finally {
-      setPending(null)
+      setOrdered(null)
     }
   }
 
   return {
     isPreparing,
     recap,
-    pending,
-    isPainting,
+    pending: ordered ?? underWay,
+    isPainting: underWay !== null,
     isUsedUp,
     results,
     prepareOrder,

@@ -10,6 +10,7 @@ import { unreadablePhotoText, cropPhotoForUpload, type PreparedPhoto } from '../
 import { photoPreviewAddress, type FramedPhoto } from '../framing/PhotoFraming'
 import { tvAspectRatio } from '../framing/framingGeometry'
 import { pickLocalImage } from '../framing/pickLocalImage'
+import { paintingUnderWay } from './paintingUnderWay'
 import { usePaintingGeneration } from './usePaintingGeneration'
 import { useStyleChoice } from './useStyleChoice'
 
@@ -20,7 +21,7 @@ export function useStudio(
   onUsage: (usage: AiUsage) => void,
 ) {
   const appOrientation = useStoreState((state) => state.orientationMode.value)
-  const [mode, setMode] = useState<PaintingMode>('photo')
+  const [mode, setMode] = useState<PaintingMode>(() => paintingUnderWay()?.mode ?? 'photo')
   const [words, setWords] = useState<Record<PaintingMode, string>>({ photo: '', describe: '' })
   const [photo, setPhoto] = useState<FramedPhoto | null>(null)
   const [inspiration, setInspiration] = useState<PreparedPhoto | null>(null)
