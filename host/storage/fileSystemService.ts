@@ -16,10 +16,11 @@ import { extname, join, parse, resolve, sep } from 'node:path'
 import type { OpenDialogOptions } from '../../platform/desktop'
 import { FolderGrants } from './folderGrants'
 import { isPathInside } from './isPathInside'
+import { importableImageExtensions } from '../../shared/importableImages'
 
 const TEMP_PREFIX = 'orvella-copy'
 const DAY = 24 * 60 * 60 * 1000
-const IMAGES = { name: 'Images', extensions: ['jpg', 'jpeg', 'png', 'webp', 'heic', 'heif', 'tiff', 'tif'] }
+const IMAGES = { name: 'Images', extensions: importableImageExtensions }
 const SAVED_IMAGES = { name: 'Images', extensions: ['jpg', 'jpeg', 'png'] }
 const MIME_TYPES: Record<string, string> = { '.png': 'image/png', '.gif': 'image/gif', '.webp': 'image/webp' }
 

@@ -14,6 +14,7 @@ const TYPES: Record<string, string> = {
   '.heif': 'image/heif',
   '.html': 'text/html; charset=utf-8',
   '.ico': 'image/x-icon',
+  '.jfif': 'image/jpeg',
   '.jpeg': 'image/jpeg',
   '.jpg': 'image/jpeg',
   '.js': 'text/javascript; charset=utf-8',

@@ -230,8 +230,9 @@ test.each([
 })
 
 test('only files of supported picture formats are imported', () => {
-  expect(['a.b.JPG', 'sea.heic', 'notes.txt', 'jpg.exe'].filter(isImportableImage)).toEqual([
+  expect(['a.b.JPG', 'web.jfif', 'sea.heic', 'notes.txt', 'jpg.exe'].filter(isImportableImage)).toEqual([
     'a.b.JPG',
+    'web.jfif',
     'sea.heic',
   ])
 })

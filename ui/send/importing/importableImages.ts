@@ -1,4 +1,4 @@
-const importableImageExtensions = ['jpg', 'jpeg', 'png', 'webp', 'heic', 'heif', 'tiff', 'tif']
+import { importableImageExtensions } from '../../../shared/importableImages'
 
 export function isImportableImage(fileName: string): boolean {
   return importableImageExtensions.includes(fileName.slice(fileName.lastIndexOf('.') + 1).toLowerCase())

@@ -6,7 +6,7 @@ import type { FolderEntry } from './messages'
 const FOLDER = 'M3 6.5a1 1 0 0 1 1-1h5l2 2.5h9a1 1 0 0 1 1 1v9a1 1 0 0 1-1 1H4a1 1 0 0 1-1-1z'
 const FILE = 'M6 3.5h8l4 4v13H6zM14 3.5v4h4'
 const PICTURE = 'M4 5h16v14H4zM4 16l4.5-5 4 4.5 2.5-2.5 5 5M15.5 9.5h.01'
-const PICTURES = /\.(jpe?g|png|gif|webp|avif|bmp|svg)$/i
+const PICTURES = /\.(jpe?g|jfif|png|gif|webp|avif|bmp|svg)$/i
 const PREVIEW_LIMIT = 60 * 1024 * 1024
 
 /** Creates a row of the list of files. The list finds the row with the keyboard focus by its id. */
