@@ -1,21 +1,19 @@
-import { readFile } from 'node:fs/promises'
 import { setTimeout as pause } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
-import type { Scene, SceneItem } from '../../shared/bridge/scenesAndWalls'
+import type { Scene } from '../../shared/bridge/scenesAndWalls'
 import type { Wall } from '../../shared/bridge/settings'
 import { messageOf } from '../../shared/messageOf'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { TvKey } from '../../shared/tvKeys'
 import { AccountRefusal, type AccountClient } from '../account/accountClient'
 import { AccountList } from '../account/accountList'
-import type { RemoteWalls, ScenePayload, ScenePayloadPiece } from '../account/accountPayloads'
+import type { RemoteWalls, ScenePayload } from '../account/accountPayloads'
 import { signedInUserId, SignedOutMeanwhile, assertStillSignedIn } from '../account/signedInUser'
-import { hasUnsentEdit, type FindSource } from '../scenes/cloudScene'
+import type { FindSource } from '../scenes/cloudScene'
 import { isOwnOrUnowned } from '../scenes/sceneOwner'
 import type { SceneService } from '../scenes/sceneService'
 import { replaceTvKeys, createTvKeyTranslator, type ReplaceTvKey } from '../scenes/replaceTvKeys'
 import type { AppSettingsService } from '../storage/appSettingsService'
-import { idIfSafeFolderName } from '../storage/folderId'
 import { normalizeSettings } from '../storage/settingsRecord'
 import type { OwedWalls } from './owedWalls'
 import {
@@ -26,8 +24,8 @@ import {
   filterWallChanges,
   type WallChanges,
 } from './wallChanges'
-import { hasSamePieces } from '../scenes/piecesWithTvs'
 import type { RecentSends } from './recentSends'
+import { hasWall, WallSceneSync } from './wallSceneSync'
 
 const RETRY_PAUSES_MS = [1_000, 5_000, 25_000, 125_000]
 
@@ -67,18 +65,13 @@ interface SentWalls {
 }
 
 /**
- * Keeps the signed-in user's walls and their scenes the same on this computer and on the account. All requests run in
- * one queue. Sends nothing while nobody is signed in.
+ * Keeps the signed-in user's walls and their scenes the same on this computer and on the account. Runs all requests in
+ * one queue, also those of `WallSceneSync`. Sends nothing while nobody is signed in.
  */
 export class WallCloudSync {
   private readonly queue = new SerialQueue()
   private readonly accountWalls: AccountList<AccountWalls, Wall>
-  /**
-   * The scenes that were deleted on this computer since Orvella has started, by their ids. Another computer may send
-   * such a scene to the account again, because it got no answer the first time. This computer then deletes the scene on
-   * the account once more.
-   */
-  private readonly deletedHere = new Map<string, Scene>()
+  private readonly sceneSync: WallSceneSync
   /** Called after this service has changed walls or scenes on this computer. */
   onChanged: () => void = () => {}
 
@@ -88,6 +81,10 @@ export class WallCloudSync {
   ) {
     const check = () => this.push((userId) => this.sendOwedWalls(userId), [])
     this.accountWalls = new AccountList(entriesOf, check, checkAfterMs)
+    this.sceneSync = new WallSceneSync(services, {
+      sendWall: (userId, wallId) => this.sendOwedWalls(userId, wallId),
+      onChanged: () => this.onChanged(),
+    })
   }
 
   /** Call after the user has changed their walls; `before` is the old list. */
@@ -103,15 +100,8 @@ export class WallCloudSync {
   }
 
   async pushScene(sceneId: string): Promise<void> {
-    const { cloud, owed, scenes } = this.services
-    this.deletedHere.delete(sceneId)
-    const user = cloud.getSessionUser()
-    if (user) {
-      owed.setSceneDeletionOwed(user.id, sceneId, false)
-      // Stores the scene's owner before the request, because another user may be signed in when the account answers.
-      await scenes.synced.setMissingOwners(user.id, ({ id }) => id === sceneId).catch(warn)
-    }
-    return this.push((userId) => this.sendScene(userId, sceneId))
+    await this.sceneSync.noteSavedHere(sceneId)
+    return this.push((userId) => this.sceneSync.send(userId, sceneId))
   }
 
   /**
@@ -119,13 +109,8 @@ export class WallCloudSync {
    * account keeps it.
    */
   async deleteSceneOnAccount(scene: Scene): Promise<void> {
-    const { cloud, owed } = this.services
-    const { id } = scene
-    const user = cloud.getSessionUser()
-    if (!user || !isOwnOrUnowned(scene, user.id)) return
-    this.deletedHere.set(id, { ...scene, owner: user.id })
-    owed.setSceneDeletionOwed(user.id, id, true)
-    return this.push((userId) => this.deleteOnAccount(userId, id))
+    if (!this.sceneSync.noteDeletedHere(scene)) return
+    return this.push((userId) => this.sceneSync.deleteOnAccount(userId, scene.id))
   }
 
   /**
@@ -249,15 +234,13 @@ export class WallCloudSync {
     const { account, lostScenes, duplicates } = await this.sendWalls(userId, (id) => id === needed)
     owed.noteSync(userId, idsOf(account.walls))
     if (duplicates.size > 0) return void (await this.syncBothWays(userId))
-    for (const scene of lostScenes) {
-      if (hasWall(account.walls, scene)) await this.sendScene(userId, scene.id).catch(logIfRefused)
-    }
+    await this.sceneSync.sendLostScenes(userId, lostScenes, account.walls)
   }
 
   private async syncBothWays(userId: string): Promise<{ walls: number; scenes: number }> {
     await this.services.scenes.synced.setMissingOwners(userId, ({ wallId }) => Boolean(wallId))
     const account = await this.syncWalls(userId)
-    await this.syncScenes(userId, account)
+    await this.sceneSync.syncBothWays(userId, account)
     return { walls: account.walls.length, scenes: account.scenes.length }
   }
 
@@ -282,107 +265,6 @@ export class WallCloudSync {
     return account
   }
 
-  private async syncScenes(userId: string, account: AccountWalls): Promise<void> {
-    const { cloud, scenes, readSources } = this.services
-    let hasChanged = false
-    const noteChange = () => (hasChanged = true)
-    try {
-      for (const scene of scenes.wallScenes().filter((one) => isOwnOrUnowned(one, userId))) {
-        assertStillSignedIn(cloud, userId)
-        await this.syncStoredScene(userId, account, scene, noteChange)
-      }
-      const findSource = await readSources()
-      for (const remote of account.scenes)
-        await this.syncAccountScene(userId, account, remote, findSource, noteChange)
-    } finally {
-      if (hasChanged) this.onChanged()
-    }
-  }
-
-  /** Sends a scene that the account lacks, or removes it here if another device has deleted it or its wall. */
-  private async syncStoredScene(
-    userId: string,
-    account: AccountWalls,
-    scene: Scene,
-    noteChange: () => void,
-  ): Promise<void> {
-    const { scenes, settings } = this.services
-    const { id } = scene
-    const isWallGone = !hasWall(settings.current().walls, scene)
-    const isOnAccount = account.scenes.some((remote) => remote.id === id)
-    if (!isWallGone && (isOnAccount || !hasWall(account.walls, scene))) return
-    if (await scenes.synced.removeDeletedElsewhere(id, isWallGone)) noteChange()
-    else await this.sendScene(userId, id).catch(logIfRefused)
-  }
-
-  /**
-   * Stores a scene of the account on this computer. If the user has deleted the scene here, or has removed it from its
-   * wall, deletes it on the account instead.
-   */
-  private async syncAccountScene(
-    userId: string,
-    account: AccountWalls,
-    remote: ScenePayload,
-    findSource: FindSource,
-    noteChange: () => void,
-  ): Promise<void> {
-    const { cloud, scenes, owed } = this.services
-    const pieces = remote.tvs ?? []
-    if (!idIfSafeFolderName(remote.id) || !idsOf(account.walls).includes(remote.wallId)) return
-    // Skips a scene without pieces. Such scenes are never sent, so the answer is incomplete.
-    if (pieces.length === 0) return
-    // Skips scenes of other users, because earlier versions also sent them to this account.
-    if (!isOwnOrUnowned(scenes.get(remote.id) ?? {}, userId)) return
-    assertStillSignedIn(cloud, userId)
-    const tvs = replaceTvKeys(pieces, this.createLocalKeyTranslator())
-    const deleted = this.deletedHere.get(remote.id)
-    // True if a scene that was deleted here is on the account again. It is then deleted once more. If its name or art is
-    // different, another computer has changed it, so it stays.
-    const isBack =
-      deleted?.owner === userId && deleted.name === remote.name && hasSamePieces(sentItems(deleted), tvs)
-    const isDeleted = () => isBack || owed.owesSceneDeletion(userId, remote.id)
-    const scene = isDeleted()
-      ? null
-      : await scenes.synced.putFromCloud({ ...remote, tvs, owner: userId }, findSource)
-    if (scene) noteChange()
-    // The user may have deleted the scene while it was being stored.
-    if (scene && isDeleted()) await scenes.remove(remote.id)
-    else if (!scene) await this.deleteOnAccount(userId, remote.id).catch(logIfRefused)
-    else if (hasUnsentEdit(scene) || !isDeepStrictEqual(tvs, pieces)) {
-      await this.sendScene(userId, remote.id).catch(logIfRefused)
-    }
-  }
-
-  private async sendScene(userId: string, sceneId: string): Promise<void> {
-    const { cloud, scenes } = this.services
-    const sentAt = new Date().toISOString()
-    const scene = scenes.get(sceneId)
-    const payload = scene && isOwnOrUnowned(scene, userId) && (await asPayload(scene))
-    if (!payload || payload.tvs.length === 0) return
-    const send = () => {
-      assertStillSignedIn(cloud, userId)
-      return cloud.saveScene(payload)
-    }
-    const stored = await send().catch(async (error: unknown) => {
-      if (!/foreign key|wall/i.test(messageOf(error))) throw error
-      // Sends the scene's wall first, because the account may not have it yet.
-      await this.sendOwedWalls(userId, payload.wallId)
-      return send()
-    })
-    assertStillSignedIn(cloud, userId)
-    // An answer without pieces doesn't come from the account, but perhaps from the login page of a hotel's network. The
-    // next `reconcile` sends the scene again.
-    if (!Array.isArray(stored?.tvs)) return warn(new Error("The account didn't confirm a scene"))
-    await scenes.synced.markSynced(sceneId, stored.tvs, sentAt)
-  }
-
-  private async deleteOnAccount(userId: string, sceneId: string): Promise<void> {
-    const { cloud, owed } = this.services
-    assertStillSignedIn(cloud, userId)
-    await cloud.deleteScene(sceneId)
-    owed.setSceneDeletionOwed(userId, sceneId, false)
-  }
-
   private toAccountWalls(userId: string, { walls, scenes }: RemoteWalls): AccountWalls {
     assertStillSignedIn(this.services.cloud, userId)
     // Fields that are missing in the answer keep their local values.
@@ -405,37 +287,4 @@ export class WallCloudSync {
 
 const entriesOf = ({ walls }: AccountWalls) => new Map(walls.map((wall) => [wall.id, wall]))
 
-const hasWall = (walls: readonly Wall[], { wallId }: Scene) => walls.some(({ id }) => id === wallId)
-
 const warn = (error: unknown): void => console.warn(`[WallSync] ${messageOf(error)}`)
-
-/** Logs that the account has refused a scene, so that the other scenes are still sent. Other errors are thrown. */
-function logIfRefused(error: unknown): void {
-  if (!(error instanceof AccountRefusal)) throw error
-  warn(error)
-}
-
-type SentItem = SceneItem & { contentId: string }
-
-/** Leaves out items whose art was never sent to the TV. */
-const sentItems = ({ items }: Scene): SentItem[] =>
-  items.filter((item): item is SentItem => Boolean(item.contentId))
-
-async function asPayload(scene: Scene): Promise<ScenePayload | null> {
-  const { id, wallId, name, createdAt, shownAt } = scene
-  if (!wallId) return null
-  const tvs = await Promise.all(sentItems(scene).map(asPiece))
-  return { id, wallId, name, tvs, createdAt, shownAt }
-}
-
-async function asPiece(item: SentItem): Promise<ScenePayloadPiece> {
-  const { tvKey, contentId, categoryId, version, thumb, thumbUrl } = item
-  const thumbBase64 = !thumbUrl && thumb ? await readFile(thumb, 'base64').catch(() => null) : null
-  return {
-    tvKey,
-    contentId,
-    categoryId,
-    version: version || undefined,
-    ...(thumbUrl ? { thumbUrl } : thumbBase64 && { thumbBase64 }),
-  }
-}
