@@ -1,9 +1,24 @@
 import { useEffect, useRef } from 'react'
 
 const checkEveryMs = 500
+/** The pause after a page that couldn't be loaded, in milliseconds. */
+const retryAfterMs = 10_000
 
-/** Loads more pages while the user is near the end of the list, or while the list doesn't fill the screen. */
-export function useLoadMoreOnScroll(loadMore: () => unknown, isDisabled = false): void {
+interface LoadMoreOptions {
+  /** True while a page is loading, and after the last page. */
+  isDisabled: boolean
+  /** True if the last page couldn't be loaded. The next attempt then follows after a pause. */
+  hasFailed?: boolean
+}
+
+/**
+ * Loads the next page of the screen's list when the user has seen most of the list, or when the list doesn't fill the
+ * screen.
+ */
+export function useLoadMoreOnScroll(
+  loadMore: () => unknown,
+  { isDisabled, hasFailed = false }: LoadMoreOptions,
+): void {
   const latest = useRef(loadMore)
   useEffect(() => void (latest.current = loadMore))
 
@@ -12,14 +27,14 @@ export function useLoadMoreOnScroll(loadMore: () => unknown, isDisabled = false)
     if (isDisabled || !main) return
     const check = () => {
       const { scrollTop, clientHeight, scrollHeight } = main
-      const isNearEnd = (scrollTop + clientHeight) / scrollHeight > 0.8
-      if (isNearEnd || scrollHeight <= clientHeight) latest.current()
+      const below = scrollHeight - scrollTop - clientHeight
+      if (below < Math.max(240, 0.2 * scrollHeight)) latest.current()
     }
-    main.addEventListener('scroll', check, { passive: true })
-    const timer = setInterval(check, checkEveryMs)
+    const timer = setInterval(check, hasFailed ? retryAfterMs : checkEveryMs)
+    if (!hasFailed) main.addEventListener('scroll', check, { passive: true })
     return () => {
       main.removeEventListener('scroll', check)
       clearInterval(timer)
     }
-  }, [isDisabled])
+  }, [isDisabled, hasFailed])
 }

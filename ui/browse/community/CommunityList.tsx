@@ -2,6 +2,7 @@ import { useEffect, useRef } from 'react'
 import { Award, Bookmark, CloudOff, Images, Search, TrendingUp, Users, X } from 'lucide-react'
 import { CollectionCard, CollectionCardList } from '../CollectionCard'
 import { CollectionCardSkeleton } from '../CollectionCardSkeleton'
+import { useLoadMoreOnScroll } from '../useLoadMoreOnScroll'
 import { Button } from '../../parts/Button'
 import { EmptyState } from '../../parts/EmptyState'
 import { IconButton } from '../../parts/IconButton'
@@ -16,7 +17,6 @@ import { useStoreActions, useStoreState } from '../../appStore'
 import type { CommunityListState } from './community'
 import type { CommunityCard } from './communityRecords'
 import { emptyListTitles, type CommunityTab, type CommunityView } from './communityView'
-import { useLoadMoreWhenVisible } from './useLoadMoreWhenVisible'
 import styles from './CommunityList.module.css'
 
 const communityTabs: ReadonlyArray<Tab<CommunityTab>> = [
@@ -36,13 +36,11 @@ export function CommunityList({ view, onChange }: CommunityListProps) {
   const list = useStoreState((state) => state.community.lists[isSearching ? 'search' : tab])
   const load = useLoading(view, list)
   useSearchTerm(view, onChange)
-  const end = useRef<HTMLDivElement>(null)
-  useLoadMoreWhenVisible(end, {
-    load: () => void load(),
-    pageKey: `${isSearching ? 'search' : tab} ${list.loadedAt}`,
+  const hasCards = list.items.length > 0
+  useLoadMoreOnScroll(load, {
+    isDisabled: !hasCards || list.isLoading || !list.hasMore,
     hasFailed: list.error !== null,
   })
-  const hasCards = list.items.length > 0
   return (
     <section className={styles.screen} aria-label="Community">
       <StickyToolbar>
@@ -80,7 +78,6 @@ export function CommunityList({ view, onChange }: CommunityListProps) {
             ))}
           </CollectionCardList>
           {list.isLoading && list.loadedAt !== null && <CollectionCardSkeleton count={3} />}
-          {list.hasMore && <div ref={end} />}
         </div>
       ) : list.isLoading || (list.loadedAt === null && !list.error) ? (
         <div className={styles.cards}>

@@ -18,7 +18,7 @@ import styles from './MuseumScreen.module.css'
 export function MuseumScreen({ museum }: { museum: UnsplashMuseum }) {
   const { profile, images, isLoading, hasFailed, hasEnded, loadMore } = useMuseum(museum.username)
   const art = useArtActions(images, { asksForCollection: false })
-  useLoadMoreOnScroll(loadMore, isLoading || hasEnded)
+  useLoadMoreOnScroll(loadMore, { isDisabled: isLoading || hasEnded, hasFailed })
   return (
     <Screen
       title={profile?.name || museum.name}
@@ -39,7 +39,7 @@ export function MuseumScreen({ museum }: { museum: UnsplashMuseum }) {
         <EmptyState icon={<Spinner size={32} />} title="Loading museum..." />
       )}
       <div className={styles.more} role="status">
-        {isLoading && images.length > 0 && <Spinner />}
+        {(isLoading || hasFailed) && images.length > 0 && <Spinner />}
       </div>
       {art.dialogs}
     </Screen>
@@ -70,9 +70,6 @@ function Facts({ profile, username }: { profile: Photographer; username: string 
   )
 }
 
-/** The pause after a page that couldn't be loaded. */
-const restMs = 10_000
-
 function useMuseum(username: string) {
   const [profile, setProfile] = useState<Photographer | null>(null)
   const [images, setImages] = useState<Artwork[]>([])
@@ -98,9 +95,6 @@ function useMuseum(username: string) {
     } catch (error) {
       console.error('Error loading more museum images:', error)
       setFailed(true)
-      // Waits before another attempt. Otherwise, the next request would follow at once, because the end of the list is
-      // still visible.
-      await new Promise((resolve) => setTimeout(resolve, restMs))
     }
     setLoading(false)
   }, [username])

@@ -25,7 +25,7 @@ export function SearchResultsScreen() {
   const actions = useArtActions(images)
   const { resetSelection } = actions.selection
   useMainScrollReset(key, source)
-  useLoadMoreOnScroll(art.endReached, !searched || loading)
+  useLoadMoreOnScroll(art.endReached, { isDisabled: !searched || loading })
 
   // The key of the history entry whose search was started last. If the effect runs again for the same entry, it doesn't
   // repeat the search.
