@@ -13,12 +13,11 @@ import { TextField } from '../parts/TextField'
 import { useIgnoreSecondClick } from '../parts/useIgnoreSecondClick'
 import { useStoreState } from '../appStore'
 import { macPermissionHint } from '../tv/adding/macPermissionHint'
-import { useAddTv } from '../tv/adding/useAddTv'
+import { useAddTv, type AddingTv } from '../tv/adding/useAddTv'
 import { useTvScan } from '../tv/adding/useTvScan'
 import { Step, type StepProps } from './Step'
 import styles from './Steps.module.css'
 
-type Adding = ReturnType<typeof useAddTv>
 type Scan = ReturnType<typeof useTvScan>
 
 export function AddTvStep({ onNext, onBack }: StepProps) {
@@ -29,7 +28,7 @@ export function AddTvStep({ onNext, onBack }: StepProps) {
   // How many TVs were in the list of found TVs when the user left it. The list opens again when the scan finds more.
   const [leftAt, setLeftAt] = useState(0)
 
-  if (adding.candidate) return <NamingView adding={adding} />
+  if (adding.naming) return <NamingView naming={adding.naming} />
 
   const { scanned, total } = scan.progress
   const actions = (
@@ -97,7 +96,7 @@ export function AddTvStep({ onNext, onBack }: StepProps) {
   )
 }
 
-function ScanView({ adding, scan, onScan }: { adding: Adding; scan: Scan; onScan(): void }) {
+function ScanView({ adding, scan, onScan }: { adding: AddingTv; scan: Scan; onScan(): void }) {
   const { scanned, total, found } = scan.progress
   return (
     <>
@@ -122,7 +121,7 @@ function ScanView({ adding, scan, onScan }: { adding: Adding; scan: Scan; onScan
   )
 }
 
-function ManualView({ adding }: { adding: Adding }) {
+function ManualView({ adding: { byAddress, error } }: { adding: AddingTv }) {
   return (
     <div className={styles.manual}>
       <TextField
@@ -131,25 +130,25 @@ function ManualView({ adding }: { adding: Adding }) {
         placeholder="e.g., 192.168.1.100"
         inputMode="decimal"
         autoFocus
-        value={adding.typedAddress}
-        onChange={adding.typeAddress}
-        onKeyDown={onEnter(adding.connect)}
-        error={adding.error}
-        hint={adding.addressHint ?? undefined}
+        value={byAddress.typedAddress}
+        onChange={byAddress.typeAddress}
+        onKeyDown={onEnter(byAddress.connect)}
+        error={error}
+        hint={byAddress.hint ?? undefined}
       />
       <Button
         variant="primary"
-        busy={adding.isConnecting}
-        disabled={!adding.canConnect}
-        onClick={adding.connect}
+        busy={byAddress.isConnecting}
+        disabled={!byAddress.canConnect}
+        onClick={byAddress.connect}
       >
-        {adding.isConnecting ? ' ...' : 'Connect'}
+        {byAddress.isConnecting ? ' ...' : 'Connect'}
       </Button>
     </div>
   )
 }
 
-function FoundTv({ tv, adding }: { tv: DiscoveredTv; adding: Adding }) {
+function FoundTv({ tv, adding }: { tv: DiscoveredTv; adding: AddingTv }) {
   return (
     <Row title={tv.name} description={tv.ip}>
       {adding.isSaved(tv) ? (
@@ -165,8 +164,8 @@ function FoundTv({ tv, adding }: { tv: DiscoveredTv; adding: Adding }) {
   )
 }
 
-function NamingView({ adding }: { adding: Adding }) {
-  const { name, ip } = adding.candidate!
+function NamingView({ naming }: { naming: NonNullable<AddingTv['naming']> }) {
+  const { tv } = naming
   // "Continue" appears in the place of "Add TV". A double-click on "Add TV" must not press "Continue", too.
   useIgnoreSecondClick()
   return (
@@ -178,13 +177,13 @@ function NamingView({ adding }: { adding: Adding }) {
             <Check aria-hidden /> TV Found!
           </strong>
           <br />
-          Found {name || 'TV'} at {ip}. Give it a name:
+          Found {tv.name || 'TV'} at {tv.ip}. Give it a name:
         </>
       }
       actions={
         <>
-          <Button onClick={adding.backToSearch}>Back</Button>
-          <Button variant="primary" disabled={!adding.canSave} onClick={adding.save}>
+          <Button onClick={naming.back}>Back</Button>
+          <Button variant="primary" disabled={!naming.canSave} onClick={naming.save}>
             Add TV
           </Button>
         </>
@@ -194,10 +193,10 @@ function NamingView({ adding }: { adding: Adding }) {
         label="TV Name"
         placeholder="e.g., Living Room TV"
         autoFocus
-        value={adding.name}
-        onChange={adding.setName}
+        value={naming.name}
+        onChange={naming.setName}
         onFocus={(event) => event.target.select()}
-        onKeyDown={onEnter(adding.save)}
+        onKeyDown={onEnter(naming.save)}
       />
     </Step>
   )

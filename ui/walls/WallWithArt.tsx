@@ -10,7 +10,7 @@ import { useTvLiveStates } from '../tv/useTvLiveStates'
 import { tvScreenPath, wallTvLabel, type WindowTv } from '../window/savedTvs'
 import { PictureOverThumbnail } from './art/ArtPreview'
 import { wholePictureRect, framingAtZoom, type FramedArt } from './art/framedArt'
-import { TvWithArt } from './art/TvWithArt'
+import { TvWithArt, type WallOfTvs } from './art/TvWithArt'
 import type { HoveredPiece } from './art/QueueStrip'
 import { useArtFraming } from './art/useArtFraming'
 import type { ChangeArt } from './art/wallTray'
@@ -47,7 +47,7 @@ type View = 'now' | 'after'
 
 /** The drawing of a wall, with what each TV shows now or will show after the next send. */
 export function WallWithArt({ wall, tvs, art, change, dragging, statuses, onSetUp }: WallWithArtProps) {
-  const { panels, gapCm, bezel } = wall
+  const { panels, bezel } = wall
   const { payload, target, drag } = dragging
   const live = useTvLiveStates()
   const navigate = useNavigate()
@@ -64,6 +64,19 @@ export function WallWithArt({ wall, tvs, art, change, dragging, statuses, onSetU
   )
   const mark = useMemo(() => target && queueHighlight(payload, target), [payload, target])
   const open = useCallback((tv: WindowTv) => void navigate(tvScreenPath(tv)), [navigate])
+  const common = useMemo<WallOfTvs>(
+    () => ({
+      wall,
+      mode: whole ? 'whole' : isEach ? 'each' : 'open',
+      staged: art.staged,
+      gestures,
+      drag,
+      change,
+      onOpen: open,
+      onHover: hover,
+    }),
+    [wall, whole, isEach, art.staged, gestures, drag, change, open],
+  )
   const deselect = () => change((art) => (art.selected === null ? art : { ...art, selected: null }))
 
   /** The art that is drawn on a TV instead of what the TV shows now. Null if there is none. */
@@ -95,14 +108,11 @@ export function WallWithArt({ wall, tvs, art, change, dragging, statuses, onSetU
               return (
                 <TvWithArt
                   key={tvKey}
+                  common={common}
                   panel={panel}
-                  panels={panels}
                   tv={tvs.get(tvKey)}
                   live={live[tvKey]}
-                  gapCm={gapCm}
                   scale={scale}
-                  mode={whole ? 'whole' : isEach ? 'each' : 'open'}
-                  staged={art.staged}
                   queue={isEach ? art.queues.get(tvKey) : undefined}
                   piece={piece}
                   framing={isEach && piece ? framingOf(art, tvKey, piece.id) : null}
@@ -110,17 +120,11 @@ export function WallWithArt({ wall, tvs, art, change, dragging, statuses, onSetU
                   isPreview={isEach && !isCropTarget && !payload && hovered?.tvKey === tvKey}
                   isCropTarget={isCropTarget}
                   isFaded={cropTarget !== null && !isCropTarget}
-                  activeId={isCropTarget && piece ? piece.id : null}
                   status={statuses[tvKey]}
                   hint={
                     target?.tvKey === tvKey && target.place === 'tv' ? dropHint(art, tvKey, payload) : null
                   }
                   mark={target?.tvKey === tvKey ? mark : null}
-                  gestures={gestures}
-                  drag={drag}
-                  change={change}
-                  onOpen={open}
-                  onHover={hover}
                 />
               )
             })}

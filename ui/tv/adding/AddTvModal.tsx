@@ -10,7 +10,7 @@ import { Segments } from '../../parts/Segments'
 import { Tag } from '../../parts/Tag'
 import { TextField } from '../../parts/TextField'
 import { macPermissionHint } from './macPermissionHint'
-import { useAddTv } from './useAddTv'
+import { useAddTv, type AddingTv } from './useAddTv'
 import { useTvScan } from './useTvScan'
 import styles from './AddTvModal.module.css'
 
@@ -35,15 +35,13 @@ export function AddTvModal({ isOpen, onClose }: AddTvModalProps) {
   return <AddTv key={opening} isOpen={isOpen} onClose={onClose} />
 }
 
-type Adding = ReturnType<typeof useAddTv>
-
 function AddTv({ isOpen, onClose }: AddTvModalProps) {
   const [tab, setTab] = useState<'scan' | 'manual'>('scan')
   const adding = useAddTv()
   const scan = useTvScan({ listsTvsDuringScan: isOpen })
 
-  if (adding.candidate) {
-    const { name, ip } = adding.candidate
+  const { byAddress, naming } = adding
+  if (naming) {
     return (
       <Dialog
         isOpen={isOpen}
@@ -51,8 +49,8 @@ function AddTv({ isOpen, onClose }: AddTvModalProps) {
         title="Name Your TV"
         actions={
           <>
-            <Button onClick={adding.backToSearch}>Back</Button>
-            <Button variant="primary" disabled={!adding.canSave} onClick={adding.save}>
+            <Button onClick={naming.back}>Back</Button>
+            <Button variant="primary" disabled={!naming.canSave} onClick={naming.save}>
               Add TV
             </Button>
           </>
@@ -63,16 +61,16 @@ function AddTv({ isOpen, onClose }: AddTvModalProps) {
             <Check aria-hidden /> TV Found!
           </h3>
           <p className={styles.lead}>
-            Found {name || 'TV'} at {ip}. Give it a name:
+            Found {naming.tv.name || 'TV'} at {naming.tv.ip}. Give it a name:
           </p>
           <TextField
             label="TV Name"
             placeholder="e.g., Living Room TV"
-            value={adding.name}
-            onChange={adding.setName}
+            value={naming.name}
+            onChange={naming.setName}
             autoFocus
             onFocus={(event) => event.target.select()}
-            onKeyDown={onEnter(adding.save)}
+            onKeyDown={onEnter(naming.save)}
           />
         </div>
       </Dialog>
@@ -90,11 +88,11 @@ function AddTv({ isOpen, onClose }: AddTvModalProps) {
             <Button onClick={onClose}>Cancel</Button>
             <Button
               variant="primary"
-              busy={adding.isConnecting}
-              disabled={!adding.canConnect}
-              onClick={adding.connect}
+              busy={byAddress.isConnecting}
+              disabled={!byAddress.canConnect}
+              onClick={byAddress.connect}
             >
-              {!adding.isConnecting ? 'Connect' : adding.checking ? 'Checking Art Mode…' : 'Connecting...'}
+              {!byAddress.isConnecting ? 'Connect' : adding.checking ? 'Checking Art Mode…' : 'Connecting...'}
             </Button>
           </>
         )
@@ -117,10 +115,10 @@ function AddTv({ isOpen, onClose }: AddTvModalProps) {
   )
 }
 
-const checkingHint = ({ checking }: Adding) =>
+const checkingHint = ({ checking }: AddingTv) =>
   checking && `Checking that ${checking.name || 'this TV'} has Art Mode. If the TV asks, choose Allow.`
 
-function ScanTab({ adding, scan }: { adding: Adding; scan: ReturnType<typeof useTvScan> }) {
+function ScanTab({ adding, scan }: { adding: AddingTv; scan: ReturnType<typeof useTvScan> }) {
   const { isScanning, tvs, progress } = scan
   return (
     <div className={styles.tab}>
@@ -169,7 +167,7 @@ function ScanTab({ adding, scan }: { adding: Adding; scan: ReturnType<typeof use
   )
 }
 
-function Choice({ tv, adding }: { tv: DiscoveredTv; adding: Adding }) {
+function Choice({ tv, adding }: { tv: DiscoveredTv; adding: AddingTv }) {
   if (adding.isSaved(tv)) return <Tag tone="success">Added</Tag>
   const isChecked = adding.checking?.ip === tv.ip
   return (
@@ -185,7 +183,8 @@ function Choice({ tv, adding }: { tv: DiscoveredTv; adding: Adding }) {
   )
 }
 
-function ManualTab({ adding }: { adding: Adding }) {
+function ManualTab({ adding }: { adding: AddingTv }) {
+  const { typedAddress, typeAddress, hint, connect } = adding.byAddress
   return (
     <div className={styles.tab}>
       <p className={styles.lead}>
@@ -196,11 +195,11 @@ function ManualTab({ adding }: { adding: Adding }) {
         placeholder="e.g., 192.168.1.100"
         inputMode="decimal"
         autoFocus
-        value={adding.typedAddress}
-        onChange={adding.typeAddress}
-        onKeyDown={onEnter(adding.connect)}
+        value={typedAddress}
+        onChange={typeAddress}
+        onKeyDown={onEnter(connect)}
         error={adding.error}
-        hint={checkingHint(adding) ?? adding.addressHint ?? undefined}
+        hint={checkingHint(adding) ?? hint ?? undefined}
       />
     </div>
   )

@@ -112,25 +112,26 @@ export function useAddTv({ isFirst = false }: AddTvOptions = {}) {
   }
 
   return {
-    typedAddress,
-    typeAddress: (text: string) => {
-      setTypedAddress(text.replaceAll(',', '.'))
-      setError('')
+    /** Finds a TV by the address that the user types. */
+    byAddress: {
+      typedAddress,
+      typeAddress: (text: string) => {
+        setTypedAddress(text.replaceAll(',', '.'))
+        setError('')
+      },
+      hint: ipAddressHint(address),
+      canConnect,
+      isConnecting,
+      connect,
     },
-    addressHint: ipAddressHint(address),
-    canConnect,
-    isConnecting,
-    connect,
     isSaved: (tv: DiscoveredTv) => savedHere(tv) !== null,
-    checking,
     choose,
-    candidate,
-    name,
-    setName,
-    canSave,
-    save,
-    backToSearch,
+    checking,
+    /** Lets the user name the TV that is being added. Null until there is one. */
+    naming: candidate && { tv: candidate, name, setName, canSave, save, back: backToSearch },
     error,
     clearError: () => setError(''),
   }
 }
+
+export type AddingTv = ReturnType<typeof useAddTv>

@@ -1,7 +1,7 @@
 import { memo, type KeyboardEvent } from 'react'
 import { Eye } from 'lucide-react'
 import type { Rect } from '../../../shared/frameMatting'
-import type { WallPanel } from '../../../shared/bridge/settings'
+import type { Wall, WallPanel } from '../../../shared/bridge/settings'
 import { splitImageAcrossWall } from '../../../shared/wallGeometry'
 import type { TvLiveState } from '../../tv/useTvLiveStates'
 import { wallTvLabel, type WindowTv } from '../../window/savedTvs'
@@ -20,20 +20,30 @@ import type { QueueHighlight } from './wallDrag'
 import { addToQueue, findStagedArt, type Framing, type StagedArt } from './wallArt'
 import styles from './WallArt.module.css'
 
-interface TvWithArtProps {
-  panel: WallPanel
-  panels: readonly WallPanel[]
-  tv: WindowTv | undefined
-  live: TvLiveState | undefined
-  gapCm: number
-  /** Pixels per centimetre. */
-  scale: number
+/** What all TVs of a wall have in common. Must stay the same object while nothing in it changes. */
+export interface WallOfTvs {
+  wall: Wall
   /**
    * What a click on the TV does. "open": opens the TV's page. "each": selects the TV to frame its art. "whole":
    * nothing, because all TVs get the same picture or a part of it.
    */
   mode: 'open' | 'each' | 'whole'
   staged: readonly StagedArt[]
+  gestures: ArtGestures
+  drag: WallDrag
+  change: ChangeArt
+  onOpen(tv: WindowTv): void
+  onHover(piece: HoveredPiece | null): void
+}
+
+interface TvWithArtProps {
+  common: WallOfTvs
+  panel: WallPanel
+  tv: WindowTv | undefined
+  live: TvLiveState | undefined
+  /** Pixels per centimetre. */
+  scale: number
+  /** The ids of the pictures that the TV will get. */
   queue: readonly string[] | undefined
   /** The art to draw instead of what the TV shows now. */
   piece: StagedArt | null
@@ -45,32 +55,26 @@ interface TvWithArtProps {
   isCropTarget: boolean
   /** True while the art of another TV is being framed. */
   isFaded: boolean
-  activeId: string | null
   status: SendStatus | undefined
   hint: string | null
   mark: QueueHighlight | null
-  gestures: ArtGestures
-  drag: WallDrag
-  change: ChangeArt
-  onOpen(tv: WindowTv): void
-  onHover(piece: HoveredPiece | null): void
 }
 
 /** A TV on the wall, with what it shows now or will show after the next send. */
 export const TvWithArt = memo(function TvWithArt(props: TvWithArtProps) {
-  const { panel, panels, tv, mode, staged, queue, piece, framing, box, isCropTarget, status, hint } = props
-  const { gestures, drag, change, onOpen } = props
+  const { common, panel, tv, scale, queue, piece, framing, box, isCropTarget, status, hint } = props
+  const { wall, mode, staged, gestures, drag, change } = common
   const { tvKey } = panel
   const name = wallTvLabel(tv)
   const pieces = queue?.map((id) => findStagedArt({ staged }, id)).filter((one) => one !== null)
   const cut = piece && framing ? splitImageAcrossWall([panel], piece.width, piece.height, framing)[0] : box
 
-  const freeSide = labelSideOf(panel, panels, props.scale)
+  const freeSide = labelSideOf(panel, wall.panels, scale)
   // The thumbnails of the pictures that the TV will get take the place below the TV.
   const labelSide = pieces?.length && freeSide === 'below' ? 'none' : freeSide
 
   const click = () => {
-    if (mode === 'open') return tv && onOpen(tv)
+    if (mode === 'open') return tv && common.onOpen(tv)
     if (mode === 'each' && !gestures.endsDrag() && queue) {
       change((art) => ({ ...art, selected: art.selected === tvKey ? null : tvKey }))
     }
@@ -102,7 +106,7 @@ export const TvWithArt = memo(function TvWithArt(props: TvWithArtProps) {
       panel={panel}
       tv={tv}
       live={props.live}
-      gapCm={props.gapCm}
+      gapCm={wall.gapCm}
       labelSide={labelSide}
       isSelected={isCropTarget}
       withoutPill={isCropTarget}
@@ -140,15 +144,15 @@ export const TvWithArt = memo(function TvWithArt(props: TvWithArtProps) {
     >
       {mode === 'each' && pieces && pieces.length > 0 && (
         <QueueStrip
-          {...queueLayout(panel, panels, pieces.length, props.scale)}
+          {...queueLayout(panel, wall.panels, pieces.length, scale)}
           tvKey={tvKey}
           tvName={name}
           pieces={pieces}
-          activeId={isCropTarget ? props.activeId : null}
+          activeId={isCropTarget && piece ? piece.id : null}
           mark={props.mark}
           change={change}
           drag={drag}
-          onHover={props.onHover}
+          onHover={common.onHover}
         />
       )}
     </WallTv>
