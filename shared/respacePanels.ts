@@ -212,7 +212,7 @@ function placeFollowers(axis: Axis, followers: LeftNeighbours, gapCm: number, pl
   }
 }
 
-/** Returns the line that begins with `first`, which is no follower. */
+/** Returns the line that begins with the TV `first`. This TV must not be one of the followers. */
 function lineFrom(
   first: Screen,
   axis: Axis,

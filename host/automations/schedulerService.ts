@@ -124,7 +124,10 @@ export class SchedulerService {
     return accountAutomations(this.store.read(), this.store.user)
   }
 
-  /** The ids of a user's automations on the account. The user needn't be signed in now. */
+  /**
+   * The ids of a user's account automations, as stored on this computer. The account may not have all of them yet, and
+   * the user needn't be signed in now.
+   */
   accountAutomationIds(userId: string): string[] {
     return (this.store.read().users[userId]?.schedules ?? []).map(({ id }) => id)
   }

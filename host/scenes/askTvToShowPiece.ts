@@ -10,10 +10,14 @@ export interface SavedPiece extends Piece {
   categoryId: string | null
 }
 
-/** Whether the TV still has the piece. Null if the TV's list of pieces can't be read. */
-export async function tvHasPiece(connection: Connection, piece: Piece): Promise<boolean | null> {
+/** Asks the TV whether it still has the piece. "unknown" means that the TV's list of pieces can't be read. */
+export async function lookUpPieceOnTv(
+  connection: Connection,
+  piece: Piece,
+): Promise<'there' | 'gone' | 'unknown'> {
   const list = await connection.art.getArtList({ forceRefresh: true, throwOnError: true }).catch(() => null)
-  return list && list.some((item) => isSamePiece(pieceIdentityOf(item), piece))
+  if (!list) return 'unknown'
+  return list.some((item) => isSamePiece(pieceIdentityOf(item), piece)) ? 'there' : 'gone'
 }
 
 interface SelectOptions {

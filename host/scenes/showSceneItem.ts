@@ -14,7 +14,7 @@ import type { TvKey } from '../../shared/tvKeys'
 import type { ClaimTv } from '../tv/art/artChoices'
 import type { TvConnection } from '../tv/connection/tvConnection'
 import { OFFLINE, offlineError } from './offlineError'
-import { askTvToShowPiece, tvHasPiece } from './askTvToShowPiece'
+import { askTvToShowPiece, lookUpPieceOnTv } from './askTvToShowPiece'
 
 const PIECE_LOST = "This piece is no longer on the TV, and where it came from isn't known."
 
@@ -72,11 +72,11 @@ export async function showSceneItem(
   if (!claim(tvKey)) return leave()
   if (contentId) {
     const piece = { contentId, categoryId, version }
-    const hasPiece = await tvHasPiece(connection, piece)
+    const found = await lookUpPieceOnTv(connection, piece)
     if (!claim(tvKey)) return leave()
-    if (hasPiece !== false) {
+    if (found !== 'gone') {
       try {
-        await askTvToShowPiece(connection, piece, { hasAnsweredBefore: hasPiece !== null })
+        await askTvToShowPiece(connection, piece, { hasAnsweredBefore: found !== 'unknown' })
         tell({ status: 'done' })
         return { tvKey, success: true }
       } catch (error) {
@@ -86,7 +86,7 @@ export async function showSceneItem(
         }
         // If the TV's list couldn't be read, a refusal probably means that the TV no longer has the piece. The piece is
         // then sent again.
-        if (hasPiece || !source) return fail(messageOf(error))
+        if (found === 'there' || !source) return fail(messageOf(error))
       }
     }
   }

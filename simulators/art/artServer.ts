@@ -4,8 +4,8 @@ import { parsePictureUrl } from './sources'
 import { works } from './works'
 
 /**
- * Simulates the servers from which all art sources deliver their pictures. "/" shows all works as a page, "/works"
- * lists them as JSON.
+ * Simulates the servers from which all art sources deliver their pictures. The simulated account server answers the
+ * searches. "/" shows all works as a page, "/works" lists them as JSON.
  */
 export function startArtServer({ port }: { port?: number } = {}): Promise<WebServer> {
   return startWebServer(async ({ path, query }) => {

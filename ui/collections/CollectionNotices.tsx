@@ -6,7 +6,7 @@ import { tooltipAttributes } from '../parts/TooltipLayer'
 import { useGoIfStillHere } from '../window/navigation'
 import { useStoreActions, useStoreState } from '../appStore'
 import { toUserMessage } from '../window/toUserMessage'
-import { countMissingFiles, getCollectionDisplayImageCount } from './collectionDisplayImages'
+import { countPicturesNotShown, getCollectionDisplayImageCount } from './collectionDisplayImages'
 import { isMissingFromAccount, missingFromAccountLabel } from './missingFromAccount'
 import { isNotFullyLoaded } from './store/accountRecords'
 import type { UserCollection } from './userCollection'
@@ -16,7 +16,7 @@ import styles from './CollectionNotices.module.css'
 
 /** Shows problems of a collection, with buttons to solve them. */
 export function CollectionNotices({ collection }: { collection: UserCollection }) {
-  const missing = countMissingFiles(collection)
+  const missing = countPicturesNotShown(collection)
   return (
     <>
       {missing > 0 && (

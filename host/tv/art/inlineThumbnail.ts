@@ -27,7 +27,7 @@ export type ImageMimeType = 'image/jpeg' | 'image/png' | 'image/webp'
 
 const LONGEST_HEADER = 8192
 
-export function parseInlineThumbnail(message: Buffer): InlineThumbnail | null {
+export function parseThumbnailMessage(message: Buffer): InlineThumbnail | null {
   return message.length < 8 ? null : (parseFrame(message, 2) ?? parseFrame(message, 4))
 }
 

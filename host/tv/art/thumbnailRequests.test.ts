@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { startHome } from '../../../simulators/home'
 import type { TvOptions } from '../../../simulators/tv/simulatedTv'
-import { parseInlineThumbnail } from './inlineThumbnail'
+import { parseThumbnailMessage } from './inlineThumbnail'
 import { SideSocketThumbnail } from './sideSocketThumbnail'
 import { createTestTvServices } from '../testTvServices'
 
@@ -81,7 +81,7 @@ test.each([
   const text = Buffer.from(JSON.stringify(header))
   const length = Buffer.alloc(prefix)
   length.writeUIntBE(text.length, 0, prefix)
-  const frame = parseInlineThumbnail(Buffer.concat([length, text, Buffer.from(picture, 'latin1')]))
+  const frame = parseThumbnailMessage(Buffer.concat([length, text, Buffer.from(picture, 'latin1')]))
   expect([frame?.requestId, frame?.mimeType, frame?.imageBuffer.length]).toEqual(found)
-  expect(parseInlineThumbnail(Buffer.concat([length, text]))).toBeNull()
+  expect(parseThumbnailMessage(Buffer.concat([length, text]))).toBeNull()
 })

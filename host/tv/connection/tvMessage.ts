@@ -1,6 +1,6 @@
 import type { TvAnswer } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
-import { parseInlineThumbnail, type InlineThumbnail } from '../art/inlineThumbnail'
+import { parseThumbnailMessage, type InlineThumbnail } from '../art/inlineThumbnail'
 import { parseJsonObjectOrThrow, stringOrNull } from '../../../shared/jsonObject'
 
 /** A message as the TV sent it. */
@@ -31,7 +31,7 @@ export function parseMessage(raw: Buffer): ParsedMessage {
     if (message.message.event === ART_MESSAGE) message.answer = parseJsonObjectOrThrow(message.message.data)
   } catch (error) {
     message.problem = messageOf(error)
-    if (!message.message) message.thumbnail = parseInlineThumbnail(raw)
+    if (!message.message) message.thumbnail = parseThumbnailMessage(raw)
   }
   return message
 }

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react'
 import { Award, Bookmark, CloudOff, Images, Search, TrendingUp, Users, X } from 'lucide-react'
-import { CollectionCard, CollectionCardList } from '../CollectionCard'
+import { DiscoverCard, CollectionCardList } from '../DiscoverCard'
 import { CollectionCardSkeleton } from '../CollectionCardSkeleton'
 import { useLoadMoreOnScroll } from '../useLoadMoreOnScroll'
 import { Button } from '../../parts/Button'
@@ -107,7 +107,7 @@ function Card({ collection }: { collection: CommunityCard }) {
   const { id, name, author, emoji, color, coverThumbs, imageCount, saveCount } = collection
   const go = useGo()
   return (
-    <CollectionCard
+    <DiscoverCard
       name={name}
       subtitle={author && `by ${author}`}
       emoji={emoji}

@@ -3,7 +3,7 @@ import { Button } from '../../parts/Button'
 import { EmptyState } from '../../parts/EmptyState'
 import { Notice } from '../../parts/Notice'
 import { Screen } from '../../parts/Screen'
-import { CollectionCard, CollectionCardList } from '../CollectionCard'
+import { DiscoverCard, CollectionCardList } from '../DiscoverCard'
 import { CollectionCardSkeleton } from '../CollectionCardSkeleton'
 import type { CuratedCollection } from './curatedCollections'
 import { useCuratedCollections } from './useCuratedCollections'
@@ -40,7 +40,7 @@ export function CuratedList({ openCollection, openMuseum }: CuratedListProps) {
       {curatedSections(collections).map(({ title, icon, collections: list }) => (
         <Section key={title} title={title} icon={icon}>
           {list.map((collection) => (
-            <CollectionCard
+            <DiscoverCard
               key={String(collection.id ?? collection.slug)}
               name={collection.name}
               emoji={curatedEmojiOf(collection)}
@@ -54,7 +54,7 @@ export function CuratedList({ openCollection, openMuseum }: CuratedListProps) {
       ))}
       <Section title="Museums on Unsplash" icon="🏛️">
         {unsplashMuseums.map(({ username, name, cover, photo }) => (
-          <CollectionCard
+          <DiscoverCard
             key={username}
             name={name}
             photo={photo}

@@ -1,7 +1,7 @@
 import type { CSSProperties, ReactNode } from 'react'
 import { Picture } from '../parts/Picture'
 import { defaultCollection } from '../collections/libraryRecords'
-import styles from './CollectionCard.module.css'
+import styles from './DiscoverCard.module.css'
 
 interface CollectionCardProps {
   name: string
@@ -18,7 +18,7 @@ interface CollectionCardProps {
 }
 
 /** The card of a curated collection, a community collection or a museum. */
-export function CollectionCard(props: CollectionCardProps) {
+export function DiscoverCard(props: CollectionCardProps) {
   const { name, subtitle, emoji, photo, color, cover, counts = [], onOpen } = props
   return (
     <li>
