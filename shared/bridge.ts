@@ -136,6 +136,7 @@ import type {
   TvConnectionState,
   TvConnectionStatus,
   TvConnectOptions,
+  TvReachOptions,
   TvConnectResult,
   TvRecord,
 } from './bridge/tv'
@@ -237,9 +238,12 @@ export const bridgeGroups = {
      */
     connect: request<(tv: TvRecord, options?: TvConnectOptions) => TvConnectResult>(),
     /** Opens a connection to a TV that the user wants to work with, but doesn't make it "the connected TV". */
-    reach: request<(tv: TvRecord, wantedAt?: number) => void>(),
-    /** Call this if the user no longer waits for `reach`. The host then shows no dialog if it can't reach the TV. */
-    stopWaiting: request<(tv: TvRecord) => void>(),
+    reach: request<(tv: TvRecord, options?: TvReachOptions) => void>(),
+    /**
+     * Call this with the `waitId` of a `reach` if the user no longer waits for it. The host then stops waking the TV, and
+     * shows no dialog.
+     */
+    stopWaiting: request<(waitId: string) => void>(),
     disconnect: request<() => void>(),
     getStatus: request<() => TvConnectionStatus>(),
     sendCommand: request<(command: string) => void>(),

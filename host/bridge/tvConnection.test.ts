@@ -105,9 +105,6 @@ test('an unreachable TV causes a message box only if the user has asked for it i
   const failure = 'TV is not reachable at 192.168.77.21:8001'
   await expect(askAsAssistant('tvConnection.connect', first)).rejects.toThrow(failure)
   await expect(ask('tvConnection.connect', first, { byItself: true })).rejects.toThrow(failure)
-  const reaching = ask('tvConnection.reach', first)
-  await ask('tvConnection.stopWaiting', first)
-  await expect(reaching).rejects.toThrow(failure)
   expect(desktop.callsTo('showMessageBox')).toEqual([])
   await expect(ask('tvConnection.connect', first)).rejects.toThrow(failure)
   expect(desktop.callsTo('showMessageBox')).toMatchObject([
@@ -129,18 +126,24 @@ test('an unreachable TV causes a message box only if the user has asked for it i
   await expect(ask('image.upload', '/photo.jpg', first)).rejects.toThrow(failure)
 })
 
-test('if a user stops waiting for a TV and then tries again, only the second attempt causes a message box', async () => {
-  const { tv, desktop, ask } = await openWindow([{}], {
+test('after a user has stopped waiting for a TV, it is no longer woken, unless another send waits for it', async () => {
+  const { host, tv, desktop, ask, saveTvs } = await openWindow([{ kind: 'frame-2022', person: 'allows' }], {
     limits: { probe: 100, probePause: 10 },
-    poolLimits: { silence: 100 },
+    poolLimits: { silence: 500 },
   })
+  await saveTvs(first)
   tv.setPower('off')
-  await ask('settings.updateTvPreferences', { selectedTVs: [first] })
-  const stopped = ask('tvConnection.reach', first)
-  await ask('tvConnection.stopWaiting', first)
-  const again = ask('tvConnection.reach', first)
-  await expect(stopped).rejects.toThrow('not reachable')
-  await expect(again).rejects.toThrow('not reachable')
+  host.pool.reconnectAfterSleep()
+  const stopPackets = vi.fn()
+  vi.spyOn(host.tvServices.waker, 'wake').mockReturnValue(stopPackets)
+  const [stopped, waiting] = ['one', 'other'].map((waitId) => ask('tvConnection.reach', first, { waitId }))
+  await ask('tvConnection.stopWaiting', 'one')
+  await expect(stopped).rejects.toThrow('abort')
+  expect(stopPackets).toHaveBeenCalledOnce()
+  expect(desktop.callsTo('showMessageBox')).toEqual([])
+
+  await expect(waiting).rejects.toThrow('not reachable')
+  expect(stopPackets).toHaveBeenCalledTimes(2)
   expect(desktop.callsTo('showMessageBox')).toHaveLength(1)
 })
 

@@ -1,4 +1,4 @@
-import type { TvKey } from '../../shared/tvKeys'
+import { randomUUID } from 'node:crypto'
 import { tvNameOf } from '../../shared/tvName'
 import type { Host } from '../host'
 import { reachTvOrShowDialog } from '../tv/reachTvOrShowDialog'
@@ -10,13 +10,8 @@ export const tvConnectionHandlers = (
 ): Handlers => {
   const { pool, settings, tvConnections } = host
   const connectedTv = () => pool.connectedTv
-  /** The number of the last request that waits for a TV. */
-  let waits = 0
-  /**
-   * The value of `waits` when the user last stopped waiting for a TV. Requests up to this number show no dialog any
-   * more.
-   */
-  const stoppedAt = new Map<TvKey, number>()
+  /** Lets the user stop waiting for a TV. The keys are the ids that the window has given to its requests. */
+  const waits = new Map<string, AbortController>()
   return {
     'tvConnection.connect': async (context, tv, { byItself = false, wakes } = {}) => {
       await settings.getSettings()
@@ -27,15 +22,17 @@ export const tvConnectionHandlers = (
       else await pool.connectOnce(tvConnections.keyOf(tv))
       return { success: true }
     },
-    'tvConnection.reach': (context, tv, wantedAt) => {
-      const tvKey = tvConnections.keyOf(tv)
-      const wait = ++waits
+    'tvConnection.reach': async (context, tv, { wantedAt, waitId = randomUUID() } = {}) => {
       const reason = newWakeReason('a person sends or shows something on it', wantedAt)
-      return reachTvOrShowDialog(host, context, tv, reason, {
-        isWaiting: () => wait > (stoppedAt.get(tvKey) ?? 0),
-      })
+      const wait = new AbortController()
+      waits.set(waitId, wait)
+      try {
+        await reachTvOrShowDialog(host, context, tv, reason, { signal: wait.signal })
+      } finally {
+        waits.delete(waitId)
+      }
     },
-    'tvConnection.stopWaiting': (_context, tv) => void stoppedAt.set(tvConnections.keyOf(tv), waits),
+    'tvConnection.stopWaiting': (_context, waitId) => waits.get(waitId)?.abort(),
     'tvConnection.disconnect': () => pool.setConnectedTv(null),
     'tvConnection.getStatus': () => {
       const connection = connectedTv()

@@ -9,8 +9,8 @@ import type { WakeReason } from './wakeReason'
 interface DialogOptions {
   /** If true, the request fails before the user has closed the dialog. */
   failsAtOnce?: boolean
-  /** Called before the dialog appears. False if the user has stopped waiting for the TV, so that no dialog is needed. */
-  isWaiting?(): boolean
+  /** Aborted if the user stops waiting for the TV. The request then fails without a dialog. */
+  signal?: AbortSignal
 }
 
 /**
@@ -22,13 +22,13 @@ export async function reachTvOrShowDialog(
   context: RequestContext,
   tv: TvRecord,
   reason: WakeReason,
-  { failsAtOnce = false, isWaiting = () => true }: DialogOptions = {},
+  { failsAtOnce = false, signal }: DialogOptions = {},
 ): Promise<void> {
   const isForPerson = context.page !== null && !context.fromAssistant
   try {
-    await host.tvConnections.reach(tv, reason, { asksAgain: isForPerson })
+    await host.tvConnections.reach(tv, reason, { asksAgain: isForPerson, signal })
   } catch (error) {
-    if (error instanceof TvUnreachableError && isForPerson && isWaiting()) {
+    if (error instanceof TvUnreachableError && isForPerson && !signal?.aborted) {
       const closed = showUnreachable(host, context, host.tvConnections.savedRecordOf(tv))
       if (!failsAtOnce) await closed
     }

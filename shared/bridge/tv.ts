@@ -69,6 +69,13 @@ export interface TvConnectOptions {
   wakes?: boolean
 }
 
+export interface TvReachOptions {
+  /** The time of the user's click, if other work has run since. A TV that was switched off after this time isn't woken. */
+  wantedAt?: number
+  /** An id of this request's own, with which `stopWaiting` can end it. */
+  waitId?: string
+}
+
 export type TvConnectResult =
   { success: true; reason?: 'already_connected' } | { success: false; reason: 'duplicate' }
 

@@ -1,8 +1,8 @@
 import toast from 'react-hot-toast'
+import { rejectOnAbort } from '../../shared/rejectOnAbort'
 import { tvKeyOf } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
 import { hostBridge } from '../bridge'
-import { rejectOnAbort } from '../window/rejectOnAbort'
 import type { WindowTv } from '../window/savedTvs'
 
 /**
@@ -23,7 +23,8 @@ interface ReachOptions {
    */
   wantedAt?: number
   /**
-   * Aborted if the user stops waiting. The promise then rejects at once, and no message about the TV appears.
+   * Aborted if the user stops waiting. The promise then rejects at once, the TV is no longer woken, and no message about
+   * it appears.
    */
   signal?: AbortSignal
 }
@@ -36,15 +37,16 @@ export async function reachTv(
   tv: WindowTv,
   { onConnecting, wantedAt, signal }: ReachOptions = {},
 ): Promise<void> {
+  const waitId = crypto.randomUUID()
   const quick = window.setTimeout(() => onConnecting?.(), SHOW_CONNECTING_AFTER_MS)
   const stopExplaining = explainIfSlow(tv)
   const stopWaiting = () => {
     stopExplaining()
-    hostBridge.tvConnection.stopWaiting(tv).catch(() => {})
+    hostBridge.tvConnection.stopWaiting(waitId).catch(() => {})
   }
   signal?.addEventListener('abort', stopWaiting)
   try {
-    const reached = hostBridge.tvConnection.reach(tv, wantedAt)
+    const reached = hostBridge.tvConnection.reach(tv, { wantedAt, waitId })
     await (signal ? Promise.race([reached, rejectOnAbort(signal)]) : reached)
   } finally {
     signal?.removeEventListener('abort', stopWaiting)

@@ -4,6 +4,7 @@ import type {
   TvConnectionChange,
   TvRecord,
 } from '../../../shared/bridge/tv'
+import { rejectOnAbort } from '../../../shared/rejectOnAbort'
 import type { TvKey } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
 import { ShownArt } from '../art/shownArt'
@@ -89,7 +90,7 @@ export class PooledTv {
   }
 
   /** See `TvConnectionPool.reach`. */
-  async reach(reason: WakeReason | null, { onQuestion }: PoolReachOptions): Promise<void> {
+  async reach(reason: WakeReason | null, { onQuestion, signal }: PoolReachOptions): Promise<void> {
     const { connection } = this
     if (this.isConnected) {
       const askedAt = this.context.now()
@@ -98,15 +99,17 @@ export class PooledTv {
       if (this.isRemoved) throw notConnectedError()
       if (this.isConnected) return
     }
+    signal?.throwIfAborted()
     // If the TV was on after the user's click, it was switched off on purpose since then, so it isn't woken.
     const mayWake = reason && this.lastOnAt < reason.since + LATE_MESSAGE_MS
     const stopWaking = mayWake ? this.wake(reason) : () => {}
     try {
-      await connectRepeatedly(connection, {
+      const connected = connectRepeatedly(connection, {
         connect: () => this.connectOnce(onQuestion),
-        mayTryAgain: (failure, triedForMs) => this.mayTryAgain(failure, triedForMs),
+        mayTryAgain: (failure, triedForMs) => !signal?.aborted && this.mayTryAgain(failure, triedForMs),
         pauseMs: this.context.limits.look,
       })
+      await (signal ? Promise.race([connected, rejectOnAbort(signal)]) : connected)
     } finally {
       stopWaking()
     }

@@ -55,6 +55,8 @@ export interface TvPoolDiagnostics extends ReturnType<ConnectionStats['summary']
 export interface PoolReachOptions {
   /** Called when the TV shows the question whether to allow Orvella. */
   onQuestion?: () => void
+  /** Aborted if nobody waits for the TV any more. `reach` then stops waking it, and rejects at once. */
+  signal?: AbortSignal
 }
 
 /**

@@ -1,7 +1,7 @@
 import { ACCOUNT_OUT_OF_REACH_MESSAGE, isWebPage } from '../../../shared/accountAnswers'
 import { parseJsonWithoutLocalFiles } from '../../../shared/parseJsonWithoutLocalFiles'
 import { hostBridge } from '../../bridge'
-import { rejectOnAbort } from '../rejectOnAbort'
+import { rejectOnAbort } from '../../../shared/rejectOnAbort'
 import { accountServerOrigin, authorizationWhenSignedOut } from './accountServer'
 import type { SessionResponse } from './accountUser'
 import { RequestFailure, serverErrorText } from '../requestFailure'
