@@ -2,7 +2,6 @@ import type { Automation, AutomationStep } from '../../shared/bridge/automations
 import type { SavedTv, Wall, WallPanel } from '../../shared/bridge/settings'
 import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
-import { notConnectedError } from '../tv/tvErrors'
 import type { TvConnection } from '../tv/connection/tvConnection'
 import type { WakeReason } from '../tv/wakeReason'
 import type { LogExecution } from './executionLog'
@@ -83,9 +82,7 @@ type TvCommand<Params> = (tv: TvConnection, params: Params) => Promise<unknown>
 export function sameRequestForEachTv<Params>(send: TvCommand<Params>): TargetRunner<Params> {
   const sendTo = async (tv: TvConnection, params: Params) => {
     const answer = await send(tv, params)
-    // Some TVs carry out the request without answering. A TV that has just lost its power doesn't answer either, so
-    // this checks whether the TV still responds.
-    if (!answer && !(await tv.isAnswering())) throw notConnectedError()
+    await tv.assertCarriedOut(answer)
     return answer
   }
   return {

@@ -1,7 +1,6 @@
 import type { DeletedArt, PieceVersions, TvAnswer, TvRecord } from '../../shared/bridge/tv'
 import type { Pushes } from '../window/pushes'
 import type { TvConnection } from '../tv/connection/tvConnection'
-import { notConnectedError } from '../tv/tvErrors'
 import type { ArtChoices, ClaimTv } from '../tv/art/artChoices'
 import type { TvThumbnailCache } from '../tv/art/tvThumbnailCache'
 import type { SentArtReconciler } from './sentArt/sentArtReconciler'
@@ -47,9 +46,7 @@ export class PieceActions {
     claim(connection.getTvKey())
     const tvIp = connection.currentTv?.ip ?? null
     const answer = await connection.art.selectImage(contentId, categoryId, true, version)
-    // Some TVs show the piece without confirming it. So a missing answer is only an error if the TV doesn't answer
-    // other requests either.
-    if (!answer && !(await connection.isAnswering())) throw notConnectedError()
+    await connection.assertCarriedOut(answer)
     const currentArt = { content_id: contentId, category_id: categoryId, title }
     this.context.pushes.sendCurrentArtChange({ tvIp, currentArt })
     return answer

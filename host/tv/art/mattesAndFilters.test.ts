@@ -26,7 +26,7 @@ test('a mat is set on all pieces that support it, and the piece on screen is sho
   const [shown, second, third] = tv.gallery.pieces
   const small = tv.gallery.pieces[7]!
   tv.planAnswer('change_matte', {})
-  tv.planAnswer('change_matte', { error: '-10' })
+  tv.planAnswer('change_matte', { error: '-7' })
   const ids = [shown!, small, second!, third!].map((piece) => piece.contentId)
   expect(
     await library.applyMatteBulk([` ${ids[0]} `, ids[0], '', 7, ...ids, 'MY_F9999'], 'modern_navy'),
@@ -35,13 +35,27 @@ test('a mat is set on all pieces that support it, and the piece on screen is sho
     failed: [
       { contentId: ids[1], message: 'This art item does not support mattes.' },
       { contentId: 'MY_F9999', message: GONE },
-      { contentId: ids[2], message: 'This image cannot be deleted. It may be protected or in use.' },
+      { contentId: ids[2], message: 'TV error code: -7', code: 'TV_REFUSED' },
     ],
   })
   expect([shown!.matteId, third!.matteId]).toEqual(['modern_navy', 'modern_navy'])
   const isShownAgain = () =>
     expect(tv.receivedRequests('select_image')).toMatchObject([{ content_id: ids[0], show: true }])
   await eventually(isShownAgain)
+})
+
+test('mats that a TV sets without answering count, but not those after it has lost its power', async () => {
+  const { library, tv } = await start()
+  const ids = tv.gallery.pieces.slice(0, 4).map(({ contentId }) => contentId)
+  tv.planAnswer('change_matte', { silent: true })
+  const changing = library.applyMatteBulk(ids, 'modern_navy')
+  await eventually(() => expect(tv.receivedRequests('change_matte')).toHaveLength(2))
+  tv.setPower('off')
+  const { updatedContentIds, failed } = await changing
+  expect(updatedContentIds).toEqual(ids.slice(0, 2))
+  expect(failed.map(({ contentId, code }) => [contentId, code])).toEqual(
+    ids.slice(2).map((id) => [id, 'NOT_CONNECTED']),
+  )
 })
 
 test('new mats don’t interrupt a programme, or hide a piece that was shown meanwhile', async () => {

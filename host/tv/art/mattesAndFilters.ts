@@ -5,7 +5,8 @@ import type {
   TvAnswer,
   TvArtItem,
 } from '../../../shared/bridge/tv'
-import { hasCode } from '../../../shared/errorCodes'
+import { isTvOutOfReach, type ErrorCode } from '../../../shared/errorCodes'
+import { isObject } from '../../../shared/jsonObject'
 import { messageOf } from '../../../shared/messageOf'
 import { isMyPhotosArtItem, supportsMattesForArtItem } from '../../../shared/tvArtItemRules'
 import { filterIdOf, matteIdOf, normalizeContentIds } from './artItemFields'
@@ -13,7 +14,7 @@ import { isInArtMode } from './isInArtMode'
 import { isReplaced } from '../../../shared/samePiece'
 import type { TvConnection } from '../connection/tvConnection'
 
-export type MattesAndFiltersConnection = Pick<TvConnection, 'art' | 'settings'>
+export type MattesAndFiltersConnection = Pick<TvConnection, 'art' | 'settings' | 'assertCarriedOut'>
 
 export type FilterState =
   | { status: 'known'; filterId: string }
@@ -153,17 +154,22 @@ async function changeEach(
     if (message) result.failed.push({ contentId, message })
     return !message
   })
-  for (const contentId of eligible) {
+  const changeOrReturnError = async (contentId: string): Promise<unknown> => {
     try {
-      await change(contentId)
-      result.updatedContentIds.push(contentId)
+      await connection.assertCarriedOut(await change(contentId))
+      return null
     } catch (error) {
-      const isGone = hasCode(error, 'PIECE_GONE')
-      result.failed.push({
-        contentId,
-        message: messageOf(error) || failure,
-        ...(isGone && { code: 'PIECE_GONE' }),
-      })
+      return error
+    }
+  }
+  let error: unknown = null
+  for (const contentId of eligible) {
+    // If the TV is gone, the remaining pieces fail at once. Otherwise, each of them would wait for several timeouts.
+    if (!isTvOutOfReach(error)) error = await changeOrReturnError(contentId)
+    if (error === null) result.updatedContentIds.push(contentId)
+    else {
+      const code = isObject(error) ? (error.code as ErrorCode | undefined) : undefined
+      result.failed.push({ contentId, message: messageOf(error) || failure, ...(code && { code }) })
     }
   }
   // Not awaited, because some TVs take seconds to tell whether they show art.

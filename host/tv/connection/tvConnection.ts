@@ -199,6 +199,14 @@ export class TvConnection {
   }
 
   /**
+   * Call this with the answer to a request that some TVs carry out without answering. Throws if there is no answer, and
+   * the TV doesn't answer other requests either.
+   */
+  async assertCarriedOut(answer: unknown): Promise<void> {
+    if (!answer && !(await this.isAnswering())) throw notConnectedError()
+  }
+
+  /**
    * Call this if the TV has left a request unanswered. After a power cut, the connection still looks open for some
    * seconds. So this asks for the TV's device information, and drops the connection if no answer comes. Returns true if
    * the TV is gone.

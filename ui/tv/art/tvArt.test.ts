@@ -3,7 +3,7 @@ import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { createFakeBridge, type FakeAnswers } from '../../../shared/bridge/fake'
 import type { ArtItemSettings, DeletedArt, LabelledTvArtItem } from '../../../shared/bridge/tv'
-import { codedError } from '../../../shared/errorCodes'
+import { codedError, type ErrorCode } from '../../../shared/errorCodes'
 import { installBridge } from '../../bridge'
 import { TvArt } from './tvArt'
 import { TvArtActions } from './tvArtActions'
@@ -153,15 +153,19 @@ test.each([
   expect(said()).toEqual({ success: ['Updated the mat on 1 item.'], error: ['Too small.'] })
 })
 
-test('a change that no piece accepted reports only an error', async () => {
+test.each<[code: ErrorCode | undefined, message: string]>([
+  [undefined, 'Some items could not be updated.'],
+  ['TV_REFUSED', "The TV doesn't accept this filter on 1 item. Try another one."],
+  ['NOT_CONNECTED', "The TV doesn't answer. The filter wasn't updated on 1 item."],
+])('a change that failed with the code %s is reported as “%s”', async (code, message) => {
   const { tvArt, actions, listed } = await open({
     tvArt: {
-      applyFilterBulk: () => ({ updatedContentIds: [], failed: [{ contentId: 'MY_F1', message: '' }] }),
+      applyFilterBulk: () => ({ updatedContentIds: [], failed: [{ contentId: 'MY_F1', message: '', code }] }),
     },
   })
   tvArt.setSelected(listed('MY_F1'))
   await actions.applyFilterToSelected('Ink')
-  expect(said()).toEqual({ success: [], error: ['Some items could not be updated.'] })
+  expect(said()).toEqual({ success: [], error: [message] })
 })
 
 test('a piece that the user shows becomes the current one', async () => {

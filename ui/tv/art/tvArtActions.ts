@@ -1,6 +1,6 @@
 import toast from 'react-hot-toast'
 import type { BulkArtChangeResult, PieceVersions } from '../../../shared/bridge/tv'
-import { hasCode, PIECE_GONE_MESSAGE } from '../../../shared/errorCodes'
+import { hasCode, isTvOutOfReach, PIECE_GONE_MESSAGE } from '../../../shared/errorCodes'
 import { isMyPhotosArtItem, supportsMattesForArtItem } from '../../../shared/tvArtItemRules'
 import { hostBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
@@ -124,9 +124,8 @@ export class TvArtActions {
         steps.changed(result.updatedContentIds)
         toast.success(`Updated the ${what} on ${items(result.updatedContentIds.length)}.`)
       }
-      const [failure] = result.failed
       if (result.failed.some((item) => hasCode(item, 'PIECE_GONE'))) return this.tellPieceIsGone()
-      if (failure) toast.error(failure.message || 'Some items could not be updated.')
+      if (result.failed.length > 0) toast.error(describeFailures(what, result.failed))
       await this.art.itemSettings.requestForSelected(this.art.selected)
     } catch (error) {
       log(`Failed to apply the ${what}`, error)
@@ -157,6 +156,14 @@ export class TvArtActions {
   private update(change: Partial<RunningActions>): void {
     this.running.set({ ...this.running.get(), ...change })
   }
+}
+
+function describeFailures(what: 'mat' | 'filter', failed: BulkArtChangeResult['failed']): string {
+  const unreached = failed.filter(isTvOutOfReach).length
+  if (unreached > 0) return `The TV doesn't answer. The ${what} wasn't updated on ${items(unreached)}.`
+  const refused = failed.filter((item) => hasCode(item, 'TV_REFUSED')).length
+  if (refused > 0) return `The TV doesn't accept this ${what} on ${items(refused)}. Try another one.`
+  return failed[0]?.message || 'Some items could not be updated.'
 }
 
 /**
