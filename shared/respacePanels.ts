@@ -1,9 +1,17 @@
 import type { Wall, WallPanel } from './bridge/settings'
-import { clampGapCm, MIN_GAP_CM, panelRect, roundToMillimetre, type WallRect } from './wallGeometry'
+import {
+  clampGapCm,
+  MIN_GAP_CM,
+  panelRect,
+  roundToMillimetre,
+  SNAP_WITHIN_CM,
+  type WallRect,
+} from './wallGeometry'
 
 /**
  * Moves a wall's TVs so that neighbours are `gap` centimetres apart, and keeps their arrangement: TVs that were aligned
- * stay aligned. `resizedPanels` are the same TVs in the same order, with their new sizes.
+ * stay aligned. `resizedPanels` are the same TVs in the same order, with their new sizes. If only sizes change, TVs that
+ * the user has placed further apart keep their distance.
  */
 export function respacePanels(
   { panels, gapCm: formerGap }: Pick<Wall, 'panels' | 'gapCm'>,
@@ -101,7 +109,7 @@ function placeOnAxis(
   const places: Places = new Map()
   let { start } = formerSpan(axis, screens)
   for (const band of bandsOf(axis, screens, gaps.former)) {
-    const inBand = placeInBand(axis, band, gaps.next, areNeighbours)
+    const inBand = placeInBand(axis, band, gaps, areNeighbours)
     const span = newSpan(axis, band, inBand)
     for (const [screen, place] of inBand) places.set(screen, start + place - span.start)
     start += lengthOf(span) + gaps.next
@@ -151,12 +159,7 @@ interface Line {
  * TVs above or below it as before. Only the distances between the returned places count, because the caller moves the
  * whole band.
  */
-function placeInBand(
-  axis: Axis,
-  band: readonly Screen[],
-  gapCm: number,
-  areNeighbours: AreNeighbours,
-): Places {
+function placeInBand(axis: Axis, band: readonly Screen[], gaps: Gaps, areNeighbours: AreNeighbours): Places {
   const inOrder = [...band].sort((one, other) => middleOf(one, axis) - middleOf(other, axis))
   const leftNeighbours: LeftNeighbours = new Map(
     inOrder.map((screen, index) => [
@@ -167,7 +170,7 @@ function placeInBand(
   const followers = findFollowers(axis, leftNeighbours)
   const lines = inOrder
     .filter((screen) => !followers.has(screen))
-    .map((first) => lineFrom(first, axis, band, followers, gapCm))
+    .map((first) => lineFrom(first, axis, band, followers, gaps))
     .sort((one, other) => lengthOf(formerSpan(axis, other.screens)) - lengthOf(formerSpan(axis, one.screens)))
 
   const places: Places = new Map()
@@ -179,8 +182,8 @@ function placeInBand(
     const [line] = waiting.splice(Math.max(0, waiting.findIndex(isReady)), 1) as [Line]
     const start = alignedStart(axis, line, lines, places)
     const neighbours = leftNeighbours.get(line.first)!.filter(isPlaced)
-    places.set(line.first, Math.max(start, newSpan(axis, neighbours, places).end + gapCm))
-    placeFollowers(axis, followers, gapCm, places)
+    places.set(line.first, Math.max(start, newSpan(axis, neighbours, places).end + gaps.next))
+    placeFollowers(axis, followers, gaps, places)
   }
   return places
 }
@@ -192,23 +195,32 @@ function placeInBand(
  */
 function findFollowers(axis: Axis, leftNeighbours: LeftNeighbours): LeftNeighbours {
   const all = [...leftNeighbours].filter(([, neighbours]) => neighbours.length > 0)
-  const distanceToLeft = (screen: Screen, neighbours: Screen[]) =>
-    screen[axis] - formerSpan(axis, neighbours).end
   const isAlignedAcross = (screen: Screen, neighbours: Screen[]) =>
     all.some(
       ([other, othersNeighbours]) =>
         neighbourAxis(screen, other) === crossOf[axis] &&
-        distanceToLeft(other, othersNeighbours) < distanceToLeft(screen, neighbours) - ALIGNED_WITHIN_CM &&
+        formerDistance(axis, other, othersNeighbours) <
+          formerDistance(axis, screen, neighbours) - ALIGNED_WITHIN_CM &&
         alignmentsOf(formerSpan(axis, [screen]), formerSpan(axis, [other])).length > 0,
     )
   return new Map(all.filter(([screen, neighbours]) => !isAlignedAcross(screen, neighbours)))
 }
 
-/** Adds the followers to `places`, one gap to the right of their left neighbours, if all these neighbours are there. */
-function placeFollowers(axis: Axis, followers: LeftNeighbours, gapCm: number, places: Places): void {
+/** How far a TV was from its left neighbours. */
+const formerDistance = (axis: Axis, screen: Screen, neighbours: readonly Screen[]): number =>
+  screen[axis] - formerSpan(axis, neighbours).end
+
+/**
+ * Adds the followers to `places`, one gap to the right of their left neighbours or at the distance that the user has
+ * chosen, if all these neighbours are there.
+ */
+function placeFollowers(axis: Axis, followers: LeftNeighbours, gaps: Gaps, places: Places): void {
   for (const [screen, neighbours] of followers) {
     if (places.has(screen) || !neighbours.every((other) => places.has(other))) continue
-    places.set(screen, newSpan(axis, neighbours, places).end + gapCm)
+    const distance = formerDistance(axis, screen, neighbours)
+    // A dragged TV snaps to the gap, so the user can only have chosen a distance that is clearly larger.
+    const isKept = gaps.next === gaps.former && distance > gaps.next + SNAP_WITHIN_CM
+    places.set(screen, newSpan(axis, neighbours, places).end + (isKept ? distance : gaps.next))
   }
 }
 
@@ -218,10 +230,10 @@ function lineFrom(
   axis: Axis,
   band: readonly Screen[],
   followers: LeftNeighbours,
-  gapCm: number,
+  gaps: Gaps,
 ): Line {
   const places: Places = new Map([[first, 0]])
-  placeFollowers(axis, followers, gapCm, places)
+  placeFollowers(axis, followers, gaps, places)
   const screens = [...places.keys()]
   return {
     first,

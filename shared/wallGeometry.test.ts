@@ -144,6 +144,18 @@ test('a TV beside the upper one of two others returns to its place after a wider
   expect(places(respacePanels({ panels: wider, gapCm: 20 }, 5))).toEqual(places(panels))
 })
 
+test.each<Partial<WallPanel>>([{ sizeInches: 75 }, portrait])(
+  'TVs that the user has placed far apart keep their distance when one of them becomes %j',
+  (change) => {
+    const panels = [hang('left', 0, 0), hang('middle', 200, 0), hang('right', 460, 0)]
+    const changed = respacePanels({ panels, gapCm: 5 }, 5, panels.with(1, { ...panels[1]!, ...change }))
+    const edges = changed.map(panelRect).map(({ x, width }) => [x, x + width] as const)
+    const distances = edges.slice(1).map(([start], index) => Math.round(start - edges[index]![1]))
+    expect(distances).toEqual([56, 116])
+    expect(places(respacePanels({ panels: changed, gapCm: 5 }, 5, panels))).toEqual(places(panels))
+  },
+)
+
 test.each<WallLayout>(['row', 'column', 'grid'])(
   'another gap gives the same %s as the preset with that gap',
   (layout) => {

@@ -165,6 +165,8 @@ export function arePanelsTooClose(panels: readonly WallPanel[]): boolean {
   )
 }
 
+export const SNAP_WITHIN_CM = 6
+
 /**
  * Moves a dragged TV to a place where it is aligned with another TV, or one gap away from another TV. On each axis, the
  * TV is moved by at most `threshold` centimetres.
@@ -173,7 +175,7 @@ export function snapPanel(
   panel: WallPanel,
   others: readonly WallPanel[],
   gap: number,
-  threshold = 6,
+  threshold = SNAP_WITHIN_CM,
 ): WallPanel {
   const gapCm = clampGapCm(gap)
   const own = panelRect(panel)
