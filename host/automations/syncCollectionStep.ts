@@ -21,7 +21,9 @@ export async function waitUntilNoSyncRuns({
 export async function runSyncCollectionStep(run: OneTvRun, stored: SyncCollectionStep['params']) {
   const { host, tv, wakeReason } = run
   const { request, photosElsewhere } = await readCollectionWhenNoSyncRuns(run, stored)
-  const status = await syncCollectionToTv(host, request, () => host.tvConnections.reach(tv, wakeReason))
+  const status = await syncCollectionToTv(host, request, (_tv, signal) =>
+    host.tvConnections.reach(tv, wakeReason, { signal }),
+  )
   if (status.state !== 'completed') {
     // Throws after an incomplete sync. Otherwise, a one-time automation would count as completed.
     const reason =

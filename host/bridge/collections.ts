@@ -95,9 +95,10 @@ export const collectionsHandlers = (host: Host): Handlers => {
       collectionSyncRuns.updateRemoteImages(collectionId, remoteImages),
     'collections.applyCollectionToConnectedTv': (context, request) =>
       // The sync fails before the user closes the dialog, because automations wait until it has ended.
-      syncCollectionToTv(host, request, (tv) =>
+      syncCollectionToTv(host, request, (tv, signal) =>
         reachTvOrShowDialog(host, context, tv, newWakeReason('a person syncs a collection'), {
           failsAtOnce: true,
+          signal,
         }),
       ),
     'collections.simulateCollectionTvSync': (_context, request) => simulateCollectionTvSync(host, request),

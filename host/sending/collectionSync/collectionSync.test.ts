@@ -191,6 +191,16 @@ test('A stopped sync ends after the current picture, and a second collection can
   expect(litter()).toEqual([])
 })
 
+test('A sync that is stopped while its TV is being woken ends at once, without a message about the TV', async () => {
+  const { sync, ask, home, host, desktop } = await start({}, { limits: { probe: 100 } })
+  home.tvs[0]!.setPower('off')
+  host.pool.reconnectAfterSleep()
+  const running = sync()
+  await ask('collections.cancelCollectionTvSync', { collectionId: 'sea', tvKey: firstKey })
+  expect(await running).toMatchObject({ state: 'cancelled' })
+  expect(desktop.callsTo('showMessageBox')).toEqual([])
+})
+
 test('A sync is interrupted if its TV is switched off, and can be resumed when the TV is back', async () => {
   const { sync, sent, home, host, desktop } = await start(
     { confirmAfterMs: 100 },

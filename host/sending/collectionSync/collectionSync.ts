@@ -32,20 +32,24 @@ const emptyCollection = 'This collection is empty, so nothing was changed on the
 export async function syncCollectionToTv(
   host: Host,
   request: CollectionSyncRequest,
-  connect: (tv: TvRecord) => Promise<void>,
+  connect: (tv: TvRecord, signal: AbortSignal) => Promise<void>,
 ): Promise<TvSyncStatus | CancelledSync> {
   const { selectedTVs } = host.settings.current().tv
   const tv = selectedTVs.find((saved) => tvKeyOf(saved) === request.tvKey)
   if (!tv) throw new Error(notConnected)
+  const connecting = new AbortController()
   const ids = {
     collectionId: request.collectionId ?? '',
     tvKey: request.tvKey,
     tvName: tvNameOf(tv),
     startedAt: new Date().toISOString(),
+    connecting,
   }
   const endRun = host.collectionSyncRuns.registerActiveRun(ids)
   try {
-    await connect(tv)
+    await connect(tv, connecting.signal).catch((error: unknown) => {
+      if (!connecting.signal.aborted) throw error
+    })
     return await run(host, request, new RunningSync(host, ids, tv))
   } finally {
     endRun()
@@ -76,6 +80,7 @@ async function sendCollection(
   sync: RunningSync,
   progress: SyncProgress,
 ): Promise<void> {
+  sync.endIfStopped()
   await importOldSyncedPieces(host)
   const orientation = sync.tv.orientation ?? request.orientationMode ?? 'landscape'
   const situation = await readSituation(host, request, sync, orientation)

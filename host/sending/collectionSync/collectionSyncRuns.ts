@@ -9,6 +9,8 @@ export interface CollectionSyncRun extends SyncTarget {
    * The account's current list of the collection's pictures. Missing if the list hasn't changed since the sync began.
    */
   remoteImages?: readonly Artwork[]
+  /** Aborted if the user stops the sync. So it ends at once if it is still waiting for the TV. */
+  connecting?: AbortController
 }
 
 const keyOf = (collectionId: string, tvKey: TvKey): string => `${collectionId}:${tvKey}`
@@ -79,7 +81,9 @@ export class CollectionSyncRuns {
     const { collectionId, tvKey } = target ?? {}
     if (!collectionId || !tvKey) throw new Error('Missing collection or TV sync target')
     this.stopRequests.add(keyOf(collectionId, tvKey))
-    return { ok: true, running: this.active?.collectionId === collectionId && this.active.tvKey === tvKey }
+    const running = this.active?.collectionId === collectionId && this.active.tvKey === tvKey
+    if (running) this.active!.connecting?.abort()
+    return { ok: true, running }
   }
 
   /** Changes the ids of a running sync, and also those in the user's request to stop it, if there is one. */
