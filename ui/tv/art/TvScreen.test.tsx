@@ -57,6 +57,13 @@ test('when a router swaps the addresses of two TVs, the screen stays with its TV
   expect(new Set(lists())).toEqual(new Set(['salon']))
 })
 
+test('if the TV is removed elsewhere while its screen is open, the screen says so', async () => {
+  const { store } = await open()
+  await act(async () => store.getActions().tvManagement.setSelectedTVs([hall]))
+  expect(screen.getByText('This TV was removed.')).toBeTruthy()
+  expect(screen.queryByRole('button')).toBeNull()
+})
+
 test('the art is reloaded after a sync to this TV, but not after a sync to another TV', async () => {
   const { store, lists } = await open()
   const { setActive } = store.getActions().collectionSync

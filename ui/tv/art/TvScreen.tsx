@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState, type ReactNode, type RefObject } from 'react'
 import { useLocation, useParams } from 'react-router'
-import { Image, Plug } from 'lucide-react'
+import { Image, Plug, Tv } from 'lucide-react'
 import { tvNameOf } from '../../../shared/tvName'
 import { Button } from '../../parts/Button'
 import { EmptyState } from '../../parts/EmptyState'
@@ -36,6 +36,15 @@ export function TvScreenRoute({ shown = null }: { shown?: TvKey | null }) {
   const params = useParams()
   const tvKey = shown ?? params.tvKey ?? ''
   const saved = useStoreState((state) => findTvByKey(state.tvManagement.selectedTVs, tvKey))
+  const areTvsLoaded = useStoreState((state) => state.tvManagement.isLoaded)
+  // The user can come here with "Back", or may have removed the TV on another computer.
+  if (areTvsLoaded && !saved) {
+    return (
+      <EmptyState icon={<Tv />} title="This TV was removed.">
+        To see its art, add the TV again.
+      </EmptyState>
+    )
+  }
   return <TvScreen key={tvKey} {...{ tvKey, saved }} isHome={shown !== null} />
 }
 
