@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import { expect, test } from 'vitest'
 import { eventually } from '../../script/eventually'
 import { startHome } from '../../simulators/home'
-import { createRealLan } from './real'
+import { createRealLan, entryInArpTable } from './real'
 import { connectToSimulatedLan } from './simulated'
 
 const SEARCH =
@@ -49,6 +49,17 @@ test('the real network accepts only plain hosts', () => {
   expect(tcp('frame-tv.local', 8001)?.host).toBe('frame-tv.local')
   for (const odd of ['192.168.1.40/x', 'a@b', 'tv:80', '', '-n', 'tv?x', 'tv\r\nx'])
     expect(tcp(odd, 8001)).toBeNull()
+})
+
+test('on Linux, the MAC address comes from the line of the TV, unless the TV hasn’t answered', () => {
+  const table = [
+    'IP address       HW type     Flags       HW address            Mask     Device',
+    '192.168.1.40     0x1         0x2         a4:30:7a:0b:1c:2d     *        wlan0',
+    '192.168.1.4      0x1         0x2         02:00:00:00:00:04     *        wlan0',
+    '192.168.1.5      0x1         0x0         00:00:00:00:00:00     *        wlan0',
+  ].join('\n')
+  expect(entryInArpTable(table, '192.168.1.4')).toContain('02:00:00:00:00:04')
+  for (const ip of ['192.168.1.5', '192.168.1.6']) expect(entryInArpTable(table, ip)).toBe('')
 })
 
 test('UDP packets can be sent to the real network, and answers are received', async () => {

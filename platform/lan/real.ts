@@ -1,5 +1,6 @@
 import { execFile } from 'node:child_process'
 import { createSocket } from 'node:dgram'
+import { readFile } from 'node:fs/promises'
 import { isIP } from 'node:net'
 import { networkInterfaces } from 'node:os'
 import type { Lan, LanUdpSocket } from '../lan'
@@ -64,12 +65,25 @@ function allowBroadcast(socket: ReturnType<typeof createSocket>) {
   }
 }
 
-function arp(ip: string, timeoutMs: number): Promise<string> {
-  if (!isIP(ip)) return Promise.reject(new Error('Not an IP address'))
+async function arp(ip: string, timeoutMs: number): Promise<string> {
+  if (!isIP(ip)) throw new Error('Not an IP address')
+  // Many Linux systems have no command `arp`, or don't let users find it. The system's table can always be read.
+  if (process.platform === 'linux') return entryInArpTable(await readFile('/proc/net/arp', 'utf8'), ip)
   const option = process.platform === 'win32' ? '-a' : '-n'
   return new Promise((resolve, reject) => {
     execFile('arp', [option, ip], { timeout: timeoutMs, windowsHide: true }, (error, output) =>
       error ? reject(error) : resolve(output),
     )
   })
+}
+
+/**
+ * Returns the line about this address, or an empty text. Devices that haven't answered are also in the table, with the
+ * flags 0x0 and a MAC address of zeros.
+ *
+ * @internal
+ */
+export function entryInArpTable(table: string, ip: string): string {
+  const lines = table.split('\n').map((line) => line.split(/\s+/))
+  return lines.find(([address, , flags]) => address === ip && flags !== '0x0')?.join(' ') ?? ''
 }
