@@ -6,7 +6,6 @@ import type {
   CollectionSummary,
   LocalArtifact,
 } from '../../shared/bridge/library'
-import { messageOf } from '../../shared/messageOf'
 import { idIfSafeFolderName } from '../storage/folderId'
 import { isInCollectionFolder, withPathsInCollectionFolder } from './artifactPaths'
 import {
@@ -21,6 +20,7 @@ import {
   withoutRemoved,
 } from './collectionRecords'
 import { addPicturesOfConflictedCopies } from './conflictedCopies'
+import { listCollections } from './listCollections'
 import type { LibraryAccessCheck } from './location/libraryAccess'
 import type { LibraryFolder } from './location/libraryFolder'
 import type { LibraryRecord, StoredCollection } from './libraryRecord'
@@ -176,40 +176,8 @@ export class Collections {
     const { folder, access } = this.context
     if (!folder.hasConfiguredLibrary()) return []
     await access.requireLibraryAccess()
-    const states = (await folder.isAvailable()) ? await this.listFromLibrary() : await this.listFromStore()
+    const states = await listCollections({ ...this.context, collections: this })
     return states.map((state) => this.summarize(state)).sort(compareSummaries)
-  }
-
-  private async listFromLibrary(): Promise<CollectionState[]> {
-    const { folder, record, manifests } = this.context
-    const ids = await folder.listCollectionIds()
-    const states = await Promise.all(
-      ids.map(async (id) => {
-        await this.addPicturesOfConflictedCopies(id)
-        try {
-          const manifest = await manifests.readManifest(id)
-          if (manifest) {
-            const state = await this.withCurrentPathsAndStatus(manifest, record.readCollection(id))
-            if (state.localArtifacts.length < manifest.localArtifacts.length) await this.removeAgain(id)
-            return state
-          }
-          // Without a manifest, or with a damaged one, the collection isn't listed here. If `exists` is true all the
-          // same, macOS has moved the manifest to iCloud, and the last known state is listed.
-          if (manifests.isDamaged(id) || !(await manifests.exists(id))) return null
-        } catch {
-          // Another program has locked the manifest, so the last known state is listed.
-        }
-        const known = await this.getLastKnownState(id)
-        return needsCollectionFolder(known) ? known : null
-      }),
-    )
-    const listed = [...states.filter((state) => state !== null), ...(await this.listWithoutFolder(ids))]
-    const downloads = listed.find(({ collectionId }) => collectionId === this.defaultDownloadsCollectionId)
-    if (!downloads || patchToCompleteDownloadsCollection(downloads, this.context.isoNow())) {
-      if (downloads) listed.splice(listed.indexOf(downloads), 1)
-      listed.push(await this.ensureDefaultDownloadsCollection())
-    }
-    return listed
   }
 
   private addPicturesOfConflictedCopies(id: string): Promise<void> {
@@ -217,39 +185,10 @@ export class Collections {
   }
 
   /**
-   * Removes pictures from the manifest that were removed on this computer before. Another computer, which didn't know
-   * of their removal yet, has listed them again.
-   */
-  private async removeAgain(id: string): Promise<void> {
-    await this.setCollectionState(id, {}).catch((error: unknown) =>
-      console.warn(`[Library] Could not remove pictures from ${id} again:`, messageOf(error)),
-    )
-  }
-
-  /**
-   * Returns the collections whose folder the user has deleted, for example together with all their downloads. In a
-   * folder that other computers share, another computer may have deleted the collection, so it isn't listed any more.
-   */
-  private async listWithoutFolder(ids: readonly string[]): Promise<CollectionState[]> {
-    const others = await this.listFromStore(ids)
-    return others.length > 0 && (await this.context.folder.mayBeShared()) ? [] : others
-  }
-
-  /**
-   * Returns the collections that this computer has stored, without those that are `listed` already. Used while the
-   * library's drive is disconnected and no manifest can be read.
-   */
-  private async listFromStore(listed: readonly string[] = []): Promise<CollectionState[]> {
-    const ids = Object.keys(this.context.record.readState().collections).filter((id) => !listed.includes(id))
-    const states = await Promise.all(ids.map((id) => this.combineWithManifest(id, null)))
-    return states.filter(needsCollectionFolder)
-  }
-
-  /**
    * What this computer has stored about a collection whose manifest can't be read at the moment. It may lack pictures
    * of other computers, so it may be shown, but never saved.
    */
-  private async getLastKnownState(id: string): Promise<CollectionState> {
+  async getLastKnownState(id: string): Promise<CollectionState> {
     const state = await this.combineWithManifest(id, null)
     const isDownloads = id === this.defaultDownloadsCollectionId
     return { ...state, ...(isDownloads && patchToCompleteDownloadsCollection(state, this.context.isoNow())) }
@@ -302,7 +241,7 @@ export class Collections {
    * Corrects the paths of a collection's files, leaves out those that were removed, and marks an interrupted conversion
    * as failed.
    */
-  private async withCurrentPathsAndStatus(
+  async withCurrentPathsAndStatus(
     state: CollectionState,
     stored: StoredCollection | null,
   ): Promise<CollectionState> {

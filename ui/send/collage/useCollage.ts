@@ -9,7 +9,6 @@ import type {
   Size,
 } from '../../../shared/bridge/pictures'
 import { getCollageCanvasAspectRatio, getCoverCropPct } from '../../../shared/collageLayouts'
-import { hostBridge } from '../../bridge'
 import { useStoreState } from '../../appStore'
 import { useStateKeptInHistory } from '../../window/useStateKeptInHistory'
 import { readInitialMat } from '../framing/mat/readInitialMat'
@@ -33,7 +32,8 @@ import {
   toggleSwap,
 } from './collage'
 import { measureImageSize, artworkOfPhotoFile } from './collagePictures'
-import { toStagedFile, type StagedFile } from '../importing/stagedFiles'
+import { pickPhotos } from '../importing/pickPhotos'
+import type { StagedFile } from '../importing/stagedFiles'
 import {
   collageWithMovedDivider,
   collageWithNudgedDivider,
@@ -129,7 +129,7 @@ export function useCollage(entry: CollageEntryState | null, orientation: Orienta
         }
       },
       async addFromDisk() {
-        actions.addFiles((await pickPhotos()).map((path) => toStagedFile(path)))
+        actions.addFiles(await pickPhotos())
       },
       /** Selects or swaps a slot. If the tray is empty, also asks for photos. */
       clickSlot(slotIndex: number) {
@@ -194,17 +194,3 @@ export function useCollage(entry: CollageEntryState | null, orientation: Orienta
 }
 
 export type CollageActions = ReturnType<typeof useCollage>['actions']
-
-async function pickPhotos(): Promise<string[]> {
-  if (!hostBridge?.file) {
-    toast.error('File picker is not available.')
-    return []
-  }
-  try {
-    return (await hostBridge.file.selectImages()) ?? []
-  } catch (error) {
-    console.error('Failed to pick photos:', error)
-    toast.error("Couldn't open the photo picker.")
-    return []
-  }
-}

@@ -1,17 +1,16 @@
 import { useEffect, useRef, useState } from 'react'
-import toast from 'react-hot-toast'
 import { hostBridge } from '../../bridge'
 import { useGo } from '../../window/navigation'
 import { useStoreActions, useStoreState } from '../../appStore'
 import type { ImportRequest } from '../../collections/store/userCollections'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import type { WindowTv } from '../../window/savedTvs'
-import { toUserMessage } from '../../window/toUserMessage'
 import type { Destination } from '../sending/deliver'
 import { artworkOfPhotoFile } from '../collage/collagePictures'
 import type { CollageEntryState } from '../collage/initialCollageEditorState'
 import { ImageStaging } from './ImageStaging'
 import { sendOrSaveImportedPhotos } from './sendOrSaveImportedPhotos'
+import { pickPhotos } from './pickPhotos'
 import { deleteTempCopies, toStagedFile, type StagedFile } from './stagedFiles'
 
 interface Staged {
@@ -99,14 +98,4 @@ export function PhotoImport() {
       onSignIn={() => setStaged(staged && { ...staged, waitsForSignIn: true })}
     />
   )
-}
-
-async function pickPhotos(): Promise<StagedFile[]> {
-  try {
-    return ((await hostBridge.file.selectImages()) ?? []).map((path) => toStagedFile(path))
-  } catch (error) {
-    console.error('Failed to pick photos:', error)
-    toast.error(toUserMessage(error, 'Failed to open image'))
-    return []
-  }
 }

@@ -1,0 +1,79 @@
+import type { CollectionState } from '../../shared/bridge/library'
+import { messageOf } from '../../shared/messageOf'
+import { needsCollectionFolder, patchToCompleteDownloadsCollection } from './collectionRecords'
+import type { Collections, CollectionsContext } from './collections'
+import { addPicturesOfConflictedCopies } from './conflictedCopies'
+
+type Context = CollectionsContext & { collections: Collections }
+
+/**
+ * Lists the collections that have a folder in the library. While the library's drive is disconnected, lists what this
+ * computer has stored about them.
+ */
+export async function listCollections(context: Context): Promise<CollectionState[]> {
+  const { folder, collections } = context
+  if (!(await folder.isAvailable())) return listFromStore(context)
+  const ids = await folder.listCollectionIds()
+  const states = await Promise.all(ids.map((id) => readListedCollection(context, id)))
+  const listed = [...states.filter((state) => state !== null), ...(await listWithoutFolder(context, ids))]
+  const downloads = listed.find(
+    ({ collectionId }) => collectionId === collections.defaultDownloadsCollectionId,
+  )
+  if (!downloads || patchToCompleteDownloadsCollection(downloads, context.isoNow())) {
+    if (downloads) listed.splice(listed.indexOf(downloads), 1)
+    listed.push(await collections.ensureDefaultDownloadsCollection())
+  }
+  return listed
+}
+
+/** Returns null if the collection isn't listed, because it has no manifest or a damaged one. */
+async function readListedCollection(context: Context, id: string): Promise<CollectionState | null> {
+  const { record, manifests, collections } = context
+  await addPicturesOfConflictedCopies(context, id)
+  try {
+    const manifest = await manifests.readManifest(id)
+    if (manifest) {
+      const state = await collections.withCurrentPathsAndStatus(manifest, record.readCollection(id))
+      if (state.localArtifacts.length < manifest.localArtifacts.length) await removeAgain(context, id)
+      return state
+    }
+    // If `exists` is true without a manifest that can be read, macOS has moved the manifest to iCloud. The last known
+    // state is then listed.
+    if (manifests.isDamaged(id) || !(await manifests.exists(id))) return null
+  } catch {
+    // Another program has locked the manifest, so the last known state is listed.
+  }
+  const known = await collections.getLastKnownState(id)
+  return needsCollectionFolder(known) ? known : null
+}
+
+/**
+ * Removes pictures from the manifest that were removed on this computer before. Another computer, which didn't know of
+ * their removal yet, has listed them again.
+ */
+async function removeAgain({ collections }: Context, id: string): Promise<void> {
+  await collections
+    .setCollectionState(id, {})
+    .catch((error: unknown) =>
+      console.warn(`[Library] Could not remove pictures from ${id} again:`, messageOf(error)),
+    )
+}
+
+/**
+ * Returns the collections whose folder the user has deleted, for example together with all their downloads. In a folder
+ * that other computers share, another computer may have deleted the collection, so it isn't listed any more.
+ */
+async function listWithoutFolder(context: Context, ids: readonly string[]): Promise<CollectionState[]> {
+  const others = await listFromStore(context, ids)
+  return others.length > 0 && (await context.folder.mayBeShared()) ? [] : others
+}
+
+/** Returns the collections that this computer has stored, without those that are `listed` already. */
+async function listFromStore(
+  { record, collections }: Context,
+  listed: readonly string[] = [],
+): Promise<CollectionState[]> {
+  const ids = Object.keys(record.readState().collections).filter((id) => !listed.includes(id))
+  const states = await Promise.all(ids.map((id) => collections.combineWithManifest(id, null)))
+  return states.filter(needsCollectionFolder)
+}

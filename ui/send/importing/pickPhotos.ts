@@ -1,0 +1,18 @@
+import toast from 'react-hot-toast'
+import { hostBridge } from '../../bridge'
+import { toStagedFile, type StagedFile } from './stagedFiles'
+
+/** Lets the user choose photos on this computer. Returns an empty list if the user chooses none. */
+export async function pickPhotos(): Promise<StagedFile[]> {
+  if (!hostBridge?.file) {
+    toast.error('File picker is not available.')
+    return []
+  }
+  try {
+    return ((await hostBridge.file.selectImages()) ?? []).map((path) => toStagedFile(path))
+  } catch (error) {
+    console.error('Failed to pick photos:', error)
+    toast.error("Couldn't open the photo picker.")
+    return []
+  }
+}
