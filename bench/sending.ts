@@ -5,13 +5,12 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { createInProcessPictureWork } from '../host/images/pictureWork'
-import { PictureUploads } from '../host/sending/pictureUploads'
 import { SentArtRecord } from '../host/sending/sentArt/sentArtRecord'
 import { UploadLedger } from '../host/sending/uploadLedger'
-import { AtomicStorageService } from '../host/storage/atomicStorageService'
 import { createTestTvServices } from '../host/tv/testTvServices'
 import { startHome } from '../simulators/home'
 import { tvKeyOf } from '../shared/tvKeys'
+import { createUploads, openStore } from './createUploads'
 import { compareWithBaseline, NotMeasurableError, type Comparison } from './compareWithBaseline'
 
 const tv = { ip: '192.168.77.21', name: 'Living Room' }
@@ -33,12 +32,6 @@ async function inNewFolder<T>(work: (folder: string) => Promise<T>): Promise<T> 
   }
 }
 
-function openStore(folder: string): AtomicStorageService {
-  const storage = new AtomicStorageService({ folder, key: 'bench' })
-  storage.openForWriting()
-  return storage
-}
-
 /** Sending a new picture of 4 MB, and storing its records. Baseline: only sending such a picture. */
 export const measureSendingNewPicture = (): Promise<Comparison> =>
   inNewFolder(async (folder) => {
@@ -47,30 +40,8 @@ export const measureSendingNewPicture = (): Promise<Comparison> =>
       const link = createTestTvServices(home.lan)
       const connection = await link.connection().pair(tv)
       const { transfers } = link.services
-      const storage = openStore(folder)
-      const uploadLedger = new UploadLedger(storage)
-      const uploads = new PictureUploads({
-        uploadLedger,
-        sentArt: new SentArtRecord(storage),
-        sentArtReconciler: { notifyWindowSoon() {} },
-        sentArtCloudSync: { findUnframedPiece: async () => null },
-        transfers,
-        images: createInProcessPictureWork(),
-        files: {
-          isMasBuild: () => false,
-          isSandboxSafePath: () => true,
-          copyToTemp: async (path) => path,
-          deleteTemp: async () => false,
-        },
-        thumbnails: { saveOrvellaPreview: async () => null },
-        tvConnections: {
-          keyOf: ({ ip }) => ip,
-          savedRecordOf: (tv) => tv,
-          reach: async () => {},
-          to: () => connection,
-        },
-        pushes: { toActiveWindow() {} },
-      })
+      const images = createInProcessPictureWork()
+      const uploads = createUploads({ folder, images, transfers, connectionTo: () => connection })
 
       const rounds = 20
       const create = { width: 3840, height: 2160, channels: 3, background: '#345' } as const

@@ -3,11 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { createInProcessPictureWork } from '../host/images/pictureWork'
-import { PictureUploads } from '../host/sending/pictureUploads'
-import { SentArtRecord } from '../host/sending/sentArt/sentArtRecord'
-import { UploadLedger } from '../host/sending/uploadLedger'
 import { showSceneItem, type SceneDependencies } from '../host/scenes/showSceneItem'
-import { AtomicStorageService } from '../host/storage/atomicStorageService'
 import { ArtChoices } from '../host/tv/art/artChoices'
 import type { TvConnection } from '../host/tv/connection/tvConnection'
 import type { ImageTransferService } from '../host/tv/transfer/imageTransferService'
@@ -18,6 +14,7 @@ import type { SceneItem } from '../shared/bridge/scenesAndWalls'
 import type { SavedTv, WallPanel } from '../shared/bridge/settings'
 import { arrangePanels, panelPixelSize, splitImageAcrossWall } from '../shared/wallGeometry'
 import { startHome } from '../simulators/home'
+import { createUploads } from './createUploads'
 import { compareWithBaseline, type Comparison } from './compareWithBaseline'
 import { countRerenderedElements, installRenderTracker } from './rerenders'
 
@@ -96,8 +93,6 @@ function createWallSends(
   transfers: ImageTransferService,
   tvs: readonly { tv: { ip: string }; connection: TvConnection }[],
 ): WallSends {
-  const storage = new AtomicStorageService({ folder, key: 'bench' })
-  storage.openForWriting()
   const images = createInProcessPictureWork()
   return new WallSends({
     pool: {
@@ -106,27 +101,11 @@ function createWallSends(
     },
     artChoices: new ArtChoices(),
     images,
-    uploads: new PictureUploads({
-      uploadLedger: new UploadLedger(storage),
-      sentArt: new SentArtRecord(storage),
-      sentArtReconciler: { notifyWindowSoon() {} },
-      sentArtCloudSync: { findUnframedPiece: async () => null },
-      transfers,
+    uploads: createUploads({
+      folder,
       images,
-      files: {
-        isMasBuild: () => false,
-        isSandboxSafePath: () => true,
-        copyToTemp: async (path) => path,
-        deleteTemp: async () => false,
-      },
-      thumbnails: { saveOrvellaPreview: async () => null },
-      tvConnections: {
-        keyOf: ({ ip }) => ip,
-        savedRecordOf: (tv) => tv,
-        reach: async () => {},
-        to: ({ ip }) => tvs.find(({ tv }) => tv.ip === ip)!.connection,
-      },
-      pushes: { toActiveWindow() {} },
+      transfers,
+      connectionTo: (ip) => tvs.find(({ tv }) => tv.ip === ip)!.connection,
     }),
     multiTvDiagnostics: { recordSend() {} },
     tempFolder: folder,

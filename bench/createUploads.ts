@@ -1,0 +1,47 @@
+import type { PictureWork } from '../host/images/pictureWork'
+import { PictureUploads } from '../host/sending/pictureUploads'
+import { SentArtRecord } from '../host/sending/sentArt/sentArtRecord'
+import { UploadLedger } from '../host/sending/uploadLedger'
+import { AtomicStorageService } from '../host/storage/atomicStorageService'
+import type { TvConnection } from '../host/tv/connection/tvConnection'
+import type { ImageTransferService } from '../host/tv/transfer/imageTransferService'
+
+export function openStore(folder: string): AtomicStorageService {
+  const storage = new AtomicStorageService({ folder, key: 'bench' })
+  storage.openForWriting()
+  return storage
+}
+
+interface Link {
+  folder: string
+  images: PictureWork
+  transfers: ImageTransferService
+  connectionTo(ip: string): TvConnection
+}
+
+/** The host's service for uploads, with its real records. Parts that take no time are replaced. */
+export function createUploads({ folder, images, transfers, connectionTo }: Link): PictureUploads {
+  const storage = openStore(folder)
+  return new PictureUploads({
+    uploadLedger: new UploadLedger(storage),
+    sentArt: new SentArtRecord(storage),
+    sentArtReconciler: { notifyWindowSoon() {} },
+    sentArtCloudSync: { findUnframedPiece: async () => null },
+    transfers,
+    images,
+    files: {
+      isMasBuild: () => false,
+      isSandboxSafePath: () => true,
+      copyToTemp: async (path) => path,
+      deleteTemp: async () => false,
+    },
+    thumbnails: { saveOrvellaPreview: async () => null },
+    tvConnections: {
+      keyOf: ({ ip }) => ip,
+      savedRecordOf: (tv) => tv,
+      reach: async () => {},
+      to: ({ ip }) => connectionTo(ip),
+    },
+    pushes: { toActiveWindow() {} },
+  })
+}
