@@ -160,7 +160,9 @@ function ScanTab({ adding, scan }: { adding: AddingTv; scan: ReturnType<typeof u
       {!isScanning && tvs.length === 0 && (
         <p className={styles.nothing}>
           No TVs found yet. Click &quot;Scan Network&quot; to search.
-          {progress.scanned > 0 && <> {macPermissionHint()}</>}
+          {progress.scanned > 0 && (
+            <> Make sure the TV is on and connected to the same network. {macPermissionHint()}</>
+          )}
         </p>
       )}
     </div>
