@@ -8,16 +8,28 @@ import { createTestLibrary } from '../collections/store/testLibrary'
 import { startTestAccountServer } from '../window/account/testAccountServer'
 import { collectionOperations } from './collectionOperations'
 
-test('a collection whose artworks could not be loaded is not taken for an empty one, and not deleted', async () => {
-  const ada = { email: 'ada@home.example', password: 'secret of Ada' }
+const ada = { email: 'ada@home.example', password: 'secret of Ada' }
+
+async function openAccount() {
   const server = await startTestAccountServer([ada])
   onTestFinished(() => server.close())
   installBridge(createFakeBridge({ collections: createTestLibrary().answers }).bridge)
-  const image = { id: 'row', image_id: '42', image_source: 'met', image_url: 'https://art.example/42.jpg' }
-  const party = newCollection({
-    name: 'Party',
-    images: [{ ...image, thumbnail_url: null, variant_key: '', image_metadata: {} }],
-  })
+  return server
+}
+
+const image = {
+  id: 'row',
+  image_id: '42',
+  image_source: 'met',
+  image_url: 'https://art.example/42.jpg',
+  thumbnail_url: null,
+  variant_key: '',
+  image_metadata: {},
+}
+
+test('a collection whose artworks could not be loaded is not taken for an empty one, and not deleted', async () => {
+  const server = await openAccount()
+  const party = newCollection({ name: 'Party', images: [image] })
   server.person(ada.email).collections.push(party)
   const { auth, userCollections } = appStore.getActions()
   const { listCollections, deleteCollection, getCollectionArt } = collectionOperations
@@ -35,4 +47,26 @@ test('a collection whose artworks could not be loaded is not taken for an empty 
   mend()
   expect(await deleteCollection!({ collectionId: party.id })).toMatchObject({ deleted: false, artworks: 1 })
   expect(await listCollections!({})).not.toMatchObject({ collections: [{ incomplete: expect.anything() }] })
+})
+
+test('AI apps see what a phone has changed since the window was last used', async () => {
+  const server = await openAccount()
+  const trips = newCollection({ name: 'Trips', images: [image] })
+  const party = newCollection({ name: 'Party' })
+  server.person(ada.email).collections.push(trips, party)
+  const { auth, userCollections } = appStore.getActions()
+  const { listCollections, deleteCollection, addArt } = collectionOperations
+  auth.setResolvedSession(true)
+  await auth.login(ada)
+  await userCollections.loadUserCollections()
+
+  trips.images.push({ ...image, id: 'second row', image_id: '43' })
+  expect(await deleteCollection!({ collectionId: trips.id })).toMatchObject({ artworks: 2 })
+  server.person(ada.email).collections = [trips, newCollection({ name: 'From the phone' })]
+  await expect(addArt!({ collectionId: party.id, imageData: {} })).rejects.toThrow(
+    'No collection with that id',
+  )
+  expect(await listCollections!({})).toMatchObject({
+    collections: [{ name: 'Trips', artworks: 2 }, { name: 'From the phone' }],
+  })
 })

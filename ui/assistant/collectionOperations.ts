@@ -12,11 +12,7 @@ import type { UserCollection } from '../collections/userCollection'
 import { appStore } from '../appStore'
 import { assistantErrorText, withFailureExplained } from './assistantErrorText'
 import type { Operations } from '../shell/hostRequests'
-import {
-  findCollectionForAssistant,
-  loadCollectionsForAssistant,
-  loadPickableCollections,
-} from './loadedUserData'
+import { findCollectionForAssistant, loadLatestCollections } from './loadedUserData'
 
 const DEFAULT_COLLECTION_EMOJI = defaultCollection.emoji
 const DEFAULT_COLLECTION_COLOR = COLLECTION_COLORS.red
@@ -102,7 +98,7 @@ async function findArtwork({ collectionId, artworkId }: Record<string, unknown>)
 /** Works with the user's collections, through the same store actions as the window's screens. */
 export const collectionOperations: Operations = {
   async listCollections() {
-    const collections = await loadCollectionsForAssistant()
+    const collections = await loadLatestCollections()
     const { isAuthenticated } = appStore.getState().auth
     const note = noteOf(isAuthenticated)
     return {
@@ -230,7 +226,7 @@ export const collectionOperations: Operations = {
 
   async createCollection({ name: wanted, emoji, description, color }) {
     const name = String(wanted ?? '').trim()
-    const existing = (await loadPickableCollections()).find((one) => isSameName(one.name, name))
+    const existing = (await loadLatestCollections()).find((one) => isSameName(one.name, name))
     if (existing) {
       return { created: false, already_exists: true, collection_id: existing.id, name: existing.name }
     }
@@ -268,11 +264,11 @@ export const collectionOperations: Operations = {
       description: given(description) ?? collection.description,
       color: given(color) ?? collection.color,
     }
-    await withFailureExplained(
+    const saved = await withFailureExplained(
       `Couldn't update "${collection.name}"`,
       collectionActions().saveCollection(changed),
     )
-    return { updated: true, collection_id: collection.id, name: changed.name }
+    return { updated: true, collection_id: saved.id, name: saved.name }
   },
 
   async deleteCollection({ collectionId, confirmName }) {

@@ -1,5 +1,4 @@
 import { filterPickableCollections } from '../collections/pickableCollections'
-import { isNotFullyLoaded } from '../collections/store/accountRecords'
 import type { UserCollection } from '../collections/userCollection'
 import type { WindowTv } from '../window/savedTvs'
 import { appStore } from '../appStore'
@@ -36,25 +35,24 @@ export async function loadPickableCollections(): Promise<UserCollection[]> {
   return filterPickableCollections(appStore.getState().userCollections.collections)
 }
 
-/** The longest time to load missing pictures again, in milliseconds. AI apps give up after a minute. */
-const LOAD_AGAIN_MS = 5_000
+/** The longest time to ask the account for changes, in milliseconds. AI apps give up after a minute. */
+const REFRESH_MS = 5_000
 
 /**
- * Like `loadPickableCollections`. If some pictures couldn't be loaded before, tries again, so that no AI app takes a
- * full collection for an empty one.
+ * Like `loadPickableCollections`, but first asks the account for changes by other devices, because the user may not have
+ * looked at the window for days. With `ids`, only asks for changes to these collections.
  */
-export async function loadCollectionsForAssistant(): Promise<UserCollection[]> {
+export async function loadLatestCollections(ids?: string[]): Promise<UserCollection[]> {
   const collections = await loadPickableCollections()
-  const ids = collections.filter(isNotFullyLoaded).map(({ id }) => id)
-  if (ids.length === 0) return collections
-  const isLate = new Promise((resolve) => setTimeout(resolve, LOAD_AGAIN_MS))
+  if (!appStore.getState().auth.isAuthenticated) return collections
+  const isLate = new Promise((resolve) => setTimeout(resolve, REFRESH_MS))
   await Promise.race([appStore.getActions().userCollections.refreshCollectionsFromAccount(ids), isLate])
   return filterPickableCollections(appStore.getState().userCollections.collections)
 }
 
 /** Returns the user's collection with this id. If there is none, throws an error that the AI app can read. */
 export async function findCollectionForAssistant(id: unknown): Promise<UserCollection> {
-  const collection = (await loadCollectionsForAssistant()).find((one) => one.id === id)
+  const collection = (await loadLatestCollections([String(id)])).find((one) => one.id === id)
   if (collection) return collection
   throw new Error('No collection with that id. Use list_my_collections to see your collections.')
 }

@@ -472,6 +472,19 @@ test('changing the colour keeps the name that another computer has given meanwhi
   expect(collections()).toMatchObject([{ name: 'Theirs', color: '#2F6B80' }])
 })
 
+test('two changes at the same time are both kept', async () => {
+  const trips = onAccount('Trips')
+  await signIn(ada)
+  await actions().loadUserCollections()
+  const { id, name, emoji, color } = collections()[0]!
+  await Promise.all([
+    actions().saveCollection({ id, name: 'Journeys', emoji, color }),
+    actions().saveCollection({ id, name, emoji: '🧳', color }),
+  ])
+  expect(trips).toMatchObject({ name: 'Journeys', emoji: '🧳' })
+  expect(collections()).toMatchObject([{ name: 'Journeys', emoji: '🧳' }])
+})
+
 test('a load stops when its user signs out', async () => {
   const trips = onAccount('Trips', [row('1')])
   onAccount('Bea’s own', [], bea)

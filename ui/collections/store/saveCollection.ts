@@ -1,4 +1,5 @@
 import { thunk } from 'easy-peasy'
+import { SerialQueue } from '../../../shared/serialQueue'
 import { hostBridge } from '../../bridge'
 import { sessionStore } from '../../window/account/sessionStore'
 import type { UserCollections } from './userCollections'
@@ -18,6 +19,9 @@ export interface CollectionData extends Partial<Pick<UserCollection, 'id' | 'des
 const fields = ['name', 'emoji', 'description', 'color'] as const
 type Metadata = Pick<UserCollection, (typeof fields)[number]>
 
+/** All edits of collections. Each one sends all metadata fields, so two at once would undo each other's changes. */
+const edits = new SerialQueue()
+
 export const saveCollection: UserCollections['saveCollection'] = thunk(
   async (actions, data, { getState, getStoreState, getStoreActions }) => {
     const find = () => getState().collections.find(({ id }) => id === data.id)
@@ -27,21 +31,24 @@ export const saveCollection: UserCollections['saveCollection'] = thunk(
     /** Changes only the metadata, because the pictures may have changed while the form was open. */
     const edit = async (collection: UserCollection): Promise<UserCollection> => {
       if (collection.isProtected) throw new Error('This collection cannot be edited from the desktop app.')
-      const keepInLibrary = async (metadata: Metadata) =>
-        hostBridge?.collections.updateMetadata({ collectionId: collection.id, metadata })
-      let latest = metadata
-      if (collection.isLocalOnly) await keepInLibrary(metadata)
-      else {
-        latest = await withLatestAccountFields(collection, metadata)
-        await userCollectionsApi.updateCollection(collection.id, latest)
-        await keepInLibrary(latest).catch((error: unknown) =>
-          console.error('Could not update desktop collection metadata:', error),
-        )
-      }
-      const edited = { ...(find() ?? collection), ...latest }
-      actions.updateCollection(edited)
-      if (edited.isPublic) getStoreActions().community.invalidateLists()
-      return edited
+      const changedFields = fields.filter((field) => metadata[field] !== collection[field])
+      return edits.run(async () => {
+        const latest = await latestMetadataOf(find() ?? collection)
+        for (const field of changedFields) latest[field] = metadata[field]
+        const keepInLibrary = async () =>
+          hostBridge?.collections.updateMetadata({ collectionId: collection.id, metadata: latest })
+        if (collection.isLocalOnly) await keepInLibrary()
+        else {
+          await userCollectionsApi.updateCollection(collection.id, latest)
+          await keepInLibrary().catch((error: unknown) =>
+            console.error('Could not update desktop collection metadata:', error),
+          )
+        }
+        const edited = { ...(find() ?? collection), ...latest }
+        actions.updateCollection(edited)
+        if (edited.isPublic) getStoreActions().community.invalidateLists()
+        return edited
+      })
     }
 
     const createOnComputer = async (): Promise<UserCollection> => {
@@ -77,17 +84,12 @@ export const saveCollection: UserCollections['saveCollection'] = thunk(
   },
 )
 
-/**
- * The account only accepts all metadata fields together. For fields that the user hasn't changed, this returns the
- * account's latest values, because another computer may have changed them.
- */
-async function withLatestAccountFields(collection: UserCollection, metadata: Metadata): Promise<Metadata> {
-  const list = await userCollectionsApi.getUserCollections().catch(() => [])
+/** The account's latest metadata, because another computer may have changed it. If it can't be read, the known one. */
+async function latestMetadataOf(collection: UserCollection): Promise<Metadata> {
+  const list = collection.isLocalOnly ? [] : await userCollectionsApi.getUserCollections().catch(() => [])
   const row = list.find(({ id }) => id === collection.id)
-  if (!row) return metadata
-  const present = toUserCollection(row, '', null)
-  const untouched = fields.filter((field) => metadata[field] === collection[field])
-  return { ...metadata, ...Object.fromEntries(untouched.map((field) => [field, present[field]])) }
+  const { name, emoji, description, color } = row ? toUserCollection(row, '', null) : collection
+  return { name, emoji, description, color }
 }
 
 const randomText = (length: number) =>
