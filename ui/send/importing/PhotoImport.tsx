@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { useLocation } from 'react-router'
 import { hostBridge } from '../../bridge'
 import { useGo } from '../../window/navigation'
 import { useStoreActions, useStoreState } from '../../appStore'
@@ -21,7 +22,7 @@ interface Staged {
    * fresh state.
    */
   at: number
-  /** True if the import screen is closed until the user has signed in. */
+  /** True if the user has left the import screen to sign in. It opens again when the user leaves the sign-in screen. */
   waitsForSignIn?: boolean
 }
 
@@ -32,7 +33,7 @@ interface Staged {
 export function PhotoImport() {
   const request = useStoreState((state) => state.userCollections.importRequest)
   const activeCollectionId = useStoreState((state) => state.userCollections.activeCollectionId)
-  const isSignedIn = useStoreState((state) => state.auth.isAuthenticated)
+  const { pathname } = useLocation()
   const requestPhotoImport = useStoreActions((actions) => actions.userCollections.requestPhotoImport)
   const [staged, setStaged] = useState<Staged | null>(null)
   const go = useGo()
@@ -85,7 +86,7 @@ export function PhotoImport() {
   return (
     <ImageStaging
       key={staged?.at}
-      isOpen={staged !== null && (isSignedIn || !staged.waitsForSignIn)}
+      isOpen={staged !== null && !(staged.waitsForSignIn && pathname === '/auth')}
       files={staged?.files}
       preferredCollectionId={staged?.preferredCollectionId}
       onRemoveFile={removeFile}

@@ -3,7 +3,7 @@ import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-libra
 import { StoreProvider } from 'easy-peasy'
 import type { ReactNode } from 'react'
 import toast from 'react-hot-toast'
-import { MemoryRouter } from 'react-router'
+import { Link, MemoryRouter } from 'react-router'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createFakeBridge, type FakeBridge } from '../../../shared/bridge/fake'
 import type { TvConnectionState, TvConnectionStatus } from '../../../shared/bridge/tv'
@@ -252,16 +252,26 @@ test.each([
   expect(alreadyFittingCountText(reviews.map((status) => ({ status }) as PhotoReview))).toBe(text)
 })
 
-test('an import whose user has to sign in first goes on after the sign-in', async () => {
+test('an import whose user has to sign in first goes on when the user leaves the sign-in screen', async () => {
   const { auth, userCollections } = appStore.getActions()
   auth.setUser(null)
-  show(<PhotoImport />)
+  show(
+    <>
+      <PhotoImport />
+      <Link to="/">Leave</Link>
+    </>,
+  )
+  const leave = () => fireEvent.click(screen.getByText('Leave'))
   await act(async () => userCollections.requestPhotoImport({ files: photos }))
   await press('Include anyway')
   await screen.findByText('· 1 skipped')
   await press('Sign in to continue')
   expect(screen.queryByRole('dialog')).toBeNull()
+  leave()
+  await screen.findByText('· 1 skipped')
+  await press('Sign in to continue')
   act(() => void auth.setUser({ id: 'u1', email: 'ada@home.example' } as never))
+  leave()
   await screen.findByText('· 1 skipped')
   await press('Save')
 })
