@@ -17,7 +17,7 @@ import { needsThisComputer } from './automations/needsThisComputer'
 import { actionWithOwnPhotosRecorded } from './automations/photosElsewhere'
 import { PictureCycles } from './automations/pictureCycles'
 import { simulatedHomeClock } from './automations/automationTimers'
-import { createSchedulerLog } from './automations/schedulerLog'
+import { createSchedulerLogger } from './automations/schedulerLog'
 import { SchedulerService } from './automations/schedulerService'
 import { Pushes } from './window/pushes'
 import { HandlerRegistry } from './bridge/registry'
@@ -38,7 +38,7 @@ import { LocalCollectionService } from './library/localCollectionService'
 import { PanelFiles } from './images/panelFiles'
 import { OldSavedSends } from './walls/oldSavedSends'
 import { SceneService } from './scenes/sceneService'
-import { readSourcesForSyncedScenes } from './scenes/sceneSources'
+import { createSyncedSceneSourceFinder } from './scenes/sceneSources'
 import { CollectionSyncRuns } from './sending/collectionSync/collectionSyncRuns'
 import { PieceActions } from './sending/pieceActions'
 import { PictureUploads } from './sending/pictureUploads'
@@ -139,7 +139,7 @@ export function createHost(options: HostOptions) {
     errorLog,
     pictureCycles,
     clock: options.lan.clock && simulatedHomeClock(options.lan.clock),
-    log: createSchedulerLog(errorLog, { isDevelopment: configuration.developmentMode }),
+    log: createSchedulerLogger(errorLog, { isDevelopment: configuration.developmentMode }),
     onChanged: () => {
       pushes.toActiveWindow('scheduler.onChanged')
       void tray.updateTrayContextMenu()
@@ -183,7 +183,7 @@ export function createHost(options: HostOptions) {
     recentSends,
     automations,
     owed: new OwedWalls(storage),
-    readSources: () => readSourcesForSyncedScenes(sentArt, [desktop.paths.temp, desktop.paths.systemTemp]),
+    readSources: () => createSyncedSceneSourceFinder(sentArt, [desktop.paths.temp, desktop.paths.systemTemp]),
   })
   const accountDataSync = new AccountDataSync({
     account,

@@ -11,7 +11,7 @@ import { CONNECTOR_VERSION, MIN_CONNECTOR_VERSION } from './connectorVersion'
 import { DISCOVERY_FILE, type AssistantDiscovery } from './discoveryFile'
 import { LineReader } from './lineReader'
 import { readToolArguments } from './toolArguments'
-import { failureMessageOf, textForAssistant, ToolError } from './toolError'
+import { errorMessageOrAdvice, textForAssistant, ToolError } from './toolError'
 
 const SETTINGS_FILE = 'assistant-settings.json'
 const PROTOCOL_VERSION = 1
@@ -154,7 +154,7 @@ export class AssistantControlServer {
         phase: 'error',
         ...(tool && { tool }),
         client: stringOrNull(params.client),
-        message: failureMessageOf(error),
+        message: errorMessageOrAdvice(error),
       })
       reply({ error: { message: textForAssistant(error) } })
     }

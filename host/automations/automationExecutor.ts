@@ -8,8 +8,8 @@ import type { Host } from '../host'
 import { withBackgroundPriority } from '../images/backgroundWork'
 import type { WakeReason } from '../tv/wakeReason'
 import { tvOffResult, wakeReasonOf } from './automationTvs'
-import { withCurrentPictures } from './currentPictures'
-import { createExecutionLog, type LogExecution } from './executionLog'
+import { fetchStepWithCurrentPictures } from './currentPictures'
+import { createExecutionLogger, type LogExecution } from './executionLog'
 import { isSingleStepOnOneTv, runSteps } from './runSteps'
 import type { ActionExecutor, RunContext } from './automationRuns'
 import { describeShortfall } from './shortfalls'
@@ -27,7 +27,7 @@ export function createAutomationExecutor(host: Host): ActionExecutor {
     wakeReason: WakeReason | null,
     stepIndex = 0,
   ): Promise<unknown> {
-    const log = createExecutionLog(host.errorLog, automation)
+    const log = createExecutionLogger(host.errorLog, automation)
     log('action-dispatch', { source })
     const target = await targetTvOf(host, automation, log)
     if (!(await connect(host, target, wakeReason, log))) return tvOffResult
@@ -39,7 +39,7 @@ export function createAutomationExecutor(host: Host): ActionExecutor {
     // The TV is connected before the window is asked for pictures of collections. If the computer has just woken up,
     // the window can't load collections until the network is ready. A sync reads its pictures itself, because it may
     // have to wait for another sync first.
-    const readPictures = (one: AutomationStep) => withCurrentPictures(host, one, source)
+    const readPictures = (one: AutomationStep) => fetchStepWithCurrentPictures(host, one, source)
     const { params } = step.type === 'sync-collection' ? step : await readPictures(step)
     // Reads the TV's record again, because its address and orientation may have changed when it was connected.
     const tv = tvConnections.savedRecordOf(target) as SavedTv
@@ -59,7 +59,7 @@ export function createAutomationExecutor(host: Host): ActionExecutor {
     }
     const steps = [only, ...others].map((step) => step?.type)
     const { kind: target } = readTarget(automation)
-    createExecutionLog(host.errorLog, automation)('action-dispatch', {
+    createExecutionLogger(host.errorLog, automation)('action-dispatch', {
       source: context.source,
       steps,
       target,

@@ -13,8 +13,8 @@ import type { UploadResult } from '../../shared/bridge/sending'
 import { plainPicture } from '../images/testPictures'
 import { testFolder } from '../storage/testFolder'
 import { eventually } from '../../script/eventually'
-import { withCurrentPictures } from './currentPictures'
-import { ipOf, createColoredPhotos, startHostWithSavedTvs } from './testAutomations'
+import { fetchStepWithCurrentPictures } from './currentPictures'
+import { ipOfTvAtIndex, createColoredPhotos, startHostWithSavedTvs } from './testAutomations'
 
 /** Lets a host notice after a second that a TV has lost its power. */
 const shortLimits = { answer: 1000, heartbeatInterval: 200, heartbeatSilent: 1000 }
@@ -38,7 +38,7 @@ test('Fair rotation shows each picture once before any repeats, and sends each o
   expect(new Set(shown.slice(3)).size).toBe(3)
   expect(second.gallery.pieces).toHaveLength(5)
   expect(first.gallery.pieces).toHaveLength(2)
-  expect(await ask('tvConnection.getStatus')).toMatchObject({ state: 'authorized', ip: ipOf(0) })
+  expect(await ask('tvConnection.getStatus')).toMatchObject({ state: 'authorized', ip: ipOfTvAtIndex(0) })
 })
 
 test('A run uses the current pictures of its collections, and doesn’t store them', async () => {
@@ -60,7 +60,7 @@ test('The window is asked for the current pictures when the TV is connected, bec
   await loseTv(1)
   const wasConnected: boolean[] = []
   askWindow.mockImplementation(async () => {
-    wasConnected.push(host.tvConnections.isConnected({ ip: ipOf(1) }))
+    wasConnected.push(host.tvConnections.isConnected({ ip: ipOfTvAtIndex(1) }))
   })
   await run(random)
   expect(wasConnected).toEqual([true])
@@ -118,7 +118,7 @@ test('A step on all TVs reports the TVs that are off, and a new picture interrup
   expect(home.tvs[1]!.art.artMode).toBe(false)
 
   home.tvs[1]!.setPower('off')
-  await eventually(() => expect(host.tvConnections.isConnected({ ip: ipOf(1) })).toBe(false))
+  await eventually(() => expect(host.tvConnections.isConnected({ ip: ipOfTvAtIndex(1) })).toBe(false))
   // Right after the start of the host, runs wait for TVs without power. This test is about later runs, so it skips the
   // wait.
   vi.spyOn(host.pool, 'reachAll').mockResolvedValue()
@@ -139,7 +139,7 @@ test('An automation for all TVs, or one that shows a scene, wakes TVs that someb
   ]
   for (const action of actions) {
     await eventually(() =>
-      expect(host.tvServices.waker.getMac({ deviceKey: 'tv 1', ip: ipOf(1) })).toBe(second!.mac),
+      expect(host.tvServices.waker.getMac({ deviceKey: 'tv 1', ip: ipOfTvAtIndex(1) })).toBe(second!.mac),
     )
     second!.setPower('standby')
     await eventually(() => expect(host.pool.getConnection('tv 1')).toBeNull())
@@ -231,7 +231,7 @@ test('If the TV can’t be reached, the run fails with the reason, and a later r
   await expect(run(dim)).rejects.toThrow('TV is not reachable')
   expect(await ask('scheduler.getSchedules')).toMatchObject([{ lastRunStatus: 'failed' }])
   home.tvs[1]!.setPower('on')
-  await eventually(() => host.tvConnections.reach({ ip: ipOf(1) }, null))
+  await eventually(() => host.tvConnections.reach({ ip: ipOfTvAtIndex(1) }, null))
   expect(await run(dim)).toMatchObject({ ok: true })
 
   home.tvs[1]!.setPower('off')
@@ -264,8 +264,8 @@ test('A picture can be sent to one TV while an automation syncs a collection to 
   const { transfers } = host.tvServices
   const transfer = transfers.uploadToTV.bind(transfers)
   vi.spyOn(transfers, 'uploadToTV').mockImplementationOnce(async (...firstOfSync) => {
-    await ask('tvConnection.connect', { ip: ipOf(2) })
-    await ask('image.upload', sent!.localPath, { ip: ipOf(2) }, sent)
+    await ask('tvConnection.connect', { ip: ipOfTvAtIndex(2) })
+    await ask('image.upload', sent!.localPath, { ip: ipOfTvAtIndex(2) }, sent)
     return transfer(...firstOfSync)
   })
   expect(await run(weekly)).toMatchObject({
@@ -412,7 +412,7 @@ test.each([true, false])(
     const answer = isReachable ? Promise.resolve([]) : Promise.reject(new Error('No internet'))
     vi.spyOn(host.account, 'getAutomations').mockReturnValue(answer)
     const step = syncOf([{ id: 'sea' }]) as AutomationStep
-    expect(await withCurrentPictures(host, step, 'manual')).toMatchObject({
+    expect(await fetchStepWithCurrentPictures(host, step, 'manual')).toMatchObject({
       params: { clearExisting: isReachable, remoteImages: [{ id: 'sea' }] },
     })
   },

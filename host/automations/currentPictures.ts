@@ -19,7 +19,7 @@ const ANSWER_MS = 45_000
  * If the window doesn't answer, the step keeps the pictures that are stored in the automation. They may be outdated, so
  * a sync then deletes nothing on the TV, unless the user has started the run and all stored pictures can be fetched.
  */
-export async function withCurrentPictures(
+export async function fetchStepWithCurrentPictures(
   { mainWindowRequests, account }: Pick<Host, 'mainWindowRequests' | 'account'>,
   step: AutomationStep,
   source: RunContext['source'],

@@ -10,7 +10,7 @@ export type LogExecution = (event: string, details?: { tv?: SavedTv; [detail: st
  * Returns a function that logs what happens during a run. It writes to the same file as the scheduler's log
  * (`schedulerLog.ts`).
  */
-export function createExecutionLog(
+export function createExecutionLogger(
   errorLog: Pick<ErrorLogService, 'writeToLogFile'>,
   { id, name, cronExpression, timezone, targetType, action }: Automation,
 ): LogExecution {

@@ -4,7 +4,7 @@ import type { AutomationStep, Automation } from '../../shared/bridge/automations
 import type { Host } from '../host'
 import type { WakeReason } from '../tv/wakeReason'
 import { resultsWithOffTvsSkipped } from './automationTvs'
-import { withCurrentPictures } from './currentPictures'
+import { fetchStepWithCurrentPictures } from './currentPictures'
 import { cycleIdOf } from './pictureCycles'
 import type { RunContext } from './automationRuns'
 import { describeShortfall } from './shortfalls'
@@ -85,7 +85,7 @@ export async function runSteps(
     }
     // The user may have removed all TVs of the wall.
     if (severalTvs.panels.length === 0) throw new Error(noTv)
-    const { params } = await withCurrentPictures(host, step, source)
+    const { params } = await fetchStepWithCurrentPictures(host, step, source)
     return run.onSeveralTvs({ ...severalTvs, cycleId: cycleIdOf(automation, stepIndex) }, params)
   }
 }

@@ -6,7 +6,7 @@ import { isCollageRecipe } from '../../shared/collageLayouts'
 import { isObject } from '../../shared/jsonObject'
 import { getTargetDimensions, toOrientationMode } from '../../shared/frameMatting'
 import type { Host } from '../host'
-import { fitsPanel } from '../images/fitsPanel'
+import { canPanelShowFileAsIs } from '../images/canPanelShowFileAsIs'
 
 type Tools = Pick<Host, 'panelFiles'>
 
@@ -42,7 +42,7 @@ export async function saveStepArtworkAsPanelFile(
   const file = await saveStepArtworkToTempFile(host, artwork)
   const isFinished =
     artwork?.localPath &&
-    (await fitsPanel(host.images, file, getTargetDimensions(toOrientationMode(orientation))))
+    (await canPanelShowFileAsIs(host.images, file, getTargetDimensions(toOrientationMode(orientation))))
   return isFinished
     ? file
     : host.panelFiles.fillPanelAndDeleteSource(file, artworkFromRecord(artwork ?? {}), orientation)

@@ -45,7 +45,7 @@ export function summarizeRunResult(result: unknown): unknown {
 }
 
 /** Logs the scheduler's events: changes to automations, runs, and the reasons why an automation didn't run. */
-export function createSchedulerLog(
+export function createSchedulerLogger(
   errorLog: Pick<ErrorLogService, 'writeToLogFile'>,
   { isDevelopment = false } = {},
 ): LogSchedulerEvent {

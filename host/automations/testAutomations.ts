@@ -9,7 +9,7 @@ import { plainPicture, type Color } from '../images/testPictures'
 import { testFolder } from '../storage/testFolder'
 import { startScheduler } from './startScheduler'
 
-export const ipOf = (index: number) => `192.168.77.${21 + index}`
+export const ipOfTvAtIndex = (index: number) => `192.168.77.${21 + index}`
 
 /** Starts a host with automations and two or more TVs. The window shows the first one, which is also the primary TV. */
 export async function startHostWithSavedTvs(tvs: TvOptions[] = [], options: TestWindowOptions = {}) {
@@ -28,7 +28,7 @@ export async function startHostWithSavedTvs(tvs: TvOptions[] = [], options: Test
     home.stop()
   })
   const saved = home.tvs.map(({ name, behaviour: { hangs: orientation } }, i) => ({
-    ip: ipOf(i),
+    ip: ipOfTvAtIndex(i),
     name,
     deviceKey: `tv ${i}`,
     orientation,
@@ -39,7 +39,7 @@ export async function startHostWithSavedTvs(tvs: TvOptions[] = [], options: Test
     .spyOn(host.mainWindowRequests, 'ask')
     .mockRejectedValue(new Error("Orvella's window didn't answer in time."))
   await startScheduler(host)
-  await ask('tvConnection.connect', { ip: ipOf(0) })
+  await ask('tvConnection.connect', { ip: ipOfTvAtIndex(0) })
 
   const create = (action: AutomationAction, more: Partial<Automation> = {}) =>
     ask('scheduler.create', {
@@ -57,7 +57,7 @@ export async function startHostWithSavedTvs(tvs: TvOptions[] = [], options: Test
     run: ({ id }: Automation) => ask('scheduler.runNow', id),
     async loseTv(index: number) {
       home.tvs[index]!.servers.cutAllConnections()
-      await eventually(() => expect(host.tvConnections.isConnected({ ip: ipOf(index) })).toBe(false))
+      await eventually(() => expect(host.tvConnections.isConnected({ ip: ipOfTvAtIndex(index) })).toBe(false))
     },
   }
 }

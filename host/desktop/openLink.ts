@@ -4,7 +4,7 @@ const WEB = new Set(['http:', 'https:'])
 const CHOSEN = new Set([...WEB, 'mailto:', 'cursor:', 'vscode:'])
 
 /** Opens one of Orvella's own links in another application, such as the browser or an AI app. */
-export const openOwnLink = (desktop: Pick<Desktop, 'openExternal'>, url: string): Promise<void> =>
+export const openWebMailOrEditorLink = (desktop: Pick<Desktop, 'openExternal'>, url: string): Promise<void> =>
   openIfAllowed(desktop, url, CHOSEN)
 
 /**

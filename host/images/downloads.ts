@@ -39,12 +39,12 @@ export async function downloadOriginal(
   return files.create({ namePrefix: 'frame-original', saveFolder }, (path) => writeFile(path, bytes))
 }
 
-/** Downloads a picture without storing it, for `saveResizedDownload`. */
+/** Downloads a picture without storing it, for `saveBytesResizedToFill`. */
 export const downloadIntoMemory = (tools: DownloadTools, imageUrl: string): Promise<Buffer> =>
   fetchBytes(imageUrl, tools, tools.timeLimits.resized, 'Kelvaro/1.0')
 
 /** Resizes and crops a downloaded picture to fill the given size. The part that stands out most stays visible. */
-export async function saveResizedDownload(
+export async function saveBytesResizedToFill(
   images: SharpLoader,
   bytes: Buffer,
   { width, height }: Size,

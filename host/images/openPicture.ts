@@ -27,7 +27,7 @@ const isOrdinary = ({ format, space, orientation = 1 }: Metadata) =>
   space !== 'cmyk' && (format === 'jpeg' || (format === 'png' && orientation === 1))
 
 /** The size in which a picture is displayed, and whether browsers need a copy in another format. */
-export const pictureSizeOf = (header: Metadata): PictureSize => ({
+export const pictureSizeFromHeader = (header: Metadata): PictureSize => ({
   ...getOrientedDimensions(header),
   ...(!isOrdinary(header) && { needsCopy: true }),
 })

@@ -1,4 +1,4 @@
-import { saveResizedDownload } from './downloads'
+import { saveBytesResizedToFill } from './downloads'
 import { replaceDamagedFileError } from './damagedFiles'
 import { replacePixelLimitError } from './imageLimits'
 import { readPictureSizeAndFormat } from './openPicture'
@@ -42,7 +42,7 @@ const operations = {
   renderCollage,
   renderForPanel: renderToPanelFile,
   saveResizedToFill,
-  saveResizedDownload,
+  saveResizedDownload: saveBytesResizedToFill,
   writePartForPanel,
   writeWallThumbnail,
 }

@@ -1,6 +1,6 @@
 import { resolveCropPctToPixels, type CropPct } from '../../shared/frameMatting'
 import { withFastJpegOutput, withSmallJpegOutput, fillTransparentParts } from './encoding'
-import { limitCropToUprightPicture, isAbsolutePath, pictureSizeOf } from './openPicture'
+import { limitCropToUprightPicture, isAbsolutePath, pictureSizeFromHeader } from './openPicture'
 import type { SharpLoader } from './sharpLoader'
 
 export const DEFAULT_THUMBNAIL_EDGE_PX = 480
@@ -43,7 +43,7 @@ export async function encodeWebpCopy(
   const sharp = images.getSharp()
   const whole = fillTransparentParts(sharp(source)).autoOrient()
   const header = part && (await sharp(source).metadata())
-  const { width: w = 0, height: h = 0 } = header ? pictureSizeOf(header) : {}
+  const { width: w = 0, height: h = 0 } = header ? pictureSizeFromHeader(header) : {}
   const crop = header && limitCropToUprightPicture(header, resolveCropPctToPixels(part, w, h))
   return (crop ? whole.extract(crop) : whole)
     .resize({ width, withoutEnlargement: true })

@@ -11,7 +11,7 @@ import {
   isAbsolutePath,
   openResizedToFill,
   openUpright,
-  pictureSizeOf,
+  pictureSizeFromHeader,
   readHeader,
 } from './openPicture'
 import type { SharpLoader } from './sharpLoader'
@@ -75,7 +75,7 @@ export async function exportPartWithoutMetadataBase64(
 }
 
 export const getImageDimensions = async (images: SharpLoader, imagePath: string): Promise<PictureSize> =>
-  pictureSizeOf(await readHeader(images, imagePath))
+  pictureSizeFromHeader(await readHeader(images, imagePath))
 
 /**
  * Finds the crop that has the panel's shape and contains the part of the picture that stands out most. Uses a small

@@ -15,7 +15,7 @@ import { MANIFEST_LOCKED_MESSAGE, type LocalArtifact } from '../../shared/bridge
 import { buildCollageRecipe } from '../../shared/collageLayouts'
 import { FileSystemService } from '../storage/fileSystemService'
 import { testFolder } from '../storage/testFolder'
-import { readAllFiles, guest, writeLibrary, startLibrary, createNumberedPhoto } from './testLibrary'
+import { readAllFiles, guest, writeLibrary, startLibrary, encodeNumberedPhoto } from './testLibrary'
 
 const contentsOf = (artifacts: LocalArtifact[]) => artifacts.map(({ localPath }) => readFileSync(localPath))
 
@@ -40,7 +40,7 @@ describe('A library’s folder is enough to read it', () => {
     const after = await next.library.getCollectionSummaries()
     expect(after).toEqual(before)
     expect(contentsOf(after[1]!.localArtifacts)).toEqual(
-      await Promise.all([3, 1, 2].map(createNumberedPhoto)),
+      await Promise.all([3, 1, 2].map(encodeNumberedPhoto)),
     )
   })
 
@@ -83,8 +83,8 @@ describe('A library’s folder is enough to read it', () => {
 
     const { trip, trap } = await library.getCollectionStates(['trip', 'trap'])
     expect(contentsOf(trip!.localArtifacts)).toEqual([
-      await createNumberedPhoto(1),
-      await createNumberedPhoto(2),
+      await encodeNumberedPhoto(1),
+      await encodeNumberedPhoto(2),
     ])
     for (const path of [localPath, encodeURIComponent(localPath)]) {
       expect(JSON.stringify(trap)).not.toContain(path)
@@ -289,7 +289,7 @@ test('a metadata update changes only the given fields', async () => {
 test('a photo in the temporary folder isn’t deleted while a collage uses it', async () => {
   const { library, files, desktop, storage, pictures: imageProcessor, photos } = await withHolidays()
   const [used, unused] = await Promise.all(
-    [4, 5].map(async (number) => files.writeTempFromBytes('photo.jpg', await createNumberedPhoto(number))),
+    [4, 5].map(async (number) => files.writeTempFromBytes('photo.jpg', await encodeNumberedPhoto(number))),
   )
   const cells = [{ image: { id: used!, original: null, localPath: used! } }]
   const localInputs = (await photos(6)).map((photo) => ({ ...photo, recipe: buildCollageRecipe({ cells }) }))

@@ -8,7 +8,7 @@ import type { ConversionProgress } from '../../shared/bridge/library'
 import { startWebServer } from '../../simulators/web/webServer'
 import { testFolder } from '../storage/testFolder'
 import { eventually } from '../../script/eventually'
-import { readAllFiles, guest, refuseWrites, startLibrary, createNumberedPhoto } from './testLibrary'
+import { readAllFiles, guest, refuseWrites, startLibrary, encodeNumberedPhoto } from './testLibrary'
 
 const ID = 'c1'
 const NOT_SAVED = "Orvella couldn't save your collection changes. Try again."
@@ -22,7 +22,7 @@ async function createStudio(start: Parameters<typeof startLibrary>[0] = {}) {
   const held = new Map<string, Promise<void>>()
   const catalogue = await startWebServer(async ({ path }) => {
     await held.get(path)
-    return { body: await createNumberedPhoto(Number(path.slice(1))) }
+    return { body: await encodeNumberedPhoto(Number(path.slice(1))) }
   })
   onTestFinished(() => catalogue.close())
   const saveFolder = start.saveFolder ?? testFolder()

@@ -11,7 +11,7 @@ import { realDisks } from './location/moveFolder'
 import type { Disks } from './location/moveFolder'
 
 /** A small JPEG. Each number gives another colour. */
-export const createNumberedPhoto = (number: number): Promise<Buffer> =>
+export const encodeNumberedPhoto = (number: number): Promise<Buffer> =>
   sharp({ create: { width: 32, height: 18, channels: 3, background: `hsl(${number * 47}, 70%, 50%)` } })
     .jpeg()
     .toBuffer()
@@ -50,7 +50,7 @@ export async function startLibrary({ root = testFolder(), saveFolder, disks, scr
       const taken = []
       for (const number of numbers) {
         const localPath = join(pictures, `photo-${number}.jpg`)
-        writeFileSync(localPath, await createNumberedPhoto(number))
+        writeFileSync(localPath, await encodeNumberedPhoto(number))
         taken.push({ id: localPath, original: null, localPath, title: `Photo ${number}` })
       }
       return taken
@@ -59,7 +59,7 @@ export async function startLibrary({ root = testFolder(), saveFolder, disks, scr
 }
 
 export interface FoundCollection extends Partial<CollectionState> {
-  /** The numbers from which `createNumberedPhoto` makes the collection's photos. */
+  /** The numbers from which `encodeNumberedPhoto` makes the collection's photos. */
   photos: number[]
   /**
    * The collection's folder on the computer that wrote the manifest. By default, this is the folder into which
@@ -79,7 +79,7 @@ export async function writeLibrary(
     const localArtifacts = []
     for (const [order, number] of photos.entries()) {
       const name = `${number}.jpg`
-      writeFileSync(join(folder, 'artifacts', name), await createNumberedPhoto(number))
+      writeFileSync(join(folder, 'artifacts', name), await encodeNumberedPhoto(number))
       const separator = writtenAt?.includes('\\') ? '\\' : '/'
       const localPath = [writtenAt ?? folder, 'artifacts', name].join(separator)
       localArtifacts.push({

@@ -11,7 +11,7 @@ export interface SavedPiece extends Piece {
 }
 
 /** Asks the TV whether it still has the piece. "unknown" means that the TV's list of pieces can't be read. */
-export async function lookUpPieceOnTv(
+export async function readPieceStatusOnTv(
   connection: Connection,
   piece: Piece,
 ): Promise<'there' | 'gone' | 'unknown'> {

@@ -6,7 +6,7 @@ import { testFolder } from '../storage/testFolder'
 import { testStore } from '../storage/testStore'
 import { SentArtRecord } from '../sending/sentArt/sentArtRecord'
 import { SceneService } from './sceneService'
-import { readSourcesForSyncedScenes } from './sceneSources'
+import { createSyncedSceneSourceFinder } from './sceneSources'
 
 function createScenes() {
   const folder = testFolder()
@@ -167,7 +167,7 @@ test('a scene from another computer knows the sources of the pieces that this co
   await sentArt.recordPresent(hill, tv, { contentId: '1' })
   await sentArt.recordPresent(sea, tv, { contentId: '2' })
   await sentArt.recordPresent(framedElsewhere, tv, { contentId: '3' })
-  const findSource = await readSourcesForSyncedScenes(sentArt, [])
+  const findSource = await createSyncedSceneSourceFinder(sentArt, [])
   const sync = async (contentIds: string[]) => {
     const tvs = contentIds.map((contentId, index) => ({
       tvKey: 'hall',

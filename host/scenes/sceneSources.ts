@@ -10,7 +10,7 @@ import {
 } from '../../shared/frameMatting'
 import type { TvKey } from '../../shared/tvKeys'
 import type { Host } from '../host'
-import { fitsPanel } from '../images/fitsPanel'
+import { canPanelShowFileAsIs } from '../images/canPanelShowFileAsIs'
 import { isFramedArtworkKey } from '../../shared/artworkKeys'
 import { artworkFromRecord } from '../../shared/artworkRecords'
 import type { SentArtRecord } from '../sending/sentArt/sentArtRecord'
@@ -51,7 +51,7 @@ export function findPieceSource(
  * Returns a function that finds the sources of pieces in scenes that another computer has saved. It returns null for
  * pieces that were cropped or got their mat on another computer, because this computer doesn't know their framing.
  */
-export async function readSourcesForSyncedScenes(
+export async function createSyncedSceneSourceFinder(
   sentArt: Pick<SentArtRecord, 'readState'>,
   tempFolders: readonly string[],
 ): Promise<FindSource> {
@@ -127,7 +127,7 @@ export async function makeTvFileFromSource(
     }
     // A file that has the right size for this TV is sent unchanged. Other files may have been framed for a TV with
     // another orientation, so a new file is made.
-    if (await fitsPanel(host.images, localPath, getTargetDimensions(orientationMode)))
+    if (await canPanelShowFileAsIs(host.images, localPath, getTargetDimensions(orientationMode)))
       return host.files.copyToTemp(localPath)
     const isCentred = isFitted || Boolean(framing)
     const pictureArea = source.artwork?.pictureArea

@@ -14,7 +14,7 @@ import type { TvKey } from '../../shared/tvKeys'
 import type { ClaimTv } from '../tv/art/artChoices'
 import type { TvConnection } from '../tv/connection/tvConnection'
 import { OFFLINE, offlineError } from './offlineError'
-import { askTvToShowPiece, lookUpPieceOnTv } from './askTvToShowPiece'
+import { askTvToShowPiece, readPieceStatusOnTv } from './askTvToShowPiece'
 
 const PIECE_LOST = "This piece is no longer on the TV, and where it came from isn't known."
 
@@ -72,7 +72,7 @@ export async function showSceneItem(
   if (!claim(tvKey)) return leave()
   if (contentId) {
     const piece = { contentId, categoryId, version }
-    const found = await lookUpPieceOnTv(connection, piece)
+    const found = await readPieceStatusOnTv(connection, piece)
     if (!claim(tvKey)) return leave()
     if (found !== 'gone') {
       try {

@@ -12,7 +12,7 @@ const deviceIds = new Map<string, string>()
 /** The last device id that a TV at this address has sent. Null if none has sent one since the host started. */
 export const lastDeviceIdAtIp = (ip: string): string | null => deviceIds.get(ip) ?? null
 
-export async function fetchDeviceInformation(
+export async function fetchDeviceAnswerOrThrow(
   lan: Lan,
   ip: string,
   timeoutMs: number,
@@ -51,7 +51,7 @@ export async function detectModel(
   if (named) return named
   const recorded = modelOf(tv.deviceInfo)
   if (recorded && requiresToken(recorded)) return recorded
-  const asked = await fetchDeviceInformation(lan, tv.ip, timeoutMs).catch((error: unknown) => {
+  const asked = await fetchDeviceAnswerOrThrow(lan, tv.ip, timeoutMs).catch((error: unknown) => {
     console.warn(`[Simple] ${tv.ip} doesn't tell its model: ${messageOf(error)}`)
   })
   return (

@@ -8,7 +8,7 @@ import { isAddressBasedTvKey, isSameTv, tvKeyOf, type TvKey } from '../../shared
 import type { AccountDataSync } from '../account/accountDataSync'
 import type { Pushes } from '../window/pushes'
 import type { AppSettingsService } from '../storage/appSettingsService'
-import { fetchDeviceInformation } from './deviceInformation'
+import { fetchDeviceAnswerOrThrow } from './deviceInformation'
 import type { TvDataStores } from './tvDataStores'
 
 interface Context {
@@ -89,7 +89,7 @@ export class SavedTvCorrections {
   }
 
   private async deviceIdAt(ip: string): Promise<string | null> {
-    const answer = await fetchDeviceInformation(this.context.lan, ip, ANSWER_MS).catch(() => null)
+    const answer = await fetchDeviceAnswerOrThrow(this.context.lan, ip, ANSWER_MS).catch(() => null)
     return stringOrNull(answer?.device?.id)
   }
 }

@@ -25,7 +25,7 @@ import {
   type WallChanges,
 } from './wallChanges'
 import type { RecentSends } from './recentSends'
-import { hasWall, WallSceneSync } from './wallSceneSync'
+import { includesWallOfScene, WallSceneSync } from './wallSceneSync'
 
 const RETRY_PAUSES_MS = [1_000, 5_000, 25_000, 125_000]
 
@@ -213,7 +213,9 @@ export class WallCloudSync {
         // If another device has deleted a wall, the account has deleted the wall's scenes too.
         const isLost = (scene: Scene) =>
           isOwnOrUnowned(scene, userId) && !idsOf(account.walls).includes(scene.wallId!)
-        lostScenes = await scenes.synced.markNotUploaded((scene) => isLost(scene) && hasWall(walls, scene))
+        lostScenes = await scenes.synced.markNotUploaded(
+          (scene) => isLost(scene) && includesWallOfScene(walls, scene),
+        )
         assertStillSignedIn(cloud, userId)
         return this.toAccountWalls(userId, await cloud.replaceWalls(walls))
       },

@@ -81,7 +81,7 @@ export class WallSceneSync {
   /** Sends scenes that the account has deleted together with their walls, if these walls are on the account again. */
   async sendLostScenes(userId: string, lost: readonly Scene[], accountWalls: readonly Wall[]): Promise<void> {
     for (const scene of lost) {
-      if (hasWall(accountWalls, scene)) await this.send(userId, scene.id).catch(logIfRefused)
+      if (includesWallOfScene(accountWalls, scene)) await this.send(userId, scene.id).catch(logIfRefused)
     }
   }
 
@@ -112,9 +112,9 @@ export class WallSceneSync {
   ): Promise<void> {
     const { scenes, settings } = this.services
     const { id } = scene
-    const isWallGone = !hasWall(settings.current().walls, scene)
+    const isWallGone = !includesWallOfScene(settings.current().walls, scene)
     const isOnAccount = account.scenes.some((remote) => remote.id === id)
-    if (!isWallGone && (isOnAccount || !hasWall(account.walls, scene))) return
+    if (!isWallGone && (isOnAccount || !includesWallOfScene(account.walls, scene))) return
     if (await scenes.synced.removeDeletedElsewhere(id, isWallGone)) noteChange()
     else await this.send(userId, id).catch(logIfRefused)
   }
@@ -188,7 +188,8 @@ export class WallSceneSync {
   }
 }
 
-export const hasWall = (walls: readonly Wall[], { wallId }: Scene) => walls.some(({ id }) => id === wallId)
+export const includesWallOfScene = (walls: readonly Wall[], { wallId }: Scene) =>
+  walls.some(({ id }) => id === wallId)
 
 const warn = (error: unknown): void => console.warn(`[WallSync] ${messageOf(error)}`)
 

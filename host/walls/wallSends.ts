@@ -13,7 +13,7 @@ import { tvNameOf } from '../../shared/tvName'
 import type { TvConnectionPool } from '../tv/connection/tvConnectionPool'
 import type { WakeReason } from '../tv/wakeReason'
 import type { MultiTvDiagnostics } from '../diagnostics/multiTvDiagnostics'
-import { fitsPanel } from '../images/fitsPanel'
+import { canPanelShowFileAsIs } from '../images/canPanelShowFileAsIs'
 import type { PictureWork } from '../images/pictureWork'
 import { OFFLINE, offlineError } from '../scenes/offlineError'
 import type { PictureUploads } from '../sending/pictureUploads'
@@ -162,7 +162,7 @@ export class WallSends {
         const size = await images.getImageDimensions(imagePath)
         // Keeps the mat in the picture's file only if the file fits this panel. A mat for the other orientation would
         // be cut off at two sides.
-        const withMat = await fitsPanel(images, imagePath, pixels)
+        const withMat = await canPanelShowFileAsIs(images, imagePath, pixels)
         const [box] = splitPictureInFile([panel], withMat ? null : artwork, size, framing)
         await writeForPanel(images, imagePath, box!, pixels, path)
       },
@@ -259,7 +259,7 @@ async function writeForPanel(
 ): Promise<void> {
   // The frames of TVs aren't exactly 16:9, so a part that shows the whole picture may lack some lines.
   const isWhole = part.width > 0.99 * panel.width && part.height > 0.99 * panel.height
-  if (isWhole && (await fitsPanel(images, imagePath, panel))) return copyFile(imagePath, path)
+  if (isWhole && (await canPanelShowFileAsIs(images, imagePath, panel))) return copyFile(imagePath, path)
   return images.writePartForPanel(imagePath, part, panel, path)
 }
 

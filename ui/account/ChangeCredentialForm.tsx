@@ -5,7 +5,7 @@ import { BackButton } from '../parts/BackButton'
 import { Button } from '../parts/Button'
 import { Notice } from '../parts/Notice'
 import { Screen } from '../parts/Screen'
-import { useGoIfStillHere } from '../window/navigation'
+import { usePrepareGoIfStillHere } from '../window/navigation'
 import { serverErrorText } from '../window/requestFailure'
 import { toUserMessage } from '../window/toUserMessage'
 import styles from './ChangeCredentialForm.module.css'
@@ -34,7 +34,7 @@ interface ChangeCredentialFormProps {
 export function ChangeCredentialForm(props: ChangeCredentialFormProps) {
   const { title, subtitle, submitLabel, busyLabel, isReady, success, fallback, send, children } = props
   const navigate = useNavigate()
-  const goIfStillHere = useGoIfStillHere()
+  const goIfStillHere = usePrepareGoIfStillHere()
   const [isSending, setSending] = useState(false)
   const [error, setError] = useState('')
 

@@ -3,10 +3,10 @@ import toast from 'react-hot-toast'
 import { Button } from '../parts/Button'
 import { Notice } from '../parts/Notice'
 import { tooltipAttributes } from '../parts/TooltipLayer'
-import { useGoIfStillHere } from '../window/navigation'
+import { usePrepareGoIfStillHere } from '../window/navigation'
 import { useStoreActions, useStoreState } from '../appStore'
 import { toUserMessage } from '../window/toUserMessage'
-import { countPicturesNotShown, getCollectionDisplayImageCount } from './collectionDisplayImages'
+import { countPicturesWithMissingFile, getCollectionDisplayImageCount } from './collectionDisplayImages'
 import { isMissingFromAccount, missingFromAccountLabel } from './missingFromAccount'
 import { isNotFullyLoaded } from './store/accountRecords'
 import type { UserCollection } from './userCollection'
@@ -16,7 +16,7 @@ import styles from './CollectionNotices.module.css'
 
 /** Shows problems of a collection, with buttons to solve them. */
 export function CollectionNotices({ collection }: { collection: UserCollection }) {
-  const missing = countPicturesNotShown(collection)
+  const missing = countPicturesWithMissingFile(collection)
   return (
     <>
       {missing > 0 && (
@@ -62,7 +62,7 @@ function MissingNotice({ collection }: { collection: UserCollection }) {
   const restore = useStoreActions((actions) => actions.userCollections.restoreMissingCollection)
   const [isPuttingBack, setPuttingBack] = useState(false)
   const [isDeleting, setDeleting] = useState(false)
-  const goIfStillHere = useGoIfStillHere()
+  const goIfStillHere = usePrepareGoIfStillHere()
   const putBack = async () => {
     setPuttingBack(true)
     const go = goIfStillHere()

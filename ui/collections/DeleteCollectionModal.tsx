@@ -1,6 +1,6 @@
 import toast from 'react-hot-toast'
 import { ConfirmModal } from '../parts/ConfirmModal'
-import { useGoIfStillHere } from '../window/navigation'
+import { usePrepareGoIfStillHere } from '../window/navigation'
 import { useStoreActions } from '../appStore'
 import { toUserMessage } from '../window/toUserMessage'
 import { getCollectionDisplayImageCount } from './collectionDisplayImages'
@@ -18,7 +18,7 @@ export function DeleteCollectionModal({ isOpen, collection, onClose }: DeleteCol
   const { id, name } = collection
   const isMissing = isMissingFromAccount(collection)
   const deleteCollection = useStoreActions((actions) => actions.userCollections.deleteCollection)
-  const goIfStillHere = useGoIfStillHere()
+  const goIfStillHere = usePrepareGoIfStillHere()
   const confirm = async () => {
     const go = goIfStillHere()
     try {

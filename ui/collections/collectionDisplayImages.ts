@@ -43,7 +43,7 @@ function displayImages(collection: Partial<UserCollection>): Artwork[] {
 }
 
 /** How many of the shown pictures are files that can't be found at the moment. */
-export function countPicturesNotShown(collection: UserCollection): number {
+export function countPicturesWithMissingFile(collection: UserCollection): number {
   const missing = new Set(collection.missingFiles)
   if (missing.size === 0) return 0
   return getCollectionDisplayImages(collection).filter(({ assetId }) => missing.has(String(assetId))).length

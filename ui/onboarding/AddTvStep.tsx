@@ -10,7 +10,7 @@ import { Row } from '../parts/Row'
 import { Segments } from '../parts/Segments'
 import { Tag } from '../parts/Tag'
 import { TextField } from '../parts/TextField'
-import { useIgnoreSecondClick } from '../parts/useIgnoreSecondClick'
+import { useIgnoreDoubleClickAfterChange } from '../parts/useIgnoreDoubleClickAfterChange'
 import { useStoreState } from '../appStore'
 import { macPermissionHint } from '../tv/adding/macPermissionHint'
 import { useAddTv, type AddingTv } from '../tv/adding/useAddTv'
@@ -167,7 +167,7 @@ function FoundTv({ tv, adding }: { tv: DiscoveredTv; adding: AddingTv }) {
 function NamingView({ naming }: { naming: NonNullable<AddingTv['naming']> }) {
   const { tv } = naming
   // "Continue" appears in the place of "Add TV". A double-click on "Add TV" must not press "Continue", too.
-  useIgnoreSecondClick()
+  useIgnoreDoubleClickAfterChange()
   return (
     <Step
       title="Name Your TV"

@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useState, type RefObject } from 'react'
-import { useIgnoreSecondClick } from './useIgnoreSecondClick'
+import { useIgnoreDoubleClickAfterChange } from './useIgnoreDoubleClickAfterChange'
 
 const reachable =
   'a[href], button:enabled, input:enabled, select:enabled, textarea:enabled, [tabindex]:not([tabindex="-1"])'
@@ -49,7 +49,7 @@ export function useModalFocus(panel: RefObject<HTMLElement | null>, active: bool
     }
   }, [panel, active, before])
 
-  useIgnoreSecondClick(active)
+  useIgnoreDoubleClickAfterChange(active)
 
   // Gives the focus back in a normal effect. The cleanup of a layout effect would run too early, because React restores
   // the old focus after it has updated the page.

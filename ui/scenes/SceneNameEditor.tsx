@@ -1,6 +1,6 @@
-import { NameField } from '../parts/NameField'
+import { RenameField } from '../parts/RenameField'
 import { tooltipAttributesWithFullName } from '../parts/TooltipLayer'
-import { useIsRenaming } from '../parts/useIsRenaming'
+import { useRenamingState } from '../parts/useRenamingState'
 import styles from './SceneCard.module.css'
 
 interface SceneNameEditorProps {
@@ -24,13 +24,13 @@ export function SceneNameEditor({
   onRename,
   onClick,
 }: SceneNameEditorProps) {
-  const [isEditing, setEditing] = useIsRenaming(renameRequest)
+  const [isEditing, setEditing] = useRenamingState(renameRequest)
 
   return (
     <span className={styles.name}>
       {emoji && <span aria-hidden>{emoji}</span>}
       {isEditing ? (
-        <NameField
+        <RenameField
           name={name}
           label={label}
           className={styles.field}

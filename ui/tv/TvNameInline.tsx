@@ -1,6 +1,6 @@
-import { NameField } from '../parts/NameField'
+import { RenameField } from '../parts/RenameField'
 import { tooltipAttributes, tooltipAttributesWithFullName } from '../parts/TooltipLayer'
-import { useIsRenaming } from '../parts/useIsRenaming'
+import { useRenamingState } from '../parts/useRenamingState'
 import type { WindowTv } from '../window/savedTvs'
 import { useStoreActions } from '../appStore'
 import title from '../parts/Title.module.css'
@@ -15,7 +15,7 @@ interface TvNameInlineProps {
 /** A TV's name as a heading. A click turns it into a text field. */
 export function TvNameInline({ tv, displayName, startEditing }: TvNameInlineProps) {
   const save = useStoreActions((actions) => actions.tvManagement.saveSelectedTV)
-  const [isEditing, setEditing] = useIsRenaming(startEditing)
+  const [isEditing, setEditing] = useRenamingState(startEditing)
 
   if (!tv || !isEditing) {
     return (
@@ -31,7 +31,7 @@ export function TvNameInline({ tv, displayName, startEditing }: TvNameInlineProp
     )
   }
   return (
-    <NameField
+    <RenameField
       name={displayName}
       label="TV name"
       className={title.field}

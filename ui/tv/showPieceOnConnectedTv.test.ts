@@ -2,7 +2,7 @@
 import { expect, test, vi } from 'vitest'
 import { createFakeBridge } from '../../shared/bridge/fake'
 import { installBridge } from '../bridge'
-import { reachTvAndShowPiece } from './showPieceOnConnectedTv'
+import { connectTvAndShowPiece } from './showPieceOnConnectedTv'
 
 test('a TV is connected before it shows a piece, and is asked for nothing when it is off', async () => {
   const tv = { ip: '10.0.0.1', name: 'Salon' }
@@ -14,9 +14,9 @@ test('a TV is connected before it shows a piece, and is asked for nothing when i
   })
   installBridge(bridge)
   reach.mockRejectedValueOnce(new Error('No answer'))
-  await expect(reachTvAndShowPiece(tv, piece)).rejects.toThrow('No answer')
+  await expect(connectTvAndShowPiece(tv, piece)).rejects.toThrow('No answer')
   expect(callsTo('tvArt.selectImage')).toEqual([])
 
-  await reachTvAndShowPiece(tv, piece)
+  await connectTvAndShowPiece(tv, piece)
   expect(callsTo('tvArt.selectImage')).toEqual([[tv, piece.contentId, null]])
 })

@@ -1,7 +1,7 @@
 import type { TvAnswer } from '../../shared/bridge/tv'
 import { hostBridge } from '../bridge'
 import type { WindowTv } from '../window/savedTvs'
-import { reachTv } from './reachTv'
+import { connectTvOrThrow } from './connectTvOrThrow'
 
 interface PieceName {
   contentId: string
@@ -23,7 +23,7 @@ export const showPieceOnConnectedTv = (
  * Connects the TV if necessary, then shows a piece. Call it inside `runTvArtChange`, so that closing the
  * window doesn't interrupt it.
  */
-export async function reachTvAndShowPiece(tv: WindowTv, piece: PieceName): Promise<void> {
-  await reachTv(tv)
+export async function connectTvAndShowPiece(tv: WindowTv, piece: PieceName): Promise<void> {
+  await connectTvOrThrow(tv)
   await showPieceOnConnectedTv(tv, piece)
 }

@@ -16,7 +16,7 @@ export async function runTvArtChange<T>(work: () => Promise<T>): Promise<T> {
   }
 }
 
-/** @internal Only for tests. Components use `useIsTvArtChangeUnderWay`. */
-export const isTvArtChangeUnderWay = () => works.get() > 0
+/** @internal Only for tests. Components use `useIsAnyTvArtChangeUnderWay`. */
+export const isAnyTvArtChangeUnderWay = () => works.get() > 0
 
-export const useIsTvArtChangeUnderWay = () => useObservable(works) > 0
+export const useIsAnyTvArtChangeUnderWay = () => useObservable(works) > 0

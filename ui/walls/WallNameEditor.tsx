@@ -1,8 +1,8 @@
 import { Pencil } from 'lucide-react'
 import { IconButton } from '../parts/IconButton'
-import { NameField } from '../parts/NameField'
+import { RenameField } from '../parts/RenameField'
 import { tooltipAttributesWithFullName } from '../parts/TooltipLayer'
-import { useIsRenaming } from '../parts/useIsRenaming'
+import { useRenamingState } from '../parts/useRenamingState'
 import title from '../parts/Title.module.css'
 import styles from './WallScreen.module.css'
 
@@ -15,11 +15,11 @@ interface WallNameEditorProps {
 
 /** A wall's name as a heading that the user can change. */
 export function WallNameEditor({ name, startEditing, onRename }: WallNameEditorProps) {
-  const [isEditing, setEditing] = useIsRenaming(startEditing)
+  const [isEditing, setEditing] = useRenamingState(startEditing)
 
   if (isEditing) {
     return (
-      <NameField
+      <RenameField
         name={name}
         label="Wall name"
         className={title.field}

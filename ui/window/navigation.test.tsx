@@ -1,14 +1,14 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, screen } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
-import { useGo, useGoIfStillHere } from './navigation'
+import { useGo, usePrepareGoIfStillHere } from './navigation'
 import { openTestWindow } from '../testWindow'
 
 afterEach(cleanup)
 
 function Work({ work }: { work: Promise<void> }) {
   const go = useGo()
-  const goIfStillHere = useGoIfStillHere()
+  const goIfStillHere = usePrepareGoIfStillHere()
   const begin = async () => {
     const goOn = goIfStillHere()
     await work

@@ -125,7 +125,7 @@ export function useReadLocation(): () => Location {
  * Lets a long task open another screen when it ends, unless the user has left the current screen. Call the returned
  * function when the task begins. It returns a second function, which opens the other screen.
  */
-export function useGoIfStillHere() {
+export function usePrepareGoIfStillHere() {
   const place = usePlaceContext()
   return () => {
     const { key } = place.location

@@ -6,7 +6,7 @@ import { previewsThatFitIntoAnswer, previewFieldsForAnswer } from '../previewThu
 import { ToolError } from '../toolError'
 import type { Previews, ToolContext } from './toolContext'
 import type { KnownArtwork } from './knownArtworks'
-import { addressWithIds, idsInAddress } from './ownArtwork'
+import { addressWithIds, ownArtworkIdsInArguments } from './ownArtwork'
 import { downloadToTemp, readImageArgument } from './sendTools'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import { newWakeReason } from '../../tv/wakeReason'
@@ -63,7 +63,7 @@ export function collectionTools(context: ToolContext): ToolHandlers {
     },
 
     async add_art_to_collection({ collection_id: collectionId, title, ...sources }) {
-      const copyOf = idsInAddress(sources)
+      const copyOf = ownArtworkIdsInArguments(sources)
       if (copyOf) return askWindow('addArt', { collectionId, copyOf })
       const input = readImageArgument(context, sources)
       try {

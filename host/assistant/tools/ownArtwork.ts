@@ -16,7 +16,11 @@ export const addressWithIds = (address: string | null, { collectionId, artworkId
   `${address ?? ''}#${new URLSearchParams({ 'orvella-collection': collectionId, artwork: artworkId }).toString()}`
 
 /** Reads the ids from the address of a picture of the user's collections. Null for any other picture. */
-export function idsInAddress({ image_url, image_path, image_data }: JsonObject): OwnArtworkIds | null {
+export function ownArtworkIdsInArguments({
+  image_url,
+  image_path,
+  image_data,
+}: JsonObject): OwnArtworkIds | null {
   if (typeof image_url !== 'string' || image_path || image_data) return null
   const ids = new URLSearchParams(image_url.slice(image_url.lastIndexOf('#') + 1))
   const [collectionId, artworkId] = [ids.get('orvella-collection'), ids.get('artwork')]

@@ -18,7 +18,7 @@ import type { Chat } from '../chat'
 import { ToolError } from '../toolError'
 import type { ToolContext } from './toolContext'
 import type { KnownArtwork } from './knownArtworks'
-import { idsInAddress, readArtworkOfUser } from './ownArtwork'
+import { ownArtworkIdsInArguments, readArtworkOfUser } from './ownArtwork'
 
 const DOWNLOAD_TIMEOUT_MS = 60_000
 const REPLACED =
@@ -71,7 +71,7 @@ export const sendTools = (context: ToolContext): ToolHandlers => ({
     const { tv, account, known, panelFiles, makeForTv, artChoices } = context
     const claim = args.show === false ? null : artChoices.begin()
     const wakeReason = newWakeReason('a person asks an AI app to send a picture')
-    const ownIds = idsInAddress(args)
+    const ownIds = ownArtworkIdsInArguments(args)
     if (ownIds) {
       const on = await tv.connectTvOfChat(chat, wakeReason)
       const artwork = await readArtworkOfUser(context, ownIds)

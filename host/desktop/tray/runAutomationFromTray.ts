@@ -17,7 +17,7 @@ export async function runAutomationFromTray(
 ): Promise<void> {
   const { desktop, scheduler, tray } = host
   try {
-    const question = { ...trayRunMessageBoxOptions(automation), icon: getDialogIcon(desktop) }
+    const question = { ...confirmRunDialogOptions(automation), icon: getDialogIcon(desktop) }
     const { response } = await desktop.showMessageBox(question)
     if (response !== 1) return
     try {
@@ -40,7 +40,7 @@ export async function runAutomationFromTray(
   }
 }
 
-export function trayRunMessageBoxOptions(automation: Automation, locale?: string): MessageBoxOptions {
+export function confirmRunDialogOptions(automation: Automation, locale?: string): MessageBoxOptions {
   const { name, action, ...when } = automation
   const what = describeAction(action)
   if (clearsTv(automation)) return { ...clearTvDialogOptions(name, what.toLowerCase()), noLink: true }

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import type { Automation, AutomationAction } from '../../../shared/bridge/automations'
 import type { SavedTv } from '../../../shared/bridge/settings'
-import { trayRunMessageBoxOptions } from './runAutomationFromTray'
+import { confirmRunDialogOptions } from './runAutomationFromTray'
 import { describeAction, trayLabelOf, getPrimaryTvTrayState, automationTargetStatus } from './trayTexts'
 import { timingForTray, type TimedAutomation } from './timingForTray'
 
@@ -102,20 +102,20 @@ describe('Where an automation runs', () => {
 
 test('The question before a run says what the automation does, and warns if it deletes art', () => {
   const ordinary = automation({ runType: 'recurring', cronExpression: '0 9 * * *' })
-  expect(trayRunMessageBoxOptions(ordinary, 'en-US')).toMatchObject({
+  expect(confirmRunDialogOptions(ordinary, 'en-US')).toMatchObject({
     message: 'Run "Evening" now?',
     detail: 'Set brightness to 7\n\nAutomation timing: Every day 9:00 AM',
   })
-  expect(trayRunMessageBoxOptions(automation())).toMatchObject({ detail: 'Set brightness to 7' })
+  expect(confirmRunDialogOptions(automation())).toMatchObject({ detail: 'Set brightness to 7' })
 
   const dim = { type: 'set-brightness', params: { value: 7 } }
   const sync = action('sync-collection', { collectionName: 'Old Masters', clearExisting: true })
-  expect(trayRunMessageBoxOptions(automation({ action: sync }))).toMatchObject({
+  expect(confirmRunDialogOptions(automation({ action: sync }))).toMatchObject({
     type: 'warning',
     message: 'Delete all current art on your TV?',
     detail: expect.stringMatching(/^"Evening" will sync old masters and remove everything .* be undone\.$/),
     buttons: ['Cancel', 'Delete & Run'],
   })
   const last = action('sequence', { steps: [dim, sync] })
-  expect(trayRunMessageBoxOptions(automation({ action: last })).type).toBe('warning')
+  expect(confirmRunDialogOptions(automation({ action: last })).type).toBe('warning')
 })

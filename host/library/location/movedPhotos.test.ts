@@ -6,13 +6,13 @@ import { createPageHandlers } from '../../bridge/page'
 import { createTestHostWithPage } from '../../bridge/testHostWindow'
 import { makeTvFileFromSource } from '../../scenes/sceneSources'
 import { testFolder } from '../../storage/testFolder'
-import { guest, createNumberedPhoto } from '../testLibrary'
+import { guest, encodeNumberedPhoto } from '../testLibrary'
 
 test('automations, scenes and the window find a photo after its library or its collection has moved', async () => {
   const { ask, ...host } = createTestHostWithPage()
   const { library, files } = host
   const collectionId = 'local-1'
-  const localPath = await files.writeTempFromBytes('photo.jpg', await createNumberedPhoto(1))
+  const localPath = await files.writeTempFromBytes('photo.jpg', await encodeNumberedPhoto(1))
   await ask('settings.updateLibraryPreferences', { saveFolderPath: testFolder() })
   await ask('collections.convertToLocal', { collectionId, collectionMeta: guest })
   await ask('collections.appendToLocal', { collectionId, localInputs: [{ localPath }] })

@@ -93,14 +93,14 @@ export function withoutMissingPieces(
       replaced.push(contentId)
     }
   }
-  return withPiecesMarkedReplaced(withoutPresences(state, tvKey, gone), tvKey, replaced)
+  return withoutReplacedPieces(withoutPresences(state, tvKey, gone), tvKey, replaced)
 }
 
 /**
  * Removes the records of deleted pieces whose ids may belong to other pieces now. Stores when each deleted piece was
  * sent, because `wasReplaced` needs this time to recognise the piece if the account still lists it.
  */
-export function withPiecesMarkedReplaced(
+export function withoutReplacedPieces(
   state: SentArtState,
   tvKey: TvKey,
   contentIds: readonly string[],

@@ -14,7 +14,7 @@ import { artworkFromUrlOrAssetId } from './storedArtwork'
 import type { ArtworkOnTvs, SentArtState } from './sentArtState'
 
 /** For each artwork, the TVs that have it with the same crop and mat. */
-export const findTvsWithSameFraming = (
+export const findTvsPerArtworkInSameFraming = (
   state: SentArtState,
   artworks: readonly Artwork[],
 ): ArtworkPresence[] => artworks.map((artwork) => ({ tvs: tvsUnderKeys(state, artworkKeysOf(artwork)) }))
@@ -23,7 +23,7 @@ export const findTvsWithSameFraming = (
  * For each artwork, the TVs that have it with any crop or mat. Each framing of an artwork has its own keys, so framed
  * copies are found by the original picture.
  */
-export function findTvsWithAnyFraming(
+export function findTvsPerArtworkInAnyFraming(
   state: SentArtState,
   artworks: readonly Artwork[],
   recordsByOriginal = new RecordsByOriginal(),

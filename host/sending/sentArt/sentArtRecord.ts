@@ -9,7 +9,7 @@ import {
   withTvKeyChanged,
   withoutPieces,
   withoutMissingPieces,
-  withPiecesMarkedReplaced,
+  withoutReplacedPieces,
   withPiece,
 } from './sentArtChanges'
 import { artworkKeysOf } from '../../../shared/artworkKeys'
@@ -17,8 +17,8 @@ import {
   RecordsByOriginal,
   findPieceOfLibraryFile,
   listArtworksOnTv,
-  findTvsWithAnyFraming,
-  findTvsWithSameFraming,
+  findTvsPerArtworkInAnyFraming,
+  findTvsPerArtworkInSameFraming,
 } from './sentArtLookups'
 import type { SentArtState } from './sentArtState'
 import { SentArtStore } from './sentArtStore'
@@ -149,7 +149,7 @@ export class SentArtRecord {
   removeDeletedElsewhere(tv: TvIdentity, contentIds: readonly string[]): Promise<boolean> {
     return this.changes.run(() => {
       const tvKey = tvKeyOf(tv)
-      return tvKey ? this.change((state) => withPiecesMarkedReplaced(state, tvKey, contentIds)) : false
+      return tvKey ? this.change((state) => withoutReplacedPieces(state, tvKey, contentIds)) : false
     })
   }
 
@@ -193,11 +193,11 @@ export class SentArtRecord {
   }
 
   async findTvsWithSameFraming(artworks: readonly Artwork[]): Promise<ArtworkPresence[]> {
-    return findTvsWithSameFraming(this.store.read(), artworks)
+    return findTvsPerArtworkInSameFraming(this.store.read(), artworks)
   }
 
   async findTvsWithAnyFraming(artworks: readonly Artwork[]): Promise<ArtworkPresence[]> {
-    return findTvsWithAnyFraming(this.store.read(), artworks, this.recordsByOriginal)
+    return findTvsPerArtworkInAnyFraming(this.store.read(), artworks, this.recordsByOriginal)
   }
 
   async findPieceOfLibraryFile(tvKey: TvKey, file: Artwork): Promise<TvPresence | null> {

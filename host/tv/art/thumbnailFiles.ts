@@ -25,7 +25,7 @@ export const orvellaPreviewFileName = (contentId: string, sentDate: string): str
  * Whether no other piece can ever get this file name. This is true for names with a date, and for Samsung's art, whose
  * ids never change. A photo's id alone isn't enough, because the TV reuses the ids of deleted photos.
  */
-export const identifiesOnlyOnePiece = (fileName: string): boolean =>
+export const isFileNameUniqueToPiece = (fileName: string): boolean =>
   fileName.startsWith('SAM-') || !fileName.endsWith(`__${NO_VERSION}.jpg`)
 
 export const isThumbnailOf = (fileName: string, contentId: string): boolean =>

@@ -6,7 +6,7 @@ import { SerialQueue } from '../../../shared/serialQueue'
 import type { TvKey } from '../../../shared/tvKeys'
 import { replaceFile } from '../../storage/replaceFile'
 import {
-  identifiesOnlyOnePiece,
+  isFileNameUniqueToPiece,
   isThumbnailOf,
   safeFileName,
   findOrvellaPreviewFileName,
@@ -51,7 +51,7 @@ export class TvThumbnailCache {
     base64DataUri: string,
     version?: string | null,
   ): Promise<string | null> {
-    if (!tvKey || !contentId || !identifiesOnlyOnePiece(thumbnailFileName(contentId, version))) return null
+    if (!tvKey || !contentId || !isFileNameUniqueToPiece(thumbnailFileName(contentId, version))) return null
     try {
       const picture = Buffer.from(base64DataUri.replace(/^data:image\/[^;]+;base64,/, ''), 'base64')
       return await this.changes.run(async () => {
@@ -245,7 +245,7 @@ export class TvThumbnailCache {
       await removeAll(this.root, (await filesIn(this.root)).filter(isPicture))
       for (const folder of await this.tvFolders()) {
         const files = (await filesIn(folder)).filter(
-          (file) => isPicture(file) && !(file.includes('__') && identifiesOnlyOnePiece(file)),
+          (file) => isPicture(file) && !(file.includes('__') && isFileNameUniqueToPiece(file)),
         )
         await removeAll(folder, files)
       }

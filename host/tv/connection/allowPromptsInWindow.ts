@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { TvAuthorizationPrompt } from '../../../shared/bridge/tv'
 import type { TvKey } from '../../../shared/tvKeys'
-import { createWindowPromptCloseMessage } from './allowPrompt'
+import { completedAuthorizationPrompt } from './allowPrompt'
 
 /**
  * Decides what the window says about the TVs' Allow questions. The window shows one prompt at a time. Requests to choose
@@ -77,7 +77,7 @@ export class AllowPromptsInWindow {
     const shown = withAllNames(questions.length > 0 ? questions.map(([, prompt]) => prompt) : sameErrors)
     if (isDeepStrictEqual(shown, this.shown)) return
     this.shown = shown
-    this.push(shown ?? createWindowPromptCloseMessage(null))
+    this.push(shown ?? completedAuthorizationPrompt(null))
   }
 }
 

@@ -5,7 +5,7 @@ import { decodeHtmlEntities } from '../../../shared/htmlEntities'
 import { messageOf } from '../../../shared/messageOf'
 import {
   detectModel,
-  fetchDeviceInformation,
+  fetchDeviceAnswerOrThrow,
   requiresToken,
   type DeviceInformation,
 } from '../deviceInformation'
@@ -95,7 +95,7 @@ async function askForDevice(context: PreCheckContext, tv: TvRecord): Promise<Dev
   for (let probe = 1; ; probe++) {
     const answer = await whileWanted(
       context,
-      fetchDeviceInformation(lan, tv.ip, limits.probe).catch((error: unknown) => messageOf(error)),
+      fetchDeviceAnswerOrThrow(lan, tv.ip, limits.probe).catch((error: unknown) => messageOf(error)),
     )
     if (typeof answer !== 'string') return answer.device
     isConnectionRefused ||= isRefusal(answer)

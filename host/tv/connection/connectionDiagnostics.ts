@@ -7,7 +7,7 @@ import type { summarizeArtCapabilities } from '../art/artCapabilities'
 import type { ArtOnTv } from '../art/artOnTv'
 import type { ArtSettings } from '../art/artSettings'
 import type { ThumbnailRequests } from '../art/thumbnailRequests'
-import { fetchDeviceInformation } from '../deviceInformation'
+import { fetchDeviceAnswerOrThrow } from '../deviceInformation'
 import {
   buildArtListSummary,
   chooseThumbnailProbes,
@@ -121,7 +121,7 @@ export class ConnectionDiagnostics implements ConnectionRecorder {
     const info = this.describeConnection()
     try {
       const { lan, limits } = this.options
-      const { status, statusText, device } = await fetchDeviceInformation(lan, tv.ip, limits.probe)
+      const { status, statusText, device } = await fetchDeviceAnswerOrThrow(lan, tv.ip, limits.probe)
       info.httpConnectivity = { reachable: true, status, statusText }
       if (status === 200) {
         info.tvDeviceInfo = {

@@ -10,7 +10,7 @@ import type {
 import { codedError, NOT_CONNECTED_MESSAGE } from '../../../shared/errorCodes'
 import type { BreadcrumbService } from '../../storage/breadcrumbService'
 import type { ErrorLogService } from '../../storage/errorLogService'
-import { authorizationPromptFor, createWindowPromptCloseMessage } from './allowPrompt'
+import { authorizationPromptFor, completedAuthorizationPrompt } from './allowPrompt'
 import type { ArtOnTv } from '../art/artOnTv'
 import { artmodeValueOf } from '../art/artModeState'
 import type { ArtSettings } from '../art/artSettings'
@@ -18,7 +18,7 @@ import { ArtSocket, type ArtSocketReceiver, type SocketState } from './artSocket
 import { reportedStates, type ConnectionState } from './connectionState'
 import { createTvSocket } from './createTvSocket'
 import type { ConnectionDiagnostics } from './connectionDiagnostics'
-import { fetchDeviceInformation } from '../deviceInformation'
+import { fetchDeviceAnswerOrThrow } from '../deviceInformation'
 import type { ImageTransferService } from '../transfer/imageTransferService'
 import { eventNameOf, type ParsedMessage } from './tvMessage'
 import { recordTvMessage } from './recordTvMessage'
@@ -217,7 +217,7 @@ export class TvConnection {
   async dropIfGone(): Promise<boolean> {
     const { attempt, currentTv } = this
     const { lan, limits, transfers } = this.services
-    const ask = () => fetchDeviceInformation(lan, currentTv?.ip ?? '', limits.probe).catch(() => null)
+    const ask = () => fetchDeviceAnswerOrThrow(lan, currentTv?.ip ?? '', limits.probe).catch(() => null)
     // A connection that is already closing isn't tested, because a TV that falls asleep may never finish closing it.
     if (this.isConnected() && (await ask())) return false
     // Another caller may already be connecting the TV again.
@@ -274,7 +274,7 @@ export class TvConnection {
     const before = this.prompt
     this.prompt = authorizationPromptFor(this.state, this.failure, this.currentTv)
     if (this.prompt?.phase === before?.phase) return
-    this.emit('authorization-prompt', this.prompt ?? createWindowPromptCloseMessage(this.currentTv))
+    this.emit('authorization-prompt', this.prompt ?? completedAuthorizationPrompt(this.currentTv))
   }
 
   /**
@@ -406,7 +406,7 @@ export class TvConnection {
   private async isCheckedTv(socket: ArtSocket): Promise<boolean> {
     const { lan, limits } = this.services
     const checkedId = this.channel?.device?.id
-    const answer = await fetchDeviceInformation(lan, socket.tv.ip, limits.probe).catch(() => null)
+    const answer = await fetchDeviceAnswerOrThrow(lan, socket.tv.ip, limits.probe).catch(() => null)
     const id = answer?.device?.id
     if (!id || !checkedId || id === checkedId) return true
     if (socket === this.channel?.socket) this.dropConnection()

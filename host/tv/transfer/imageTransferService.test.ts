@@ -13,7 +13,7 @@ import type { TvConnectionOptions } from '../connection/tvConnection'
 import { createTestTvServices } from '../testTvServices'
 import type { TvTimeLimits } from '../timeLimits'
 import { formatTvDate } from '../tvDates'
-import { sideSocketHeader, uploadFileType } from './uploadMessages'
+import { sideSocketHeader, uploadFileTypeForFormat } from './uploadMessages'
 
 const first = { ip: '192.168.77.21', name: 'Living Room' }
 const second = { ip: '192.168.77.22', name: 'Bedroom' }
@@ -319,7 +319,7 @@ test('the header before a picture has exactly the format that TVs expect', () =>
   expect(header.readUInt32BE()).toBe(text.length)
   expect(header.toString('latin1', 4)).toBe(text)
   expect(formatTvDate(new Date(2025, 2, 7, 9, 5, 1))).toBe('2025:03:07 09:05:01')
-  expect(['jpeg', 'PNG', 'gif', 'webp', undefined].map(uploadFileType)).toEqual([
+  expect(['jpeg', 'PNG', 'gif', 'webp', undefined].map(uploadFileTypeForFormat)).toEqual([
     'JPEG',
     'PNG',
     'GIF',

@@ -21,7 +21,7 @@ import {
   createSocketUploadCommand,
   createWsBinarySendImagePayload,
   sideSocketHeader,
-  uploadFileType,
+  uploadFileTypeForFormat,
 } from './uploadMessages'
 
 export interface ImageTransferOptions {
@@ -124,7 +124,7 @@ export class ImageTransferService {
       ...sent,
       ...picture,
       artUuid,
-      fileType: uploadFileType(format),
+      fileType: uploadFileTypeForFormat(format),
       apiVersion,
       transport: apiVersion === '0.97' ? 'ws-binary-0.97' : 'socket-d2d',
       connection,

@@ -5,7 +5,7 @@ export type UploadFileType = 'JPEG' | 'PNG' | 'GIF' | 'BMP'
 const FILE_TYPES: Record<string, UploadFileType> = { png: 'PNG', gif: 'GIF', bmp: 'BMP' }
 
 /** The TV's name for a picture format. "JPEG" for all other formats. */
-export const uploadFileType = (format: string | null | undefined): UploadFileType =>
+export const uploadFileTypeForFormat = (format: string | null | undefined): UploadFileType =>
   FILE_TYPES[format?.toLowerCase() ?? ''] ?? 'JPEG'
 
 /**

@@ -4,7 +4,7 @@ import { Button } from '../../parts/Button'
 import { joinClassNames } from '../../parts/joinClassNames'
 import { IconButton } from '../../parts/IconButton'
 import { tooltipAttributes } from '../../parts/TooltipLayer'
-import { useIgnoreSecondClick } from '../../parts/useIgnoreSecondClick'
+import { useIgnoreDoubleClickAfterChange } from '../../parts/useIgnoreDoubleClickAfterChange'
 import { actionLook } from '../actionLook'
 import { maxAutomationSteps } from '../form/formState'
 import { settingsOf, singleTvOnlyText, withSettings } from '../form/stepFormState'
@@ -73,7 +73,7 @@ export function ActionPage({ editing, isNew, onEditing, ...ofForm }: ActionPageP
 
 function Steps({ editing, onEditing }: Pick<ActionPageProps, 'editing' | 'onEditing'>) {
   const { steps } = editing.form
-  useIgnoreSecondClick(steps.length)
+  useIgnoreDoubleClickAfterChange(steps.length)
   return (
     <section>
       <h3 className={styles.label}>Steps</h3>

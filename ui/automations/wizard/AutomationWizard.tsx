@@ -7,7 +7,7 @@ import { joinClassNames } from '../../parts/joinClassNames'
 import { ConfirmModal } from '../../parts/ConfirmModal'
 import { Dialog } from '../../parts/Dialog'
 import { TextField } from '../../parts/TextField'
-import { useIgnoreSecondClick } from '../../parts/useIgnoreSecondClick'
+import { useIgnoreDoubleClickAfterChange } from '../../parts/useIgnoreDoubleClickAfterChange'
 import { type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../appStore'
 import { useStateKeptInHistory } from '../../window/useStateKeptInHistory'
@@ -100,7 +100,7 @@ function Wizard(props: WizardProps) {
     body.current?.scrollTo(0, 0)
     body.current?.focus()
   }
-  useIgnoreSecondClick(page)
+  useIgnoreDoubleClickAfterChange(page)
 
   useEffect(() => {
     hasInput.current = editing.isChanged && !isSaving

@@ -2,7 +2,7 @@ import { Circle, CircleCheck, LayoutGrid, Tv } from 'lucide-react'
 import { showsOnlyScenes } from '../../../shared/automationActions'
 import type { ArtworkSpread } from '../../../shared/bridge/automations'
 import type { Wall } from '../../../shared/bridge/settings'
-import { ChoiceRow } from '../../parts/ChoiceRow'
+import { ChoiceButton } from '../../parts/ChoiceButton'
 import { joinClassNames } from '../../parts/joinClassNames'
 import { SingleTvIcon } from '../../parts/WallIcon'
 import { type WindowTv } from '../../window/savedTvs'
@@ -142,7 +142,7 @@ function TargetRow({ icon, name, mark, disabled, onClick }: TargetRowProps) {
   const Mark = mark ? CircleCheck : Circle
   return (
     <li className={joinClassNames(styles.row, mark && styles[mark])}>
-      <ChoiceRow
+      <ChoiceButton
         icon={icon}
         name={name}
         disabled={disabled}

@@ -14,7 +14,7 @@ import { useMainScrollReset } from '../../window/useMainScrollReset'
 import { ArtGrid } from '../grid/ArtGrid'
 import { MediaGridSkeleton } from '../grid/MediaGridSkeleton'
 import { useArtActions } from '../useArtActions'
-import { withUsernameAsAuthor } from '../withUsernameAsAuthor'
+import { artworkWithUsernameAsAuthor } from '../artworkWithUsernameAsAuthor'
 import type { Artist } from './artist'
 import styles from './ArtistDetailScreen.module.css'
 
@@ -128,4 +128,4 @@ function useArtist(slug: string, given: Artist | null) {
   return { artist, images, loading, error }
 }
 
-const toTile = (item: ArtworkRecord) => withUsernameAsAuthor(artworkFromRecord(item))
+const toTile = (item: ArtworkRecord) => artworkWithUsernameAsAuthor(artworkFromRecord(item))

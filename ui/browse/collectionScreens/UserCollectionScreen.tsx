@@ -13,7 +13,7 @@ import { Spinner } from '../../parts/Spinner'
 import { Tag } from '../../parts/Tag'
 import { tooltipAttributes, tooltipAttributesWithFullName } from '../../parts/TooltipLayer'
 import { TvSelectModal } from '../../send/sending/TvSelectModal'
-import { reachTv } from '../../tv/reachTv'
+import { connectTvOrThrow } from '../../tv/connectTvOrThrow'
 import { thumbnailUrlOf } from '../../window/imageUrls'
 import type { WindowTv } from '../../window/savedTvs'
 import { useStoreActions, useStoreState } from '../../appStore'
@@ -207,7 +207,7 @@ function SyncButtons({ collection, images, canSync, isDisabled }: SyncButtonsPro
   const syncTo = typeof dialog === 'object' ? dialog : null
 
   const connect = async (tv: WindowTv, signal: AbortSignal) => {
-    await reachTv(tv, { signal })
+    await connectTvOrThrow(tv, { signal })
     await hostBridge.tvConnection.connect(tv)
     return hostBridge.tvConnection.getStatus()
   }

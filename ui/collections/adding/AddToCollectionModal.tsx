@@ -3,7 +3,7 @@ import { Plus } from 'lucide-react'
 import toast from 'react-hot-toast'
 import type { Artwork } from '../../../shared/artwork'
 import { Button } from '../../parts/Button'
-import { ChoiceRow } from '../../parts/ChoiceRow'
+import { ChoiceButton } from '../../parts/ChoiceButton'
 import { Dialog } from '../../parts/Dialog'
 import { Spinner } from '../../parts/Spinner'
 import { useGo } from '../../window/navigation'
@@ -117,7 +117,7 @@ function Collections(props: AddToCollectionModalProps) {
       <Dialog isOpen={isOpen} size="small" title={titleFor(imageData, isSelecting)} onClose={onClose}>
         <ul className={styles.list}>
           <li>
-            <ChoiceRow icon={<Plus />} name="Create New Collection" onClick={() => setCreating(true)} />
+            <ChoiceButton icon={<Plus />} name="Create New Collection" onClick={() => setCreating(true)} />
           </li>
           <Choices {...props} isSelecting={isSelecting} onChoose={choose} />
         </ul>
@@ -159,7 +159,7 @@ function Choices({ isOpen, imageData, isSelecting, onChoose }: ChoicesProps) {
     <>
       {hasFailed && (
         <li>
-          <ChoiceRow {...loadAgainRow} />
+          <ChoiceButton {...loadAgainRow} />
         </li>
       )}
       {offered.map((collection) => (

@@ -1,7 +1,7 @@
 import { ListPlus, RefreshCw, Trash2 } from 'lucide-react'
 import type { ClearScope } from '../../../shared/bridge/library'
 import { Button } from '../../parts/Button'
-import { ChoiceRow } from '../../parts/ChoiceRow'
+import { ChoiceButton } from '../../parts/ChoiceButton'
 import { Dialog } from '../../parts/Dialog'
 import styles from './SyncDialogs.module.css'
 
@@ -35,19 +35,19 @@ export function CollectionSyncModeModal(props: CollectionSyncModeModalProps) {
         Choose how to sync {collectionName ? `"${collectionName}"` : 'this collection'} to {tv}.
       </p>
       <div className={styles.choices}>
-        <ChoiceRow
+        <ChoiceButton
           icon={<ListPlus />}
           name="Add to TV"
           detail={`Upload only what's new. Images already on ${tv} are skipped, and nothing is removed.`}
           onClick={() => onSelect('none')}
         />
-        <ChoiceRow
+        <ChoiceButton
           icon={<RefreshCw />}
           name="Re-send This Collection"
           detail={`Remove this collection's earlier uploads from ${tv}, then upload every image again. Other art on the TV stays.`}
           onClick={() => onSelect('collection')}
         />
-        <ChoiceRow
+        <ChoiceButton
           icon={<Trash2 />}
           name="Replace All My Photos"
           className={styles.danger}

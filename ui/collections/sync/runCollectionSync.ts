@@ -1,7 +1,7 @@
 import type { ClearScope, SyncTarget, TvSyncStatus } from '../../../shared/bridge/library'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import { appStore } from '../../appStore'
-import { beginSend } from '../../send/sending/beginSend'
+import { runSendOrShowError } from '../../send/sending/runSendOrShowError'
 import type { ActiveSync } from './activeSync'
 import { confirmRemovalFromTv } from './confirmRemovalFromTv'
 
@@ -40,7 +40,7 @@ export async function runCollectionSync(
   }
   const tvs = getState().tvManagement.selectedTVs.filter((tv) => tvKeyOf(tv) === tvKey)
   // The host syncs without the page, so the user may close the window in the meantime.
-  await beginSend(tvs, resumed ? 'resume sync' : 'sync collection', async () => {
+  await runSendOrShowError(tvs, resumed ? 'resume sync' : 'sync collection', async () => {
     const before = getState().collectionSync.active
     const counts = {
       totalItems,

@@ -50,7 +50,7 @@ export const scrollsVertically = (element: Element) =>
 /**
  * The part of the window in which an element can be visible: the box of its scrolling ancestor, or the whole window.
  */
-export function visibleAreaAround(element: Element): Box {
+export function visibleScrollAreaBox(element: Element): Box {
   const inWindow = { left: 0, top: 0, right: window.innerWidth, bottom: window.innerHeight }
   const scroller = findAncestor(element, scrollsVertically)
   return scroller ? overlap(scroller.getBoundingClientRect(), inWindow) : inWindow

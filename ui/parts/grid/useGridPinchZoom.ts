@@ -6,7 +6,7 @@ import {
   motion,
   prefersReducedMotion,
   scaleAround,
-  visibleAreaAround,
+  visibleScrollAreaBox,
   visibleFraction,
   type Box,
   type Point,
@@ -115,7 +115,7 @@ function begin(area: HTMLElement, event: WheelEvent, columns: PinchZoomOptions['
   cancelAnimations(elements)
   const point = { x: event.clientX, y: event.clientY }
   const place = grid.getBoundingClientRect()
-  const bounds = visibleAreaAround(grid)
+  const bounds = visibleScrollAreaBox(grid)
   const items = elements
     .map((element) => ({ element, box: element.getBoundingClientRect() }))
     .filter(({ box }) => box.width > 0 && intersects(box, bounds))

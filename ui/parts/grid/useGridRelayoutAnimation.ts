@@ -7,7 +7,7 @@ import {
   motion,
   prefersReducedMotion,
   scrollsVertically,
-  visibleAreaAround,
+  visibleScrollAreaBox,
   type Point,
 } from './geometry'
 import { takeZoomAnchor } from './zoomAnchor'
@@ -125,7 +125,7 @@ function keepInPlace(point: Point, before: Snapshot, after: Snapshot): boolean {
 function animate(before: Snapshot, after: Snapshot) {
   const [first] = after.items.values()
   if (!first) return
-  const bounds = visibleAreaAround(first.element)
+  const bounds = visibleScrollAreaBox(first.element)
   for (const [key, { element, box }] of after.items) {
     if (!box.width || !box.height || !intersects(box, bounds)) continue
     const old = before.items.get(key)

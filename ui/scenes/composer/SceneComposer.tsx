@@ -14,7 +14,7 @@ import { tooltipAttributes } from '../../parts/TooltipLayer'
 import { useTvLiveStates } from '../../tv/useTvLiveStates'
 import { TvLabel } from '../../tv/TvLabel'
 import { WallIcon } from '../../parts/WallIcon'
-import { useGoIfStillHere } from '../../window/navigation'
+import { usePrepareGoIfStillHere } from '../../window/navigation'
 import { useStoreState } from '../../appStore'
 import { LargeSceneDrawing } from '../LargeSceneDrawing'
 import { SceneGone } from '../SceneDetail'
@@ -59,7 +59,7 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
   const saved = useStoreState((state) => state.tvManagement.selectedTVs)
   const live = useTvLiveStates()
   const navigate = useNavigate()
-  const goIfStillHere = useGoIfStillHere()
+  const goIfStillHere = usePrepareGoIfStillHere()
   const { form, setForm, setSlots, removeSlot, finish } = useSceneForm(edited)
   const { name, look, slots } = form
   const [isSaving, setSaving] = useState(false)

@@ -15,7 +15,7 @@ export function SceneMacTab({ onChoose }: { onChoose(image: Artwork): void }) {
     setChoosing(true)
     const path = await hostBridge.file.selectImage().catch(() => null)
     setChoosing(false)
-    if (path) onChoose(artworkForPhotoFile(path))
+    if (path) onChoose(sceneArtworkFromFile(path))
   }
   return (
     <EmptyState
@@ -33,7 +33,7 @@ export function SceneMacTab({ onChoose }: { onChoose(image: Artwork): void }) {
   )
 }
 
-export const artworkForPhotoFile = (localPath: string): Artwork => ({
+export const sceneArtworkFromFile = (localPath: string): Artwork => ({
   id: `scene-file:${localPath}`,
   original: null,
   localPath,

@@ -4,7 +4,7 @@ import type { SceneItem, SceneTvPiece } from '../../../shared/bridge/scenesAndWa
 import { buildCollageRecipe } from '../../../shared/collageLayouts'
 import { fitToAdjustment } from '../../send/framing/adjustment'
 import { buildSceneItemSource, composerTvs, buildSceneSaveRequest, type SceneSlots } from './sceneForm'
-import { artworkForPhotoFile } from './SceneMacTab'
+import { sceneArtworkFromFile } from './SceneMacTab'
 import { sortCurrentThenLatest } from './SceneTvArtTab'
 import { loadThumbnailInTurn } from './loadThumbnailInTurn'
 
@@ -45,7 +45,7 @@ test('editing a scene keeps its unchanged pieces, also for a TV that is no longe
 })
 
 test('the art in a scene is stored with its source and its framing', () => {
-  const photo = artworkForPhotoFile('C:\\Photos\\Last summer.2.jpg')
+  const photo = sceneArtworkFromFile('C:\\Photos\\Last summer.2.jpg')
   expect(photo.title).toBe('Last summer.2')
   expect(buildSceneItemSource(photo, fitToAdjustment('mat'), 'portrait')).toMatchObject({
     kind: 'local',

@@ -24,7 +24,7 @@ import {
   toggleSwap,
   type Collage,
 } from './collage'
-import { artworkOfPhotoFile } from './collagePictures'
+import { trayPhotoFromFile } from './collagePictures'
 import { collageWithMovedDivider, collageWithNudgedDivider } from './collageWithMovedDivider'
 import { withCurrentLibraryPaths } from './withCurrentLibraryPaths'
 import { initialCollageEditorState } from './initialCollageEditorState'
@@ -217,7 +217,7 @@ test('an unchanged mat stays the same object, and a linked mat adapts to the ori
 })
 
 test('the title of a photo from the disk is its file name', () => {
-  expect(artworkOfPhotoFile('C:\\Photos\\sea.heic')).toMatchObject({ title: 'sea.heic' })
+  expect(trayPhotoFromFile('C:\\Photos\\sea.heic')).toMatchObject({ title: 'sea.heic' })
 })
 
 test.each([

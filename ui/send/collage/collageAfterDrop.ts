@@ -27,7 +27,7 @@ export function collageAfterDrop(collage: Collage, drag: Drag | null): Collage {
  * Finds the slot that is visible under the pointer. The drag library's own detection only compares positions. In a
  * zoomed preview, it would also find slots that are hidden outside the preview's frame.
  */
-export const slotUnderPointer: CollisionDetection = ({ pointerCoordinates, droppableContainers }) => {
+export const slotCollisionDetection: CollisionDetection = ({ pointerCoordinates, droppableContainers }) => {
   const hit = pointerCoordinates && document.elementFromPoint(pointerCoordinates.x, pointerCoordinates.y)
   return droppableContainers
     .filter(({ node }) => hit && node.current?.contains(hit))

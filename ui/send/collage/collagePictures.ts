@@ -29,7 +29,7 @@ export const collageThumbUrl = (image: Artwork | null | undefined): string | nul
   image ? (copyOf(image, trayCopyWidth) ?? thumbnailUrlOf(image)) : null
 
 /** Makes an artwork record for a photo file, so that the file can be added to the tray. */
-export const artworkOfPhotoFile = (localPath: string, title = fileNameOf(localPath)): Artwork => ({
+export const trayPhotoFromFile = (localPath: string, title = fileNameOf(localPath)): Artwork => ({
   id: `file:${localPath}`,
   original: null,
   source: 'local',

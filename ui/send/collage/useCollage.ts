@@ -31,7 +31,7 @@ import {
   swapSlots,
   toggleSwap,
 } from './collage'
-import { measureImageSize, artworkOfPhotoFile } from './collagePictures'
+import { measureImageSize, trayPhotoFromFile } from './collagePictures'
 import { pickPhotos } from '../importing/pickPhotos'
 import type { StagedFile } from '../importing/stagedFiles'
 import {
@@ -116,7 +116,7 @@ export function useCollage(entry: CollageEntryState | null, orientation: Orienta
         const known = new Set(latest.current.tray.map(({ localPath }) => localPath))
         const [first, ...others] = files
           .filter(({ path }) => !known.has(path))
-          .map(({ path, name }) => artworkOfPhotoFile(path, name))
+          .map(({ path, name }) => trayPhotoFromFile(path, name))
         if (first) {
           change((current) => addPhotos(current, [first, ...others]))
           if (hasSpreadPhoto(latest.current)) void spread(first)

@@ -7,7 +7,7 @@ import {
   type DragEndEvent,
   type DragOverEvent,
 } from '@dnd-kit/core'
-import { slotUnderPointer, type Drag, type DraggedPhoto } from './collageAfterDrop'
+import { slotCollisionDetection, type Drag, type DraggedPhoto } from './collageAfterDrop'
 import type { CollageActions } from './useCollage'
 
 const slotIndexBelow = ({ over }: DragOverEvent | DragEndEvent) =>
@@ -25,7 +25,7 @@ export function usePhotoDragging(actions: CollageActions) {
   const sensors = useSensors(useSensor(PointerSensor, pointerOptions))
   const context: DndContextProps = {
     sensors,
-    collisionDetection: slotUnderPointer,
+    collisionDetection: slotCollisionDetection,
     autoScroll: false,
     onDragStart({ active }) {
       actions.cancelSwap()

@@ -4,15 +4,15 @@ import { expect, test } from 'vitest'
 import { createFakeBridge } from '../../../shared/bridge/fake'
 import { installBridge } from '../../bridge'
 import { placePhoto } from './collage'
-import { artworkOfPhotoFile } from './collagePictures'
+import { trayPhotoFromFile } from './collagePictures'
 import { initialCollageEditorState } from './initialCollageEditorState'
 import type { CollageActions } from './useCollage'
 import { useSlotCropDialog } from './useSlotCropDialog'
 
 test('the crop dialog stays closed if another photo is put into the slot before the dialog can open', async () => {
   installBridge(createFakeBridge({ image: { getDimensions: () => ({ width: 4000, height: 3000 }) } }).bridge)
-  const lake = artworkOfPhotoFile('/lake.jpg')
-  const before = initialCollageEditorState({ images: [artworkOfPhotoFile('/sea.jpg')] }, 'landscape').collage
+  const lake = trayPhotoFromFile('/lake.jpg')
+  const before = initialCollageEditorState({ images: [trayPhotoFromFile('/sea.jpg')] }, 'landscape').collage
   const { result, rerender } = renderHook(
     (collage) => useSlotCropDialog(collage, 'landscape', {} as CollageActions),
     { initialProps: before },

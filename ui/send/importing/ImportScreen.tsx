@@ -21,7 +21,7 @@ import { GuestNote } from './CollectionSelect'
 import type { ImageStagingProps } from './ImageStaging'
 import { ImportFooter } from './ImportFooter'
 import { importSettings, mostImportColumns } from './importSettings'
-import { alreadyFittingCountText } from './photoReviews'
+import { fittingPhotosSummary } from './photoReviews'
 import { StagingTile } from './StagingTile'
 import type { StagedFile } from './stagedFiles'
 import { useImportedPhotos, type StagedPhoto } from './useImportedPhotos'
@@ -205,7 +205,7 @@ function Summary({ photos, tv, onInclude, onResetEdits }: SummaryProps) {
   const skipped = photos.length - used.length
   const small = photos.filter(({ isSkipped, review }) => isSkipped && review?.status === 'too_small')
   const edited = photos.filter(({ isEdited }) => isEdited).length
-  const fits = alreadyFittingCountText(used.map(({ review }) => review))
+  const fits = fittingPhotosSummary(used.map(({ review }) => review))
   return (
     <div className={styles.summary}>
       <h1>

@@ -7,7 +7,7 @@ import type { ImportRequest } from '../../collections/store/userCollections'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import type { WindowTv } from '../../window/savedTvs'
 import type { Destination } from '../sending/deliver'
-import { artworkOfPhotoFile } from '../collage/collagePictures'
+import { trayPhotoFromFile } from '../collage/collagePictures'
 import type { CollageEntryState } from '../collage/initialCollageEditorState'
 import { ImageStaging } from './ImageStaging'
 import { sendOrSaveImportedPhotos } from './sendOrSaveImportedPhotos'
@@ -78,7 +78,7 @@ export function PhotoImport() {
     closeAndDeleteOtherCopies(photos)
   }
   const combine = (files: StagedFile[], tv: WindowTv | null) => {
-    const images = files.map(({ path, name }) => artworkOfPhotoFile(path, name))
+    const images = files.map(({ path, name }) => trayPhotoFromFile(path, name))
     const state: CollageEntryState = { images, spread: images.length === 1, tvKey: tvKeyOf(tv) }
     go('/collage', { state })
     closeAndDeleteOtherCopies(files)

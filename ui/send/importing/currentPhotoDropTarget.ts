@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { isDialogOpen } from '../sending/queueShowOnTvQuestion'
+import { isDialogOpen } from '../../parts/isDialogOpen'
 import type { StagedFile } from './stagedFiles'
 
 interface PhotoDropTarget {

@@ -18,7 +18,7 @@ export type Measured = Size | { tooLarge: string } | null
 export type ByPath<T> = Readonly<Record<string, T>>
 
 /** Checks whether a photo can be shown on a screen with this orientation. `size` is null if the photo can't be read. */
-export function reviewPhoto(size: Measured, orientationMode: Orientation): PhotoReview {
+export function reviewPhotoSize(size: Measured, orientationMode: Orientation): PhotoReview {
   if (size && 'tooLarge' in size) return { status: 'too_large', reason: size.tooLarge }
   const review = checkImageFit(size?.width, size?.height, getTargetDimensions(orientationMode))
   return review.status === 'error' ? review : { ...size, ...review }
@@ -49,7 +49,7 @@ export function adjustmentForOrientation(
   })
 }
 
-export function alreadyFittingCountText(reviews: readonly (PhotoReview | undefined)[]): string | null {
+export function fittingPhotosSummary(reviews: readonly (PhotoReview | undefined)[]): string | null {
   const ready = reviews.filter((review) => review?.status === 'ready').length
   if (ready === 0) return null
   if (ready < reviews.length) return `${ready} already fit the screen`

@@ -14,7 +14,7 @@ import { appStore } from '../../appStore'
 import type { Destination } from '../sending/deliver'
 import { ImageStaging, type ImageStagingProps } from './ImageStaging'
 import { PhotoImport } from './PhotoImport'
-import { alreadyFittingCountText, type PhotoReview } from './photoReviews'
+import { fittingPhotosSummary, type PhotoReview } from './photoReviews'
 import { toStagedFile, type StagedFile } from './stagedFiles'
 
 const hall = { ip: '10.0.0.1', deviceKey: 'h', name: 'Hall', orientation: 'landscape' as const }
@@ -249,7 +249,7 @@ test.each([
   [['ready', 'needs_crop'], '1 already fit the screen'],
   [['needs_crop'], null],
 ])('the header for photos with the reviews %s says: %s', (reviews, text) => {
-  expect(alreadyFittingCountText(reviews.map((status) => ({ status }) as PhotoReview))).toBe(text)
+  expect(fittingPhotosSummary(reviews.map((status) => ({ status }) as PhotoReview))).toBe(text)
 })
 
 test('an import whose user has to sign in first goes on when the user leaves the sign-in screen', async () => {

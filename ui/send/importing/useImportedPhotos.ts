@@ -10,7 +10,13 @@ import { exactCoverCrop } from '../framing/cropShapes'
 import { readInitialMat } from '../framing/mat/readInitialMat'
 import { createThumbnailUrl } from './createThumbnailUrl'
 import { importSettings } from './importSettings'
-import { adjustmentForOrientation, isSkipped, reviewPhoto, type ByPath, type Measured } from './photoReviews'
+import {
+  adjustmentForOrientation,
+  isSkipped,
+  reviewPhotoSize,
+  type ByPath,
+  type Measured,
+} from './photoReviews'
 import type { StagedFile } from './stagedFiles'
 
 const previewEdgePx = 640
@@ -39,7 +45,7 @@ export function useImportedPhotos(files: readonly StagedFile[], orientationMode:
       files.map((file) => {
         // The size is null if the file is damaged, which only turns out when its preview is made.
         const size = previews[file.path] === null ? null : sizes[file.path]
-        const review = size === undefined ? undefined : reviewPhoto(size, orientationMode)
+        const review = size === undefined ? undefined : reviewPhotoSize(size, orientationMode)
         const isIncludedAnyway = included[file.path] ?? false
         return {
           file,
@@ -148,7 +154,7 @@ function usePreviews(files: readonly StagedFile[], sizes: ByPath<Measured>, orie
       }
       const key = cropKey(path, orientationMode)
       if (isNew(key)) {
-        const { status, width = 0, height = 0 } = reviewPhoto(sizes[path]!, orientationMode)
+        const { status, width = 0, height = 0 } = reviewPhotoSize(sizes[path]!, orientationMode)
         const screen = getTargetDimensions(orientationMode)
         const middle = exactCoverCrop(width, height, screen.width / screen.height)
         const crop =

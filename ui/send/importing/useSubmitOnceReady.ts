@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { useGetUnmountSignal } from '../../parts/useGetUnmountSignal'
 import { useStableCallbacks } from '../../parts/useStableCallbacks'
 import { keepPageOpen } from '../../window/withPageKeptOpen'
-import { connectForSend } from '../sending/beginSend'
+import { connectForSend } from '../sending/runSendOrShowError'
 import type { Destination } from '../sending/deliver'
 
 /**

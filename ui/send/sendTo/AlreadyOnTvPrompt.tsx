@@ -6,7 +6,7 @@ import type { TvPresence } from '../../../shared/bridge/sending'
 import { tvNameOf } from '../../../shared/tvName'
 import { Button } from '../../parts/Button'
 import { runTvArtChange } from '../../tv/tvArtChangeUnderWay'
-import { reachTvAndShowPiece } from '../../tv/showPieceOnConnectedTv'
+import { connectTvAndShowPiece } from '../../tv/showPieceOnConnectedTv'
 import { tvOrientationOr } from '../../tv/tvOrientation'
 import { thumbnailUrlOf } from '../../window/imageUrls'
 import type { WindowTv } from '../../window/savedTvs'
@@ -38,7 +38,7 @@ export function AlreadyOnTvPrompt({ isOpen, tv, entry, image, answer }: AlreadyO
   const show = async () => {
     setShowing(true)
     try {
-      await runTvArtChange(() => reachTvAndShowPiece(tv, { ...entry, contentId: entry.contentId! }))
+      await runTvArtChange(() => connectTvAndShowPiece(tv, { ...entry, contentId: entry.contentId! }))
       toast.success(`Showing on ${name}`)
       onClose()
     } catch (error) {

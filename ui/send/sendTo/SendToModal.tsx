@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import type { Artwork } from '../../../shared/artwork'
 import type { TvConnectionState } from '../../../shared/bridge/tv'
 import type { Wall } from '../../../shared/bridge/settings'
-import { ChoiceRow } from '../../parts/ChoiceRow'
+import { ChoiceButton } from '../../parts/ChoiceButton'
 import { joinClassNames } from '../../parts/joinClassNames'
 import { Dialog } from '../../parts/Dialog'
 import { useTvLiveStates, type TvLiveStates } from '../../tv/useTvLiveStates'
@@ -10,7 +10,7 @@ import { SingleTvIcon, WallIcon } from '../../parts/WallIcon'
 import { type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../appStore'
 import { noPresences, artworkPresenceOnTv, type Presences } from './tvsWithArtwork'
-import { canSendToWall, groupSendTargets } from './sendTargets'
+import { canSendPicturesToWall, groupSendTargets } from './sendTargets'
 import styles from './SendToModal.module.css'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
@@ -37,7 +37,7 @@ function SendToPanel({ images, lookup, answer }: Omit<SendToModalProps, 'isOpen'
   const primaryKey = useStoreState((state) => state.primaryTvKey.value)
   const liveStates = useTvLiveStates({ withArt: false })
   const { loose, walls } = groupSendTargets(saved, savedWalls, primaryKey)
-  const isWallOffered = canSendToWall(images)
+  const isWallOffered = canSendPicturesToWall(images)
 
   const rows = (tvs: WindowTv[]) =>
     tvs.map((tv) => (
@@ -101,7 +101,7 @@ interface SendToTvRowProps {
 function SendToTvRow({ tv, state, isThere, onChoose }: SendToTvRowProps) {
   const label = (state && stateLabels[state]) ?? 'Offline · connects when you send'
   return (
-    <ChoiceRow
+    <ChoiceButton
       icon={<SingleTvIcon orientation={tv.orientation} />}
       isLit={state === 'authorized'}
       name={tvNameOf(tv)}
@@ -121,7 +121,7 @@ function SendToWallRow({ wall, states, onChoose }: SendToWallRowProps) {
   const connected = states.filter((state) => state === 'authorized').length
   const isWhole = connected === states.length
   return (
-    <ChoiceRow
+    <ChoiceButton
       icon={<WallIcon panels={wall.panels} />}
       isLit={isWhole}
       name={wall.name}

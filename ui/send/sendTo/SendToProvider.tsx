@@ -14,8 +14,8 @@ import type { StoreModel } from '../../storeModel'
 import { doubleClickMs } from '../sending/PromptCard'
 import { announceSentOrAlreadyThere } from '../sending/sendResults'
 import { AlreadyOnTvPrompt } from './AlreadyOnTvPrompt'
-import { findTvsWithArtwork, noPresences, artworkPresenceOnTv } from './tvsWithArtwork'
-import { canSendToWall, groupSendTargets } from './sendTargets'
+import { findArtworkPresenceByTv, noPresences, artworkPresenceOnTv } from './tvsWithArtwork'
+import { canSendPicturesToWall, groupSendTargets } from './sendTargets'
 import { SendToContext, type AskForTv, type SendTarget } from './sendToContext'
 import { SendToModal } from './SendToModal'
 
@@ -62,7 +62,7 @@ export function SendToProvider({ children }: { children: ReactNode }) {
       if (onlyTv && !endSending) return null
       latest.current = images
 
-      const lookup = images.length === 1 ? findTvsWithArtwork(images[0]!) : Promise.resolve(noPresences)
+      const lookup = images.length === 1 ? findArtworkPresenceByTv(images[0]!) : Promise.resolve(noPresences)
       const target =
         onlyTv ??
         (await ask<WindowTv | Wall>((props) => <SendToModal {...props} images={images} lookup={lookup} />))
@@ -94,7 +94,7 @@ function findOnlyTarget(
   const [tv, ...others] = tvManagement.selectedTVs
   if (!tv || others.length > 0) return null
   const offered = groupSendTargets([tv], walls.items, primaryTvKey.value)
-  return canSendToWall(images) && offered.walls.length > 0 ? null : tv
+  return canSendPicturesToWall(images) && offered.walls.length > 0 ? null : tv
 }
 
 /**

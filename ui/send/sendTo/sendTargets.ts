@@ -12,5 +12,5 @@ export function groupSendTargets(tvs: readonly WindowTv[], walls: readonly Wall[
 }
 
 /** Whether the pictures can be sent to a wall. A single collage can't, because it can't be split over several TVs. */
-export const canSendToWall = (images: readonly Artwork[]): boolean =>
+export const canSendPicturesToWall = (images: readonly Artwork[]): boolean =>
   images.length !== 1 || !isCollageRecipe(images[0]!.recipe)

@@ -13,7 +13,7 @@ export const noPresences: Presences = new Map()
 const lookupLimitMs = 3000
 
 /** Finds the TVs that already have the artwork. Returns an empty map if the lookup fails or takes too long. */
-export async function findTvsWithArtwork(artwork: Artwork): Promise<Presences> {
+export async function findArtworkPresenceByTv(artwork: Artwork): Promise<Presences> {
   let timer: ReturnType<typeof setTimeout> | undefined
   const limit = new Promise<never>((_, reject) => {
     timer = setTimeout(() => reject(new Error('The lookup takes too long')), lookupLimitMs)

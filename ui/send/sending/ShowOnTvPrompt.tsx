@@ -6,7 +6,7 @@ import { Button } from '../../parts/Button'
 import { useStoreActions, useStoreState } from '../../appStore'
 import { useSavedRecordOf } from '../../tv/savedRecordOf'
 import { runTvArtChange } from '../../tv/tvArtChangeUnderWay'
-import { reachTvAndShowPiece } from '../../tv/showPieceOnConnectedTv'
+import { connectTvAndShowPiece } from '../../tv/showPieceOnConnectedTv'
 import { PromptCard } from './PromptCard'
 
 /** Asks after a send whether the TV should show the picture now. */
@@ -28,7 +28,7 @@ function Prompt() {
     if (!tv || !contentId) return
     setBusy(true)
     try {
-      await runTvArtChange(() => reachTvAndShowPiece(tv, { contentId, categoryId, version }))
+      await runTvArtChange(() => connectTvAndShowPiece(tv, { contentId, categoryId, version }))
       toast.success(`Showing on ${tvName}`)
       hide()
     } catch (error) {

@@ -1,10 +1,10 @@
 import { useEffect, useRef, useState } from 'react'
 import toast from 'react-hot-toast'
 import { Button } from '../../parts/Button'
-import { ChoiceRow } from '../../parts/ChoiceRow'
+import { ChoiceButton } from '../../parts/ChoiceButton'
 import { Dialog } from '../../parts/Dialog'
 import { SingleTvIcon } from '../../parts/WallIcon'
-import { SHOW_CONNECTING_AFTER_MS } from '../../tv/reachTv'
+import { SHOW_CONNECTING_AFTER_MS } from '../../tv/connectTvOrThrow'
 import { useTvLiveStates } from '../../tv/useTvLiveStates'
 import { type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../appStore'
@@ -116,7 +116,7 @@ function TvChoices({ tvs, onChoose }: TvChoicesProps) {
     <ul className={styles.tvs}>
       {tvs.map((tv) => (
         <li key={tv.ip}>
-          <ChoiceRow
+          <ChoiceButton
             icon={<SingleTvIcon orientation={tv.orientation} />}
             isLit={isConnected(tv)}
             name={tvNameOf(tv)}

@@ -14,7 +14,7 @@ import { thumbnailUrlOf } from '../../window/imageUrls'
 import type { WindowTv } from '../../window/savedTvs'
 import { withPageKeptOpen } from '../../window/withPageKeptOpen'
 import { withoutFraming } from '../framing/pictureRecipes'
-import { connectForSend } from './beginSend'
+import { connectForSend } from './runSendOrShowError'
 import { CollectionAdditions, type ChosenCollection } from './collectionAdditions'
 import { deleteTempPictureOnceHidden } from './deleteTempPictureOnceHidden'
 import { keepsLocalCopies, markLocalCopySent } from './localCopies'
@@ -69,7 +69,7 @@ const queues = new Map<TvKey | null, SerialQueue>()
 /**
  * Frames pictures, saves them, and sends them to a TV, as the user has chosen. Every picture that a user sends or saves
  * takes this way. A card shows the progress and messages show the result, so callers needn't wait. Never rejects.
- * Returns null if there are no pictures, or if the send can't begin (see `beginSend`).
+ * Returns null if there are no pictures, or if the send can't begin (see `runSendOrShowError`).
  *
  * If `leaving` is aborted, the card of a single picture disappears, but the work continues.
  */

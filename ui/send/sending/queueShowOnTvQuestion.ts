@@ -1,3 +1,4 @@
+import { isDialogOpen } from '../../parts/isDialogOpen'
 import { appStore } from '../../appStore'
 import { isBatchCardShown } from './sendCard'
 
@@ -20,8 +21,6 @@ export function queueShowOnTvQuestion(question: Question): boolean {
 /** Whether a waiting question will show the picture with this address. */
 export const isPreviewOfWaitingQuestion = (address: string | null): boolean =>
   waiting.some(({ previewUrl }) => previewUrl === address)
-
-export const isDialogOpen = () => document.querySelector('[aria-modal]') !== null
 
 function watchUntilAllAreAsked(): void {
   const askNext = () => {

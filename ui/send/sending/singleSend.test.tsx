@@ -13,7 +13,7 @@ import { codedError } from '../../../shared/errorCodes'
 import { installBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../appStore'
-import { isTvArtChangeUnderWay } from '../../tv/tvArtChangeUnderWay'
+import { isAnyTvArtChangeUnderWay } from '../../tv/tvArtChangeUnderWay'
 import { SendCards } from './SendCards'
 import { readingTimes } from './reportDelivery'
 import { TvSelectModal } from './TvSelectModal'
@@ -113,14 +113,14 @@ test('a picture is fitted to its TV, sent there, and can then be shown', async (
   act(() => void (sending = send(hills, attic)))
   await screen.findByText('Transferring to Attic...')
   expect(screen.getByText('Sending to')).toBeTruthy()
-  expect(isTvArtChangeUnderWay()).toBe(true)
+  expect(isAnyTvArtChangeUnderWay()).toBe(true)
   expect(uploadedTo(host)).toEqual([['/tmp/2160x3840.jpg', attic.ip]])
 
   finish(host.sent)
   await screen.findByRole('button', { name: 'Show on TV' })
   expect(await sending).toMatchObject({ uploadCount: 1, duplicateCount: 0 })
   expect(screen.getByText('Sent to')).toBeTruthy()
-  expect(isTvArtChangeUnderWay()).toBe(false)
+  expect(isAnyTvArtChangeUnderWay()).toBe(false)
   expect(host.deleted).toEqual(['/tmp/2160x3840.jpg'])
 
   press('Show on TV')
@@ -194,7 +194,7 @@ test('a failed send deletes its temp files and shows a message', async () => {
   await fail(hills)
   expect(unsent.deleted).toEqual(['/tmp/3840x2160.jpg'])
   expect(appStore.getState().imageProgress.mode).toBeNull()
-  expect(isTvArtChangeUnderWay()).toBe(false)
+  expect(isAnyTvArtChangeUnderWay()).toBe(false)
 })
 
 test('a temp file is deleted only after the card that shows it has closed', async () => {

@@ -3,7 +3,7 @@ import { useImageSelection } from '../../parts/grid/useImageSelection'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import type { WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../appStore'
-import { useIsTvArtChangeUnderWay } from '../tvArtChangeUnderWay'
+import { useIsAnyTvArtChangeUnderWay } from '../tvArtChangeUnderWay'
 import { useObservable } from '../observable'
 import {
   buildTvArtFilterOptions,
@@ -42,7 +42,7 @@ export function useTvScreenState(tv: WindowTv, { isKnown, isUsable }: TvConnecti
   const isSyncing = useStoreState(
     ({ collectionSync: { active } }) => active?.state === 'syncing' && active.tvKey === tvKey,
   )
-  const isInUse = useIsTvArtChangeUnderWay()
+  const isInUse = useIsAnyTvArtChangeUnderWay()
   const isChanging = isSyncing || isInUse
   useEffect(() => {
     if (isChanging) return () => void tvArt.refreshList()

@@ -3,7 +3,7 @@ import type { Wall } from '../../../shared/bridge/settings'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import { appStore } from '../../appStore'
 import { hostBridge } from '../../bridge'
-import { beginSend } from '../../send/sending/beginSend'
+import { runSendOrShowError } from '../../send/sending/runSendOrShowError'
 import { withPageKeptOpen } from '../../window/withPageKeptOpen'
 import { announceWallResults, isSentToAllTvs } from '../../send/sending/sendResults'
 import type { OpenWallTray } from './wallTray'
@@ -68,7 +68,7 @@ export function useWallSend(wall: Wall, { art, clearAfterSend, whileSending }: O
     // The window doesn't connect the TVs first. The host does this for each TV on its own, so that TVs that are on
     // don't wait for the others.
     const results = await whileSending(() =>
-      beginSend(tvs, 'send to wall', () => withPageKeptOpen(() => hostBridge.walls.send(request))),
+      runSendOrShowError(tvs, 'send to wall', () => withPageKeptOpen(() => hostBridge.walls.send(request))),
     )
     if (results) announceWallResults(results, nameOf)
     if (results && isSentToAllTvs(results)) clearAfterSend(art)

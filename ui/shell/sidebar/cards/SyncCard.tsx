@@ -14,7 +14,7 @@ import { useStoreActions, useStoreState } from '../../../appStore'
 import type { ActiveSync } from '../../../collections/sync/activeSync'
 import { SidebarCard } from './SidebarCard'
 import { syncPercentage, syncProgressText, syncTitle } from './syncProgress'
-import { useSyncCardLifetime } from './useSyncCardLifetime'
+import { useRestoreAndRemoveSyncCard } from './useRestoreAndRemoveSyncCard'
 import { useSyncMessagesAndResumeButton } from './useSyncMessagesAndResumeButton'
 import cardStyles from './SidebarCard.module.css'
 import styles from './SyncCard.module.css'
@@ -25,7 +25,7 @@ const warn = (error: unknown) => console.warn('[CollectionSync]', error)
 export function SyncCard() {
   const sync = useStoreState((state) => state.collectionSync.active)
   const { resume, isResuming } = useSyncMessagesAndResumeButton(sync)
-  useSyncCardLifetime(sync)
+  useRestoreAndRemoveSyncCard(sync)
   useReportChangedPictures(sync)
 
   if (!sync?.collectionId) return null

@@ -4,7 +4,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { createFakeBridge } from '../../shared/bridge/fake'
 import type { TvConnectionState } from '../../shared/bridge/tv'
 import { installBridge } from '../bridge'
-import { reachTv } from './reachTv'
+import { connectTvOrThrow } from './connectTvOrThrow'
 
 const tv = { ip: '10.0.0.1', deviceKey: 'hall', name: 'Hall' }
 
@@ -22,7 +22,7 @@ test.each<[TvConnectionState, number]>([
   const getStatus = () => [{ tvKey: 'hall', state }]
   installBridge(createFakeBridge({ tvConnection: { reach }, walls: { getStatus } }).bridge)
 
-  const reached = reachTv(tv)
+  const reached = connectTvOrThrow(tv)
   await vi.advanceTimersByTimeAsync(5999)
   expect(explained).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(1)
@@ -39,7 +39,7 @@ test('the host hears that the user has stopped waiting, but only while the TV is
   installBridge(fake.bridge)
   for (const stops of [false, true]) {
     const leaving = new AbortController()
-    const reached = reachTv(tv, { signal: leaving.signal }).then(
+    const reached = connectTvOrThrow(tv, { signal: leaving.signal }).then(
       () => 'connected',
       () => 'stopped',
     )

@@ -5,7 +5,7 @@ import type { PictureWork } from './pictureWork'
  * Whether a TV's panel can show a file as it is. Such files are sent unchanged. Orvella compares the bytes of files, so
  * it then notices if the TV has this file already, for example from a sync.
  */
-export async function fitsPanel(
+export async function canPanelShowFileAsIs(
   images: Pick<PictureWork, 'readPictureSizeAndFormat'>,
   path: string,
   panel: Size,

@@ -1,12 +1,12 @@
 // @vitest-environment jsdom
 import { renderHook } from '@testing-library/react'
 import { expect, test } from 'vitest'
-import { useIsRenaming } from './useIsRenaming'
+import { useRenamingState } from './useRenamingState'
 
 test('a request to rename opens the field once, and not again when the user returns to the screen', () => {
   const isOpenAfter = (second: number) => {
     const requestedAt = performance.timeOrigin + second * 1000
-    const { result, unmount } = renderHook(() => useIsRenaming(requestedAt))
+    const { result, unmount } = renderHook(() => useRenamingState(requestedAt))
     const [isEditing] = result.current
     unmount()
     return isEditing

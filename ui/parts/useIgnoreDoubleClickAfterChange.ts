@@ -5,7 +5,7 @@ import { useEffect } from 'react'
  * double-click everything, and the second click could close or answer a dialog that the first click has opened. Pass a
  * new value for `shown` whenever the controls change, such as the page of a wizard, and false while nothing is visible.
  */
-export function useIgnoreSecondClick(shown: unknown = true) {
+export function useIgnoreDoubleClickAfterChange(shown: unknown = true) {
   useEffect(() => {
     if (shown === false) return
     ignoreRestOfDoubleClick()

@@ -10,7 +10,7 @@ let answeredAt = performance.timeOrigin
  * Returns whether the user is editing a name, and a function that changes this. Editing also starts with each new
  * `requestedAt`, which is the time in milliseconds at which the user chose to rename in a menu.
  */
-export function useIsRenaming(requestedAt = 0) {
+export function useRenamingState(requestedAt = 0) {
   const [isEditing, setEditing] = useState(false)
   useEffect(() => {
     if (requestedAt <= answeredAt) return

@@ -1,6 +1,6 @@
 import toast from 'react-hot-toast'
 import { appStore } from '../../appStore'
-import { reachTv } from '../../tv/reachTv'
+import { connectTvOrThrow } from '../../tv/connectTvOrThrow'
 import { savedRecordOf } from '../../tv/savedRecordOf'
 import { type WindowTv } from '../../window/savedTvs'
 import { sendFailureMessage } from '../../window/sendFailureMessage'
@@ -15,7 +15,7 @@ import { withPageKeptOpen } from '../../window/withPageKeptOpen'
  *
  * Returns null if nothing is sent. The user then knows the reason already, so callers show no message.
  */
-export async function beginSend<T>(
+export async function runSendOrShowError<T>(
   tvs: readonly WindowTv[],
   attempt: 'connect' | 'send to wall' | 'sync collection' | 'resume sync',
   start: () => Promise<T>,
@@ -30,15 +30,15 @@ export async function beginSend<T>(
 }
 
 /**
- * Connects a TV for a send, and returns its saved record. Returns null if nothing is sent (see `beginSend`).
+ * Connects a TV for a send, and returns its saved record. Returns null if nothing is sent (see `runSendOrShowError`).
  *
  * The host also asks the TV for its current orientation, because the size of the pictures depends on it.
  */
-export const connectForSend = (tv: WindowTv, options?: Parameters<typeof reachTv>[1]) =>
-  beginSend([tv], 'connect', () =>
+export const connectForSend = (tv: WindowTv, options?: Parameters<typeof connectTvOrThrow>[1]) =>
+  runSendOrShowError([tv], 'connect', () =>
     withPageKeptOpen(async () => {
       try {
-        await reachTv(tv, options)
+        await connectTvOrThrow(tv, options)
       } catch (error) {
         if (options?.signal?.aborted) return null
         throw error

@@ -12,7 +12,7 @@ const farewellMs = 2600
  * Shows the card again for a sync that has begun earlier, and removes the card of a sync that has ended or whose
  * collection, TV or user is gone.
  */
-export function useSyncCardLifetime(sync: ActiveSync | null): void {
+export function useRestoreAndRemoveSyncCard(sync: ActiveSync | null): void {
   useUnfinishedSync(useFarewell(sync?.state))
   useEndOfSync(sync)
 }
