@@ -29,12 +29,15 @@ export function AuthScreen() {
   /** The email address that a new user must confirm before the first sign-in. */
   const [newEmail, setNewEmail] = useState('')
 
-  const finish = () => {
-    toast.success('Signed in successfully!')
+  const goBack = () => {
     // While the sign-in was running, the user may have opened another screen, which then stays open.
     if (readPlace().key !== key) return
     if (returnTo === -1) void navigate(-1)
     else void navigate(typeof returnTo === 'string' ? returnTo : '/', { replace: true })
+  }
+  const finish = () => {
+    toast.success('Signed in successfully!')
+    goBack()
   }
   const startWith = useProviderSignIn(finish)
   useEffect(() => emailSignIn.setWanted(false), [])
@@ -80,6 +83,11 @@ export function AuthScreen() {
           isNew={isNew}
           firstEmail={newEmail}
           onSignedIn={finish}
+          onSignedUp={() => {
+            toast.success('Account created! Please check your email to verify.')
+            // Without `returnTo`, the user only wanted an account, and this screen now shows its profile.
+            if (returnTo) goBack()
+          }}
           onUnconfirmed={(email) => {
             setNewEmail(email)
             setView('confirmation')
@@ -137,11 +145,12 @@ interface EmailFormProps {
   isNew: boolean
   firstEmail: string
   onSignedIn(): void
+  onSignedUp(): void
   /** Called after a sign-up if the user has to confirm the email address before signing in. */
   onUnconfirmed(email: string): void
 }
 
-function EmailForm({ isNew, firstEmail, onSignedIn, onUnconfirmed }: EmailFormProps) {
+function EmailForm({ isNew, firstEmail, onSignedIn, onSignedUp, onUnconfirmed }: EmailFormProps) {
   const isLoading = useStoreState((state) => state.auth.isLoading)
   const { login, signup } = useStoreActions((actions) => actions.auth)
   const [email, setEmail] = useState(firstEmail)
@@ -155,8 +164,8 @@ function EmailForm({ isNew, firstEmail, onSignedIn, onUnconfirmed }: EmailFormPr
     try {
       if (isNew) {
         const { user } = await signup({ email, password, displayName: displayName || undefined })
-        if (!user) return onUnconfirmed(email)
-        toast.success('Account created! Please check your email to verify.')
+        if (user) onSignedUp()
+        else onUnconfirmed(email)
       } else {
         await login({ email, password })
         onSignedIn()

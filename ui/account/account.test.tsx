@@ -69,25 +69,34 @@ test('deleting the account signs the user out and clears the collections, but on
   expect(place().path).toBe('/')
 })
 
-test('after a sign-in to save a picture, the user is back at the search results with this picture', async () => {
-  vi.spyOn(authService, 'login').mockResolvedValueOnce({ user: anna })
-  const { place } = openTestWindow(
-    <Routes>
-      <Route path="/auth" element={<AuthScreen />} />
-      <Route
-        path="*"
-        element={<AddToCollectionModal isOpen imageData={artworkFromRecord({ id: 1 })} onClose={() => {}} />}
-      />
-    </Routes>,
-    { bridge, at: { pathname: '/search', state: { query: 'sea' } } },
-  )
-  await press('Sign In')
-  await press('Continue with Email')
-  fireEvent.change(screen.getByLabelText('Email'), { target: { value: anna.email } })
-  fireEvent.change(screen.getByLabelText('Password'), { target: { value: 'a-quiet-evening' } })
-  await press('Sign In')
-  await waitFor(() => expect(place()).toMatchObject({ path: '/search', state: { query: 'sea' } }))
-})
+test.each([
+  { method: 'login', verb: 'Sign In', byEmail: 'Continue with Email' },
+  { method: 'signup', verb: 'Sign Up', byEmail: 'Sign up with Email' },
+] as const)(
+  'after "$verb" to save a picture, the user is back at the search results with this picture',
+  async (way) => {
+    vi.spyOn(authService, way.method).mockResolvedValueOnce({ user: anna })
+    const { place } = openTestWindow(
+      <Routes>
+        <Route path="/auth" element={<AuthScreen />} />
+        <Route
+          path="*"
+          element={
+            <AddToCollectionModal isOpen imageData={artworkFromRecord({ id: 1 })} onClose={() => {}} />
+          }
+        />
+      </Routes>,
+      { bridge, at: { pathname: '/search', state: { query: 'sea' } } },
+    )
+    await press('Sign In')
+    if (way.method === 'signup') await press('Sign Up')
+    await press(way.byEmail)
+    fireEvent.change(screen.getByLabelText('Email'), { target: { value: anna.email } })
+    fireEvent.change(screen.getByLabelText('Password'), { target: { value: 'a-quiet-evening' } })
+    await press(way.verb)
+    await waitFor(() => expect(place()).toMatchObject({ path: '/search', state: { query: 'sea' } }))
+  },
+)
 
 test('a wrong password shows an error and keeps the typed email address', async () => {
   vi.spyOn(authService, 'login').mockRejectedValueOnce(
