@@ -1,6 +1,8 @@
 import { useSyncExternalStore } from 'react'
 
-/** Whether the user can see the window. False while it is closed, minimised or behind another window. */
+/**
+ * Whether the user is working in this window. False while another window has the focus, even if this one is still visible.
+ */
 export const useIsWindowInFront = () => useSyncExternalStore(listen, isInFront)
 
 const isInFront = () => !document.hidden && document.hasFocus()

@@ -36,7 +36,7 @@ export interface ArtSettingsSnapshot {
 
 /** Reads and changes a TV's slideshow and Art Mode settings. */
 export class ArtSettings {
-  /** The settings when the TV was last connected, for error reports. */
+  /** The settings that were read when the connection began, for error reports. Later changes aren't included. */
   whenConnected: ArtSettingsSnapshot | null = null
 
   constructor(private readonly context: ArtSettingsContext) {}

@@ -15,7 +15,7 @@ import { TvTrackingModal } from './TvTrackingModal'
 import { useColumnLayout } from './useColumnLayout'
 import { useGridWidthAndColumns } from './useGridWidthAndColumns'
 import { usePicturesToRender } from './usePicturesToRender'
-import { usePictureAspectRatios } from './usePictureAspectRatios'
+import { useMeasuredPictureShapes } from './useMeasuredPictureShapes'
 import { tileIndexOf, useTileFocus } from './useTileFocus'
 import { useTileActions } from './useTileActions'
 import { useGetTileMarks } from './useGetTileMarks'
@@ -98,7 +98,7 @@ export function ArtGrid(props: ArtGridProps) {
   const { width, columns, maxColumns } = useGridWidthAndColumns(container, props.hasSmallTiles)
   const selectionKeys = useMemo(() => images.map(selectionKeyOf), [images])
   const keys = useMemo(() => uniqueKeys(selectionKeys), [selectionKeys])
-  const { shapes, onLoad } = usePictureAspectRatios(images, getImageUrl)
+  const { shapes, onLoad } = useMeasuredPictureShapes(images, getImageUrl)
   const layout = useColumnLayout(width, columns, keys, shapes)
   // Renders pictures far above and below the visible area, because a pinch can shrink the grid a lot before new
   // pictures are rendered.

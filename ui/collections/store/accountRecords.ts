@@ -63,7 +63,7 @@ interface AccountRows {
  * If all rows that belong to `files` are missing, the answer may be wrong. So the rows count as deleted only if another
  * answer says the same.
  */
-export async function readAccountRows(
+export async function readAccountPicturesOfCollection(
   collectionId: string,
   files: readonly LibraryFile[],
 ): Promise<AccountRows> {

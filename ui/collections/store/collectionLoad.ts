@@ -14,7 +14,7 @@ import {
   collectionsAtOnce,
   isOnAccount,
   markNotLoadedIfEmpty,
-  readAccountRows,
+  readAccountPicturesOfCollection,
   toUserCollection,
 } from './accountRecords'
 import { addCollectionChangesMadeWhileReading } from './changesMadeWhileReading'
@@ -119,7 +119,9 @@ export class CollectionLoad {
       const { id } = collection
       // A failure isn't logged here, because the API client has already logged it.
       const rows = await this.unlessSignedOut(
-        readAccountRows(id, files.get(id)?.map(localArtifactToDisplayImage) ?? []).catch(() => null),
+        readAccountPicturesOfCollection(id, files.get(id)?.map(localArtifactToDisplayImage) ?? []).catch(
+          () => null,
+        ),
       )
       this.rowsReadAt.set(collection.id, rows?.readAt ?? null)
       const known = this.before.find(({ id }) => id === collection.id)

@@ -7,7 +7,7 @@ import type { UserCollections } from './userCollections'
 import { userCollectionsApi } from '../userCollectionsApi'
 import { toReproducibleReference } from '../accountImageRecords'
 import { accountRowsOf, type UserCollection } from '../userCollection'
-import { isOnAccount, readAccountRows } from './accountRecords'
+import { isOnAccount, readAccountPicturesOfCollection } from './accountRecords'
 import { assertLibraryWritable } from './libraryRequests'
 
 /**
@@ -82,7 +82,7 @@ async function rowIdToDeleteWith(file: Artwork, collection: UserCollection): Pro
     // The account may have a row that the window doesn't know, for example because the window couldn't read the
     // collection. So the rows are read again. If this throws, nothing is removed: a row that stayed would bring the
     // picture back.
-    const { images } = await readAccountRows(collection.id, [])
+    const { images } = await readAccountPicturesOfCollection(collection.id, [])
     accountRows = new AccountRowMatcher(images)
   }
   const row = accountRows.findBest(file)?.row

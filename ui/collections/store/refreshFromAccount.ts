@@ -16,7 +16,7 @@ import {
   isNotFullyLoaded,
   isOnAccount,
   markNotLoadedIfEmpty,
-  readAccountRows,
+  readAccountPicturesOfCollection,
   toUserCollection,
 } from './accountRecords'
 import { addChangesMadeWhileReading } from './changesMadeWhileReading'
@@ -127,13 +127,15 @@ async function reconcile(
 /**
  * Reads a collection's rows. For a long collection, first asks whether they have changed, which takes only one request.
  */
-async function readRowsIfChanged(collection: UserCollection): ReturnType<typeof readAccountRows> {
+async function readRowsIfChanged(
+  collection: UserCollection,
+): ReturnType<typeof readAccountPicturesOfCollection> {
   const { id, localArtifacts, imagesLoadFailed } = collection
   const known = accountRowsOf(collection)
   const isLong = known.length > rowsPerPage && !imagesLoadFailed
   const knownIds = known.map((row) => String(row.id))
   if (isLong && (await userCollectionsApi.hasOnlyRows(id, knownIds))) return { images: known, readAt: null }
-  return readAccountRows(id, localArtifacts)
+  return readAccountPicturesOfCollection(id, localArtifacts)
 }
 
 const isSynced = (collection: UserCollection) => isOnAccount(collection) && Boolean(collection.userId)

@@ -24,9 +24,9 @@ const recordedShapeOf = (image: Artwork) => {
 /**
  * Returns the pictures' shapes, width by height. If a picture's record has no size or a wrong one, its real shape is
  * used soon after it has loaded. Shapes that become known at nearly the same time are used together, so that the grid
- * moves only once.
+ * moves only once. Call `onLoad` when a picture has loaded, so that its real shape is measured.
  */
-export function usePictureAspectRatios(
+export function useMeasuredPictureShapes(
   images: readonly Artwork[],
   getImageUrl: (image: Artwork) => string | null | undefined,
 ) {
