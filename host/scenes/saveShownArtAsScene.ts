@@ -26,7 +26,10 @@ export async function saveShownArtAsScene(
   }
   const wall = findWall()
   const sent = await sentArt.readState().catch(() => null)
-  const shown = await Promise.all(wall.panels.map(({ tvKey }) => itemOn(host, tvKey, sent)))
+  // The user may have removed a TV from Orvella without taking it off the wall.
+  const savedTvKeys = settings.current().tv.selectedTVs.map(tvKeyOf)
+  const panels = wall.panels.filter(({ tvKey }) => savedTvKeys.includes(tvKey))
+  const shown = await Promise.all(panels.map(({ tvKey }) => itemOn(host, tvKey, sent)))
   const items = shown.filter((item) => item !== null)
   if (items.length === 0) throw new Error("None of the TVs on this wall answered. Check they're connected.")
 
@@ -39,7 +42,7 @@ export async function saveShownArtAsScene(
   if (!scene) throw new Error('That wall is gone.')
   reportWallSceneChange(host, page, scene)
   const renamedFrom = existing && existing.name !== scene.name ? existing.name : null
-  return { setup: scene, missing: wall.panels.length - items.length, renamedFrom }
+  return { setup: scene, missing: panels.length - items.length, renamedFrom }
 }
 
 type ShownItem = SceneSaveItem & { contentId: string }

@@ -59,6 +59,14 @@ test('a scene knows where its pieces came from, also if a TV is off when it is s
   ])
 })
 
+test('a TV that was removed from Orvella doesn’t count as a TV of the wall that gave no answer', async () => {
+  const { ask, host } = await openScene()
+  const selectedTVs = host.settings.current().tv.selectedTVs.slice(1)
+  await ask('settings.updateTvPreferences', { selectedTVs })
+  const saved = await ask('walls.saveCurrent', 'wall', 'Without the left TV')
+  expect(saved).toMatchObject({ missing: 0, setup: { items: [{ tvKey: 'middle' }, { tvKey: 'right' }] } })
+})
+
 test("an automation shows the scene that Ben has made of Anna's", async () => {
   const { ask, scene, host } = await openScene()
   await host.scenes.synced.setMissingOwners('anna', () => true)

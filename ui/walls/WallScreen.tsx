@@ -56,12 +56,18 @@ function OneWall({ wallId, isEditing }: { wallId: string; isEditing: boolean }) 
 function OpenWall({ wall, edits, isEditing }: WallProps & { isEditing: boolean }) {
   const saved = useStoreState((state) => state.tvManagement.selectedTVs)
   const tvs = useMemo(() => tvsByKey(saved), [saved])
-  const openArt = useWallTray(wall)
+  // The wall without the TVs that the user has removed from Orvella. They stay in the drawing until the user takes them
+  // off the wall, but get no art.
+  const wallForArt = useMemo(
+    () => ({ ...wall, panels: wall.panels.filter(({ tvKey }) => tvs.has(tvKey)) }),
+    [wall, tvs],
+  )
+  const openArt = useWallTray(wallForArt)
   const nameOf = useCallback((tvKey: TvKey) => wallTvLabel(tvs.get(tvKey)), [tvs])
-  const sending = useWallSend(wall, openArt, nameOf)
+  const sending = useWallSend(wallForArt, openArt, nameOf)
   useArrivingArt(openArt.stage)
   if (isEditing) return <EditWall wall={wall} edits={edits} />
-  return <ShowWall {...{ wall, edits, tvs, openArt, nameOf, sending }} />
+  return <ShowWall {...{ wall, wallForArt, edits, tvs, openArt, nameOf, sending }} />
 }
 
 /** If the previous screen has passed art in the navigation state, puts that art into the tray. */
@@ -86,13 +92,14 @@ interface WallProps {
 }
 
 interface ShowWallProps extends WallProps {
+  wallForArt: Wall
   tvs: ReadonlyMap<TvKey, WindowTv>
   openArt: OpenWallTray
   sending: ReturnType<typeof useWallSend>
   nameOf(tvKey: TvKey): string
 }
 
-function ShowWall({ wall, edits, tvs, openArt, sending, nameOf }: ShowWallProps) {
+function ShowWall({ wall, wallForArt, edits, tvs, openArt, sending, nameOf }: ShowWallProps) {
   const { art, change, preparing } = openArt
   const { statuses, send } = sending
   const navigate = useNavigate()
@@ -147,6 +154,7 @@ function ShowWall({ wall, edits, tvs, openArt, sending, nameOf }: ShowWallProps)
         )}
         <WallWithArt
           wall={wall}
+          artPanels={wallForArt.panels}
           tvs={tvs}
           art={art}
           change={change}

@@ -35,6 +35,8 @@ import styles from './art/WallArt.module.css'
 
 interface WallWithArtProps {
   wall: Wall
+  /** The TVs that can get art: all of the wall's TVs, except those that the user has removed from Orvella. */
+  artPanels: readonly WallPanel[]
   tvs: ReadonlyMap<string, WindowTv>
   art: WallArt
   change: ChangeArt
@@ -46,21 +48,22 @@ interface WallWithArtProps {
 type View = 'now' | 'after'
 
 /** The drawing of a wall, with what each TV shows now or will show after the next send. */
-export function WallWithArt({ wall, tvs, art, change, dragging, statuses, onSetUp }: WallWithArtProps) {
+export function WallWithArt(props: WallWithArtProps) {
+  const { wall, artPanels, tvs, art, change, dragging, statuses, onSetUp } = props
   const { panels, bezel } = wall
   const { payload, target, drag } = dragging
   const live = useTvLiveStates()
   const navigate = useNavigate()
   const [view, setView] = useState<View>('now')
   const [hovered, hover] = useState<HoveredPiece | null>(null)
-  const { framed, gestures } = useArtFraming(art, panels, change)
+  const { framed, gestures } = useArtFraming(art, artPanels, change)
 
   const whole = pictureForAllTvs(art)
   const isEach = isArtChosenPerTv(art)
   const cropTarget = tvBeingFramed(art)
   const boxes = useMemo(
-    () => (whole && framed ? splitImageAcrossWall(panels, whole.width, whole.height, framed.framing) : []),
-    [whole, framed, panels],
+    () => (whole && framed ? splitImageAcrossWall(artPanels, whole.width, whole.height, framed.framing) : []),
+    [whole, framed, artPanels],
   )
   const mark = useMemo(() => target && queueHighlight(payload, target), [payload, target])
   const open = useCallback((tv: WindowTv) => void navigate(tvScreenPath(tv)), [navigate])
@@ -81,7 +84,7 @@ export function WallWithArt({ wall, tvs, art, change, dragging, statuses, onSetU
 
   /** The art that is drawn on a TV instead of what the TV shows now. Null if there is none. */
   const pieceOn = ({ tvKey }: WallPanel) => {
-    if (!isEach) return whole
+    if (!isEach) return tvs.has(tvKey) ? whole : null
     if (tvKey === cropTarget) return pieceBeingFramedOrFirst(art, tvKey)
     if (hovered?.tvKey === tvKey && !payload) return findStagedArt(art, hovered.id)
     return view === 'after' ? findStagedArt(art, art.queues.get(tvKey)?.[0]) : null
@@ -100,7 +103,7 @@ export function WallWithArt({ wall, tvs, art, change, dragging, statuses, onSetU
         {({ scale }) => (
           <>
             {framed && <WholePicture framed={framed} isOverOthers={isEach} />}
-            {panels.map((panel, index) => {
+            {panels.map((panel) => {
               const { tvKey } = panel
               const chosen = pieceOn(panel)
               const piece = chosen && withoutMatIfTurned(chosen, panel)
@@ -116,7 +119,7 @@ export function WallWithArt({ wall, tvs, art, change, dragging, statuses, onSetU
                   queue={isEach ? art.queues.get(tvKey) : undefined}
                   piece={piece}
                   framing={isEach && piece ? framingOf(art, tvKey, piece.id) : null}
-                  box={boxes[index]}
+                  box={boxes.find((box) => box.tvKey === tvKey)}
                   isPreview={isEach && !isCropTarget && !payload && hovered?.tvKey === tvKey}
                   isCropTarget={isCropTarget}
                   isFaded={cropTarget !== null && !isCropTarget}
@@ -138,7 +141,7 @@ export function WallWithArt({ wall, tvs, art, change, dragging, statuses, onSetU
                 onDone={isEach ? deselect : undefined}
                 {...(isEach
                   ? { placement: 'above', at: middleOf(panelRect(framed.panels[0]!), 0) }
-                  : { placement: 'below', at: middleOf(wallBounds(panels), 1) })}
+                  : { placement: 'below', at: middleOf(wallBounds(artPanels), 1) })}
               />
             )}
           </>

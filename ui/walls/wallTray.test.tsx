@@ -118,6 +118,17 @@ test('the art that was chosen for a TV is removed when the TV is taken off the w
   expect(screen.getByRole('button', { name: 'Left' }).closest('[data-faded]')).toBeNull()
 })
 
+test('after a TV was removed from Orvella, a picture for the whole wall is sent to the other TVs only', async () => {
+  const { go, store, callsTo, endSend } = await openTray()
+  act(() => store.getActions().tvManagement.setSelectedTVs([{ ip: '10.0.0.1', deviceKey: 'Right' }]))
+  fireEvent.click(screen.getByRole('button', { name: 'Clear all art' }))
+  await go('/walls/wall', { state: { sendImages: [artwork('Three')] } })
+  fireEvent.click(await screen.findByRole('button', { name: 'Send to Wall' }))
+  await waitFor(() => expect(callsTo('walls.send')).toMatchObject([[{ panels: [{ tvKey: 'Right' }] }]]))
+  await endSend('Right')
+  await waitFor(() => expect(isThere('Three')).toBe(false))
+})
+
 test.each([
   ['another picture', 'Two', ['Two'], 'Send to 1 TV'],
   ['the same picture', 'One', ['One', 'Two'], 'Send to 1 TV'],

@@ -66,6 +66,8 @@ export const TvWithArt = memo(function TvWithArt(props: TvWithArtProps) {
   const { wall, mode, staged, gestures, drag, change } = common
   const { tvKey } = panel
   const name = wallTvLabel(tv)
+  // A TV that the user has removed from Orvella can't get art.
+  const takesArt = mode === 'each' && tv !== undefined
   const pieces = queue?.map((id) => findStagedArt({ staged }, id)).filter((one) => one !== null)
   const cut = piece && framing ? splitImageAcrossWall([panel], piece.width, piece.height, framing)[0] : box
 
@@ -83,7 +85,7 @@ export const TvWithArt = memo(function TvWithArt(props: TvWithArtProps) {
   // who can't drag them.
   const pressKey = (event: KeyboardEvent) => {
     gestures.nudge(panel, event)
-    if (event.key !== 'Enter' || mode !== 'each') return
+    if (event.key !== 'Enter' || !takesArt) return
     change((art) => {
       const given = addToQueue(art, tvKey, art.picked)
       if (given === art) return art
@@ -133,7 +135,7 @@ export const TvWithArt = memo(function TvWithArt(props: TvWithArtProps) {
       aria-pressed={mode === 'each' && queue ? isCropTarget : undefined}
       draggable={mode === 'each' && Boolean(queue) && !isCropTarget}
       onDragStart={(event) => drag.start(event, { fromTvKey: tvKey })}
-      {...(mode === 'each' && drag.zone({ tvKey, place: 'tv' }))}
+      {...(takesArt && drag.zone({ tvKey, place: 'tv' }))}
       onPointerDown={(event) => gestures.press(panel, event)}
       onPointerMove={gestures.move}
       onPointerUp={gestures.release}
