@@ -1,4 +1,5 @@
 import type { AutomationStep, Automation } from '../../shared/bridge/automations'
+import { automationFailureText } from '../../shared/bridge/failures'
 import { describeAutomationAction, describeTiming } from '../automations/automationSummaries'
 import {
   collectionIdsStoredInStep,
@@ -24,13 +25,16 @@ export async function describeAutomations({
   const collections = collectionsById(
     filterPickableCollections(appStore.getState().userCollections.collections),
   )
-  return ((automations ?? []) as Automation[]).map((automation) => ({
+  return ((automations ?? []) as Automation[]).map(({ lastRunStatus, lastError, ...automation }) => ({
     automation_id: automation.id,
     name: automation.name,
     enabled: automation.enabled !== false,
     when: describeTiming(automation),
     does: describeAutomationAction(automation, collections),
     last_run: automation.lastRunAt ?? null,
+    ...(lastError && {
+      last_run_problem: lastRunStatus === 'failed' ? automationFailureText(lastError) : lastError,
+    }),
   }))
 }
 

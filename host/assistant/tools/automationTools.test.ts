@@ -26,3 +26,12 @@ test('an automation that clears the TV runs only after the AI app was told so an
   expect(await run('clears')).toMatchObject(warning)
   expect(ran).toEqual(['dims', 'clears'])
 })
+
+test('while a long automation is running, the AI app is told so, instead of waiting until it gives up', async () => {
+  const invoke = (request: string) =>
+    request === 'scheduler.runNow' ? new Promise(() => {}) : Promise.resolve([])
+  const tools = automationTools({ invoke } as unknown as ToolContext, 10)
+  expect(await tools.run_automation!({ automation_id: 'syncs' }, new Chat())).toMatchObject({
+    still_running: true,
+  })
+})

@@ -1,8 +1,18 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import { clearsTv } from '../../../shared/clearingAutomations'
 import type { ToolHandlers } from '../controlServer'
 import type { ToolContext } from './toolContext'
 
-export const automationTools = ({ invoke, askWindow }: ToolContext): ToolHandlers => ({
+/**
+ * The longest time to wait for the end of an automation. AI apps give up after a minute, and would say that the automation
+ * has failed, but one that syncs a collection can run for an hour.
+ */
+const ANSWER_WITHIN_MS = 45_000
+
+export const automationTools = (
+  { invoke, askWindow }: ToolContext,
+  answerWithinMs = ANSWER_WITHIN_MS,
+): ToolHandlers => ({
   async list_automations() {
     const schedules = await invoke('scheduler.getSchedules')
     if (!Array.isArray(schedules) || schedules.length === 0) {
@@ -38,8 +48,15 @@ export const automationTools = ({ invoke, askWindow }: ToolContext): ToolHandler
         next_step: `Nothing has run. "${automation.name}" first deletes everything in My Photos on ${where}. This can't be undone. Tell the person, and only if they agree, call run_automation again with the same automation_id and confirm: true.`,
       }
     }
-    const result = await invoke('scheduler.runNow', id)
-    return { ran: automation_id, result: result ?? null }
+    const stillRunning = {
+      ran: automation_id,
+      still_running: true,
+      note: 'It has started and is still running. list_automations says later whether it had a problem.',
+    }
+    return Promise.race([
+      invoke('scheduler.runNow', id).then((result) => ({ ran: automation_id, result: result ?? null })),
+      pause(answerWithinMs, stillRunning, { ref: false }),
+    ])
   },
 
   async set_automation_enabled({ automation_id, enabled }) {
