@@ -195,6 +195,11 @@ test.each([
   expect(next.tray).toHaveLength(count + added)
 })
 
+test('new photos get a template without empty slots, also if the tray has many other photos', () => {
+  const collage = initialCollageEditorState({ images: photos(10), placed: [] }, 'landscape').collage
+  expect(idsIn(addPhotos(collage, Array(3).fill({ id: 'x' })))).toEqual(['three-up', 'xxx'])
+})
+
 test('each opening shows another part of a spread photo, without stretching it in the other orientation', () => {
   const crop = { xPct: 0.2, yPct: 0, widthPct: 0.5, heightPct: 0.375 }
   const four = open(4)

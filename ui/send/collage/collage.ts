@@ -204,9 +204,10 @@ export function addPhotos(collage: Collage, photos: readonly Artwork[]): Collage
   const tray = [...collage.tray, ...photos]
   let next: Collage = { ...collage, tray, swapping: null }
   if (hasSpreadPhoto(collage)) return next
-  const filled = next.slots.filter(Boolean).length
-  if (filled + photos.length > next.slots.length) {
-    const larger = pickDefaultTemplateId(tray.length)
+  const toShow = next.slots.filter(Boolean).length + photos.length
+  if (toShow > next.slots.length) {
+    // The other photos of the tray don't count. The tray can contain a whole collection.
+    const larger = pickDefaultTemplateId(toShow)
     if (slotsOf(larger) > next.slots.length) next = chooseTemplate({ ...next, withoutSlot: [] }, larger)
   }
   const waiting = [...photos]
