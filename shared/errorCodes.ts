@@ -22,6 +22,8 @@ export type ErrorCode =
   | 'TRANSFER_FAILED'
   | 'SYNC_CANCELLED'
   | 'IMAGE_TOO_LARGE'
+  /** The website of a catalogue picture has deleted the picture. */
+  | 'SOURCE_GONE'
   | 'LIBRARY_ACCESS_DENIED'
   /** The user hasn't given Orvella access to a folder. Only builds for the Mac App Store need such access. */
   | 'FOLDER_NOT_GRANTED'

@@ -46,7 +46,7 @@ const failures: [string, RequestListener, string, timeLimit?: number][] = [
   [
     'a missing picture',
     (_request, response) => response.writeHead(404).end('gone'),
-    'Request failed with status code 404',
+    'A picture is no longer on its website.',
   ],
   ['a lost connection', (request) => request.socket.destroy(), "Orvella couldn't download the picture."],
   [

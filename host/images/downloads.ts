@@ -1,5 +1,6 @@
 import { writeFile } from 'node:fs/promises'
 import { ARTIC_DOWNLOAD_TIMEOUT_MS, isArticImageUrl, proxyArticImageUrl } from '../../shared/articUrl'
+import { codedError } from '../../shared/errorCodes'
 import type { Size } from '../../shared/frameMatting'
 import { uncroppedUnsplashUrl } from '../../shared/unsplashUrl'
 import { withFastJpegOutput } from './encoding'
@@ -103,6 +104,9 @@ async function fetchBytes(
   )
   if (!response.ok) {
     await response.body?.cancel()
+    if (response.status === 404 || response.status === 410) {
+      throw codedError('SOURCE_GONE', 'A picture is no longer on its website.')
+    }
     throw new Error(`Request failed with status code ${response.status}`)
   }
   const bytes = await readBodyOrNullIfTooLong(response, MOST_BYTES).catch((error) => {
