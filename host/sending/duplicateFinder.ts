@@ -29,7 +29,7 @@ const DAY_MS = 24 * 60 * 60 * 1000
 export class DuplicateFinder {
   constructor(
     private readonly uploadLedger: UploadLedger,
-    private readonly sentArtCloudSync: Pick<SentArtCloudSync, 'findUnframedPiece'>,
+    private readonly sentArtCloudSync: Pick<SentArtCloudSync, 'findUnframedPieces'>,
     private readonly sentArt: Pick<SentArtRecord, 'removeMissing' | 'wasReplaced'>,
   ) {}
 
@@ -62,20 +62,23 @@ export class DuplicateFinder {
     connection: ArtLister,
   ): Promise<LedgerEntry | null> {
     if (!artwork) return null
-    const copy = await this.sentArtCloudSync.findUnframedPiece(tv, artwork)
-    if (!copy) return null
-    const { contentId, categoryId, sentAt } = copy
-    // The TV may have deleted the other device's piece, and given its id to a picture that this computer sent later.
-    // The account may not know this later picture yet.
     const uploads = Object.values(await this.uploadLedger.getEntries(tv))
-    if (uploads.some((upload) => upload.contentId === contentId && isLater(upload, sentAt))) return null
-    const entry = { contentId, categoryId, uploadedAt: sentAt || new Date().toISOString() }
-    const artList = await readListWith(entry, readSize, connection)
-    if (!artList) return null
-    // The account's record may be outdated: the TV may have deleted the piece and given its id to another one. If so,
-    // `removeMissing` notices it, and `wasReplaced` then returns true.
-    await this.sentArt.removeMissing(tv, uniqueContentIds(artList.map(idOf)), pieceVersionsById(artList))
-    return this.sentArt.wasReplaced(tv, contentId, sentAt) ? null : entry
+    for (const { contentId, categoryId, sentAt } of await this.sentArtCloudSync.findUnframedPieces(
+      tv,
+      artwork,
+    )) {
+      // The TV may have deleted the other device's piece, and given its id to a picture that this computer sent later.
+      // The account may not know this later picture yet.
+      if (uploads.some((upload) => upload.contentId === contentId && isLater(upload, sentAt))) continue
+      const entry = { contentId, categoryId, uploadedAt: sentAt || new Date().toISOString() }
+      const artList = await readListWith(entry, readSize, connection)
+      if (!artList) continue
+      // The account's record may be outdated: the TV may have deleted the piece and given its id to another one. If so,
+      // `removeMissing` notices it, and `wasReplaced` then returns true.
+      await this.sentArt.removeMissing(tv, uniqueContentIds(artList.map(idOf)), pieceVersionsById(artList))
+      if (!this.sentArt.wasReplaced(tv, contentId, sentAt)) return entry
+    }
+    return null
   }
 }
 

@@ -26,7 +26,7 @@ interface Context {
   uploadLedger: UploadLedger
   sentArt: SentArtRecord
   sentArtReconciler: Pick<SentArtReconciler, 'notifyWindowSoon'>
-  sentArtCloudSync: Pick<SentArtCloudSync, 'findUnframedPiece'>
+  sentArtCloudSync: Pick<SentArtCloudSync, 'findUnframedPieces'>
   transfers: Pick<ImageTransferService, 'uploadToTV'>
   images: Pick<PictureWork, 'readPictureSizeAndFormat' | 'createPortraitThumbnail'>
   files: Pick<FileSystemService, 'isMasBuild' | 'isSandboxSafePath' | 'copyToTemp' | 'deleteTemp'>

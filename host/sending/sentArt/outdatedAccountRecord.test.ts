@@ -77,6 +77,18 @@ test('the account hears later of pieces that were sent or deleted while it was s
   expect(server.requests.length).toBeLessThan(5)
 })
 
+test('a picture that was deleted on the TV and sent again isn’t sent once more by another computer', async () => {
+  const { laptop, computer, tv, id, known } = await start({ reusesIds: false })
+  tv.deletePiece(id!)
+  const again = await laptop.send(10, hills)
+  await eventually(() => expect(known()).toEqual(['Hills', 'Hills']))
+  const desk = await computer()
+  expect(await desk.send(11, hills)).toMatchObject({
+    skippedDuplicate: true,
+    content_id: again.content_id,
+  })
+})
+
 test('on a TV that lists no dates, a phone’s photo isn’t taken for the deleted piece whose id it has', async () => {
   const { laptop, tv } = await start({ kind: 'frame-2019', dates: 'none' })
   const { content_id: id } = await laptop.send(40)

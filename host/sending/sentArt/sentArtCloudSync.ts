@@ -48,7 +48,7 @@ export class SentArtCloudSync implements SentArtListener {
 
   private readonly now: () => number
   /**
-   * Runs all requests except those of `findUnframedPiece` one after another, so that a piece isn't removed before it is
+   * Runs all requests except those of `findUnframedPieces` one after another, so that a piece isn't removed before it is
    * recorded.
    */
   private readonly requests = new SerialQueue()
@@ -131,16 +131,16 @@ export class SentArtCloudSync implements SentArtListener {
   }
 
   /**
-   * Asks the account which piece on the TV shows this artwork without a crop or mat. Null if no such piece is found.
-   * The caller must check that the TV still has the piece.
+   * Asks the account which pieces on the TV show this artwork without a crop or mat. The account may still list pieces
+   * that were deleted, so the caller must check which of them the TV has.
    */
-  async findUnframedPiece(tv: TrackedTv, artwork: Artwork): Promise<CloudCopy | null> {
+  async findUnframedPieces(tv: TrackedTv, artwork: Artwork): Promise<CloudCopy[]> {
     const accountTv = this.accountTvOf(tv)
     const identity = artworkIdentityForAccount(artwork)
     // Framed artworks aren't looked up, because another device may have cropped them differently.
-    if (!accountTv || !identity || identity.variantKey || this.now() < this.silentUntil) return null
+    if (!accountTv || !identity || identity.variantKey || this.now() < this.silentUntil) return []
     // A link from an AI app can lead to another picture each time, such as the picture of the day.
-    if (artwork.source === 'assistant' && identity.id === null) return null
+    if (artwork.source === 'assistant' && identity.id === null) return []
     const { account, checkLimitMs = 4000 } = this.options
     let timer: NodeJS.Timeout | undefined
     try {
@@ -154,15 +154,22 @@ export class SentArtCloudSync implements SentArtListener {
         }),
       ])
       const { sentArt } = this.options
-      const copy = answer?.matches.find(
-        ({ contentId, sentAt }) =>
-          !sentArt.wasReplaced(tv, contentId, sentAt) && !this.removals.has(accountTv, contentId, sentAt),
-      )
-      if (!copy?.contentId || copy.variantKey) return null
-      return { contentId: copy.contentId, categoryId: copy.categoryId || null, sentAt: copy.sentAt || null }
+      return (answer?.matches ?? [])
+        .filter(
+          ({ contentId, sentAt, variantKey }) =>
+            contentId &&
+            !variantKey &&
+            !sentArt.wasReplaced(tv, contentId, sentAt) &&
+            !this.removals.has(accountTv, contentId, sentAt),
+        )
+        .map(({ contentId, categoryId, sentAt }) => ({
+          contentId,
+          categoryId: categoryId || null,
+          sentAt: sentAt || null,
+        }))
     } catch (error) {
       console.warn('[TvArtCloud] check failed:', loggableMessageOf(error))
-      return null
+      return []
     } finally {
       clearTimeout(timer)
     }
