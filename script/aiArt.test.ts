@@ -170,8 +170,7 @@ it('a user who leaves the screen during a painting and comes back sees it, and c
   await says(/usually about a minute$/)
   expect(await button(/^Painting…/).isDisabled()).toBe(true)
   finish()
-  await says('Your painting is in AI Art.')
-  await button(/^Generate/).waitFor()
+  await says(/Saved to AI Art/)
   expect(art().paintings).toHaveLength(before + 1)
 })
 

@@ -9,12 +9,7 @@ import { cropPhotoForUpload, type PreparedPhoto } from '../framing/cropPhotoForU
 import type { FramedPhoto } from '../framing/PhotoFraming'
 import type { PaintingRow } from '../paintingArtwork'
 import { paintingFailureText, usageFromFailure } from './paintingFailure'
-import {
-  paintingUnderWay,
-  runPaintingRequest,
-  usePaintingUnderWay,
-  type AiPendingPainting,
-} from './paintingUnderWay'
+import { paintingUnderWay, runPaintingRequest, usePaintingUnderWay } from './paintingUnderWay'
 import { pendingPlaceholderUrl, recapSampleUrl } from './styleExamples'
 
 const spinnerDelayMs = 600
@@ -54,12 +49,20 @@ interface PaintingOrderOptions {
   onError(message: string | null): void
 }
 
+/**
+ * The open "Create with AI" screen, which shows each painting that arrives. The user can leave the screen and come back
+ * during a painting, so the painting may have been ordered on an earlier one. Null while another screen is open.
+ */
+let openScreen: {
+  onUsage(usage: AiUsage): void
+  onError(message: string): void
+  showPainting(painting: AiPainting): void
+} | null = null
+
 /** An order from the click on "Generate" to the finished painting: its confirmation, its progress and its result. */
 export function usePaintingGeneration({ examples, usage, onUsage, onError }: PaintingOrderOptions) {
   const [isPreparing, setPreparing] = useState(false)
   const [recap, setRecap] = useState<AiRecap | null>(null)
-  /** The painting that was ordered since the screen was opened. It ends together with the arrival of its result. */
-  const [ordered, setOrdered] = useState<AiPendingPainting | null>(null)
   const [results, setResults] = useState<Record<PaintingMode, AiPainting | null>>({
     photo: null,
     describe: null,
@@ -67,11 +70,15 @@ export function usePaintingGeneration({ examples, usage, onUsage, onError }: Pai
   const underWay = usePaintingUnderWay()
   const isUsedUp = usage !== null && usage.remaining <= 0
 
-  const isOpen = useRef(false)
   useEffect(() => {
-    isOpen.current = true
-    return () => void (isOpen.current = false)
-  }, [])
+    openScreen = {
+      onUsage,
+      onError,
+      showPainting: (painting) => setResults((before) => ({ ...before, [painting.mode]: painting })),
+    }
+    return () => void (openScreen = null)
+  }, [onUsage, onError])
+
   /**
    * True while an order is prepared or waits for the user's confirmation. This is a ref, because a state would change
    * only with the next rendering, and a double click on "Generate" would start two orders.
@@ -119,37 +126,32 @@ export function usePaintingGeneration({ examples, usage, onUsage, onError }: Pai
       subject: words || (mode === 'photo' ? 'Your photo' : ''),
       previewUrl,
     }
-    setOrdered(painting)
     const { sessionSignal } = sessionStore
-    try {
-      const photoBase64 = picture?.base64 ?? null
-      const order = { mode, prompt: words, style: style.id, orientation, photoBase64 }
-      const answer = await runPaintingRequest(painting, () => aiArtApi.generate(order))
-      if (!isOpen.current) {
-        if (answer.saved && !sessionSignal.aborted) toast.success('Your painting is in AI Art.')
-        return
+    await runPaintingRequest(painting, async () => {
+      try {
+        const photoBase64 = picture?.base64 ?? null
+        const order = { mode, prompt: words, style: style.id, orientation, photoBase64 }
+        const answer = await aiArtApi.generate(order)
+        if (sessionSignal.aborted) return
+        if (answer.usage) openScreen?.onUsage(answer.usage)
+        if (openScreen) openScreen.showPainting(toPainting(answer, recap, previewUrl))
+        else if (answer.saved) toast.success('Your painting is in AI Art.')
+      } catch (failure) {
+        console.error('A painting could not be made:', failure)
+        if (sessionSignal.aborted) return
+        const left = usageFromFailure(failure)
+        if (left) openScreen?.onUsage(left)
+        // Without the message, a user who has left the screen would wait for the painting in AI Art.
+        const tell = openScreen?.onError ?? toast.error
+        tell(paintingFailureText(failure))
       }
-      if (answer.usage) onUsage(answer.usage)
-      setResults((before) => ({ ...before, [mode]: toPainting(answer, recap, previewUrl) }))
-    } catch (failure) {
-      console.error('A painting could not be made:', failure)
-      if (!isOpen.current) {
-        // The user has left the screen, and would wait for the painting in AI Art without this message.
-        if (!sessionSignal.aborted) toast.error(paintingFailureText(failure))
-        return
-      }
-      const left = usageFromFailure(failure)
-      if (left) onUsage(left)
-      onError(paintingFailureText(failure))
-    } finally {
-      setOrdered(null)
-    }
+    })
   }
 
   return {
     isPreparing,
     recap,
-    pending: ordered ?? underWay,
+    pending: underWay,
     isPainting: underWay !== null,
     isUsedUp,
     results,
