@@ -208,8 +208,10 @@ async function processPicture(
     }
     if (tv) {
       card.tell('send')
-      // Shows the framed picture on the card. That isn't needed for fitted pictures, which look like their thumbnails.
-      const isPreviewRight = card.isBatch || (framing === 'fitted' && thumbnailUrlOf(image) !== null)
+      // Shows the framed picture on the card. That isn't needed for fitted pictures, which look like their thumbnails,
+      // unless a TV in the other orientation gets the picture without its mat.
+      const looksLikeThumbnail = framing === 'fitted' && !image.pictureArea && thumbnailUrlOf(image) !== null
+      const isPreviewRight = card.isBatch || looksLikeThumbnail
       if (!isPreviewRight) card.show({ previewUrl: localFileUrl(file) })
       // Each picture of a batch gets two attempts. With only one attempt, more pictures would fail, and the user would
       // have to find out which ones are missing on the TV.
