@@ -20,7 +20,10 @@ interface StepType<Params> {
   trayMark: string
   /** Returns the text about the step in the tray's menu. */
   trayText(params: Params): string
-  /** Runs the step on one TV or several. For a step that sends one request to each TV, use `sameRequestForEachTv`. */
+  /**
+   * Runs the step on one TV or several. For a step that sends one request to each TV, use `sameRequestForEachTv`. TVs in
+   * standby are woken before the automation's first step, if `wakeReasonOf` allows it.
+   */
   run: TargetRunner<Params> | OwnTvsRunner<Params>
   /**
    * Returns the name of the parameter in which the step stores the pictures of collections, or null if it stores none.

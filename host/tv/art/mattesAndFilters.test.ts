@@ -48,8 +48,10 @@ test('mats that a TV sets without answering count, but not those after it has lo
   const { library, tv } = await start()
   const ids = tv.gallery.pieces.slice(0, 4).map(({ contentId }) => contentId)
   tv.planAnswer('change_matte', { silent: true })
+  tv.planAnswer('change_matte', {})
+  tv.planAnswer('change_matte', { delayMs: 60_000 })
   const changing = library.applyMatteBulk(ids, 'modern_navy')
-  await eventually(() => expect(tv.receivedRequests('change_matte')).toHaveLength(2))
+  await eventually(() => expect(tv.receivedRequests('change_matte')).toHaveLength(3))
   tv.setPower('off')
   const { updatedContentIds, failed } = await changing
   expect(updatedContentIds).toEqual(ids.slice(0, 2))
