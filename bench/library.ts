@@ -129,7 +129,7 @@ export async function measureAddingPhotos(): Promise<Comparison> {
     for (const photo of photos) writeFileSync(photo, randomBytes(PHOTO_SIZE))
     const localInputs = photos.map((localPath) => ({ localPath, original: null }))
     return await compareWithBaseline(
-      5,
+      9,
       () =>
         library.appendToLocalCollection({
           collectionId: randomUUID(),
