@@ -54,7 +54,7 @@ test.each<[string, Case, unknown[]]>([
   [
     'offers to begin a new library if the old one is on a drive that is away',
     { isAway: true },
-    ['/new', 'Library Not Found', false],
+    ['/new', 'Library Not Available', false],
   ],
   ['asks nothing for the first folder', { current: null }, ['/new', undefined, false]],
   ['asks nothing for the same folder', { pick: '/old' }, ['/old', undefined, false]],

@@ -4,7 +4,7 @@ import { withPageKeptOpen } from './withPageKeptOpen'
 
 /**
  * Lets the user choose another save folder. If the user agrees, the library moves there, or Orvella uses the library
- * that the new folder already has. If the old library can't be found, the user can begin a new one. Returns the new
+ * that the new folder already has. If the old library can't be opened, the user can begin a new one. Returns the new
  * folder, or null if the user cancels. Calls `onMoving` with the new folder when the library begins to move, and with
  * null when it has ended.
  */
@@ -61,8 +61,8 @@ const askToAdopt = (count: number) =>
 
 const askToBeginNew = () =>
   hostBridge.dialog.confirm({
-    title: 'Library Not Found',
-    message: "Your library can't be moved, because its folder isn't there.",
+    title: 'Library Not Available',
+    message: "Your library can't be moved, because Orvella can't open its folder.",
     detail:
       'If it is on a drive, connect the drive and try again. You can also begin a new library in the new save folder. The old one then stays where it is.',
     buttons: ['Cancel', 'Begin New Library'],

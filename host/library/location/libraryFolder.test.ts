@@ -1,8 +1,9 @@
 import { mkdirSync } from 'node:fs'
 import type * as fileSystem from 'node:fs/promises'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { testFolder } from '../../storage/testFolder'
+import { startLibrary } from '../testLibrary'
 import type { LibraryDisk } from './libraryDisk'
 import { LibraryFolder } from './libraryFolder'
 
@@ -13,6 +14,12 @@ vi.mock('node:fs/promises', async (load) => {
   return { ...real, opendir }
 })
 
+const notPermitted = Object.assign(new Error('EPERM: operation not permitted, opendir'), { code: 'EPERM' })
+
+afterEach(() => {
+  refuse.error = null
+})
+
 test('a library that the system doesn’t let Orvella read is unavailable, like one on a disconnected drive', async () => {
   const saveFolder = testFolder()
   mkdirSync(join(saveFolder, 'Collections'))
@@ -20,7 +27,18 @@ test('a library that the system doesn’t let Orvella read is unavailable, like 
   const folder = new LibraryFolder(files, saveFolder, {} as LibraryDisk)
   folder.saveFolderPath = saveFolder
   expect(await folder.isAvailable()).toBe(true)
-  refuse.error = Object.assign(new Error('EPERM: operation not permitted, opendir'), { code: 'EPERM' })
+  refuse.error = notPermitted
   expect(await folder.isAvailable()).toBe(false)
   await expect(folder.requireLibrary()).rejects.toThrow('EPERM')
+})
+
+test('if the system refuses access to the library, the user can begin a new one in another folder', async () => {
+  const { library } = await startLibrary({ saveFolder: testFolder() })
+  const saveFolderPath = testFolder()
+  refuse.error = notPermitted
+  const move = library.updateLibraryPreferences({ saveFolderPath, moveExistingLibrary: true })
+  // The window then offers to begin a new library.
+  await expect(move).rejects.toMatchObject({ code: 'LIBRARY_AWAY' })
+  const begun = await library.updateLibraryPreferences({ saveFolderPath })
+  expect(begun.library.saveFolderPath).toBe(saveFolderPath)
 })

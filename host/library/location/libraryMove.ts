@@ -1,10 +1,10 @@
+import { opendir } from 'node:fs/promises'
 import type { CollectionState, LocalArtifact } from '../../../shared/bridge/library'
 import { LIBRARY_AWAY_MESSAGE } from '../../../shared/bridge/library'
 import { codedError } from '../../../shared/errorCodes'
 import { messageOf } from '../../../shared/messageOf'
 import type { AppSettingsService } from '../../storage/appSettingsService'
 import type { FileSystemService } from '../../storage/fileSystemService'
-import { pathExists } from '../../storage/pathExists'
 import { rewriteArtifactPaths } from '../artifactPaths'
 import { normalizeCollectionState } from '../collectionRecords'
 import type { Collections } from '../collections'
@@ -56,7 +56,11 @@ export class LibraryMove {
     const { files, disks } = this.context
     const [source, target] = [collectionsFolder(from), collectionsFolder(to)]
     return files.withScopedAccess([from, to], async () => {
-      if (!(await pathExists(source))) throw codedError('LIBRARY_AWAY', LIBRARY_AWAY_MESSAGE)
+      // On macOS, a folder exists even if the user doesn't allow Orvella to read it.
+      const opened = await opendir(source).catch((cause: unknown) => {
+        throw codedError('LIBRARY_AWAY', LIBRARY_AWAY_MESSAGE, { cause })
+      })
+      await opened.close()
       if ((await listFolder(target)).length > 0)
         throw new Error('The new save folder already has a Collections library.')
       return moveOrCopyFolder(source, target, disks)
