@@ -54,10 +54,11 @@ export function ImportScreen(props: ImportScreenProps) {
   // False while the sizes of newly added photos are being read. `usable` doesn't contain these photos yet, so sending
   // has to wait.
   const areMeasured = photos.every(({ review }) => review)
-  const staging = useSaveAndSendChoice(props, target, usable, opened !== undefined || !areMeasured)
+  const [isDiscarding, setDiscarding] = useState(false)
+  const isChanging = opened !== undefined || isDiscarding || !areMeasured
+  const staging = useSaveAndSendChoice(props, target, usable, isChanging)
   const grid = useRef<HTMLDivElement>(null)
   const { columns, setColumns, zoomBy } = useColumns(grid)
-  const [isDiscarding, setDiscarding] = useState(false)
   const close = () => (photos.some(({ isEdited }) => isEdited) ? setDiscarding(true) : onClose())
 
   if (!isOpen) return null

@@ -31,7 +31,7 @@ const trips = { id: 'c1', name: 'Trips', emoji: '🧳', type: 'remote' } as User
 
 let told: string[]
 let poolState: TvConnectionState
-let reach: () => void
+let reach: () => unknown
 /** Called before the fake host measures a photo. A test uses it to delay the measuring. */
 let beforeMeasuring: () => unknown
 let fake: FakeBridge
@@ -60,7 +60,9 @@ beforeEach(() => {
     },
     tvConnection: {
       getStatus: () => ({ state: 'authorized', ip: hall.ip, tvKey: hall.deviceKey }) as TvConnectionStatus,
-      reach: () => reach(),
+      async reach() {
+        await reach()
+      },
     },
     walls: { getStatus: () => [{ tvKey: 'h', state: poolState, orientation: null }] },
     image: {
@@ -138,6 +140,24 @@ test('an import with adjusted photos isn’t closed by accident', async () => {
   expect(onClose).not.toHaveBeenCalled()
   await press('Discard')
   expect(onClose).toHaveBeenCalledOnce()
+})
+
+test('nothing is sent while the user is asked whether to discard the adjustments', async () => {
+  let connect = () => {}
+  reach = () => new Promise<void>((resolve) => (connect = resolve))
+  const chosen = open()
+  await press('Adjust sea.jpg')
+  await press('Done')
+  await press('Send')
+  await press('Close')
+  await screen.findByText('Discard your adjustments?')
+  await act(async () => {
+    connect()
+    await new Promise((resolve) => setTimeout(resolve, 50))
+  })
+  expect(chosen).toEqual([])
+  await press('Cancel')
+  await waitFor(() => expect(chosen).toHaveLength(1))
 })
 
 test('photos for a TV of unknown orientation are framed once the TV has reported it, and none is left out', async () => {

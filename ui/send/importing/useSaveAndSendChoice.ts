@@ -39,7 +39,7 @@ export function useSaveAndSendChoice(
   }: ImageStagingProps,
   target: StagingTarget,
   photos: StagedFile[] | null,
-  /** True while the user adjusts a photo, or while photos are being added. */
+  /** True while the user adjusts a photo or is asked whether to discard the import, or while photos are being added. */
   isChanging = false,
 ) {
   const go = useGo()
