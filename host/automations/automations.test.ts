@@ -175,3 +175,14 @@ test('The text about a run names each TV that failed, and says why in words for 
   ])
   expect(text).toBe('Hallway: not connected. Study: The TV is full. One of its TVs was removed from Orvella.')
 })
+
+test('A successful run on the primary TV says nothing about a removed TV whose key is still in the record', () => {
+  const tv = { selectedTVs: [{ deviceKey: 'Salon', name: 'Salon' }], primaryTvKey: 'Salon' }
+  const host = { settings: { current: () => ({ tv }) } } as never
+  const describe = (result: unknown) =>
+    describeShortfall(host, { targetTvName: 'Salon' }, [
+      { tvKey: 'a TV that was sold', success: true, result },
+    ])
+  expect(describe({})).toBeNull()
+  expect(describe({ reason: 'tv-off' })).toBe('Salon was off.')
+})

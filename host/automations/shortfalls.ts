@@ -43,8 +43,10 @@ export function describeShortfall(
   const texts = new Set<string>()
   for (const { tvKey, success, offline, error, skipped, reason, result } of results) {
     const ofTv = isObject(result) ? result : {}
-    // Walls and scenes keep the TVs that the user has removed.
-    const why = tvKey && !find(tvKey) ? 'tv-removed' : skipped ? reason : ofTv.reason
+    // Walls and scenes keep the TVs that the user has removed. After a success, an unknown key only means that the
+    // automation ran on the primary TV, or that the TV's key has changed during the run.
+    const isRemoved = !success && tvKey && !find(tvKey)
+    const why = isRemoved ? 'tv-removed' : skipped ? reason : ofTv.reason
     if (typeof ofTv.shortfall === 'string') texts.add(ofTv.shortfall)
     else if (typeof why === 'string' && Object.hasOwn(reasons, why))
       groups.set(why, [...(groups.get(why) ?? []), nameOf(tvKey)])
