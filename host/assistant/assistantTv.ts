@@ -34,9 +34,10 @@ export class AssistantTv {
     const hasChosen = chat.tvKey !== undefined
     const key = hasChosen ? chat.tvKey : chat.windowTvKey
     const tv = key ? { ip: '', deviceKey: key } : hasChosen ? null : pool.connectedTv?.currentTv
-    // The user may have removed the chat's TV since its last use. The result is null then.
+    // The user may have removed the chat's TV since its last use. The result is null then, also for the next calls.
+    // Otherwise, a repeated call would go to the window's TV.
     const saved = (tv && selectedTVs.find((one) => one === savedRecordOrGiven(tv, selectedTVs))) ?? null
-    if (!hasChosen) chat.windowTvKey = saved && tvKeyOf(saved)
+    if (!hasChosen && saved) chat.windowTvKey = tvKeyOf(saved)
     return saved
   }
 

@@ -89,6 +89,20 @@ test('a chat keeps its TV while the user looks at another one, until the assista
   expect(home.tvs.map((tv) => tv.gallery.current)).toEqual(['MY_F0003', 'MY_F0002'])
 })
 
+test('after the user has removed a chat’s TV, no call of the chat goes to the window’s TV by itself', async () => {
+  const { home, saved, openChat, ask } = await start([usual])
+  const call = openChat()
+  await call('show_tv_art', { content_id: 'MY_F0002' })
+  await ask('tvConnection.connect', saved[1])
+  await ask('settings.updateTvPreferences', { selectedTVs: [saved[1]!] })
+  for (const contentId of ['MY_F0002', 'MY_F0003']) {
+    await expect(call('show_tv_art', { content_id: contentId })).rejects.toThrow('No TV is connected')
+  }
+  expect(home.tvs[1]!.gallery.current).toBe('MY_F0001')
+
+  expect(await call('get_tv_status')).toMatchObject({ tv_name: 'Bedroom' })
+})
+
 test('calls that an AI app sends at once go to the TVs that were connected before each of them', async () => {
   const { home, openChat } = await start([usual, usual])
   const call = openChat()
