@@ -85,7 +85,11 @@ export function formatTimeLabel(time: string | undefined, locale?: string): stri
  * A time of day, like "9:00 AM". Names the time zone if its clocks differ from this computer's, because the user has
  * travelled or moved since the time was chosen: "9:00 AM (Eastern Time)".
  */
-export function formatTimeWithZone(time: string | undefined, timeZone?: string, locale?: string): string {
+export function formatTimeWithForeignZone(
+  time: string | undefined,
+  timeZone?: string,
+  locale?: string,
+): string {
   const label = formatTimeLabel(time, locale)
   if (!timeZone || timeZone === new Intl.DateTimeFormat().resolvedOptions().timeZone) return label
   // Compares winter and summer, because zones can differ in only one of them.

@@ -11,7 +11,7 @@ import type { TvKey } from '../../shared/tvKeys'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import { toSceneItem } from './cloudScene'
 import { hasSamePieces, isSamePieceOnSameTv, type PieceWithTv } from './piecesWithTvs'
-import { replaceTvKeys, type ReplaceTvKey } from './replaceTvKeys'
+import { withTvKeysReplaced, type ReplaceTvKey } from '../tv/withTvKeysReplaced'
 import { validEmojiAndColor } from './validEmojiAndColor'
 import { cleanName, SavedRecords } from './savedRecords'
 import { isOwnOrUnowned, ownerAfterEdit } from './sceneOwner'
@@ -202,7 +202,7 @@ export class SceneService {
 
   replaceTvKeys(newKeyOf: ReplaceTvKey): Promise<void> {
     return this.scenes.runExclusively(async (scenes) => {
-      const renamed = scenes.map((scene) => ({ ...scene, items: replaceTvKeys(scene.items, newKeyOf) }))
+      const renamed = scenes.map((scene) => ({ ...scene, items: withTvKeysReplaced(scene.items, newKeyOf) }))
       if (!isDeepStrictEqual(renamed, scenes)) await this.scenes.write(renamed)
     })
   }

@@ -294,7 +294,7 @@ test.each([
   ['on a TV that isn’t on its wall', 'abcd', 'three', null],
   ['on a TV that was removed from Orvella and its wall', 'abx', 'three', 'three'],
   ['whose wall was deleted', 'ab', 'two', null],
-])('wallIdOfScene returns the right wall for a scene %s', (_, tvKeys, before, wallId) => {
+])('findWallIdForSceneTvs returns the right wall for a scene %s', (_, tvKeys, before, wallId) => {
   const home = { walls, savedTvKeys: ['a', 'b', 'c', 'd', 'den'] }
   expect(findWallIdForSceneTvs(new Set(tvKeys), home, before)).toBe(wallId)
   expect(findWallIdForSceneTvs(new Set(['den']), home)).toBeNull()

@@ -5,7 +5,7 @@ import { cleanName, SavedRecords } from '../scenes/savedRecords'
 import { ThumbnailFolders } from '../scenes/thumbnailFolders'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import { hasSamePieces } from '../scenes/piecesWithTvs'
-import { replaceTvKeys, type ReplaceTvKey } from '../scenes/replaceTvKeys'
+import { withTvKeysReplaced, type ReplaceTvKey } from '../tv/withTvKeysReplaced'
 import { deleteFileQuietly } from './wallThumbnails'
 import { deleteThumbnails, hasPieceId, type SentPiece, type SendOutcome } from './wallSends'
 
@@ -114,7 +114,7 @@ export class RecentSends {
 
   replaceTvKeys(newKeyOf: ReplaceTvKey): Promise<void> {
     return this.sends.runExclusively(async (sends) => {
-      const renamed = sends.map((send) => ({ ...send, tvs: replaceTvKeys(send.tvs, newKeyOf) }))
+      const renamed = sends.map((send) => ({ ...send, tvs: withTvKeysReplaced(send.tvs, newKeyOf) }))
       if (!isDeepStrictEqual(renamed, sends)) await this.sends.write(renamed)
     })
   }

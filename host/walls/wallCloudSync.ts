@@ -12,7 +12,7 @@ import { signedInUserId, SignedOutMeanwhile, assertStillSignedIn } from '../acco
 import type { FindSource } from '../scenes/cloudScene'
 import { isOwnOrUnowned } from '../scenes/sceneOwner'
 import type { SceneService } from '../scenes/sceneService'
-import { replaceTvKeys, createTvKeyTranslator, type ReplaceTvKey } from '../scenes/replaceTvKeys'
+import { withTvKeysReplaced, createTvKeyTranslator, type ReplaceTvKey } from '../tv/withTvKeysReplaced'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import { normalizeSettings } from '../storage/settingsRecord'
 import type { OwedWalls } from './owedWalls'
@@ -136,7 +136,7 @@ export class WallCloudSync {
     const newKeyOf = (tvKey: TvKey) => (tvKey === from ? to : tvKey)
     const { walls } = settings.current()
     await settings.replaceWalls(
-      walls.map((wall) => ({ ...wall, panels: replaceTvKeys(wall.panels, newKeyOf) })),
+      walls.map((wall) => ({ ...wall, panels: withTvKeysReplaced(wall.panels, newKeyOf) })),
     )
     await scenes.replaceTvKeys(newKeyOf)
     await recentSends.replaceTvKeys(newKeyOf)
@@ -276,7 +276,7 @@ export class WallCloudSync {
     const toLocalKey = this.createLocalKeyTranslator()
     return {
       asStored,
-      walls: asStored.map((wall) => ({ ...wall, panels: replaceTvKeys(wall.panels, toLocalKey) })),
+      walls: asStored.map((wall) => ({ ...wall, panels: withTvKeysReplaced(wall.panels, toLocalKey) })),
       scenes,
     }
   }

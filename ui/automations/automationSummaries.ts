@@ -3,7 +3,7 @@ import { multiTvTargetOf, readTarget } from '../../shared/automationTarget'
 import type { AutomationStep, Automation } from '../../shared/bridge/automations'
 import {
   formatDateTimeLabel,
-  formatTimeWithZone,
+  formatTimeWithForeignZone,
   intervalLabel,
   parseCronExpression,
   weekdaysLabel,
@@ -35,9 +35,9 @@ export function describeTiming(
     case 'hourly':
       return 'Every hour'
     case 'weekly':
-      return `${weekdaysLabel(timing)} at ${formatTimeWithZone(timing.time, record.timezone)}`
+      return `${weekdaysLabel(timing)} at ${formatTimeWithForeignZone(timing.time, record.timezone)}`
     case 'daily':
-      return `Every day at ${formatTimeWithZone(timing.time, record.timezone)}`
+      return `Every day at ${formatTimeWithForeignZone(timing.time, record.timezone)}`
     default:
       return record.cronExpression
   }
@@ -118,6 +118,6 @@ export function describeFormTiming(form: AutomationFormState, stored: Automation
     const minutes = form.intervalMinutes || '60'
     return parseInt(minutes, 10) === 60 ? 'every hour' : `every ${minutes} minutes`
   }
-  const at = `at ${formatTimeWithZone(form.time, form.timezone)}`
+  const at = `at ${formatTimeWithForeignZone(form.time, form.timezone)}`
   return form.scheduleKind === 'weekly' ? `on ${weekdaysLabel(form)} ${at}` : `every day ${at}`
 }

@@ -9,7 +9,7 @@ interface TooltipAttributes {
   'data-tooltip-content'?: string
 }
 
-/** The attributes that give a control a tooltip: `<button {...tooltip('Settings')}>`. */
+/** The attributes that give a control a tooltip: `<button {...tooltipAttributes('Settings')}>`. */
 export function tooltipAttributes(text: string | undefined): TooltipAttributes {
   return text ? { 'data-tooltip-id': tooltipId, 'data-tooltip-content': text } : {}
 }

@@ -1,6 +1,6 @@
 import {
   formatDateTimeLabel,
-  formatTimeWithZone,
+  formatTimeWithForeignZone,
   intervalLabel,
   parseCronExpression,
   weekdaysLabel,
@@ -19,7 +19,7 @@ export function timingForTray(automation: TimedAutomation, locale?: string): str
   if (runType === 'one-time') return formatDateTimeLabel(oneTimeAt, locale) || 'One time'
 
   const timing = scheduleConfig ?? parseCronExpression(cronExpression)
-  const time = formatTimeWithZone(timing.time, timezone, locale)
+  const time = formatTimeWithForeignZone(timing.time, timezone, locale)
   switch (timing.scheduleKind) {
     case 'interval':
       return intervalLabel(timing.intervalMinutes)

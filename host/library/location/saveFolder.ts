@@ -45,6 +45,10 @@ export async function assertUsableSaveFolder(files: Access, saveFolder: string):
   }
 }
 
+/**
+ * Says whether the folder that the user is choosing already contains a library, and how many collections it has. `exists`
+ * is about the library, not about the chosen folder.
+ */
 export async function inspectLibraryFolder(files: Access, chosenFolder: unknown): Promise<FolderInspection> {
   const nothing = { exists: false, hasLibrary: false, collectionCount: 0 }
   if (typeof chosenFolder !== 'string' || !chosenFolder.trim()) return nothing

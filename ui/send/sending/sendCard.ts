@@ -1,6 +1,6 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { Orientation } from '../../../shared/bridge/pictures'
-import { tvNameOf } from '../../../shared/tvName'
+import { stepTexts } from './stepProgressTexts'
 import { idleProgress, type ImageProgressFields } from './imageProgress'
 import { appStore } from '../../appStore'
 import { thumbnailUrlOf } from '../../window/imageUrls'
@@ -8,28 +8,6 @@ import { savedRecordOf } from '../../tv/savedRecordOf'
 import type { WindowTv } from '../../window/savedTvs'
 
 export const isBatchCardShown = () => appStore.getState().imageProgress.mode === 'batch'
-
-/** What the card says in each step of the work. A step without a text keeps the text of the step before. */
-const stepTexts = {
-  'single-send': {
-    connect: 'Connecting...',
-    copy: 'Preparing image...',
-    download: 'Downloading image...',
-    build: 'Building collage...',
-    fit: 'Resizing for your Frame...',
-    save: undefined,
-    send: (tv: WindowTv) => `Transferring to ${tvNameOf(tv)}...`,
-  },
-  batch: {
-    connect: 'Connecting...',
-    copy: 'Preparing...',
-    download: 'Downloading...',
-    build: undefined,
-    fit: 'Processing...',
-    save: 'Saving...',
-    send: () => 'Sending to TV...',
-  },
-}
 
 /**
  * The progress card of a single picture or of a batch. The window shows only one of the open cards: that of a finished

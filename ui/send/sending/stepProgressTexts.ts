@@ -1,3 +1,28 @@
+import { tvNameOf } from '../../../shared/tvName'
+import type { WindowTv } from '../../window/savedTvs'
+
+/** What the card says at each step of sending a picture. A step without a text leaves the previous one. */
+export const stepTexts = {
+  'single-send': {
+    connect: 'Connecting...',
+    copy: 'Preparing image...',
+    download: 'Downloading image...',
+    build: 'Building collage...',
+    fit: 'Resizing for your Frame...',
+    save: undefined,
+    send: (tv: WindowTv) => `Transferring to ${tvNameOf(tv)}...`,
+  },
+  batch: {
+    connect: 'Connecting...',
+    copy: 'Preparing...',
+    download: 'Downloading...',
+    build: undefined,
+    fit: 'Processing...',
+    save: 'Saving...',
+    send: () => 'Sending to TV...',
+  },
+}
+
 export interface StepProgressState {
   /** The heading while pictures are processed. Ignored if `tvName` is set or `kind` is "save". */
   label?: string

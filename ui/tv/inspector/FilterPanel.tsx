@@ -8,7 +8,7 @@ import { changeTvArtFilter, isFiltered, type TvArtFilters } from '../art/tvArtFi
 import { FALLBACK_MATTE_COLORS } from '../mattes/mattes'
 import { photoFilterOptions } from '../art/photoFilters'
 import type { OpenTvArt } from '../art/useTvScreenState'
-import { ColorChip } from './ColorChip'
+import { MatteColorButton } from './MatteColorButton'
 import styles from './TvArtInspector.module.css'
 
 /** Lets the user choose between "My Photos" and "Store Art", and filter the art by matte and photo filter. */
@@ -100,7 +100,7 @@ export function FilterPanel({ art }: { art: OpenTvArt }) {
             onChoose={() => tvArt.setFilters(changeTvArtFilter(filters, 'matteColor', 'all'))}
           />
           {FALLBACK_MATTE_COLORS.map((color) => (
-            <ColorChip
+            <MatteColorButton
               key={color.color}
               color={color}
               isActive={filters.matteColor === color.color}

@@ -19,7 +19,7 @@ import { useTvArtThumbnail } from '../art/useTvArtThumbnail'
 import type { OpenTvArt } from '../art/useTvScreenState'
 import { MattePreview } from '../mattes/MattePreview'
 import { PictureBadge } from '../PictureBadge'
-import { ColorChip } from './ColorChip'
+import { MatteColorButton } from './MatteColorButton'
 import styles from './TvArtInspector.module.css'
 
 interface SelectionPanelProps {
@@ -126,7 +126,7 @@ export function SelectionPanel({ art, portrait }: SelectionPanelProps) {
                 <div className={styles.label}>Color</div>
                 <div className={styles.chips}>
                   {FALLBACK_MATTE_COLORS.map((one) => (
-                    <ColorChip
+                    <MatteColorButton
                       key={one.color}
                       color={one}
                       isActive={one.color === choices.matteColor}

@@ -12,7 +12,7 @@ interface ColorChipProps {
   onChoose(): void
 }
 
-export function ColorChip({ color, isActive, isDisabled, isDimmed, onChoose }: ColorChipProps) {
+export function MatteColorButton({ color, isActive, isDisabled, isDimmed, onChoose }: ColorChipProps) {
   const label = formatMatteLabel(color.color)
   return (
     <button
