@@ -22,7 +22,10 @@ interface Staged {
    * fresh state.
    */
   at: number
-  /** True if the user has left the import screen to sign in. It opens again when the user leaves the sign-in screen. */
+  /**
+   * True if the user has left the import screen to sign in. It opens again when the user has signed in, or leaves the
+   * sign-in screen.
+   */
   waitsForSignIn?: boolean
 }
 
@@ -33,7 +36,8 @@ interface Staged {
 export function PhotoImport() {
   const request = useStoreState((state) => state.userCollections.importRequest)
   const activeCollectionId = useStoreState((state) => state.userCollections.activeCollectionId)
-  const { pathname } = useLocation()
+  const isSignedIn = useStoreState((state) => state.auth.isAuthenticated)
+  const isSigningIn = useLocation().pathname === '/auth' && !isSignedIn
   const requestPhotoImport = useStoreActions((actions) => actions.userCollections.requestPhotoImport)
   const [staged, setStaged] = useState<Staged | null>(null)
   const go = useGo()
@@ -86,7 +90,7 @@ export function PhotoImport() {
   return (
     <ImageStaging
       key={staged?.at}
-      isOpen={staged !== null && !(staged.waitsForSignIn && pathname === '/auth')}
+      isOpen={staged !== null && !(staged.waitsForSignIn && isSigningIn)}
       files={staged?.files}
       preferredCollectionId={staged?.preferredCollectionId}
       onRemoveFile={removeFile}

@@ -296,6 +296,23 @@ test('an import whose user has to sign in first goes on when the user leaves the
   await press('Save')
 })
 
+test('an import that began on the sign-in screen opens again as soon as the user has signed in', async () => {
+  const { auth, userCollections } = appStore.getActions()
+  auth.setUser(null)
+  show(
+    <>
+      <PhotoImport />
+      <Link to="/auth">Account</Link>
+    </>,
+  )
+  fireEvent.click(screen.getByText('Account'))
+  await act(async () => userCollections.requestPhotoImport({ files: photos }))
+  await press('Sign in to continue')
+  expect(screen.queryByRole('dialog')).toBeNull()
+  act(() => void auth.setUser({ id: 'u1', email: 'ada@home.example' } as never))
+  await screen.findByText('· 2 skipped')
+})
+
 test('photos that are dropped during an import join it, and it can’t be sent without them', async () => {
   show(<PhotoImport />)
   const [sea, scan] = photos
