@@ -124,7 +124,7 @@ async function buildPrograms() {
       },
     }),
     buildSingleFile(build, quiet, 'host/images/pictureProgram.ts', 'pictures.cjs'),
-    // This program must be a single file, because some AI apps copy it into a folder of their own.
+    // This program must be a single file, because some AI apps copy only this file to another folder.
     buildSingleFile(build, quiet, 'host/assistant/adapter/main.ts', 'adapter.cjs').then(packExtension),
   ])
   if (existsSync(join(root, 'host/icons'))) {

@@ -125,7 +125,7 @@ export class AccountList<T, E> {
     }
   }
 
-  /** Calls `check` after a pause, unless another edit has begun by then. */
+  /** Calls `check` after a pause, but not if `editOnAccount` was called again during the pause. */
   private checkAfter(ms: number, editNumber: number): void {
     this.lastCheck = pause(ms, null, { ref: false }).then(() =>
       editNumber === this.editCount ? this.check() : null,

@@ -66,7 +66,7 @@ interface SentWalls {
 
 /**
  * Keeps the signed-in user's walls and their scenes the same on this computer and on the account. Runs all requests in
- * one queue, also those of `WallSceneSync`. Sends nothing while nobody is signed in.
+ * one queue, also those of `WallSceneSync`. Sends nothing while no user is signed in.
  */
 export class WallCloudSync {
   private readonly queue = new SerialQueue()

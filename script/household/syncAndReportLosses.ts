@@ -6,8 +6,8 @@ import { people, type ExpectedState, type Household } from './household'
 type Person = (typeof people)[number]
 
 /**
- * Signs each person in on each computer. Adds to the household's problems what is lost, and what is shown although
- * somebody has deleted it.
+ * Signs each person in on each computer. Then adds two kinds of things to the household's problems: those that were lost,
+ * and those that are still shown although a person has deleted them.
  */
 export async function syncAndReportLosses(household: Household): Promise<void> {
   const seats = people.flatMap((person) => household.computers.map((computer) => ({ person, computer })))

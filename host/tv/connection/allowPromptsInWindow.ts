@@ -81,9 +81,7 @@ export class AllowPromptsInWindow {
   }
 }
 
-/**
- * Combines prompts that say the same: returns the last one, with the names of all their TVs. Null if there are none.
- */
+/** Combines the same prompt of several TVs into one that names all these TVs. Null if the list is empty. */
 function withAllNames(prompts: readonly TvAuthorizationPrompt[]): TvAuthorizationPrompt | null {
   const last = prompts.at(-1) ?? null
   if (!last?.tv) return last

@@ -168,7 +168,8 @@ export class PooledTv {
     // The computer's network may not be ready yet.
     if (wakers === 0 && now() < startedAt() + limits.startUp) return true
     const isUnreachable = failure instanceof TvUnreachableError
-    // The TV is off, and nobody wakes it. A TV that was on a moment ago may only be restarting its art application.
+    // Gives up on a TV that is off, unless a caller is waking it. A TV that was on a moment ago doesn't count as off,
+    // because it may only be restarting its art application.
     const isOff = isUnreachable && now() > this.lastOnAt + limits.reach
     if (isOff && wakers === 0) return false
     const isSilent = isUnreachable && !failure.isConnectionRefused

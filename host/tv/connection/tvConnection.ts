@@ -366,7 +366,7 @@ export class TvConnection {
 
   /**
    * Stores the token for another thirty days, because the TV has accepted it. Otherwise, the TV would ask its viewer
-   * again every month, and automations would fail until somebody answers.
+   * again every month, and automations would fail until the user allows Orvella again.
    */
   private renewToken(): void {
     const { tv, token } = this.channel!

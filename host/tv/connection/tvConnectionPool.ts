@@ -55,7 +55,7 @@ export interface TvPoolDiagnostics extends ReturnType<ConnectionStats['summary']
 export interface PoolReachOptions {
   /** Called when the TV shows the question whether to allow Orvella. */
   onQuestion?: () => void
-  /** Aborted if nobody waits for the TV any more. `reach` then stops waking it, and rejects at once. */
+  /** Cancels `reach`: it then stops waking the TV, and rejects at once. */
   signal?: AbortSignal
 }
 

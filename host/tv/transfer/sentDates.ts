@@ -86,7 +86,7 @@ export class SentDates {
     return this.listedDatesOf(tvKey).areSentDates
   }
 
-  /** Reads the TV's list, and returns the piece with exactly the date of this picture, or null if there is none. */
+  /** Finds the piece that the TV lists under the date that was sent along with this picture. Null if there is none. */
   async findPieceByDate(
     { tvKey, date }: SentPicture,
     connection: ArtLister,

@@ -114,7 +114,7 @@ export class UploadConfirmations {
       ({ upload }) => upload.isFullySent && (!isLate || late.hash === upload.hash),
     )
     const listsDates = this.context.dates.tvListsSentDates(tvKey)
-    // Without dates, nobody can tell for certain to which of several uploads the new piece belongs.
+    // Without dates, it isn't certain to which of several uploads the new piece belongs.
     if (!listsDates && waiting.length > 1) return isLate
     for (const pending of waiting) {
       pending.reported.add(confirmation.contentId)
