@@ -47,14 +47,14 @@ test('messages stay until the user has come back and had time to read them', asy
   expect(['Sent', "3 images couldn't be sent"].map(isShown)).toEqual([false, false])
 })
 
-test('the next page shows the errors and news that nobody has read, once', async () => {
+test('the next page shows the errors that nobody has read, once', async () => {
   render(<Toaster />)
   moveWindow('behind')
   act(() => {
     toast.success('Sent')
     toast.error("The photo couldn't be saved", { id: 'save' })
     toast.error("The photo couldn't be sent")
-    toast('The TV is almost full')
+    toast('These pictures follow as soon as the others are done.')
   })
   act(() => void toast.success('Saved', { id: 'save' }))
   // When a real page ends, nothing is unmounted. Here, unmounting deletes the stored messages, so they are put back.
@@ -66,7 +66,7 @@ test('the next page shows the errors and news that nobody has read, once', async
   moveWindow('in front')
   const page = render(<Toaster />)
   await pass(200)
-  expect(page.container.textContent).toBe("The photo couldn't be sentThe TV is almost full")
+  expect(page.container.textContent).toBe("The photo couldn't be sent")
   await pass(6500)
   expect(page.container.textContent).toBe('')
   page.unmount()

@@ -23,17 +23,14 @@ const LEAVING_MS = 180
 
 /**
  * Shows the messages of `toast(…)`, `toast.success(…)`, `toast.error(…)` and `toast.loading(…)`. A message only
- * disappears while the user can see the window. If the page ends before that, the next page shows the message again,
- * except for successes.
+ * disappears while the user can see the window. If the page ends before that, the next page shows errors again. Other
+ * messages may be outdated by then, so use `toast.error` for everything that the user still has to know later.
  */
 export function Toaster() {
   const { toasts } = useToasterStore({ error: { duration: ERROR_MS } })
   const isInFront = useIsWindowInFront()
   useEffect(() => {
-    for (const { text, isError } of unreadMessages.read()) {
-      if (isError) toast.error(text, { id: text })
-      else toast(text, { id: text })
-    }
+    for (const text of unreadMessages.read()) toast.error(text, { id: text })
   }, [])
   return (
     <div className={styles.list}>
@@ -47,17 +44,15 @@ export function Toaster() {
 function ToastCard({ shown, isInFront }: { shown: Toast; isInFront: boolean }) {
   const { id, type, message, duration = ERROR_MS, createdAt, visible } = shown
   const [isHovered, setHovered] = useState(false)
-  const [wasMissed, setMissed] = useState(() => unreadMessages.read().some(({ text }) => text === message))
+  const [wasMissed, setMissed] = useState(() => unreadMessages.read().some((text) => text === message))
   if (!isInFront && !wasMissed) setMissed(true)
 
-  const isError = type === 'error'
-  const isImportant = isError || type === 'blank'
-  const unreadText = wasMissed && visible && isImportant && typeof message === 'string' ? message : null
+  const unreadText = wasMissed && visible && type === 'error' && typeof message === 'string' ? message : null
   useEffect(() => {
     if (!unreadText) return
-    unreadMessages.add({ text: unreadText, isError })
+    unreadMessages.add(unreadText)
     return () => unreadMessages.delete(unreadText)
-  }, [unreadText, isError])
+  }, [unreadText])
 
   useEffect(() => {
     if (!visible || !isInFront || isHovered || duration === Infinity) return

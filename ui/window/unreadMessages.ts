@@ -1,38 +1,33 @@
 import { sessionStore } from './account/sessionStore'
 import { jsonStorage } from './jsonStorage'
 
-interface UnreadMessage {
-  text: string
-  isError: boolean
-}
-
-interface Stored {
+interface Unread {
   /** The id of the signed-in user. Undefined if nobody was signed in. */
   user: unknown
-  messages: UnreadMessage[]
+  texts: string[]
 }
 
-const KEY = 'missedMessages'
+const KEY = 'unreadMessages'
 const currentUser = () => sessionStore.getUser()?.id
 
-function read(): UnreadMessage[] {
-  const stored = jsonStorage.get<Stored | null>(KEY, null)
-  return stored && stored.user === currentUser() ? stored.messages : []
+function read(): string[] {
+  const stored = jsonStorage.get<Unread | null>(KEY, null)
+  return stored && stored.user === currentUser() ? stored.texts : []
 }
 
-function write(messages: UnreadMessage[]): void {
-  if (messages.length === 0) jsonStorage.delete(KEY)
-  else jsonStorage.set(KEY, { user: currentUser(), messages } satisfies Stored)
+function write(texts: string[]): void {
+  if (texts.length === 0) jsonStorage.delete(KEY)
+  else jsonStorage.set(KEY, { user: currentUser(), texts } satisfies Unread)
 }
 
-const allExcept = (text: string) => read().filter((message) => message.text !== text)
+const allExcept = (text: string) => read().filter((other) => other !== text)
 
 /**
- * Messages that have appeared while the user wasn't looking at the window. They are stored because the page may end
- * before the user returns. The next page then shows them.
+ * Error messages that have appeared while the user wasn't looking at the window. They are stored because the page may
+ * end before the user returns. The next page then shows them.
  */
 export const unreadMessages = {
   read,
-  add: (message: UnreadMessage) => write([...allExcept(message.text), message]),
+  add: (text: string) => write([...allExcept(text), text]),
   delete: (text: string) => write(allExcept(text)),
 }
