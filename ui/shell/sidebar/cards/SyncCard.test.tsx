@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { act, cleanup, fireEvent, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Artwork } from '../../../../shared/artwork'
@@ -7,6 +7,7 @@ import type { ActiveTvSync, CollectionSyncProgress } from '../../../../shared/br
 import type { UserCollection } from '../../../collections/userCollection'
 import { runCollectionSync } from '../../../collections/sync/runCollectionSync'
 import { useStoreState } from '../../../appStore'
+import { Toaster } from '../../../parts/Toaster'
 import { openTestWindow } from '../../../testWindow'
 import { SyncCard } from './SyncCard'
 
@@ -138,12 +139,16 @@ test('the card of a finished sync disappears after a while, unless another sync 
   expect(store.getState().collectionSync.active).toBeNull()
 })
 
-test('a sync is stopped on its own TV', async () => {
+test('a sync is stopped on its own TV, and a sync that ends at once leaves only the message about its end', async () => {
+  render(<Toaster />)
   const { hear, callsTo } = open()
-  await hear({ ...run, phase: 'upload', totalItems: 10 })
+  await hear({ ...run, phase: 'prepare', totalItems: 10 })
   fireEvent.click(screen.getByRole('button', { name: 'Stop sync' }))
-  await act(async () => fireEvent.click(screen.getByRole('button', { name: 'Stop Sync' })))
+  fireEvent.click(screen.getByRole('button', { name: 'Stop Sync' }))
+  screen.getByText('Stopping sync after the current image finishes.')
+  await hear(ended('cancelled'))
   expect(callsTo('collections.cancelCollectionTvSync')).toEqual([[{ collectionId: 'c', tvKey: 'hall' }]])
+  expect(screen.getByRole('status').textContent).toBe('Sync stopped before anything was uploaded.')
 })
 
 test('signing out removes the card of a stopped sync, but a running one continues to its end', async () => {

@@ -15,7 +15,7 @@ import type { ActiveSync } from '../../../collections/sync/activeSync'
 import { SidebarCard } from './SidebarCard'
 import { syncPercentage, syncProgressText, syncTitle } from './syncProgress'
 import { useRestoreAndRemoveSyncCard } from './useRestoreAndRemoveSyncCard'
-import { useSyncMessagesAndResumeButton } from './useSyncMessagesAndResumeButton'
+import { syncMessageId, useSyncMessagesAndResumeButton } from './useSyncMessagesAndResumeButton'
 import cardStyles from './SidebarCard.module.css'
 import styles from './SyncCard.module.css'
 
@@ -137,11 +137,13 @@ function StopQuestion({ sync, isOpen, onClose }: { sync: ActiveSync; isOpen: boo
   const cancelSync = useStoreActions((actions) => actions.userCollections.cancelCollectionTvSync)
   const stop = async () => {
     const { collectionId, tvKey } = sync
+    const id = syncMessageId(sync)
+    // Shown before the request, because a sync that is still waiting for its TV ends at once.
+    toast('Stopping sync after the current image finishes.', { id })
     try {
       await cancelSync({ collectionId, tvKey })
-      toast('Stopping sync after the current image finishes.')
     } catch {
-      toast.error('Failed to stop sync')
+      toast.error('Failed to stop sync', { id })
     }
     onClose()
   }

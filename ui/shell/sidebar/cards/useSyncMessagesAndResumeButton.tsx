@@ -37,11 +37,18 @@ export function useSyncMessagesAndResumeButton(sync: ActiveSync | null) {
   return { resume, isResuming }
 }
 
+/** The id of all messages about this sync, so that the message about its end replaces "Stopping sync…". */
+export const syncMessageId = ({ collectionId, tvKey }: ActiveSync) => `sync ${collectionId} ${tvKey}`
+
 function announce(sync: ActiveSync): void {
   const outcome = syncOutcomeMessage(sync)
   if (!outcome) return
   const { type, message } = outcome
-  const duration = type === 'error' ? 8000 : 5000
-  if (type === 'info') toast(message, { duration, icon: <Info /> })
-  else toast[type](message, { duration })
+  const options = {
+    id: syncMessageId(sync),
+    duration: type === 'error' ? 8000 : 5000,
+    icon: type === 'info' ? <Info /> : undefined,
+  }
+  if (type === 'info') toast(message, options)
+  else toast[type](message, options)
 }
