@@ -1,7 +1,6 @@
 import { format } from 'node:util'
 import { beforeEach } from 'vitest'
 import { allowOnlyLoopbackConnections } from '../platform/lan/loopbackOnly'
-import { stepTimeoutMs } from './stepTimeout'
 
 allowOnlyLoopbackConnections()
 
@@ -14,8 +13,9 @@ beforeEach(({ onTestFailed, task }) => {
   onTestFailed(() => void process.stderr.write(['', `Logs of "${task.name}":`, ...logged, ''].join('\n')))
 })
 
-// By default, Testing Library waits only one second for a change of the page, which is too short on a busy machine.
+// By default, Testing Library waits only one second for a change of the page, which is too short on a busy machine. These
+// pages have a fake host, so 30 seconds are enough, and a change that never comes makes the test fail soon.
 if (typeof document !== 'undefined') {
   const { configure } = await import('@testing-library/react')
-  configure({ asyncUtilTimeout: stepTimeoutMs })
+  configure({ asyncUtilTimeout: 30_000 })
 }
