@@ -2,10 +2,11 @@
 import { act, cleanup, screen, waitFor } from '@testing-library/react'
 import toast from 'react-hot-toast'
 import { afterEach, expect, test, vi } from 'vitest'
+import type { FakeAnswers } from '../../shared/bridge/fake'
 import { sessionStore } from '../window/account/sessionStore'
 import { RequestFailure } from '../window/requestFailure'
 import { openTestWindow } from '../testWindow'
-import { aiArtApi } from './aiArtApi'
+import { aiArtApi, type PaintingAnswer } from './aiArtApi'
 import { paintingUnderWay, runPaintingRequest, type AiPendingPainting } from './studio/paintingUnderWay'
 import { useStudio, type Studio } from './studio/useStudio'
 import { useDeletePaintingDialog } from './useDeletePaintingDialog'
@@ -41,25 +42,44 @@ test('a painting that is finished while "AI Art" is open appears there', async (
   expect(screen.getAllByText(/old|new/).map((item) => item.textContent)).toEqual(['new', 'old'])
 })
 
-test('a painting that fails after the user has left the screen is reported', async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
-  const told = vi.spyOn(toast, 'error').mockReturnValue('')
-  let fail = (_error: Error) => {}
-  vi.spyOn(aiArtApi, 'generate').mockReturnValue(new Promise((_, reject) => (fail = reject)))
+/** Orders a painting on the "Create with AI" screen, and leaves the screen before the server answers. */
+async function orderAndLeave(bridge?: FakeAnswers) {
+  let answer!: (result: PaintingAnswer | Promise<never>) => void
+  vi.spyOn(aiArtApi, 'generate').mockReturnValue(new Promise((resolve) => (answer = resolve)))
   const styles = [{ id: 'impressionist', label: 'Impressionist', group: 'style' as const }]
   let studio!: Studio
   const Screen = () => {
     studio = useStudio({ styles, examples: [] }, null, () => {})
     return null
   }
-  openTestWindow(<Screen />)
+  const { callsTo } = openTestWindow(<Screen />, { bridge })
   act(() => studio.switchTo('describe'))
   act(() => studio.setWords('A quiet lake'))
   await act(() => studio.openRecap())
   act(() => void studio.paint())
   cleanup()
-  fail(new RequestFailure('Refused', 'POST', '/', 422, { error: 'Not this one.' }))
+  return { callsTo, answer }
+}
+
+test('a painting that fails after the user has left the screen is reported', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const told = vi.spyOn(toast, 'error').mockReturnValue('')
+  const { answer } = await orderAndLeave()
+  answer(Promise.reject(new RequestFailure('Refused', 'POST', '/', 422, { error: 'Not this one.' })))
   await waitFor(() => expect(told).toHaveBeenCalledWith('Not this one.'))
+})
+
+test('a painting that the account didn’t store is saved on this computer if the user has left the screen', async () => {
+  const { answer, callsTo } = await orderAndLeave({
+    image: { downloadOriginal: () => '/temp/lake.jpg' },
+    collections: { saveToDownloads: () => ({ savedPath: '/library/lake.jpg' }) as never },
+  })
+  answer({ url: 'https://art.example/lake.jpg', width: 3840, height: 2160, saved: null })
+  await waitFor(() =>
+    expect(callsTo('collections.saveToDownloads')).toMatchObject([
+      [{ imagePath: '/temp/lake.jpg', sourceImage: { title: 'A quiet lake' } }],
+    ]),
+  )
 })
 
 test('a painting that another device has deleted leaves the list without an error message', async () => {

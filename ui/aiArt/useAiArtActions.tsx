@@ -1,14 +1,10 @@
 import { useCallback, useState } from 'react'
-import toast from 'react-hot-toast'
 import type { Artwork } from '../../shared/artwork'
-import { hostBridge } from '../bridge'
 import { AddToCollectionModal } from '../collections/adding/AddToCollectionModal'
-import { reloadCollections } from '../collections/reloadCollections'
-import { saveImageToDownloads } from '../collections/saveImageToDownloads'
-import { deleteTempPictureOnceHidden } from '../send/sending/deleteTempPictureOnceHidden'
 import { useDeliver } from '../send/sending/useDeliver'
 import { useAskForSendTarget } from '../send/sendTo/sendToContext'
 import { withPageKeptOpen } from '../window/withPageKeptOpen'
+import { downloadPainting } from './downloadPainting'
 
 /**
  * Actions for paintings: send them to a TV, add them to a collection, or download them. The screen must render
@@ -29,7 +25,7 @@ export function useAiArtActions() {
       [askForTv, deliver],
     ),
     addToCollection: useCallback((paintings: Artwork | Artwork[]) => setCollected(paintings), []),
-    download: useCallback((painting: Artwork) => withPageKeptOpen(() => download(painting)), []),
+    download: useCallback((painting: Artwork) => withPageKeptOpen(() => downloadPainting(painting)), []),
     modals: (
       <AddToCollectionModal
         isOpen={collected !== null}
@@ -37,22 +33,5 @@ export function useAiArtActions() {
         onClose={() => setCollected(null)}
       />
     ),
-  }
-}
-
-/** Saves the painting unchanged. `deliver` isn't used for this, because it makes files for TVs. */
-async function download(painting: Artwork): Promise<void> {
-  const id = toast.loading('Saving painting...')
-  let file: string | null = null
-  try {
-    file = await hostBridge.image.downloadOriginal(painting.urls?.full ?? '')
-    await saveImageToDownloads(file, painting)
-    toast.success('Saved to your Orvella folder', { id })
-    void reloadCollections()
-  } catch (error) {
-    console.error('Failed to save a painting:', error)
-    toast.error("Couldn't save the painting. Try again.", { id })
-  } finally {
-    if (file) void deleteTempPictureOnceHidden(file)
   }
 }

@@ -1,5 +1,6 @@
 import { useRef } from 'react'
 import { ImageUp, Images, X } from 'lucide-react'
+import toast from 'react-hot-toast'
 import type { Artwork } from '../../../shared/artwork'
 import { Button } from '../../parts/Button'
 import { IconButton } from '../../parts/IconButton'
@@ -10,6 +11,7 @@ import { useTakeOverLostFocus } from '../../parts/useTakeOverLostFocus'
 import { useGo } from '../../window/navigation'
 import type { AiExample, AiOptions, AiUsage } from '../aiArtApi'
 import { usePhotoDropTarget } from '../../send/importing/currentPhotoDropTarget'
+import { deleteTempCopies, type StagedFile } from '../../send/importing/stagedFiles'
 import { PhotoFraming } from '../framing/PhotoFraming'
 import { paintingRowToArtwork } from '../paintingArtwork'
 import { useDeletePaintingDialog } from '../useDeletePaintingDialog'
@@ -58,9 +60,12 @@ export function AiStudio({ options, usage, onUsage, sendToTv, addToCollection }:
   const isWaiting = pending?.mode === mode
   const hasComposer = mode === 'describe' || isWaiting || !result
   const choose = mode === 'photo' ? studio.choosePhoto : studio.chooseInspiration
-  usePhotoDropTarget(
-    isWaiting ? null : { hint: 'Drop to paint', take: ([photo]) => void choose(photo?.path) },
-  )
+  const takeDropped = ([photo, ...others]: StagedFile[]) => {
+    void choose(photo?.path)
+    if (others.length > 0) toast('A painting uses one photo, so only the first one was added.')
+    deleteTempCopies(others)
+  }
+  usePhotoDropTarget(isWaiting ? null : { hint: 'Drop to paint', take: takeDropped })
   return (
     <Screen
       title="Create with AI"

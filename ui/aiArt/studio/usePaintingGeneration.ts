@@ -5,9 +5,10 @@ import type { Orientation } from '../../../shared/bridge/pictures'
 import { sessionStore } from '../../window/account/sessionStore'
 import { toUserMessage } from '../../window/toUserMessage'
 import { aiArtApi, type AiExample, type AiStyle, type AiUsage, type PaintingAnswer } from '../aiArtApi'
+import { downloadPainting } from '../downloadPainting'
 import { cropPhotoForUpload, type PreparedPhoto } from '../framing/cropPhotoForUpload'
 import type { FramedPhoto } from '../framing/PhotoFraming'
-import type { PaintingRow } from '../paintingArtwork'
+import { paintingRowToArtwork, type PaintingRow } from '../paintingArtwork'
 import { paintingFailureText, usageFromFailure } from './paintingFailure'
 import { paintingUnderWay, runPaintingRequest, usePaintingUnderWay } from './paintingUnderWay'
 import { pendingPlaceholderUrl, recapSampleUrl } from './styleExamples'
@@ -118,7 +119,7 @@ export function usePaintingGeneration({ examples, usage, onUsage, onError }: Pai
     onError(null)
     const previewUrl =
       mode === 'photo' && picture ? picture.preview : pendingPlaceholderUrl(examples, style.id, orientation)
-    const painting = {
+    const pending = {
       mode,
       startedAt: Date.now(),
       orientation,
@@ -127,15 +128,17 @@ export function usePaintingGeneration({ examples, usage, onUsage, onError }: Pai
       previewUrl,
     }
     const { sessionSignal } = sessionStore
-    await runPaintingRequest(painting, async () => {
+    await runPaintingRequest(pending, async () => {
       try {
         const photoBase64 = picture?.base64 ?? null
         const order = { mode, prompt: words, style: style.id, orientation, photoBase64 }
         const answer = await aiArtApi.generate(order)
         if (sessionSignal.aborted) return
         if (answer.usage) openScreen?.onUsage(answer.usage)
-        if (openScreen) openScreen.showPainting(toPainting(answer, recap, previewUrl))
-        else if (answer.saved) toast.success('Your painting is in AI Art.')
+        const painting = toPainting(answer, recap, previewUrl)
+        if (openScreen) openScreen.showPainting(painting)
+        else if (painting.isSaved) toast.success('Your painting is in AI Art.')
+        else await downloadPainting(paintingRowToArtwork(painting))
       } catch (failure) {
         console.error('A painting could not be made:', failure)
         if (sessionSignal.aborted) return

@@ -1,0 +1,26 @@
+import toast from 'react-hot-toast'
+import type { Artwork } from '../../shared/artwork'
+import { hostBridge } from '../bridge'
+import { reloadCollections } from '../collections/reloadCollections'
+import { saveImageToDownloads } from '../collections/saveImageToDownloads'
+import { deleteTempPictureOnceHidden } from '../send/sending/deleteTempPictureOnceHidden'
+
+/**
+ * Saves the painting unchanged in the library, and tells the user. `deliver` isn't used for this, because it makes files
+ * for TVs.
+ */
+export async function downloadPainting(painting: Artwork): Promise<void> {
+  const id = toast.loading('Saving painting...')
+  let file: string | null = null
+  try {
+    file = await hostBridge.image.downloadOriginal(painting.urls?.full ?? '')
+    await saveImageToDownloads(file, painting)
+    toast.success('Saved to your Orvella folder', { id })
+    void reloadCollections()
+  } catch (error) {
+    console.error('Failed to save a painting:', error)
+    toast.error("Couldn't save the painting. Try again.", { id })
+  } finally {
+    if (file) void deleteTempPictureOnceHidden(file)
+  }
+}
