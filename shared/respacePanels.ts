@@ -1,64 +1,26 @@
 import type { Wall, WallPanel } from './bridge/settings'
-import {
-  clampGapCm,
-  MIN_GAP_CM,
-  panelRect,
-  roundToMillimetre,
-  SNAP_WITHIN_CM,
-  type WallRect,
-} from './wallGeometry'
+import { ALIGNED_WITHIN_CM, crossOf, distance, middleOf, sideOn, type Axis } from './wallAxes'
+import { clampGapCm, panelRect, roundToMillimetre, SNAP_WITHIN_CM, type WallRect } from './wallGeometry'
 
 /**
  * Moves a wall's TVs so that neighbours are `gap` centimetres apart, and keeps their arrangement: TVs that were aligned
- * stay aligned. `resizedPanels` are the same TVs in the same order, with their new sizes. If only sizes change, TVs that
- * the user has placed further apart keep their distance.
+ * stay aligned. If the gap stays the same, TVs that the user has placed further apart keep their distance.
  */
 export function respacePanels(
   { panels, gapCm: formerGap }: Pick<Wall, 'panels' | 'gapCm'>,
   gap: number = formerGap,
-  resizedPanels: readonly WallPanel[] = panels,
 ): WallPanel[] {
-  if (panels.length < 2) return [...resizedPanels]
+  if (panels.length < 2) return [...panels]
   const gaps = { former: clampGapCm(formerGap), next: clampGapCm(gap) }
-  const screens = panels.map((panel, index): Screen => ({
-    ...panelRect(panel),
-    size: panelRect(resizedPanels[index]!),
-  }))
-  const x = placeOnAxis('x', screens, gaps, (one, other) => neighbourAxis(one, other) === 'x')
-  // Whether two TVs overlap horizontally or nearly do, so that they need a vertical gap. TVs that hung diagonally can
-  // get into this position when their sizes change.
-  const areTooNear = (one: Screen, other: Screen) =>
-    distance('x', { ...one.size, x: x.get(one)! }, { ...other.size, x: x.get(other)! }) < MIN_GAP_CM - 0.1
-  const y = placeOnAxis('y', screens, gaps, (one, other) => {
-    const axis = neighbourAxis(one, other)
-    return (
-      axis !== 'x' && (areTooNear(one, other) || (axis === 'y' && hasKeptSize(one) && hasKeptSize(other)))
-    )
-  })
-  return resizedPanels.map((panel, index) => ({
+  const screens = panels.map(panelRect)
+  const x = placeOnAxis('x', screens, gaps)
+  const y = placeOnAxis('y', screens, gaps)
+  return panels.map((panel, index) => ({
     ...panel,
     x: roundToMillimetre(x.get(screens[index]!)!),
     y: roundToMillimetre(y.get(screens[index]!)!),
   }))
 }
-
-/** Positions are rounded to millimetres, so the edges of aligned TVs may differ by this many centimetres. */
-const ALIGNED_WITHIN_CM = 0.3
-
-type Axis = 'x' | 'y'
-const sideOn = { x: 'width', y: 'height' } as const
-const crossOf = { x: 'y', y: 'x' } as const
-
-/** A screen at its old place and with its old size. `size` has the new size. */
-interface Screen extends WallRect {
-  size: WallRect
-}
-
-const hasKeptSize = ({ width, size }: Screen): boolean => size.width === width
-
-/** The distance between two screens on one axis. Negative if they overlap there. */
-const distance = (axis: Axis, one: WallRect, other: WallRect): number =>
-  Math.max(other[axis] - one[axis] - one[sideOn[axis]], one[axis] - other[axis] - other[sideOn[axis]])
 
 /** "x" for TVs that hang beside each other, "y" for TVs above each other, and null for TVs that hang diagonally. */
 function neighbourAxis(one: WallRect, other: WallRect): Axis | null {
@@ -79,37 +41,30 @@ interface Gaps {
 }
 
 /** The new left edge of each screen (for the x axis) or its top edge (for the y axis), in centimetres. */
-type Places = Map<Screen, number>
-type AreNeighbours = (one: Screen, other: Screen) => boolean
+type Places = Map<WallRect, number>
 
-const middleOf = (screen: WallRect, axis: Axis) => screen[axis] + screen[sideOn[axis]] / 2
 const lengthOf = ({ start, end }: Span) => end - start
 
-function formerSpan(axis: Axis, screens: readonly Screen[]): Span {
+function formerSpan(axis: Axis, screens: readonly WallRect[]): Span {
   return {
     start: Math.min(...screens.map((screen) => screen[axis])),
     end: Math.max(...screens.map((screen) => screen[axis] + screen[sideOn[axis]])),
   }
 }
 
-function newSpan(axis: Axis, screens: readonly Screen[], places: Places): Span {
+function newSpan(axis: Axis, screens: readonly WallRect[], places: Places): Span {
   return {
     start: Math.min(...screens.map((screen) => places.get(screen)!)),
-    end: Math.max(...screens.map((screen) => places.get(screen)! + screen.size[sideOn[axis]])),
+    end: Math.max(...screens.map((screen) => places.get(screen)! + screen[sideOn[axis]])),
   }
 }
 
 /** Calculates the new places of all screens on one axis. */
-function placeOnAxis(
-  axis: Axis,
-  screens: readonly Screen[],
-  gaps: Gaps,
-  areNeighbours: AreNeighbours,
-): Places {
+function placeOnAxis(axis: Axis, screens: readonly WallRect[], gaps: Gaps): Places {
   const places: Places = new Map()
   let { start } = formerSpan(axis, screens)
   for (const band of bandsOf(axis, screens, gaps.former)) {
-    const inBand = placeInBand(axis, band, gaps, areNeighbours)
+    const inBand = placeInBand(axis, band, gaps)
     const span = newSpan(axis, band, inBand)
     for (const [screen, place] of inBand) places.set(screen, start + place - span.start)
     start += lengthOf(span) + gaps.next
@@ -121,13 +76,13 @@ function placeOnAxis(
  * Divides the TVs into bands, such as the columns of a grid. The bands are placed one gap apart. Single TVs can be
  * further apart: in a grid of TVs with different sizes, each TV is in the middle of its cell.
  */
-function bandsOf(axis: Axis, screens: readonly Screen[], gapCm: number): Screen[][] {
-  const bands: Screen[][] = []
+function bandsOf(axis: Axis, screens: readonly WallRect[], gapCm: number): WallRect[][] {
+  const bands: WallRect[][] = []
   const sorted = [...screens].sort((one, other) => one[axis] - other[axis])
   for (const [index, screen] of sorted.entries()) {
     const band = bands.at(-1)
     const space = band ? screen[axis] - formerSpan(axis, band).end : 0
-    const isNeighbour = (one: Screen) =>
+    const isNeighbour = (one: WallRect) =>
       sorted.slice(index).some((other) => {
         const isClose = distance(axis, one, other) < space + ALIGNED_WITHIN_CM
         return isClose && neighbourAxis(one, other) === axis
@@ -142,16 +97,16 @@ function bandsOf(axis: Axis, screens: readonly Screen[], gapCm: number): Screen[
 // "beside".
 
 /** The neighbours on the left of each TV. The TVs are in order from left to right. */
-type LeftNeighbours = Map<Screen, Screen[]>
+type LeftNeighbours = Map<WallRect, WallRect[]>
 
 /** TVs that are placed one gap apart, from left to right. */
 interface Line {
-  first: Screen
-  screens: Screen[]
-  /** The length with the new sizes and the new gap. */
+  first: WallRect
+  screens: WallRect[]
+  /** The length with the new gap. */
   length: number
   /** The TVs directly above or below the line. */
-  across: Screen[]
+  across: WallRect[]
 }
 
 /**
@@ -159,12 +114,12 @@ interface Line {
  * TVs above or below it as before. Only the distances between the returned places count, because the caller moves the
  * whole band.
  */
-function placeInBand(axis: Axis, band: readonly Screen[], gaps: Gaps, areNeighbours: AreNeighbours): Places {
+function placeInBand(axis: Axis, band: readonly WallRect[], gaps: Gaps): Places {
   const inOrder = [...band].sort((one, other) => middleOf(one, axis) - middleOf(other, axis))
   const leftNeighbours: LeftNeighbours = new Map(
     inOrder.map((screen, index) => [
       screen,
-      inOrder.slice(0, index).filter((other) => areNeighbours(screen, other)),
+      inOrder.slice(0, index).filter((other) => neighbourAxis(screen, other) === axis),
     ]),
   )
   const followers = findFollowers(axis, leftNeighbours)
@@ -174,7 +129,7 @@ function placeInBand(axis: Axis, band: readonly Screen[], gaps: Gaps, areNeighbo
     .sort((one, other) => lengthOf(formerSpan(axis, other.screens)) - lengthOf(formerSpan(axis, one.screens)))
 
   const places: Places = new Map()
-  const isPlaced = (screen: Screen) => places.has(screen)
+  const isPlaced = (screen: WallRect) => places.has(screen)
   const isReady = ({ first, across }: Line) =>
     across.some(isPlaced) && leftNeighbours.get(first)!.every(isPlaced)
   const waiting = [...lines]
@@ -195,7 +150,7 @@ function placeInBand(axis: Axis, band: readonly Screen[], gaps: Gaps, areNeighbo
  */
 function findFollowers(axis: Axis, leftNeighbours: LeftNeighbours): LeftNeighbours {
   const all = [...leftNeighbours].filter(([, neighbours]) => neighbours.length > 0)
-  const isAlignedAcross = (screen: Screen, neighbours: Screen[]) =>
+  const isAlignedAcross = (screen: WallRect, neighbours: WallRect[]) =>
     all.some(
       ([other, othersNeighbours]) =>
         neighbourAxis(screen, other) === crossOf[axis] &&
@@ -207,7 +162,7 @@ function findFollowers(axis: Axis, leftNeighbours: LeftNeighbours): LeftNeighbou
 }
 
 /** How far a TV was from its left neighbours. */
-const formerDistance = (axis: Axis, screen: Screen, neighbours: readonly Screen[]): number =>
+const formerDistance = (axis: Axis, screen: WallRect, neighbours: readonly WallRect[]): number =>
   screen[axis] - formerSpan(axis, neighbours).end
 
 /**
@@ -226,9 +181,9 @@ function placeFollowers(axis: Axis, followers: LeftNeighbours, gaps: Gaps, place
 
 /** Returns the line that begins with the TV `first`. This TV must not be one of the followers. */
 function lineFrom(
-  first: Screen,
+  first: WallRect,
   axis: Axis,
-  band: readonly Screen[],
+  band: readonly WallRect[],
   followers: LeftNeighbours,
   gaps: Gaps,
 ): Line {
@@ -244,11 +199,11 @@ function lineFrom(
 }
 
 /** Whether one TV hangs above the other, with no TV between them. */
-function isNextAcross(axis: Axis, screens: readonly Screen[], one: Screen, other: Screen): boolean {
+function isNextAcross(axis: Axis, screens: readonly WallRect[], one: WallRect, other: WallRect): boolean {
   const cross = crossOf[axis]
-  const areAcross = (one: Screen, other: Screen) => neighbourAxis(one, other) === cross
-  const isBefore = (one: Screen, other: Screen) => middleOf(one, cross) < middleOf(other, cross)
-  const isBetween = (screen: Screen) =>
+  const areAcross = (one: WallRect, other: WallRect) => neighbourAxis(one, other) === cross
+  const isBefore = (one: WallRect, other: WallRect) => middleOf(one, cross) < middleOf(other, cross)
+  const isBetween = (screen: WallRect) =>
     areAcross(screen, one) && areAcross(screen, other) && isBefore(one, screen) === isBefore(screen, other)
   return (
     areAcross(one, other) &&

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { WallPanel } from './bridge/settings'
+import { resizePanel } from './resizePanel'
 import { respacePanels } from './respacePanels'
 import {
   arrangePanels,
@@ -104,7 +105,7 @@ const odd: [string, [Partial<WallPanel>, [number, number], [number, number]][]][
   ]],
 ] // prettier-ignore
 
-test.each(odd)('%s keep their arrangement through all gaps and sizes', (_, tvs) => {
+test.each(odd)('%s keep their arrangement through all gaps, and never overlap', (_, tvs) => {
   const hung = tvs.map(([tv, [x, y]], index) => hang(`${index}`, x, y, tv))
   const distance = (one: WallPanel[], other: WallPanel[]) =>
     Math.max(...one.flatMap(({ x, y }, index) => [x - other[index]!.x, y - other[index]!.y].map(Math.abs)))
@@ -117,9 +118,10 @@ test.each(odd)('%s keep their arrangement through all gaps and sizes', (_, tvs) 
     wall = respacePanels({ panels: wall, gapCm }, gap)
     gapCm = gap
   }
+  expect(distance(wall, hung)).toBeLessThan(0.3)
   for (const index of hung.keys()) {
     for (const sizeInches of [50, 75, hung[index]!.sizeInches]) {
-      wall = respacePanels({ panels: wall, gapCm }, gapCm, wall.with(index, { ...wall[index]!, sizeInches }))
+      wall = resizePanel(wall, `${index}`, { sizeInches })
       expect(arePanelsTooClose(wall)).toBe(false)
       for (const { left, top, width, height, tvKey } of splitImageAcrossWall(wall, 9000, 6000)) {
         // Each TV shows exactly the part of the picture that lies behind its screen.
@@ -131,7 +133,6 @@ test.each(odd)('%s keep their arrangement through all gaps and sizes', (_, tvs) 
       }
     }
   }
-  expect(distance(wall, hung)).toBeLessThan(0.3)
 })
 
 test('a TV beside the upper one of two others returns to its place after a wider gap', () => {
@@ -144,17 +145,50 @@ test('a TV beside the upper one of two others returns to its place after a wider
   expect(places(respacePanels({ panels: wider, gapCm: 20 }, 5))).toEqual(places(panels))
 })
 
-test.each<Partial<WallPanel>>([{ sizeInches: 75 }, portrait])(
-  'TVs that the user has placed far apart keep their distance when one of them becomes %j',
-  (change) => {
-    const panels = [hang('left', 0, 0), hang('middle', 200, 0), hang('right', 460, 0)]
-    const changed = respacePanels({ panels, gapCm: 5 }, 5, panels.with(1, { ...panels[1]!, ...change }))
-    const edges = changed.map(panelRect).map(({ x, width }) => [x, x + width] as const)
-    const distances = edges.slice(1).map(([start], index) => Math.round(start - edges[index]![1]))
-    expect(distances).toEqual([56, 116])
-    expect(places(respacePanels({ panels: changed, gapCm: 5 }, 5, panels))).toEqual(places(panels))
+/** The middles of 55-inch TVs, in widths and heights of a TV with its gap. */
+const arrangements: Record<string, [number, number][]> = {
+  'a row': [[0, 0], [1, 0], [2, 0]],
+  'a column': [[0, 0], [0, 1], [0, 2]],
+  'a grid': [[0, 0], [1, 0], [0, 1], [1, 1]],
+  'a wide grid': [[0, 0], [1, 0], [2, 0], [0, 1], [1, 1], [2, 1]],
+  'a corner': [[0, 0], [1, 0], [0, 1]],
+  'one below two': [[0, 0], [1, 0], [0.5, 1]],
+} // prettier-ignore
+
+test.each(
+  Object.entries(arrangements).flatMap(([name, cells]) => [5, 20, 60].map((gap) => ({ name, gap, cells }))),
+)(
+  '$name of TVs $gap cm apart returns to its arrangement after up to three TVs were turned',
+  ({ gap, cells }) => {
+    const { width, height } = panelRect(hang('', 0, 0, { sizeInches: 55 }))
+    const hung = cells.map(([column, row], index) =>
+      hang(`${index}`, column * (width + gap), row * (height + gap), { sizeInches: 55 }),
+    )
+    for (const first of hung.keys()) {
+      for (const count of [1, 2, 3]) {
+        const turned = Array.from({ length: count }, (_, more) => `${(first + more) % hung.length}`)
+        let wall = hung
+        for (const orientation of ['portrait', 'landscape'] as const) {
+          for (const tvKey of orientation === 'portrait' ? turned : turned.toReversed()) {
+            wall = resizePanel(wall, tvKey, { orientation })
+            expect(arePanelsTooClose(wall)).toBe(false)
+          }
+        }
+        for (const [index, { x, y }] of wall.entries()) {
+          expect(Math.abs(x - hung[index]!.x)).toBeLessThan(0.3)
+          expect(Math.abs(y - hung[index]!.y)).toBeLessThan(0.3)
+        }
+      }
+    }
   },
 )
+
+test('the neighbours of a turned TV keep their distance to it', () => {
+  const panels = [hang('left', 0, 0), hang('middle', 148.9, 0), hang('right', 400, 0)]
+  const changed = resizePanel(panels, 'middle', portrait).map(panelRect)
+  const distances = changed.slice(1).map(({ x }, index) => x - changed[index]!.x - changed[index]!.width)
+  expect(distances.map(Math.round)).toEqual([5, 107])
+})
 
 test.each<WallLayout>(['row', 'column', 'grid'])(
   'another gap gives the same %s as the preset with that gap',

@@ -1,9 +1,10 @@
 import { expect, test, vi } from 'vitest'
 import type { SavedTv, Wall } from '../../shared/bridge/settings'
+import { panelRect } from '../../shared/wallGeometry'
 import { createTestHost } from '../testHost'
 import { updateWallsWhenTvsRotate } from './updateWallsWhenTvsRotate'
 
-test('a TV whose orientation changes is rotated on its wall, and its neighbour makes room', async () => {
+test('a TV whose orientation changes is rotated on its wall, and its neighbour keeps its distance', async () => {
   const { settings } = createTestHost()
   const tv = (deviceKey: string, orientation: SavedTv['orientation']) => ({
     ip: deviceKey,
@@ -23,5 +24,6 @@ test('a TV whose orientation changes is rotated on its wall, and its neighbour m
   await vi.waitFor(() => expect(wallSync.pushWallChanges).toHaveBeenCalledOnce())
   const [left, right] = settings.current().walls[0]!.panels
   expect([left!.orientation, right!.orientation]).toEqual(['portrait', 'landscape'])
-  expect(right!.x).toBeLessThan(80)
+  const screen = panelRect(left!)
+  expect(right!.x - screen.x - screen.width).toBeCloseTo(5, 0)
 })

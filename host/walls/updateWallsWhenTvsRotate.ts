@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { SavedTv, Wall } from '../../shared/bridge/settings'
 import { messageOf } from '../../shared/messageOf'
-import { respacePanels } from '../../shared/respacePanels'
+import { resizePanel } from '../../shared/resizePanel'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import type { WallCloudSync } from './wallCloudSync'
 
@@ -32,11 +32,11 @@ export function updateWallsWhenTvsRotate({ settings, wallSync }: Context): void 
 }
 
 function withTvsRotated(wall: Wall, tvs: readonly SavedTv[]): Wall {
-  const panels = wall.panels.map((panel) => {
-    const { orientation } = tvs.find(({ deviceKey }) => deviceKey === panel.tvKey) ?? {}
-    return { ...panel, orientation: orientation ?? panel.orientation }
-  })
-  return isDeepStrictEqual(panels, wall.panels)
-    ? wall
-    : { ...wall, panels: respacePanels(wall, wall.gapCm, panels) }
+  let { panels } = wall
+  for (const { tvKey, orientation } of wall.panels) {
+    const tv = tvs.find(({ deviceKey }) => deviceKey === tvKey)
+    if (tv?.orientation && tv.orientation !== orientation)
+      panels = resizePanel(panels, tvKey, { orientation: tv.orientation })
+  }
+  return { ...wall, panels }
 }

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import type { BezelColor, Wall, WallPanel } from '../../../shared/bridge/settings'
-import { respacePanels } from '../../../shared/respacePanels'
+import { resizePanel } from '../../../shared/resizePanel'
 import {
   arrangePanels,
   BEZEL_COLORS,
@@ -230,11 +230,8 @@ function PanelSettings({ panel, change }: { panel: WallPanel; change: Change }) 
     const isAsReported = tv && reportedOrientationOf(tv) === orientation
     if (tv) void saveTv(withOrientationOverride(tv, isAsReported ? 'auto' : orientation))
   }
-  const edit = (edited: Partial<WallPanel>) =>
-    change((wall) => {
-      const panels = wall.panels.map((one) => (one.tvKey === panel.tvKey ? { ...one, ...edited } : one))
-      return { ...wall, panels: respacePanels(wall, wall.gapCm, panels) }
-    })
+  const edit = (edited: Parameters<typeof resizePanel>[2]) =>
+    change((wall) => ({ ...wall, panels: resizePanel(wall.panels, panel.tvKey, edited) }))
   // If the stored size isn't in the list of sizes, it is added as an option.
   const sizes = [...new Set([...FRAME_SIZES_INCHES, panel.sizeInches])].sort((one, other) => one - other)
   return (
