@@ -127,17 +127,14 @@ test('a refused token is deleted, and replaced automatically only if it was a sa
   expect(tv.pairing.tokens.size).toBe(3)
 })
 
-test('a token that the TV keeps accepting never expires, so the TV asks its viewer only once', async () => {
-  const { link, tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
+test('a token is used as long as the TV accepts it, however long Orvella was off', async () => {
+  const { lan, link, tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
   await main.pair(first)
-  const day = 24 * 60 * 60 * 1000
   const [[key, record]] = [...link.stored].filter(([name]) => name.startsWith('tv_token')) as [
-    [string, { acquiredAt: number; expiresAt: number }],
+    [string, object],
   ]
-  const restarted = createTestTvServices(link.services.lan)
-  restarted.stored.set(key, { ...record, expiresAt: Date.now() + day })
-  await restarted.connection().pair(first)
-  expect(restarted.stored.get(key)).toMatchObject({ expiresAt: expect.closeTo(Date.now() + 30 * day, -5) })
+  const aYearLater = new Map([[key, { ...record, acquiredAt: 0, expiresAt: 1 }]])
+  await createTestTvServices(lan, {}, aYearLater).connection().pair(first)
   expect(tv.pairing.tokens.size).toBe(1)
 })
 

@@ -262,7 +262,6 @@ export class TvConnection {
       tvKey: this.getTvKey(),
     })
     if (state === 'asking') for (const { onQuestion } of this.callers) onQuestion()
-    if (state === 'ready') this.renewToken()
     if (state !== 'ready' && state !== 'off') return
     for (const { resolve, reject } of this.callers.splice(0)) {
       if (state === 'ready') resolve()
@@ -362,15 +361,6 @@ export class TvConnection {
     this.hasReplacedToken = true
     void this.services.tokens.clearTokenForTV(tv, token!)
     void this.checkAndOpen(tv, this.services.limits.rePairing)
-  }
-
-  /**
-   * Stores the token for another thirty days, because the TV has accepted it. Otherwise, the TV would ask its viewer
-   * again every month, and automations would fail until the user allows Orvella again.
-   */
-  private renewToken(): void {
-    const { tv, token } = this.channel!
-    if (token) void this.services.tokens.storeToken(tv, token)
   }
 
   private letIn(tv: TvRecord): void {

@@ -33,6 +33,7 @@ export interface TvTokenOptions {
   now?: () => number
 }
 
+/** Only earlier versions of Orvella use `expiresAt`. They ignore records without it. */
 const TOKEN_LIFE_MS = 30 * 24 * 60 * 60 * 1000
 const NO_TOKEN_YET = 'None'
 const REFUSALS_KEY = 'tv_refusals'
@@ -47,8 +48,8 @@ const storeKey = (tvKey: TvKey) => `tv_token_${tvKey}`
 
 /**
  * Stores the TVs' tokens, and remembers which TVs have refused Orvella. Newer TVs require a token, which they give
- * after their viewer has chosen Allow. It is requested once for all connections, and stored for thirty days after the TV
- * has last accepted it.
+ * after their viewer has chosen Allow. It is requested once for all connections, and used until the TV refuses it, also
+ * if Orvella or the TV was off for months.
  */
 export class TvTokenService {
   private readonly tokenCache = new Map<TvKey, TvTokenRecord>()
@@ -66,10 +67,9 @@ export class TvTokenService {
   async getStoredToken(tv: TvRecord): Promise<string | null> {
     const key = keyOf(tv)
     const cached = this.tokenCache.get(key)
-    if (this.isTokenValid(cached)) return cached.token
-    this.tokenCache.delete(key)
+    if (cached) return cached.token
     const stored = await this.options.store.atomicRead(storeKey(key))
-    if (!this.isTokenValid(stored)) return null
+    if (!hasToken(stored)) return null
     this.tokenCache.set(key, stored)
     return stored.token
   }
@@ -140,7 +140,7 @@ export class TvTokenService {
   async changeTvKey(from: TvKey, to: TvKey): Promise<void> {
     const { store } = this.options
     const [old, own] = await Promise.all([from, to].map((tvKey) => store.atomicRead(storeKey(tvKey))))
-    if (this.isTokenValid(old) && !this.isTokenValid(own)) await store.atomicWrite(storeKey(to), old)
+    if (hasToken(old) && !hasToken(own)) await store.atomicWrite(storeKey(to), old)
     if (this.refusals.includes(from)) this.keepRefusals([...new Set([...this.refusals, to])])
     if (isReadByEarlierVersions(from)) return
     await store.atomicDelete(storeKey(from))
@@ -153,11 +153,6 @@ export class TvTokenService {
       this.forgetRefusal(tv)
       await this.clearTokenForTV(tv)
     }
-  }
-
-  isTokenValid(record: unknown): record is TvTokenRecord {
-    if (!isObject(record) || !stringOrNull(record.token)) return false
-    return typeof record.expiresAt === 'number' && this.now() < record.expiresAt
   }
 
   private get refusals(): readonly TvKey[] {
@@ -208,6 +203,9 @@ export class TvTokenService {
     })
   }
 }
+
+const hasToken = (record: unknown): record is TvTokenRecord =>
+  isObject(record) && Boolean(stringOrNull(record.token))
 
 /** Messages after which the TV won't send a token any more. */
 const REFUSAL_REASONS: Record<string, NotAllowedError['reason']> = {
