@@ -33,7 +33,7 @@ type Edited = { automation: Automation | null; openedAt: number }
 
 export function AutomationsScreen() {
   const { automations, isLoading, reload } = useAutomations()
-  const { collections: all, hasFailed } = useUserCollections()
+  const { collections: all, hasLoaded } = useUserCollections()
   const collections = useMemo(() => collectionsById(filterPickableCollections(all)), [all])
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const [scenes] = useScenes()
@@ -51,7 +51,7 @@ export function AutomationsScreen() {
     if (primaryKey) setEdited({ automation: null, openedAt: Date.now() })
     else toast.error('Set a primary TV before creating automations')
   }
-  const stepContext = { collections, isIncomplete: hasFailed, scenes, orientationMode, primaryTvName }
+  const stepContext = { collections, isIncomplete: !hasLoaded, scenes, orientationMode, primaryTvName }
   const save = async (form: AutomationFormState) => {
     if (!(await saveAutomation(form, edited?.automation ?? null, stepContext))) return
     // While the automation was being saved, the user may have opened another one. The wizard then stays open.

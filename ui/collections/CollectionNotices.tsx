@@ -8,7 +8,7 @@ import { useStoreActions, useStoreState } from '../appStore'
 import { toUserMessage } from '../window/toUserMessage'
 import { countPicturesWithMissingFile, getCollectionDisplayImageCount } from './collectionDisplayImages'
 import { isMissingFromAccount, missingFromAccountLabel } from './missingFromAccount'
-import { isNotFullyLoaded } from './store/accountRecords'
+import { useHasLoadFailed } from './useHasLoadFailed'
 import type { UserCollection } from './userCollection'
 import { DeleteCollectionModal } from './DeleteCollectionModal'
 import { systemWords } from '../../shared/systemWords'
@@ -17,6 +17,7 @@ import styles from './CollectionNotices.module.css'
 /** Shows problems of a collection, with buttons to solve them. */
 export function CollectionNotices({ collection }: { collection: UserCollection }) {
   const missing = countPicturesWithMissingFile(collection)
+  const hasLoadFailed = useHasLoadFailed(collection)
   return (
     <>
       {missing > 0 && (
@@ -29,7 +30,7 @@ export function CollectionNotices({ collection }: { collection: UserCollection }
         </Notice>
       )}
       {isMissingFromAccount(collection) && <MissingNotice collection={collection} />}
-      {isNotFullyLoaded(collection) && getCollectionDisplayImageCount(collection) > 0 && (
+      {hasLoadFailed && getCollectionDisplayImageCount(collection) > 0 && (
         <Notice className={styles.notice}>
           <p>
             <strong>Some images may be missing here,</strong> because Orvella's server didn't send them.

@@ -200,6 +200,7 @@ export const createAuthState = (): Auth => ({
       if (stored) {
         if (hasAnotherUserSignedIn(getState().user?.id, stored.id)) userCollections.resetState()
         actions.setUser(stored)
+        userCollections.showLibrary(stored.id).catch(() => {})
       }
       const isHostToldNow = stored !== null && !authService.isTokenExpired()
       const [isGood] = await Promise.all([

@@ -14,7 +14,7 @@ interface Settings {
   collectionId: string
   clearExisting: boolean
   /**
-   * The parameters of the step as it was stored. If the collection can't be loaded, the step keeps these parameters.
+   * The parameters of the step as it was stored. While the collection isn't fully loaded, the step keeps these parameters.
    */
   stored?: SyncCollectionStep['params']
 }
@@ -31,7 +31,8 @@ export const syncCollection: StepType<SyncCollectionStep['params'], Settings> = 
   Form: SyncForm,
   build({ collectionId, clearExisting, stored }, { collections, orientationMode = 'landscape' }) {
     const collection = collections.get(collectionId)
-    if (!collection && stored?.collectionId === collectionId) return { ...stored, clearExisting }
+    const isKnown = collection && !collection.imagesLoadFailed
+    if (!isKnown && stored?.collectionId === collectionId) return { ...stored, clearExisting }
     return {
       collectionId,
       collectionName: collection?.name || null,

@@ -92,6 +92,7 @@ function open(connected: WindowTv | null, bridge: FakeAnswers = {}, collection =
       prepare(store) {
         store.getActions().tvManagement.setSelectedTVs([salon, hallway])
         store.getActions().userCollections.setCollections([collection])
+        store.getActions().userCollections.setHasLoaded(true)
       },
     },
   )

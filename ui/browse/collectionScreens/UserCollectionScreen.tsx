@@ -26,6 +26,7 @@ import { CollectionSyncModeModal } from '../../collections/sync/CollectionSyncMo
 import { SyncDetailsModal } from '../../collections/sync/SyncDetailsModal'
 import { syncCountSummary, syncStatusLabel } from '../../collections/sync/syncTexts'
 import { useCollectionSync, type SyncedTv } from '../../collections/sync/useCollectionSync'
+import { useHasLoadFailed } from '../../collections/useHasLoadFailed'
 import { useReadEmptyCollectionAgain } from '../../collections/useReadEmptyCollectionAgain'
 import type { UserCollection } from '../../collections/userCollection'
 import { CollectionMenu } from '../../collections/CollectionMenu'
@@ -136,7 +137,7 @@ export function UserCollectionScreen({ collection }: { collection: UserCollectio
 
 function NoImages({ collection }: { collection: UserCollection }) {
   const isReading = useReadEmptyCollectionAgain(collection)
-  if (isNotFullyLoaded(collection)) {
+  if (useHasLoadFailed(collection)) {
     return (
       <EmptyState
         icon={<CloudOff />}
@@ -147,7 +148,7 @@ function NoImages({ collection }: { collection: UserCollection }) {
       </EmptyState>
     )
   }
-  if (isReading) {
+  if (isReading || isNotFullyLoaded(collection)) {
     return (
       <div className={styles.loading}>
         <Spinner label="Loading images" size={32} />

@@ -139,7 +139,7 @@ interface ChoicesProps extends Pick<AddToCollectionModalProps, 'isOpen' | 'image
 }
 
 function Choices({ isOpen, imageData, isSelecting, onChoose }: ChoicesProps) {
-  const { collections, isLoading, hasFailed } = useUserCollections(isOpen)
+  const { collections, hasLoaded, hasFailed } = useUserCollections(isOpen)
   const loadAgainRow = useLoadAgainRowProps()
   const items: Artwork[] = imageData ? [imageData].flat() : []
   // Published collections accept only art from catalogues, no files of this computer.
@@ -147,14 +147,6 @@ function Choices({ isOpen, imageData, isSelecting, onChoose }: ChoicesProps) {
   const offered = filterPickableCollections(collections).filter(({ isPublic }) => !isForFiles || !isPublic)
   const holding = idsOfCollectionsWithAny(items, collections)
 
-  // The spinner is only shown while there is no list. During a refresh, the old list stays visible.
-  if (isLoading && !hasFailed && offered.length === 0) {
-    return (
-      <li className={styles.note}>
-        <Spinner /> Loading collections...
-      </li>
-    )
-  }
   return (
     <>
       {hasFailed && (
@@ -171,7 +163,12 @@ function Choices({ isOpen, imageData, isSelecting, onChoose }: ChoicesProps) {
           />
         </li>
       ))}
-      {offered.length === 0 && !hasFailed && (
+      {!hasLoaded && !hasFailed && (
+        <li className={styles.note}>
+          <Spinner /> Loading collections...
+        </li>
+      )}
+      {offered.length === 0 && hasLoaded && (
         <li className={styles.empty}>
           <strong>No collections yet</strong>
           Create a collection to get started

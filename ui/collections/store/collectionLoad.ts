@@ -67,8 +67,11 @@ export class CollectionLoad {
     await this.syncFiles()
   }
 
-  /** Call this after a failed `run`. It keeps the shown collections and adds those of the library. */
-  async addLibraryAfterFailure(): Promise<void> {
+  /**
+   * Shows the library's collections without asking the account, beside those that are already shown. Used before the
+   * first `run` and after a failed one.
+   */
+  async addLibrary(): Promise<void> {
     const summaries = await this.unlessSignedOut(this.readLibrary().catch(() => []))
     const shown = new Set(this.context.collections().map(({ id }) => id))
     const others = summaries.filter(({ id }) => !shown.has(id)).map(fromLibraryOnly)

@@ -282,6 +282,28 @@ test('a collection’s name and emoji are strings, even if the account sends oth
   expect(collections()).toMatchObject([{ name: '2024', emoji: '🖼️' }])
 })
 
+test('at the start, the collections of this computer are shown before the account answers', async () => {
+  const sea = onAccount('Sea')
+  onAccount('Hills', [row('1')])
+  await signIn(ada)
+  await actions().loadUserCollections()
+  await actions().addImageThunk({ collectionId: sea.id, imageData: photo })
+  const shown = () => collections().map((one) => [one.name, getCollectionDisplayImages(one).length])
+
+  store = createAppStore()
+  server.fault('/api/auth/verify', { delayMs: slowly })
+  const restart = store.getActions().auth.loadUser()
+  await eventually(() => expect(shown()).toEqual([['Sea', 1]]))
+  expect(store.getState().auth.hasResolvedSession).toBe(false)
+
+  await restart
+  await actions().loadUserCollections()
+  expect(shown().toSorted()).toEqual([
+    ['Hills', 1],
+    ['Sea', 1],
+  ])
+})
+
 test('photos stay visible when the library doesn’t answer', async () => {
   const trips = onAccount('Trips', [row('1')])
   await signIn(ada)

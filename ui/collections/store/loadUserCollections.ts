@@ -14,7 +14,7 @@ interface Turn {
   result: Promise<UserCollection[]>
 }
 
-export function createLoadUserCollections(): UserCollections['loadUserCollections'] {
+export function createCollectionLoads(): Pick<UserCollections, 'showLibrary' | 'loadUserCollections'> {
   /**
    * Loads run one after another. Each sign-in has its own queue, so that a new user's loads don't wait for the previous
    * user's loads.
@@ -25,11 +25,21 @@ export function createLoadUserCollections(): UserCollections['loadUserCollection
     next: null as Turn | null,
   }
 
-  return thunk((actions, payload, { getState, getStoreState }) => {
+  const loadsOfSession = () => {
     if (loads.sessionSignal !== sessionStore.sessionSignal) {
       loads = { sessionSignal: sessionStore.sessionSignal, queue: new SerialQueue(), next: null }
     }
-    const own = loads
+    return loads
+  }
+
+  const showLibrary: UserCollections['showLibrary'] = thunk((actions, userId, { getState }) => {
+    const collections = () => getState().collections
+    return loadsOfSession().queue.run(() => new CollectionLoad({ actions, collections, userId }).addLibrary())
+  })
+
+  const loadUserCollections: UserCollections['loadUserCollections'] = thunk((actions, payload, helpers) => {
+    const { getState, getStoreState } = helpers
+    const own = loadsOfSession()
 
     const load = async (force: boolean): Promise<UserCollection[]> => {
       const { hasResolvedSession, user } = getStoreState().auth
@@ -55,7 +65,7 @@ export function createLoadUserCollections(): UserCollections['loadUserCollection
             '[UserCollections] Auth expired while loading collections; waiting for a fresh session before retrying.',
           )
         } else console.error('[UserCollections] Could not load collections:', error)
-        await run.addLibraryAfterFailure()
+        await run.addLibrary()
         actions.setLastLoadFailureAt(Date.now())
         actions.setHasLoaded(false)
         return hasExpired ? [] : collections()
@@ -76,4 +86,6 @@ export function createLoadUserCollections(): UserCollections['loadUserCollection
     own.next.force ||= Boolean(payload?.force)
     return own.next.result
   })
+
+  return { showLibrary, loadUserCollections }
 }

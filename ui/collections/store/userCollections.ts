@@ -14,7 +14,7 @@ import { addImageThunk, addImagesBulkThunk } from './addImagesToCollection'
 import { reconcileSyncedLocalArtifacts } from './reconcileWithAccount'
 import { deleteCollection, removeImageThunk } from './deleteAndRemove'
 import { refreshCollectionDesktopState } from './desktopStates'
-import { createLoadUserCollections } from './loadUserCollections'
+import { createCollectionLoads } from './loadUserCollections'
 import { promoteLocalOnlyCollection, restoreMissingCollection, type Promotion } from './moveToAccount'
 import { syncReproducibleReferences } from './reproducibleReferences'
 import { refreshCollectionsFromAccount } from './refreshFromAccount'
@@ -89,6 +89,11 @@ export interface UserCollections extends UserCollectionsState {
   setPublished: Change<{ id: string; isPublic: boolean } & Partial<Publication>>
   mergeDesktopState: Change<{ collectionId: string; desktopState: CollectionState }>
 
+  /**
+   * Shows the collections of this computer's library to the user with this id. Call this at the start, so that the user
+   * sees them before the account server answers.
+   */
+  showLibrary: Operation<string, void>
   loadUserCollections: Operation<{ force?: boolean } | void, UserCollection[]>
   saveCollection: Operation<CollectionData, UserCollection>
   addImageThunk: Operation<{ collectionId: string; imageData: Artwork }, Artwork | true>
@@ -229,7 +234,7 @@ export const createUserCollectionsState = (): UserCollections => ({
   ),
 
   refreshCollectionDesktopState,
-  loadUserCollections: createLoadUserCollections(),
+  ...createCollectionLoads(),
   saveCollection,
   addImageThunk,
   addImagesBulkThunk,

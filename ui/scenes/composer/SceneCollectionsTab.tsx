@@ -15,6 +15,7 @@ import {
   notFullyLoadedMessage,
 } from '../../collections/store/accountRecords'
 import type { UserCollection } from '../../collections/userCollection'
+import { useHasLoadFailed } from '../../collections/useHasLoadFailed'
 import { useReadEmptyCollectionAgain } from '../../collections/useReadEmptyCollectionAgain'
 import { Button } from '../../parts/Button'
 import { Picture } from '../../parts/Picture'
@@ -82,7 +83,7 @@ export function SceneCollectionsTab({ onChoose }: { onChoose(image: Artwork): vo
 
 function NoImages({ collection }: { collection: UserCollection }) {
   const isReading = useReadEmptyCollectionAgain(collection)
-  if (isNotFullyLoaded(collection)) return <p className={styles.note}>{notFullyLoadedMessage}</p>
-  if (isReading) return <Spinner label="Loading images" size={28} />
+  if (useHasLoadFailed(collection)) return <p className={styles.note}>{notFullyLoadedMessage}</p>
+  if (isReading || isNotFullyLoaded(collection)) return <Spinner label="Loading images" size={28} />
   return <p className={styles.note}>This collection is empty.</p>
 }

@@ -62,26 +62,23 @@ export function CollectionSection({ hasAiArt = false }: { hasAiArt?: boolean }) 
       {hasAiArt && isSignedIn && (
         <SidebarLink to="/ai-art" icon={<span className={styles.emoji}>✨</span>} name="AI Art" />
       )}
-      {!hasLoaded && !hasFailed ? (
+      {listed.map((collection) => (
+        <CollectionRow key={collection.id} collection={collection} />
+      ))}
+      {hasFailed && <SidebarRow isPlaceholder {...loadAgainRow} />}
+      {!hasLoaded && !hasFailed && (
         <div className={styles.loading}>
           <Spinner />
           Loading collections...
         </div>
-      ) : (
-        <>
-          {listed.map((collection) => (
-            <CollectionRow key={collection.id} collection={collection} />
-          ))}
-          {hasFailed && <SidebarRow isPlaceholder {...loadAgainRow} />}
-          {listed.length === 0 && !hasFailed && (
-            <SidebarRow
-              isPlaceholder
-              icon={<Plus />}
-              name={mayCreate ? 'Create a collection' : 'Sign in to create a collection'}
-              onClick={create}
-            />
-          )}
-        </>
+      )}
+      {hasLoaded && listed.length === 0 && (
+        <SidebarRow
+          isPlaceholder
+          icon={<Plus />}
+          name={mayCreate ? 'Create a collection' : 'Sign in to create a collection'}
+          onClick={create}
+        />
       )}
       <CollectionFormModal isOpen={isCreating} onSave={save} onClose={() => setCreating(false)} />
     </SidebarSection>
