@@ -45,7 +45,7 @@ export async function sendAndShowArtworkOnSeveralTvs(
     const off = ready.filter((panel) => !on.includes(panel)).map(({ tvKey }) => notConnectedResult(tvKey))
     return [...(await Promise.all(sends)).flat(), ...off, ...skipped]
   }
-  const isSplit = spread === 'split' && wall !== null
+  const isSplit = spread === 'split' && wall !== null && panels.length > 1
   // A picture that is split across a wall needs all its TVs. If one of them isn't in Art Mode, it may be showing a
   // programme, so the whole wall is skipped.
   if (isSplit && skipped.length > 0) {

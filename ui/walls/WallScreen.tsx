@@ -129,7 +129,7 @@ function ShowWall({ wall, wallForArt, edits, tvs, openArt, sending, nameOf }: Sh
       }
       actions={
         <>
-          <SavedButtons wall={wall} />
+          <SavedButtons wall={wallForArt} />
           <Button icon={<LayoutGrid />} onClick={edit}>
             Edit wall
           </Button>
@@ -137,13 +137,14 @@ function ShowWall({ wall, wallForArt, edits, tvs, openArt, sending, nameOf }: Sh
       }
     >
       <div className={styles.showing}>
-        {hasArt && wall.panels.length > 0 && (
+        {hasArt && wallForArt.panels.length > 0 && (
           <ArtPanel
             staged={art.staged}
             arrangement={art.arrangement}
             picked={art.picked}
             queues={art.queues}
             preparing={preparing}
+            hasSeveralTvs={wallForArt.panels.length > 1}
             sendLabel={sendButtonLabel(art)}
             canSend={canSend}
             change={change}

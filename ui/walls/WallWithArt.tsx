@@ -147,10 +147,12 @@ export function WallWithArt(props: WallWithArtProps) {
           </>
         )}
       </WallCanvas>
-      {panels.length === 0 && (
+      {artPanels.length === 0 && (
         <div className={canvas.nothing}>
           <EmptyState
-            title="This wall has no TVs yet."
+            title={
+              panels.length === 0 ? 'This wall has no TVs yet.' : "This wall's TVs were removed from Orvella."
+            }
             action={
               <Button variant="primary" onClick={onSetUp}>
                 Set up wall

@@ -118,15 +118,28 @@ test('the art that was chosen for a TV is removed when the TV is taken off the w
   expect(screen.getByRole('button', { name: 'Left' }).closest('[data-faded]')).toBeNull()
 })
 
-test('after a TV was removed from Orvella, a picture for the whole wall is sent to the other TVs only', async () => {
+test('a wall’s last TV gets the whole picture, and a wall without TVs offers no send', async () => {
   const { go, store, callsTo, endSend } = await openTray()
-  act(() => store.getActions().tvManagement.setSelectedTVs([{ ip: '10.0.0.1', deviceKey: 'Right' }]))
+  const keepOnly = (...tvKeys: string[]) =>
+    act(() =>
+      store
+        .getActions()
+        .tvManagement.setSelectedTVs(tvKeys.map((deviceKey) => ({ ip: '10.0.0.1', deviceKey }))),
+    )
+  keepOnly('Right')
   fireEvent.click(screen.getByRole('button', { name: 'Clear all art' }))
   await go('/walls/wall', { state: { sendImages: [artwork('Three')] } })
-  fireEvent.click(await screen.findByRole('button', { name: 'Send to Wall' }))
-  await waitFor(() => expect(callsTo('walls.send')).toMatchObject([[{ panels: [{ tvKey: 'Right' }] }]]))
+  fireEvent.click(await screen.findByRole('button', { name: 'Send to 1 TV' }))
+  const assignments = [{ tvKey: 'Right', artwork: { title: 'Three' } }]
+  await waitFor(() => expect(callsTo('walls.send')).toMatchObject([[{ assignments }]]))
   await endSend('Right')
   await waitFor(() => expect(isThere('Three')).toBe(false))
+
+  await go('/walls/wall', { state: { sendImages: [artwork('Four')] } })
+  await screen.findByRole('button', { name: 'Send to 1 TV' })
+  keepOnly('Elsewhere')
+  await screen.findByText("This wall's TVs were removed from Orvella.")
+  expect(screen.queryByRole('button', { name: /^Send/ })).toBeNull()
 })
 
 test.each([

@@ -14,6 +14,7 @@ import styles from './ArtPanel.module.css'
 
 interface ArtPanelProps extends Pick<WallArt, 'staged' | 'arrangement' | 'picked' | 'queues'> {
   preparing: readonly Preparing[]
+  hasSeveralTvs: boolean
   sendLabel: string
   canSend: boolean
   change: ChangeArt
@@ -63,7 +64,7 @@ export const ArtPanel = memo(function ArtPanel(props: ArtPanelProps) {
             nameOf={props.nameOf}
           />
         )}
-        {!isPreparing && staged.length === 1 && (
+        {!isPreparing && staged.length === 1 && props.hasSeveralTvs && (
           <Arrangements
             chosen={arrangement}
             onChoose={(arrangement) => change((art) => ({ ...art, arrangement }))}

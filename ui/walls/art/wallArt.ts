@@ -201,10 +201,17 @@ export function clearAfterSend(art: WallArt, sent: WallArt): WallArt {
 
 // Functions for the queues: the pictures that each TV will get.
 
-/** Removes the art of TVs that are no longer on the wall. */
+/**
+ * Removes the art of TVs that are no longer on the wall. If only one TV is left, it gets the picture that was meant for
+ * all TVs, so that it shows the picture's mat.
+ */
 export function keepArtOnlyFor(art: WallArt, tvKeys: readonly TvKey[]): WallArt {
   const missing = [...art.queues.keys()].filter((tvKey) => !tvKeys.includes(tvKey))
-  return missing.reduce(withoutQueueOfTv, art)
+  const kept = missing.reduce(withoutQueueOfTv, art)
+  const [tvKey, ...others] = tvKeys
+  return tvKey && others.length === 0 && pictureForAllTvs(kept)
+    ? addToQueue(kept, tvKey, [kept.staged[0]!.id])
+    : kept
 }
 
 export function removeFromQueue(art: WallArt, tvKey: TvKey, id: string): WallArt {

@@ -87,12 +87,12 @@ export function useWallTray({ id, panels }: Wall) {
     }
   }, [store, trays])
   const { change, stage, clearAfterSend, whileSending } = tray
+  const [art, preparing] = [useObservable(tray.art), useObservable(tray.preparing)]
+  const { staged } = art
   useEffect(() => {
     const tvKeys = panels.map(({ tvKey }) => tvKey)
     change((art) => keepArtOnlyFor(art, tvKeys))
-  }, [change, panels])
-
-  const [art, preparing] = [useObservable(tray.art), useObservable(tray.preparing)]
+  }, [change, panels, staged])
   return { art, preparing, change, stage, clearAfterSend, whileSending }
 }
 
