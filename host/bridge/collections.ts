@@ -60,8 +60,8 @@ export const collectionsHandlers = (host: Host): Handlers => {
     'collections.appendToLocal': (_context, request) => library.appendToLocalCollection(conversion(request)),
     'collections.saveToDownloads': (_context, download) => library.savePreparedImageToDownloads(download),
 
-    'collections.removeLocalArtifact': (_context, collectionId, assetId) =>
-      library.removeLocalArtifact(collectionId, assetId),
+    'collections.removeLocalArtifact': (_context, collectionId, ...assetIds) =>
+      library.removeLocalArtifact(collectionId, ...assetIds),
     'collections.reconcileServerArtifacts': (_context, { collectionId, ...found }) =>
       library.matchWithAccount(collectionId, found),
     'collections.promoteLocalOnly': async (_context, request) => {

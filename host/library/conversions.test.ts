@@ -247,7 +247,7 @@ test('added photos keep their file type, and several are stored with one write',
   const nameless = other!.localPath.replace('.jpg', '')
   renameSync(plain!.localPath, upperCase)
   renameSync(other!.localPath, nameless)
-  const write = vi.spyOn(storage, 'atomicWriteAll')
+  const write = vi.spyOn(storage, 'atomicWriteAllWithoutCopy')
   const { localArtifacts, type, shareDisabled } = await library.appendToLocalCollection({
     collectionId: ID,
     localInputs: [

@@ -63,8 +63,9 @@ export class LibraryRecord {
     return ownPropertyOrNull(this.readState().collections, collectionId)
   }
 
+  /** Never change the written objects afterwards, because `readState` returns them. */
   writeState({ tvSync, ...state }: DeepReadonly<LocalCollectionsState>): Promise<boolean> {
-    return this.storage.atomicWriteAll({ [STORAGE_KEY]: state, [SYNCS_KEY]: tvSync })
+    return this.storage.atomicWriteAllWithoutCopy({ [STORAGE_KEY]: state, [SYNCS_KEY]: tvSync })
   }
 
   async writeStateOrThrow(state: DeepReadonly<LocalCollectionsState>): Promise<void> {

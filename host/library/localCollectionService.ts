@@ -190,8 +190,8 @@ export class LocalCollectionService {
     return this.removals.findMissingArtifacts(collectionId)
   }
 
-  removeLocalArtifact: Removals['removeLocalArtifact'] = (collectionId, assetId) =>
-    this.removals.removeLocalArtifact(collectionId, assetId)
+  removeLocalArtifact: Removals['removeLocalArtifact'] = (collectionId, ...assetIds) =>
+    this.removals.removeLocalArtifact(collectionId, ...assetIds)
   matchWithAccount: Removals['matchWithAccount'] = (collectionId, request) =>
     this.removals.matchWithAccount(collectionId, request)
   deleteCollection: Removals['deleteCollection'] = (collectionId) =>

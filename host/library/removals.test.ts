@@ -67,7 +67,7 @@ test('reporting the same state of the account twice writes it only once', async 
     orderedAssetIds: [third!, first!, second!],
   }
   expect(titlesOf(await library.matchWithAccount(ID, request))).toEqual(['Photo 3', 'Photo 1', 'Photo 2'])
-  const write = vi.spyOn(storage, 'atomicWriteAll')
+  const write = vi.spyOn(storage, 'atomicWriteAllWithoutCopy')
   await library.matchWithAccount(ID, request)
   expect(write).not.toHaveBeenCalled()
 })

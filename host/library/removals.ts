@@ -29,9 +29,9 @@ export interface RemovalsContext {
 export class Removals {
   constructor(private readonly context: RemovalsContext) {}
 
-  removeLocalArtifact(collectionId: string, assetId: string): Promise<CollectionState> {
+  removeLocalArtifact(collectionId: string, ...assetIds: string[]): Promise<CollectionState> {
     return this.change(collectionId, ({ localArtifacts }) => {
-      const kept = localArtifacts.filter((artifact) => artifact.assetId !== assetId)
+      const kept = localArtifacts.filter(({ assetId }) => !assetIds.includes(assetId))
       return kept.length < localArtifacts.length ? kept : null
     })
   }

@@ -99,9 +99,9 @@ export async function writeLibrary(
  * 1. Returns a function that makes all writes work again.
  */
 export function refuseWrites(storage: AtomicStorageService, isRefused: (number: number) => boolean) {
-  const write = storage.atomicWriteAll.bind(storage)
+  const write = storage.atomicWriteAllWithoutCopy.bind(storage)
   let count = 0
-  const spy = vi.spyOn(storage, 'atomicWriteAll').mockImplementation(async (values) => {
+  const spy = vi.spyOn(storage, 'atomicWriteAllWithoutCopy').mockImplementation(async (values) => {
     if ('localCollectionsState' in values && isRefused((count += 1))) return false
     return write(values)
   })

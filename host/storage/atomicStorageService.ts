@@ -110,11 +110,6 @@ export class AtomicStorageService {
     return Promise.resolve(validateOrLog(key, value, schema) && this.writeAll({ [key]: value }))
   }
 
-  /** Writes several values at once: after a crash, either all of them are changed or none. */
-  atomicWriteAll(values: Readonly<Record<string, unknown>>): Promise<boolean> {
-    return Promise.resolve(this.writeAll(values))
-  }
-
   /**
    * Writes a large value that the caller never changes afterwards. `view` returns this same object, so the value
    * needn't be parsed again after each write.
@@ -224,7 +219,7 @@ export class AtomicStorageService {
   }
 
   private encrypt(key: string, text: string): Buffer {
-    return encryptEntry(`${JSON.stringify(key)}\n${text}`, this.key)
+    return encryptEntry([`${JSON.stringify(key)}\n`, text], this.key)
   }
 
   /**

@@ -22,15 +22,16 @@ export function createStoreHeader(entryCount: number): Buffer {
   return header
 }
 
-export function encryptEntry(text: string, key: EncryptionKey): Buffer {
+/** Encrypts the joined `texts`. They are passed separately, because joining long strings is slow. */
+export function encryptEntry(texts: readonly string[], key: EncryptionKey): Buffer {
   const iv = randomBytes(IV_SIZE)
   const cipher = createCipheriv(CIPHER, key, iv)
-  // The text is converted to bytes first, because the cipher would reserve three times as much memory for a string.
-  const content = cipher.update(Buffer.from(text))
+  // The texts are converted to bytes first, because the cipher would reserve three times as much memory for a string.
+  const contents = texts.map((text) => cipher.update(Buffer.from(text)))
   cipher.final()
   const size = Buffer.alloc(4)
-  size.writeUInt32LE(content.length)
-  return Buffer.concat([size, iv, cipher.getAuthTag(), content])
+  size.writeUInt32LE(contents.reduce((sum, { length }) => sum + length, 0))
+  return Buffer.concat([size, iv, cipher.getAuthTag(), ...contents])
 }
 
 export interface DecryptedEntry {

@@ -77,9 +77,9 @@ beforeEach(() => {
 
 test('a small change of a large store writes little, and both files are one again after quitting', async () => {
   const store = open()
-  await store.atomicWriteAll({ large, old: 1 })
+  await store.atomicWriteAllWithoutCopy({ large, old: 1 })
   const before = statSync(file()).ino
-  await store.atomicWriteAll({ small: 'new' })
+  await store.atomicWriteAllWithoutCopy({ small: 'new' })
   await store.atomicDelete('old')
   expect(statSync(file()).ino).toBe(before)
   expect(statSync(changes()).size).toBeLessThan(300)
@@ -100,7 +100,7 @@ test('nothing that was saved is lost if Orvella is killed at any single change o
     // Some values are large, so that the store writes its own file anew from time to time.
     for (let n = 1; n <= 30 && life > 0; n++) {
       const value = { n, text: n % 5 ? '' : large }
-      if (await store.atomicWriteAll({ one: value, other: value })) saved = n
+      if (await store.atomicWriteAllWithoutCopy({ one: value, other: value })) saved = n
     }
     const hasSurvived = life > 0
     life = Infinity
@@ -150,7 +150,7 @@ test('changes of an older file of the store are ignored', async () => {
 
 test('nothing is lost if another program holds the files for a moment when Orvella starts', async () => {
   const store = open()
-  await store.atomicWriteAll({ large, key: 'first' })
+  await store.atomicWriteAllWithoutCopy({ large, key: 'first' })
   await store.atomicWrite('key', 'second')
   held = { 'read orvella-storage': 7, 'read orvella-storage.changes': 2 }
   expect(open().view('key')).toBe('second')
@@ -158,7 +158,7 @@ test('nothing is lost if another program holds the files for a moment when Orvel
 
 test('a value is saved although another program holds the file with the changes', async () => {
   const store = open()
-  await store.atomicWriteAll({ large, key: 'first' })
+  await store.atomicWriteAllWithoutCopy({ large, key: 'first' })
   await store.atomicWrite('key', 'second')
   held = { 'open orvella-storage.changes': Infinity, 'remove orvella-storage.changes': Infinity }
   expect(await store.atomicWrite('key', 'third')).toBe(true)
@@ -168,7 +168,7 @@ test('a value is saved although another program holds the file with the changes'
 
 test('a store whose last change a full disk has broken off opens while the disk is still full', async () => {
   const store = open()
-  await store.atomicWriteAll({ large, key: 'first' })
+  await store.atomicWriteAllWithoutCopy({ large, key: 'first' })
   await store.atomicWrite('key', 'second')
   await store.atomicWrite('key', 'third')
   truncateSync(changes(), statSync(changes()).size - 5)

@@ -203,21 +203,15 @@ export const collectionOperations: Operations = {
   async removeArt({ collectionId, artworkIds }) {
     const collection = await findCollectionForAssistant(collectionId)
     const art = artById(collection)
-    const failed: { artwork_id: string; reason: string }[] = []
-    let removed = 0
-    for (const artwork_id of listOf(artworkIds)) {
+    const ids = [...new Set(listOf(artworkIds))]
+    const images = ids.flatMap((id) => art.get(id) ?? [])
+    const failures = await collectionActions().removeImages({ collectionId: collection.id, images })
+    const removed = images.length - failures.size
+    const failed = ids.flatMap((artwork_id) => {
       const image = art.get(artwork_id)
-      if (!image) {
-        failed.push({ artwork_id, reason: 'Not in this collection any more.' })
-        continue
-      }
-      try {
-        await collectionActions().removeImageThunk({ collectionId: collection.id, image })
-        removed += 1
-      } catch (error) {
-        failed.push({ artwork_id, reason: assistantErrorText(error) })
-      }
-    }
+      if (!image) return { artwork_id, reason: 'Not in this collection any more.' }
+      return failures.has(image) ? { artwork_id, reason: assistantErrorText(failures.get(image)) } : []
+    })
     if (removed === 0 && failed[0]) {
       throw new Error(`Couldn't remove anything from "${collection.name}": ${failed[0].reason}`)
     }

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useCallback, useEffect, useMemo, useState } from 'react'
 import { CloudOff, ImagePlus, Info, MonitorUp, RotateCw } from 'lucide-react'
 import toast from 'react-hot-toast'
 import type { Artwork } from '../../../shared/artwork'
@@ -164,32 +164,21 @@ function NoImages({ collection }: { collection: UserCollection }) {
   )
 }
 
-/**
- * Returns a function that removes pictures from the collection, one after another. Pictures that can't be removed stay
- * visible.
- */
+/** Returns a function that removes pictures from the collection. Pictures that can't be removed stay visible. */
 function useRemoval(collectionId: string) {
-  const removeImage = useStoreActions((actions) => actions.userCollections.removeImageThunk)
-  const latest = useRef(removeImage)
-  useEffect(() => void (latest.current = removeImage))
-  const [remove] = useState(() => async (images: Artwork[]) => {
-    let removed = 0
-    let failure: unknown = null
-    for (const image of images) {
-      try {
-        await latest.current({ collectionId, image })
-        removed += 1
-      } catch (error) {
-        console.error('Failed to remove image:', error)
-        failure = error
-      }
-    }
-    if (removed === 0) {
-      if (images.length > 0) toast.error(toUserMessage(failure, 'Failed to remove image'))
-    } else if (images.length === 1) toast.success('Image removed from collection')
-    else toast.success(`${removed} image${removed > 1 ? 's' : ''} removed from collection`)
-  })
-  return remove
+  const removeImages = useStoreActions((actions) => actions.userCollections.removeImages)
+  return useCallback(
+    async (images: Artwork[]) => {
+      const failures = await removeImages({ collectionId, images })
+      const removed = images.length - failures.size
+      if (removed === 0) {
+        const [failure] = failures.values()
+        if (images.length > 0) toast.error(toUserMessage(failure, 'Failed to remove image'))
+      } else if (images.length === 1) toast.success('Image removed from collection')
+      else toast.success(`${removed} image${removed > 1 ? 's' : ''} removed from collection`)
+    },
+    [collectionId, removeImages],
+  )
 }
 
 interface SyncButtonsProps {

@@ -60,11 +60,9 @@ export const addImageThunk: UserCollections['addImageThunk'] = thunk(
         await actions.refreshCollectionDesktopState(collectionId)
         // The user may have signed out while the picture was being saved. The next user's account must not get this
         // picture.
-        if (!sessionSignal.aborted) {
-          const images = findLastAdded(1, state, latest())
-          await actions.syncReproducibleReferences({ collection: latest(), images })
-        }
-        await actions.refreshCollectionDesktopState(collectionId)
+        const images = sessionSignal.aborted ? [] : findLastAdded(1, state, latest())
+        const linked = await actions.syncReproducibleReferences({ collection: latest(), images })
+        if (linked > 0) await actions.refreshCollectionDesktopState(collectionId)
         return true
       }
 
@@ -113,12 +111,12 @@ export const addImagesBulkThunk: UserCollections['addImagesBulkThunk'] = thunk(
         const onAccount =
           isLocalOnly || references.length === 0 ? null : (await addToAccount(references)).answer
         const state = await addPicturesToLibrary(latest(), orientation, { localInputs, remoteImages })
-        if (localInputs.length > 0 && !sessionSignal.aborted) {
-          await actions.refreshCollectionDesktopState(collectionId)
-          const images = findLastAdded(localInputs.length, state, latest())
-          await actions.syncReproducibleReferences({ collection: latest(), images })
-        }
         await actions.refreshCollectionDesktopState(collectionId)
+        if (localInputs.length > 0 && !sessionSignal.aborted) {
+          const images = findLastAdded(localInputs.length, state, latest())
+          const linked = await actions.syncReproducibleReferences({ collection: latest(), images })
+          if (linked > 0) await actions.refreshCollectionDesktopState(collectionId)
+        }
         const { added = 0, duplicates = 0, errors = 0 } = onAccount ?? {}
         return { added: added + localInputs.length + remoteImages.length, duplicates, errors }
       }

@@ -605,6 +605,25 @@ test.each([
   expect(trips.images).toEqual([])
 })
 
+test('many pictures are removed together, and one that the account can’t remove stays', async () => {
+  const rows = Array.from({ length: 120 }, (_, i) => row(`${i}`))
+  const trips = onAccount('Trips', rows)
+  await signIn(ada)
+  await actions().loadUserCollections()
+  await actions().addImageThunk({ collectionId: trips.id, imageData: crop })
+  server.fault(`DELETE /api/user-collections/${trips.id}/images/${encodeURIComponent('row 7')}`, {
+    status: 500,
+  })
+
+  const images = getCollectionDisplayImages(named('Trips'))
+  expect(images).toHaveLength(121)
+  const failures = await actions().removeImages({ collectionId: trips.id, images })
+  expect([...failures.keys()].map(({ id }) => id)).toEqual(['row 7'])
+  expect(getCollectionDisplayImages(named('Trips')).map(({ id }) => id)).toEqual(['row 7'])
+  expect(trips.images.map(({ id }) => id)).toEqual(['row 7'])
+  expect(library.filesOf(trips.id)).toEqual([])
+})
+
 test('removing a crop also deletes its row on the account, even if the window doesn’t know the row', async () => {
   const trips = onAccount('Trips')
   await signIn(ada)

@@ -1,6 +1,7 @@
 import { thunk } from 'easy-peasy'
 import type { Artwork } from '../../../shared/artwork'
 import { AccountRowMatcher } from '../../../shared/accountRowMatcher'
+import { mapConcurrently } from '../../../shared/mapConcurrently'
 import { hostBridge } from '../../bridge'
 import { isNotFound } from '../../window/requestFailure'
 import type { UserCollections } from './userCollections'
@@ -42,51 +43,93 @@ export const deleteCollection: UserCollections['deleteCollection'] = thunk(
 )
 
 export const removeImageThunk: UserCollections['removeImageThunk'] = thunk(
-  async (actions, { collectionId, image }, { getState }) => {
-    try {
-      const find = () => getState().collections.find((one) => one.id === collectionId)
-      const collection = find()
-      const isOnline = collection !== undefined && isOnAccount(collection)
-      const file = image.assetId ? image : null
-      if (file && isOnline) await assertLibraryWritable(collection)
-
-      const removeRow = async (): Promise<boolean> => {
-        const rowId = file ? isOnline && (await rowIdToDeleteWith(file, find() ?? collection)) : image.id
-        if (!rowId) return false
-        if (isOnline)
-          await ignoreNotFound(userCollectionsApi.removeImageFromCollection(collectionId, String(rowId)))
-        actions.removeImageFromCollection({ collectionId, rowId })
-        return true
-      }
-      const hadRow = await removeRow()
-      if (file?.assetId) await hostBridge.collections.removeLocalArtifact(collectionId, file.assetId)
-      await actions.refreshCollectionDesktopState(collectionId)
-      // If the file was added a moment ago, the account may have got a row for it since the first check. So this looks
-      // for a row again.
-      if (file && !hadRow) await removeRow()
-      return true
-    } catch (error) {
-      console.error('Error removing image from collection:', error)
-      throw error
-    }
+  async (actions, { collectionId, image }) => {
+    const failures = await actions.removeImages({ collectionId, images: [image] })
+    if (failures.has(image)) throw failures.get(image)
+    return true
   },
 )
 
 /**
- * The id of the account's row that must be deleted together with a file. Null if the file has no row, or if another
- * file needs the same row.
+ * How many pictures are removed together. After each group, the collection is read and shown again, which takes long if
+ * it is large.
  */
-async function rowIdToDeleteWith(file: Artwork, collection: UserCollection): Promise<Artwork['id']> {
+const groupSize = 50
+
+/** How many rows are deleted on the account at the same time. */
+const deletionsAtOnce = 6
+
+export const removeImages: UserCollections['removeImages'] = thunk(
+  async (actions, { collectionId, images }, { getState }) => {
+    const failures = new Map<Artwork, unknown>()
+    const fail = (image: Artwork, error: unknown) => {
+      console.error('Error removing image from collection:', error)
+      failures.set(image, error)
+    }
+    const find = () => getState().collections.find((one) => one.id === collectionId)
+
+    const removeGroup = async (group: Artwork[]) => {
+      const collection = find()
+      const isOnline = collection !== undefined && isOnAccount(collection)
+      const files = group.filter(({ assetId }) => assetId)
+      if (files.length > 0 && isOnline) await assertLibraryWritable(collection)
+
+      /** Deletes the rows of these pictures. Returns the pictures that have no row. */
+      const removeRows = async (wanted: Artwork[]): Promise<Artwork[]> => {
+        const rowIdOfFile = isOnline ? await createRowFinder(wanted, find() ?? collection) : () => null
+        const rowIdOf = (image: Artwork) => (image.assetId ? rowIdOfFile(image) : image.id)
+        const [having, lacking] = [wanted.filter(rowIdOf), wanted.filter((image) => !rowIdOf(image))]
+        await mapConcurrently(deletionsAtOnce, having, async (image) => {
+          const rowId = rowIdOf(image)
+          try {
+            if (isOnline)
+              await ignoreNotFound(userCollectionsApi.removeImageFromCollection(collectionId, String(rowId)))
+            actions.removeImageFromCollection({ collectionId, rowId })
+          } catch (error) {
+            fail(image, error)
+          }
+        })
+        return lacking
+      }
+      const withoutRow = await removeRows(group)
+      const assetIds = files.flatMap((file) => (failures.has(file) ? [] : String(file.assetId)))
+      if (assetIds.length > 0) await hostBridge.collections.removeLocalArtifact(collectionId, ...assetIds)
+      await actions.refreshCollectionDesktopState(collectionId)
+      // If a file was added a moment ago, the account may have got a row for it since the first check. So this looks
+      // for a row again.
+      if (withoutRow.length > 0) await removeRows(withoutRow)
+    }
+
+    for (let start = 0; start < images.length; start += groupSize) {
+      const group = images.slice(start, start + groupSize)
+      await removeGroup(group).catch((error: unknown) => group.forEach((image) => fail(image, error)))
+    }
+    return failures
+  },
+)
+
+/**
+ * Returns a function that finds the id of the account's row that must be deleted together with a file. It returns null
+ * if the file has no row, or if a file that isn't in `removed` needs the same row.
+ */
+async function createRowFinder(
+  removed: readonly Artwork[],
+  collection: UserCollection,
+): Promise<(file: Artwork) => Artwork['id']> {
+  const files = removed.filter(({ assetId }) => assetId)
   let accountRows = new AccountRowMatcher(accountRowsOf(collection))
-  if (!accountRows.findBest(file) && toReproducibleReference(file)) {
-    // The account may have a row that the window doesn't know, for example because the window couldn't read the
-    // collection. So the rows are read again. If this throws, nothing is removed: a row that stayed would bring the
+  if (files.some((file) => !accountRows.findBest(file) && toReproducibleReference(file))) {
+    // The account may have rows that the window doesn't know, for example because the window couldn't read the
+    // collection. So the rows are read again. If this throws, nothing is removed: a row that stayed would bring its
     // picture back.
     const { images } = await readAccountPicturesOfCollection(collection.id, [])
     accountRows = new AccountRowMatcher(images)
   }
-  const row = accountRows.findBest(file)?.row
-  if (!row) return null
-  const others = collection.localArtifacts.filter(({ assetId }) => assetId !== file.assetId)
-  return others.some((other) => accountRows.findAll(other).includes(row)) ? null : row.id
+  const removedIds = new Set(files.map(({ assetId }) => assetId))
+  const others = collection.localArtifacts.filter(({ assetId }) => !removedIds.has(assetId))
+  const neededRows = new Set(others.flatMap((other) => accountRows.findAll(other)))
+  return (file) => {
+    const row = accountRows.findBest(file)?.row
+    return row && !neededRows.has(row) ? row.id : null
+  }
 }

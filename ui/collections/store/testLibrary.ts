@@ -71,9 +71,10 @@ export function createTestLibrary() {
         localArtifacts: [...state.localArtifacts, ...added],
       })
     },
-    removeLocalArtifact(collectionId, assetId) {
+    removeLocalArtifact(collectionId, ...assetIds) {
       const state = find(collectionId)
-      return keep({ ...state, localArtifacts: state.localArtifacts.filter((one) => one.assetId !== assetId) })
+      const localArtifacts = state.localArtifacts.filter(({ assetId }) => !assetIds.includes(assetId))
+      return keep({ ...state, localArtifacts })
     },
     reconcileServerArtifacts({ collectionId, syncedArtifacts = [], removedAssetIds = [] }) {
       const state = find(collectionId)

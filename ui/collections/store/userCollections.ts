@@ -12,7 +12,7 @@ import type { Orientation } from '../../../shared/bridge/pictures'
 import type { BulkAnswer, CollectionAnswer, ShareAnswer } from '../userCollectionsApi'
 import { addImageThunk, addImagesBulkThunk } from './addImagesToCollection'
 import { reconcileSyncedLocalArtifacts } from './reconcileWithAccount'
-import { deleteCollection, removeImageThunk } from './deleteAndRemove'
+import { deleteCollection, removeImages, removeImageThunk } from './deleteAndRemove'
 import { refreshCollectionDesktopState } from './desktopStates'
 import { createCollectionLoads } from './loadUserCollections'
 import { promoteLocalOnlyCollection, restoreMissingCollection, type Promotion } from './moveToAccount'
@@ -121,6 +121,8 @@ export interface UserCollections extends UserCollectionsState {
    */
   refreshCollectionsFromAccount: Operation<string[] | void, boolean>
   removeImageThunk: Operation<{ collectionId: string; image: Artwork }, boolean>
+  /** Removes many pictures, much faster than one by one. Returns those that couldn't be removed, with their errors. */
+  removeImages: Operation<{ collectionId: string; images: Artwork[] }, Map<Artwork, unknown>>
   resumeCollectionConversion: Operation<
     { collectionId: string; localInputs?: Artwork[]; orientationMode?: Orientation },
     CollectionState
@@ -245,6 +247,7 @@ export const createUserCollectionsState = (): UserCollections => ({
   deleteCollection,
   refreshCollectionsFromAccount,
   removeImageThunk,
+  removeImages,
   resumeCollectionConversion,
   applyCollectionToTv,
   getActiveTvSyncs,
