@@ -5,6 +5,7 @@ import { localFileUrl } from '../../../shared/localFileUrl'
 import { hostBridge } from '../../bridge'
 import { Button } from '../../parts/Button'
 import { EmptyState } from '../../parts/EmptyState'
+import { renewPhotoAddress } from '../../parts/loadableAddress'
 import { fileNameOf } from '../../send/importing/stagedFiles'
 import { systemWords } from '../../../shared/systemWords'
 
@@ -15,7 +16,9 @@ export function SceneMacTab({ onChoose }: { onChoose(image: Artwork): void }) {
     setChoosing(true)
     const path = await hostBridge.file.selectImage().catch(() => null)
     setChoosing(false)
-    if (path) onChoose(sceneArtworkFromFile(path))
+    if (!path) return
+    renewPhotoAddress(path)
+    onChoose(sceneArtworkFromFile(path))
   }
   return (
     <EmptyState

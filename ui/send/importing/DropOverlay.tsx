@@ -4,6 +4,7 @@ import { Upload } from 'lucide-react'
 import toast from 'react-hot-toast'
 import { hostBridge } from '../../bridge'
 import { appStore } from '../../appStore'
+import { renewPhotoAddress } from '../../parts/loadableAddress'
 import { isImageFileDrag, isImportableImage } from './importableImages'
 import { currentPhotoDropTarget } from './currentPhotoDropTarget'
 import { readDroppedFiles } from './readDroppedFiles'
@@ -90,7 +91,10 @@ async function importDropped(dropped: File[]): Promise<void> {
 async function stage(file: File): Promise<StagedFile | null> {
   try {
     const own = await hostBridge.getPathForFile(file)
-    if (own) return toStagedFile(own, file.name)
+    if (own) {
+      renewPhotoAddress(own)
+      return toStagedFile(own, file.name)
+    }
     const bytes = new Uint8Array(await file.arrayBuffer())
     const path = await hostBridge.file.writeTempFromBytes(file.name, bytes)
     return { ...toStagedFile(path, file.name), isCopy: true }

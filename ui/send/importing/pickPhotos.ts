@@ -1,5 +1,6 @@
 import toast from 'react-hot-toast'
 import { hostBridge } from '../../bridge'
+import { renewPhotoAddress } from '../../parts/loadableAddress'
 import { toStagedFile, type StagedFile } from './stagedFiles'
 
 /** Lets the user choose photos on this computer. Returns an empty list if the user chooses none. */
@@ -9,7 +10,9 @@ export async function pickPhotos(): Promise<StagedFile[]> {
     return []
   }
   try {
-    return ((await hostBridge.file.selectImages()) ?? []).map((path) => toStagedFile(path))
+    const paths = (await hostBridge.file.selectImages()) ?? []
+    paths.forEach(renewPhotoAddress)
+    return paths.map((path) => toStagedFile(path))
   } catch (error) {
     console.error('Failed to pick photos:', error)
     toast.error("Couldn't open the photo picker.")

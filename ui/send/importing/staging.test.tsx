@@ -9,12 +9,14 @@ import { createFakeBridge, type FakeBridge } from '../../../shared/bridge/fake'
 import type { TvConnectionState, TvConnectionStatus } from '../../../shared/bridge/tv'
 import { installBridge } from '../../bridge'
 import type { UserCollection } from '../../collections/userCollection'
+import { loadableAddress } from '../../parts/loadableAddress'
 import { PlaceProvider } from '../../window/navigation'
 import { appStore } from '../../appStore'
 import type { Destination } from '../sending/deliver'
 import { ImageStaging, type ImageStagingProps } from './ImageStaging'
 import { PhotoImport } from './PhotoImport'
 import { fittingPhotosSummary, type PhotoReview } from './photoReviews'
+import { pickPhotos } from './pickPhotos'
 import { toStagedFile, type StagedFile } from './stagedFiles'
 
 const hall = { ip: '10.0.0.1', deviceKey: 'h', name: 'Hall', orientation: 'landscape' as const }
@@ -330,4 +332,11 @@ test('photos that are dropped during an import join it, and it can’t be sent w
   expect(canSend()).toBe(false)
   answer()
   await waitFor(() => expect(canSend()).toBe(true))
+})
+
+test('a photo that is chosen again is loaded again, because it may have been edited', async () => {
+  const { bridge } = createFakeBridge({ file: { selectImages: () => ['/sea.jpg'] } })
+  installBridge(bridge)
+  const choose = async () => loadableAddress((await pickPhotos())[0]!.thumbnail)
+  expect(await choose()).not.toBe(await choose())
 })
