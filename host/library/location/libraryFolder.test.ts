@@ -1,9 +1,9 @@
-import { mkdirSync } from 'node:fs'
+import { mkdirSync, renameSync, symlinkSync } from 'node:fs'
 import type * as fileSystem from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
 import { testFolder } from '../../storage/testFolder'
-import { startLibrary } from '../testLibrary'
+import { guest, startLibrary, writeLibrary } from '../testLibrary'
 import type { LibraryDisk } from './libraryDisk'
 import { LibraryFolder } from './libraryFolder'
 
@@ -41,4 +41,14 @@ test('if the system refuses access to the library, the user can begin a new one 
   await expect(move).rejects.toMatchObject({ code: 'LIBRARY_AWAY' })
   const begun = await library.updateLibraryPreferences({ saveFolderPath })
   expect(begun.library.saveFolderPath).toBe(saveFolderPath)
+})
+
+test('a collection is listed if the system reports its folder as a link, as Windows does in OneDrive', async () => {
+  const [saveFolder, elsewhere] = [testFolder(), testFolder()]
+  await writeLibrary(saveFolder, { trip: { ...guest, photos: [1] } })
+  const [folder, target] = [join(saveFolder, 'Collections', 'trip'), join(elsewhere, 'trip')]
+  renameSync(folder, target)
+  symlinkSync(target, folder, 'junction')
+  const { library } = await startLibrary({ saveFolder })
+  expect((await library.getCollectionSummaries()).map(({ id }) => id)).toContain('trip')
 })

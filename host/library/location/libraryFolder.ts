@@ -1,5 +1,5 @@
 import type { Dirent } from 'node:fs'
-import { mkdir, opendir, readdir, realpath, rm, rmdir } from 'node:fs/promises'
+import { mkdir, opendir, readdir, realpath, rm, rmdir, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { LIBRARY_AWAY_MESSAGE } from '../../../shared/bridge/library'
 import { codedError, hasCode } from '../../../shared/errorCodes'
@@ -31,9 +31,21 @@ function nothingIfGone(error: NodeJS.ErrnoException): [] {
 /** The ids of the collections that have a folder in a library. */
 export async function listCollectionIds(baseDir: string): Promise<string[]> {
   const entries = await listFolder(baseDir)
-  return entries
-    .filter((entry) => entry.isDirectory() && !isLeftoverFolderName(entry.name))
-    .flatMap(({ name }) => idIfSafeFolderName(name) ?? [])
+  const folders = await Promise.all(
+    entries.map(async (entry) => ((await isFolder(entry, baseDir)) ? entry.name : '')),
+  )
+  return folders
+    .filter((name) => !isLeftoverFolderName(name))
+    .flatMap((name) => idIfSafeFolderName(name) ?? [])
+}
+
+/** On Windows, Node.js reports folders in OneDrive as links, so this checks where a link leads. */
+async function isFolder(entry: Dirent, parent: string): Promise<boolean> {
+  if (!entry.isSymbolicLink()) return entry.isDirectory()
+  return stat(join(parent, entry.name)).then(
+    (target) => target.isDirectory(),
+    () => false,
+  )
 }
 
 /** The library's location on disk, and access to its files. */
