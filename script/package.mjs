@@ -3,6 +3,7 @@ import { chmodSync, cpSync, existsSync, mkdirSync, readFileSync, rmSync, writeFi
 import { join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { build } from 'vite'
+import { windowsStartFile } from '../platform/chromium/system/windowsStartFile.mjs'
 import { buildAll } from './build.mjs'
 import { collectLicences } from './licences.mjs'
 
@@ -75,7 +76,7 @@ const start = `#!/bin/sh
 folder=$(dirname "$(readlink -f "$0")")
 exec "$folder/node" "$folder/app/orvella.js" "$@"
 `
-const windowsStart = '@"%~dp0node.exe" "%~dp0app\\orvella.js" %*\r\n'
+const windowsStart = windowsStartFile('"%~dp0node.exe"', ['"%~dp0app\\orvella.js"', '%*'])
 
 /** Copies a package with all its dependencies. */
 function copyPackage(name, app) {

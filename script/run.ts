@@ -142,6 +142,8 @@ interface Simulated {
 async function startSimulators(...options: string[]): Promise<Simulated> {
   const child = spawn(process.execPath, [join(app, 'home.js'), ...options], {
     stdio: ['ignore', 'pipe', 'inherit'],
+    // On Windows, the process would otherwise open a console window if Orvella was started at login.
+    windowsHide: true,
   })
   child.unref()
   for await (const line of createInterface({ input: child.stdout })) {

@@ -1,4 +1,4 @@
-import { execFile, spawn, type ChildProcess } from 'node:child_process'
+import { execFile, spawn, type ChildProcess, type ExecFileOptions } from 'node:child_process'
 import { copyFile, mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { promisify } from 'node:util'
@@ -25,7 +25,9 @@ export interface FeedUpdaterOptions {
 
 export const defaultLimits = { feedMs: 30_000, silentDownloadMs: 60_000, startMs: 60_000 }
 
-const run = promisify(execFile)
+/** Runs a program. On Windows, it doesn't open a console window. */
+const run = (program: string, args: string[], options: ExecFileOptions = {}) =>
+  promisify(execFile)(program, args, { ...options, encoding: 'utf8', windowsHide: true })
 
 interface Prepared {
   version: string

@@ -3,6 +3,7 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, symlinkSync, writeFil
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { expect, it } from 'vitest'
+import { eventually } from '../../../script/eventually'
 import { LoginItem, stableProgramPath } from './loginItem'
 
 it.runIf(process.platform !== 'win32').each([
@@ -69,11 +70,20 @@ it('stableProgramPath prefers a path on the PATH, if it leads to the running pro
   expect(named(old, ofThisShell)).toBe(join(real, 'node'))
 })
 
-it('on Windows, a login item can have a path with an umlaut and a percent sign', () => {
+it('on Windows, a login item starts Orvella as a process that doesn’t need the console window', async () => {
   const home = newHome()
-  new LoginItem('win32', home, ['C:\\Users\\Jürgen\\100%\\node.exe']).set(true)
+  const [script, output] = [join(home, 'orvella.js'), join(home, 'output')]
+  writeFileSync(
+    script,
+    `require('fs').writeFileSync(${JSON.stringify(output)}, JSON.stringify(process.argv.slice(2)))`,
+  )
+  new LoginItem('win32', home, ['C:\\Users\\Jürgen\\100%\\node.exe', script, '--lan']).set(true)
   const startup = ['AppData', 'Roaming', 'Microsoft', 'Windows', 'Start Menu', 'Programs', 'Startup']
-  expect(readFileSync(join(home, ...startup, 'Orvella.cmd'), 'utf8')).toBe(
-    '@chcp 65001 >nul\r\n@start "" /min "C:\\Users\\Jürgen\\100%%\\node.exe" "--opened-at-login"\r\n',
+  const item = readFileSync(join(home, ...startup, 'Orvella.cmd'), 'utf8')
+  const [, node, code, rest] = /^@"([^"]+)" -e "([^"]+)" (.*)\r$/m.exec(item)!
+  expect(node).toBe('C:\\Users\\Jürgen\\100%%\\node.exe')
+  execFileSync(process.execPath, ['-e', code!, ...rest!.split(' ').map((part) => part.slice(1, -1))])
+  await eventually(() =>
+    expect(readFileSync(output, 'utf8')).toBe(JSON.stringify(['--lan', '--opened-at-login'])),
   )
 })

@@ -3,6 +3,7 @@ import { homedir } from 'node:os'
 import { basename, dirname, isAbsolute, join } from 'node:path'
 import type { PlatformName } from '../../desktop'
 import { foldersOnPath } from './programsOnPath'
+import { windowsStartFile } from './windowsStartFile.mjs'
 
 /** Orvella gets this argument when the system starts it at login. */
 const LOGIN_FLAG = '--opened-at-login'
@@ -108,15 +109,16 @@ export function stableProgramPath(program: string, env = process.env): string {
 
 function startFile(platform: PlatformName, command: string[]): string {
   if (platform === 'win32') {
-    const parts = command.map((part) => `"${part.replaceAll('%', '%%')}"`).join(' ')
-    // `chcp 65001` is for paths with letters such as "ü", because this file is written in UTF-8.
-    return `@chcp 65001 >nul\r\n@start "" /min ${parts}\r\n`
+    const [node, ...args] = command.map((part) => `"${part.replaceAll('%', '%%')}"`)
+    return windowsStartFile(node!, args)
   }
   if (platform === 'darwin') {
     const parts = command.map((part) => `<string>${escapeXml(part)}</string>`).join('')
     return (
       '<?xml version="1.0" encoding="UTF-8"?>\n<plist version="1.0"><dict><key>Label</key><string>orvella</string>' +
-      `<key>ProgramArguments</key><array>${parts}</array><key>RunAtLoad</key><true/></dict></plist>\n`
+      `<key>ProgramArguments</key><array>${parts}</array><key>RunAtLoad</key><true/>` +
+      // Without this type, macOS slows down the work of programs that it starts at login.
+      '<key>ProcessType</key><string>Interactive</string></dict></plist>\n'
     )
   }
   const line = command

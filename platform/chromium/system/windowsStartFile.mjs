@@ -1,0 +1,14 @@
+const startDetached =
+  "require('child_process').spawn(process.execPath,process.argv.slice(1),{detached:true,stdio:'ignore'}).unref()"
+
+/**
+ * Returns the content of a .cmd file that starts Orvella. All parts of the command must be quoted already. A program
+ * that a .cmd file starts directly keeps the file's console window open, and ends if the user closes this window. So
+ * Node.js first starts Orvella as a process without a console, and the window closes at once.
+ *
+ * @param {string} node
+ * @param {string[]} args
+ */
+export const windowsStartFile = (node, args) =>
+  // `chcp 65001` is for paths with letters such as "ü", because the file is written in UTF-8.
+  `@chcp 65001 >nul\r\n@${node} -e "${startDetached}" ${args.join(' ')}\r\n`
