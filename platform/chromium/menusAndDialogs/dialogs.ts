@@ -9,16 +9,17 @@ import type {
 } from '../../desktop'
 import type { ChromiumWindows } from '../windows/windows'
 import { findReachableDrives } from './drives'
-import { createFolder, pathExists, readFolder, initialDialogFolder } from './folders'
+import { createFolder, nearestFolder, pathExists, readFolder, type Shortcuts } from './folders'
 import type { FileRequest, Folder, Question } from './overlay/messages'
 import type { Overlays } from './overlays'
+import { findUserFolders } from './userFolders'
 
 type DialogQuestion = Exclude<Question, { kind: 'menu' }>
 
 /** Message boxes and file dialogs. The windows show them over their pages. */
 export class Dialogs {
   private readonly openQuestions = new Set<string>()
-  private drives: string[] = []
+  private shortcuts: Shortcuts = { places: [], drives: [] }
 
   constructor(
     private readonly overlays: Overlays,
@@ -38,9 +39,7 @@ export class Dialogs {
     options: OpenDialogOptions,
     owner?: DesktopWindow | null,
   ): Promise<{ canceled: boolean; paths: string[] }> {
-    const folder = await this.readFirstFolder(
-      await initialDialogFolder(options.defaultPath, this.system.paths.home),
-    )
+    const folder = await this.readFirstFolder(options.defaultPath)
     const answer = await this.ask({ kind: 'open', options, folder }, owner)
     const paths = Array.isArray(answer) ? answer.map(String) : []
     return { canceled: paths.length === 0, paths }
@@ -52,7 +51,7 @@ export class Dialogs {
   ): Promise<{ canceled: boolean; path: string | null }> {
     const { defaultPath = '' } = options
     const place = isAbsolute(defaultPath) ? dirname(defaultPath) : this.system.paths.downloads
-    const folder = await this.readFirstFolder(await initialDialogFolder(place))
+    const folder = await this.readFirstFolder(place)
     const answer = await this.ask({ kind: 'save', options, folder, name: basename(defaultPath) }, owner)
     const path = typeof answer === 'string' ? answer : null
     return { canceled: path === null, path }
@@ -62,21 +61,37 @@ export class Dialogs {
   async answerFileRequest(request: FileRequest): Promise<unknown> {
     switch (request.about) {
       case 'folder':
-        return readFolder(request.path, this.drives)
+        return readFolder(request.path, this.shortcuts)
       case 'new-folder':
-        return readFolder(await createFolder(request.parent, request.name), this.drives)
+        return readFolder(await createFolder(request.parent, request.name), this.shortcuts)
       case 'file-exists':
         return pathExists(request.path)
     }
   }
 
   /**
-   * Reads the folder that a new file dialog shows first. Also looks for drives again, because the user may have
-   * connected or removed some.
+   * Reads the folder that a new file dialog shows first. Without a `path`, this is the user's Pictures or home folder.
+   * Also looks for drives again, because the user may have connected or removed some.
    */
-  private async readFirstFolder(path: string): Promise<Folder> {
-    this.drives = await findReachableDrives(this.system.platform)
-    return readFolder(path, this.drives)
+  private async readFirstFolder(path: string | undefined): Promise<Folder> {
+    this.shortcuts = await this.findShortcuts()
+    const { places } = this.shortcuts
+    const usual = places.find(({ name }) => name === 'Pictures') ?? places[0]!
+    return readFolder(await nearestFolder(path || usual.path), this.shortcuts)
+  }
+
+  private async findShortcuts(): Promise<Shortcuts> {
+    const { platform, paths } = this.system
+    const [drives, folders] = await Promise.all([
+      findReachableDrives(platform),
+      findUserFolders(platform, paths.home),
+    ])
+    const areThere = await Promise.all(folders.map(({ path }) => pathExists(path)))
+    const places = [
+      { name: 'Home', path: paths.home },
+      ...folders.filter((_folder, index) => areThere[index]),
+    ]
+    return { places, drives }
   }
 
   /** Shows a dialog. Returns null if the same dialog is already open, for example after a double-click. */

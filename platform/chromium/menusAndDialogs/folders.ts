@@ -1,15 +1,17 @@
-import { access, mkdir, readdir, stat } from 'node:fs/promises'
-import { homedir } from 'node:os'
+import type { Dirent } from 'node:fs'
+import { access, mkdir, opendir, readdir, stat } from 'node:fs/promises'
 import { dirname, join, parse, resolve } from 'node:path'
 import type { Folder, FolderEntry } from './overlay/messages'
 
-const PLACES = ['Desktop', 'Pictures', 'Documents', 'Downloads']
 const AT_ONCE = 64
 
+/** The folders and drives that a file dialog offers, whichever folder it shows. */
+export type Shortcuts = Pick<Folder, 'places' | 'drives'>
+
 /** Reads a folder for a file dialog: subfolders first, then files. Leaves out names that begin with a dot. */
-export async function readFolder(path: string, drives: string[] = [], home = homedir()): Promise<Folder> {
+export async function readFolder(path: string, shortcuts: Shortcuts): Promise<Folder> {
   const folder = resolve(path)
-  const view = { path: folder, trail: trailTo(folder), places: await placesIn(home), drives }
+  const view = { path: folder, trail: trailTo(folder), ...shortcuts }
   try {
     return { ...view, entries: await entriesOf(folder) }
   } catch (error) {
@@ -19,12 +21,8 @@ export async function readFolder(path: string, drives: string[] = [], home = hom
   }
 }
 
-/**
- * Returns the folder that a file dialog shows first: `path`, or its nearest parent that exists. Without a `path`,
- * returns the user's Pictures or home folder.
- */
-export async function initialDialogFolder(path: string | undefined, home = homedir()): Promise<string> {
-  if (!path) return (await pathExists(join(home, 'Pictures'))) ? join(home, 'Pictures') : home
+/** Returns `path`, or its nearest parent that exists. */
+export async function nearestFolder(path: string): Promise<string> {
   let folder = resolve(path)
   while (dirname(folder) !== folder && !(await pathExists(folder))) folder = dirname(folder)
   return folder
@@ -53,11 +51,11 @@ export async function createFolder(parent: string, name: string): Promise<string
 }
 
 async function entriesOf(folder: string): Promise<FolderEntry[]> {
-  const names = (await readdir(folder)).filter((name) => !name.startsWith('.'))
+  const found = (await readdir(folder, { withFileTypes: true })).filter(({ name }) => !name.startsWith('.'))
   const entries: (FolderEntry | null)[] = []
-  for (let start = 0; start < names.length; start += AT_ONCE) {
-    const some = names.slice(start, start + AT_ONCE)
-    entries.push(...(await Promise.all(some.map((name) => describe(join(folder, name), name)))))
+  for (let start = 0; start < found.length; start += AT_ONCE) {
+    const some = found.slice(start, start + AT_ONCE)
+    entries.push(...(await Promise.all(some.map((entry) => describe(join(folder, entry.name), entry)))))
   }
   return entries
     .filter((entry) => entry !== null)
@@ -67,11 +65,21 @@ async function entriesOf(folder: string): Promise<FolderEntry[]> {
     )
 }
 
-/** Describes an entry of a folder. Null if it can't be opened, for example because it is a broken link. */
-async function describe(path: string, name: string): Promise<FolderEntry | null> {
+/**
+ * Describes an entry of a folder. Null for a link that can't be opened. On Windows, each home folder has a dozen links
+ * that only serve old programs, such as "Application Data".
+ */
+async function describe(path: string, entry: Dirent): Promise<FolderEntry | null> {
   try {
     const stats = await stat(path)
-    return { name, path, isFolder: stats.isDirectory(), size: stats.size, modifiedAt: stats.mtimeMs }
+    if (entry.isSymbolicLink() && stats.isDirectory()) await (await opendir(path)).close()
+    return {
+      name: entry.name,
+      path,
+      isFolder: stats.isDirectory(),
+      size: stats.size,
+      modifiedAt: stats.mtimeMs,
+    }
   } catch {
     return null
   }
@@ -84,10 +92,4 @@ function trailTo(folder: string): Folder['trail'] {
     { name: root, path: root },
     ...names.map((name, index) => ({ name, path: join(root, ...names.slice(0, index + 1)) })),
   ]
-}
-
-async function placesIn(home: string): Promise<Folder['places']> {
-  const places = PLACES.map((name) => ({ name, path: join(home, name) }))
-  const areThere = await Promise.all(places.map(({ path }) => pathExists(path)))
-  return [{ name: 'Home', path: home }, ...places.filter((_place, index) => areThere[index])]
 }

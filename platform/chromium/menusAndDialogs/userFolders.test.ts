@@ -1,0 +1,36 @@
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { findUserFolders } from './userFolders'
+
+const registry = String.raw`Windows Registry Editor Version 5.00
+
+[HKEY_CURRENT_USER\Software\Microsoft\Windows\CurrentVersion\Explorer\User Shell Folders]
+"Desktop"="D:\\Desktop"
+"My Pictures"=hex(2):43,00,3a,00,5c,00,75,00,73,00,65,00,72,00,73,00,5c,00,72,\
+  00,6f,00,6f,00,74,00,5c,00,4f,00,6e,00,65,00,44,00,72,00,69,00,76,00,65,00,\
+  5c,00,42,00,69,00,6c,00,64,00,65,00,72,00,20,00,66,00,fc,00,72,00,20,00,4f,\
+  00,6d,00,61,00,00,00
+"{374DE290-123F-4565-9164-39C4925E467B}"=hex(2):25,00,55,00,53,00,45,00,52,00,\
+  50,00,52,00,4f,00,46,00,49,00,4c,00,45,00,25,00,5c,00,44,00,00,00
+`.replaceAll('\n', '\r\n')
+
+test.each([
+  ['win32', registry, 'D:\\Desktop', 'C:\\users\\root\\OneDrive\\Bilder für Oma', 'C:\\Users\\Jürgen\\D'],
+  [
+    'linux',
+    '# Comment\nXDG_DESKTOP_DIR="/mnt/desktop"\nXDG_PICTURES_DIR="$HOME/Bilder"\n',
+    '/mnt/desktop',
+    `${homedir()}/Bilder`,
+    join(homedir(), 'Downloads'),
+  ],
+] as const)(
+  'on %s, the user’s folders are where the system has them',
+  async (platform, settings, ...found) => {
+    vi.stubEnv('USERPROFILE', 'C:\\Users\\Jürgen')
+    const folders = await findUserFolders(platform, homedir(), () => Promise.resolve(settings))
+    const [desktop, pictures, documents, downloads] = folders.map(({ path }) => path)
+    expect([desktop, pictures, downloads]).toEqual(found)
+    expect(documents).toBe(join(homedir(), 'Documents'))
+  },
+)

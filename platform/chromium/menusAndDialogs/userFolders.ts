@@ -1,0 +1,81 @@
+import { execFile } from 'node:child_process'
+import { readFile, rm } from 'node:fs/promises'
+import { homedir, tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+import type { PlatformName } from '../../desktop'
+import type { Folder } from './overlay/messages'
+
+/** The folders that file dialogs offer, with their names in the Windows registry and in the settings of Linux desktops. */
+const FOLDERS = [
+  { name: 'Desktop', win32: 'Desktop', linux: 'XDG_DESKTOP_DIR' },
+  { name: 'Pictures', win32: 'My Pictures', linux: 'XDG_PICTURES_DIR' },
+  { name: 'Documents', win32: 'Personal', linux: 'XDG_DOCUMENTS_DIR' },
+  { name: 'Downloads', win32: '{374DE290-123F-4565-9164-39C4925E467B}', linux: 'XDG_DOWNLOAD_DIR' },
+]
+
+const REGISTRY_KEY = String.raw`HKCU\Software\Microsoft\Windows\CurrentVersion\Explorer\User Shell Folders`
+const PATIENCE_MS = 1000
+
+/**
+ * Returns the paths of the user's Desktop, Pictures, Documents and Downloads. They needn't be in the home folder under
+ * these names: on Windows, OneDrive moves some of them into its own folder, and Linux desktops translate the names.
+ */
+export async function findUserFolders(
+  platform: PlatformName,
+  home: string,
+  readSettings = readSystemSettings,
+): Promise<Folder['places']> {
+  // The system's settings are only about the user's real home folder.
+  const settings =
+    platform !== 'darwin' && home === homedir() ? await readSettings(platform).catch(() => '') : ''
+  const paths = platform === 'win32' ? pathsInRegistryFile(settings) : pathsInLinuxSettings(settings)
+  return FOLDERS.map(({ name, ...names }) => ({
+    name,
+    path: (platform !== 'darwin' && paths.get(names[platform])) || join(home, name),
+  }))
+}
+
+function readSystemSettings(platform: PlatformName): Promise<string> {
+  return platform === 'win32'
+    ? exportRegistryKey()
+    : readFile(join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'user-dirs.dirs'), 'utf8')
+}
+
+/**
+ * Exports the key to a file instead of reading what `reg query` prints, because a printed path would lose letters such
+ * as "ü".
+ */
+async function exportRegistryKey(): Promise<string> {
+  const file = join(tmpdir(), `orvella-folders-${process.pid}.reg`)
+  try {
+    const options = { timeout: PATIENCE_MS, windowsHide: true }
+    await promisify(execFile)('reg', ['export', REGISTRY_KEY, file, '/y'], options)
+    return await readFile(file, 'utf16le')
+  } finally {
+    await rm(file, { force: true })
+  }
+}
+
+/** A path is written as text or, if it may contain variables such as "%USERPROFILE%", as UTF-16 in hexadecimal bytes. */
+function pathsInRegistryFile(content: string): Map<string, string> {
+  const lines = content.replace(/\\\r\n */g, '').matchAll(/^"(.+?)"=(?:"(.*)"|hex\(2\):(.*))\r$/gm)
+  return new Map(
+    [...lines].map(([, name, text, bytes]) => [
+      name!,
+      text?.replaceAll('\\\\', '\\') ??
+        Buffer.from(bytes!.replaceAll(',', ''), 'hex')
+          .toString('utf16le')
+          .replace(/\0+$/, '')
+          .replace(/%(.+?)%/g, (all, variable: string) => process.env[variable] ?? all),
+    ]),
+  )
+}
+
+const pathsInLinuxSettings = (content: string): Map<string, string> =>
+  new Map(
+    [...content.matchAll(/^(\w+)="(.+)"$/gm)].map(([, name, path]) => [
+      name!,
+      path!.replace(/^\$HOME(?=\/)/, homedir()),
+    ]),
+  )
