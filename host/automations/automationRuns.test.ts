@@ -1,7 +1,7 @@
 import { rmSync } from 'node:fs'
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type {
   AutomationStep,
   RandomArtworkStep,
@@ -10,6 +10,8 @@ import type {
 } from '../../shared/bridge/automations'
 import type { LocalArtifact } from '../../shared/bridge/library'
 import type { UploadResult } from '../../shared/bridge/sending'
+import { startArtServer } from '../../simulators/art/artServer'
+import { works } from '../../simulators/art/works'
 import { plainPicture } from '../images/testPictures'
 import { testFolder } from '../storage/testFolder'
 import { eventually } from '../../script/eventually'
@@ -385,6 +387,24 @@ test('A picture that the TV has already is shown while its source is away', asyn
   rmSync((pictures[0] as { localPath: string }).localPath)
   await run(red)
   expect(home.tvs[1]!.gallery.current).toBe(shown)
+})
+
+test('If only one of all TVs has a museum picture already, only the others get it, and all show it', async () => {
+  const art = await startArtServer()
+  onTestFinished(() => art.close())
+  const { home, ask, create, run } = await startHostWithSavedTvs()
+  const urls = { full: `${art.origin}/works/${works[0]!.id}.jpg?w=1600` }
+  const picture = { id: '1', source: 'met', original: { id: '1', source: 'met' }, urls }
+  await ask('collections.applyCollectionToConnectedTv', {
+    collectionId: 'c',
+    tvKey: 'tv 0',
+    remoteImages: [picture],
+  })
+  const artwork = { id: '1', source: 'met', sourceImageId: '1', remoteImageId: '1', urls }
+  const params = { collectionId: 'c', artwork, target: { kind: 'all' } }
+  await run(await create({ type: 'display-specific-artwork', params } as unknown as AutomationAction))
+  expect(home.tvs.map(({ gallery }) => gallery.pieces.length)).toEqual([3, 3])
+  expect(home.tvs.map(({ gallery }) => gallery.current)).toEqual(['MY_F0003', 'MY_F0003'])
 })
 
 test('A sync changes nothing on the TV if the collection is gone, and a planned one deletes nothing if the window is silent', async () => {

@@ -2,12 +2,13 @@ import { artworkFromRecord } from '../../shared/artworkRecords'
 import type { ArtworkSnapshot, ArtworkSpread, RandomArtworkStep } from '../../shared/bridge/automations'
 import type { WallPanel } from '../../shared/bridge/settings'
 import { messageOf } from '../../shared/messageOf'
+import type { TvKey } from '../../shared/tvKeys'
 import type { Host } from '../host'
 import { uniqueTvArt } from '../tv/art/artCategories'
 import type { ClaimTv } from '../tv/art/artChoices'
 import { isInArtMode } from '../tv/art/isInArtMode'
 import { deleteThumbnails } from '../walls/wallSends'
-import { findArtworkOnTv } from './artworkOnTv'
+import { findArtworkOnTv, type ArtworkOnTv } from './artworkOnTv'
 import { pickRandomArtwork } from './pickStepArtwork'
 import {
   connectionOrNull,
@@ -62,8 +63,14 @@ async function sendToPanels(
   mode: 'split' | 'same',
   claim: ClaimTv,
 ): Promise<StepResult[]> {
-  const shown = mode === 'same' && (await showIfOnAllTvs(host, artwork, panels, claim))
-  if (shown) return shown
+  const pieces =
+    mode === 'same' ? await findPiecesOnTvs(host, artwork, panels) : new Map<TvKey, ArtworkOnTv>()
+  // Downloads nothing if all TVs have the artwork, because its source may be offline.
+  if (pieces.size === panels.length) {
+    return runOnEachTv(host, panels, async (tv, index) => {
+      if (claim(tv.getTvKey())) await host.pieceActions.show(tv, pieces.get(panels[index]!.tvKey)!, claim)
+    })
+  }
   const imagePath = await saveStepArtworkToTempFile(host, artwork)
   try {
     const request = { panels: panels as WallPanel[], mode, imagePath, artwork: artworkFromRecord(artwork) }
@@ -71,6 +78,7 @@ async function sendToPanels(
       wakeReason,
       claim,
       waitsForArtMode: true,
+      piecesOnTvs: pieces,
     })
     // The thumbnails of these pictures aren't needed. They are meant for a wall's list of recent sends, in which
     // automations don't appear.
@@ -81,26 +89,21 @@ async function sendToPanels(
   }
 }
 
-/**
- * Shows an artwork if all these TVs have it already. Otherwise does nothing and returns null. If other art was chosen
- * for a TV after `claim` was created, the TV keeps that art.
- */
-async function showIfOnAllTvs(
-  host: Pick<Host, 'library' | 'pieceActions' | 'pool' | 'sentArt'>,
+/** Finds the artwork's piece on each of these TVs that has the artwork already. */
+async function findPiecesOnTvs(
+  host: Pick<Host, 'library' | 'pool' | 'sentArt'>,
   artwork: ArtworkSnapshot,
   panels: readonly Panel[],
-  claim: ClaimTv,
-): Promise<StepResult[] | null> {
-  const pieces = await Promise.all(
-    panels.map(({ tvKey, orientation }) => {
+): Promise<Map<TvKey, ArtworkOnTv>> {
+  const pieces = new Map<TvKey, ArtworkOnTv>()
+  await Promise.all(
+    panels.map(async ({ tvKey, orientation }) => {
       const connection = connectionOrNull(host, tvKey)
-      return connection && findArtworkOnTv(host, connection, orientation, artwork)
+      const piece = connection && (await findArtworkOnTv(host, connection, orientation, artwork))
+      if (piece) pieces.set(tvKey, piece)
     }),
   )
-  if (!pieces.every((piece) => piece !== null)) return null
-  return runOnEachTv(host, panels, async (tv, index) => {
-    if (claim(tv.getTvKey())) await host.pieceActions.show(tv, pieces[index]!, claim)
-  })
+  return pieces
 }
 
 /** Shows a random piece on each TV, chosen from the pieces that this TV has already. */

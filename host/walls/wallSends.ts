@@ -72,6 +72,8 @@ interface Ready extends SentToTv {
   tv: TvRecord
 }
 
+type PieceOnTv = Pick<SentPiece, 'contentId' | 'categoryId' | 'version'>
+
 interface ShowOptions {
   /** Why TVs that are off are woken. Null if they stay off. */
   wakeReason: WakeReason | null
@@ -82,6 +84,8 @@ interface ShowOptions {
   claim?: ClaimTv
   /** If true, a TV that isn't in Art Mode shows its picture only when Art Mode begins. */
   waitsForArtMode?: boolean
+  /** The pieces of TVs that have the picture already. It isn't sent to these TVs, but they show it with the others. */
+  piecesOnTvs?: ReadonlyMap<TvKey, PieceOnTv>
 }
 
 /**
@@ -97,7 +101,12 @@ export class WallSends {
    */
   async sendAndShowOnWall(
     request: WallSendRequest,
-    { wakeReason, claim = this.context.artChoices.begin(), waitsForArtMode = false }: ShowOptions,
+    {
+      wakeReason,
+      claim = this.context.artChoices.begin(),
+      waitsForArtMode = false,
+      piecesOnTvs = new Map(),
+    }: ShowOptions,
   ): Promise<SendOutcome[]> {
     const { pool } = this.context
     const picturesFor = await this.preparePictures(request)
@@ -108,7 +117,7 @@ export class WallSends {
       claim(tvKey)
       return {
         isAwake: pool.getConnection(tvKey) !== null,
-        outcome: this.upload(tvKey, pictures, wakeReason),
+        outcome: this.reachAndUpload(tvKey, pictures, wakeReason, piecesOnTvs.get(tvKey)),
       }
     })
     const together = Promise.all(uploads.map(({ isAwake, outcome }) => isAwake && outcome))
@@ -169,16 +178,19 @@ export class WallSends {
     }
   }
 
-  private async upload(
+  /** Uploads nothing if the TV has the picture already, as `piece`. */
+  private async reachAndUpload(
     tvKey: TvKey,
     pictures: PictureToSend[],
     wakeReason: WakeReason | null,
+    piece?: PieceOnTv,
   ): Promise<Ready | NotSentToTv> {
     const { pool, onProgress } = this.context
     await pool.reach(tvKey, wakeReason).catch(() => {})
     const pooled = pool.getConnection(tvKey)
     if (!pooled) return this.failed(tvKey, OFFLINE)
     const { tv } = pooled
+    if (piece) return { tvKey, success: true, ...piece, thumbPath: null, tv }
     let shown: Ready | null = null
     try {
       for (const [index, picture] of pictures.entries()) {
