@@ -70,3 +70,14 @@ test('AI apps see what a phone has changed since the window was last used', asyn
     collections: [{ name: 'Trips', artworks: 2 }, { name: 'From the phone' }],
   })
 })
+
+test('two calls at once that create a collection with the same name create only one', async () => {
+  const server = await openAccount()
+  const { auth } = appStore.getActions()
+  auth.setResolvedSession(true)
+  await auth.login(ada)
+  const { createCollection } = collectionOperations
+  const answers = await Promise.all([createCollection!({ name: 'Sea' }), createCollection!({ name: 'sea' })])
+  expect(answers).toMatchObject([{ created: true }, { created: false, already_exists: true }])
+  expect(server.person(ada.email).collections).toHaveLength(1)
+})

@@ -1,6 +1,7 @@
 import type { Artwork } from '../../shared/artwork'
 import { isSameOriginal, tileUrlOf } from '../../shared/artworkReaders'
 import { COLLECTION_COLORS } from '../../shared/collectionColours'
+import { SerialQueue } from '../../shared/serialQueue'
 import type { TvKey } from '../../shared/tvKeys'
 import { hostBridge } from '../bridge'
 import { toCollectionImageData } from '../collections/adding/toCollectionImageData'
@@ -24,6 +25,12 @@ const THUMBNAIL_EDGE = 480
  * minutes. A sync that is refused fails earlier, and the AI app then gets the reason.
  */
 const REFUSAL_MS = 500
+
+/**
+ * The creations of collections. They run one after another, so that two calls with the same name create only one
+ * collection.
+ */
+const creations = new SerialQueue()
 
 const collectionActions = () => appStore.getActions().userCollections
 
@@ -218,32 +225,33 @@ export const collectionOperations: Operations = {
     return { removed, collection: collection.name, ...(failed.length > 0 && { failed }) }
   },
 
-  async createCollection({ name: wanted, emoji, description, color }) {
-    const name = String(wanted ?? '').trim()
-    const existing = (await loadLatestCollections()).find((one) => isSameName(one.name, name))
-    if (existing) {
-      return { created: false, already_exists: true, collection_id: existing.id, name: existing.name }
-    }
-    const collection = {
-      name,
-      emoji: given(emoji) || DEFAULT_COLLECTION_EMOJI,
-      description: given(description) ?? '',
-      color: given(color) || DEFAULT_COLLECTION_COLOR,
-      images: [],
-    }
-    const created = await withFailureExplained(
-      `Couldn't create "${name}"`,
-      collectionActions().saveCollection(collection),
-    )
-    return {
-      created: true,
-      collection_id: created.id,
-      name,
-      ...(created.isLocalOnly && {
-        note: 'Signed out, so it is saved on this computer only. It moves to the account when the person signs in.',
-      }),
-    }
-  },
+  createCollection: ({ name: wanted, emoji, description, color }) =>
+    creations.run(async () => {
+      const name = String(wanted ?? '').trim()
+      const existing = (await loadLatestCollections()).find((one) => isSameName(one.name, name))
+      if (existing) {
+        return { created: false, already_exists: true, collection_id: existing.id, name: existing.name }
+      }
+      const collection = {
+        name,
+        emoji: given(emoji) || DEFAULT_COLLECTION_EMOJI,
+        description: given(description) ?? '',
+        color: given(color) || DEFAULT_COLLECTION_COLOR,
+        images: [],
+      }
+      const created = await withFailureExplained(
+        `Couldn't create "${name}"`,
+        collectionActions().saveCollection(collection),
+      )
+      return {
+        created: true,
+        collection_id: created.id,
+        name,
+        ...(created.isLocalOnly && {
+          note: 'Signed out, so it is saved on this computer only. It moves to the account when the person signs in.',
+        }),
+      }
+    }),
 
   async updateCollection({ collectionId, name, emoji, description, color }) {
     const collection = await findCollectionForAssistant(collectionId)
