@@ -8,7 +8,6 @@ export const isArtmodeStatusEvent = (event: string): boolean => event.includes('
 export function artmodeValueOf(answer: TvAnswer): string | null {
   const { value, status } = answer
   const event = eventNameOf(answer)
-  if (event === 'go_to_standby') return 'off'
   const texts =
     event === 'art_mode_changed' ? [status, value] : isArtmodeStatusEvent(event) ? [value, status] : []
   return (
@@ -38,5 +37,10 @@ export class ArtModeState {
     const isNew = this.lastKnown?.value !== value
     this.lastKnown = { value, updatedAt: this.now() }
     if (isNew) this.changed(value)
+  }
+
+  /** Call this when the TV goes to standby. When it is on again, it may show art or a programme. */
+  forget(): void {
+    this.lastKnown = null
   }
 }

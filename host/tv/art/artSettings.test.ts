@@ -98,12 +98,18 @@ test('if a TV doesn’t answer, its last message says whether it is in Art Mode'
   await eventually(() => expect(told).toEqual(['off']))
   expect(await connection.settings.getArtmodeStatus()).toMatchObject({ value: 'off', cached: true })
   tv.art.broadcast('art_mode_changed', { status: 'ON' })
-  tv.art.broadcast('go_to_standby', {})
-  await eventually(() => expect(told).toEqual(['off', 'on', 'off']))
-
+  await eventually(() => expect(told).toEqual(['off', 'on']))
   connection.disconnect()
   await connection.connect(first)
-  expect(await connection.settings.getArtmodeStatus()).toMatchObject({ value: 'off', cached: true })
+  expect(await connection.settings.getArtmodeStatus()).toMatchObject({ value: 'on', cached: true })
+
+  // A TV that wakes up may show art or a programme.
+  tv.setPower('standby')
+  await eventually(() => expect(connection.state).toBe('asleep'))
+  tv.setPower('on')
+  await eventually(() => expect(connection.state).toBe('off'))
+  await connection.connect(first)
+  expect(await connection.settings.getArtmodeStatus()).toBeNull()
   await connection.art.selectImage(tv.gallery.pieces[0]!.contentId)
   expect(await connection.settings.getArtmodeStatus()).toMatchObject({ value: 'on', cached: true })
 })

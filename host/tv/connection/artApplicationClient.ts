@@ -68,9 +68,11 @@ export class ArtApplicationClient {
   receive(answer: TvAnswer, socket: ArtSocket): void {
     this.handlePieces(answer, socket.tv)
     if (socket !== this.context.socket()) return
+    const event = eventNameOf(answer)
     const value = artmodeValueOf(answer)
     if (value) this.artMode.setValue(value)
-    if (eventNameOf(answer).includes('wakeup')) this.settings.getArtmodeStatus().catch(() => {})
+    if (event === 'go_to_standby') this.artMode.forget()
+    if (event.includes('wakeup')) this.settings.getArtmodeStatus().catch(() => {})
   }
 
   private handlePieces(answer: TvAnswer, tv: TvRecord): void {

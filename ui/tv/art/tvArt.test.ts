@@ -390,6 +390,8 @@ test('the filters request the settings of each photo once, and only while nothin
   expect(asked()).toEqual([])
   await settle(1)
   expect(asked()).toEqual([['MY_F1', 'MY_F4']])
+  const { inScope } = tvArt.itemSettings.state.get()
+  expect(['MY_F1', 'MY_F2', 'MY_F4'].map((id) => inScope.get(id)?.filterId)).toEqual(['None', 'Ink', 'None'])
 
   tvArt.setSelected(listed('MY_F2'))
   tvArt.setScope('store')

@@ -97,7 +97,8 @@ export class TvArtItemSettings {
         photoFilters,
       ])
       if (pass !== this.inScopeRead) return
-      for (const entry of items) this.note(entry)
+      // TVs list no photo filter for pieces that have none.
+      for (const entry of items) this.note({ ...entry, filterId: entry.filterId ?? 'None' })
       this.update({ inScope: known(), inScopeStatus: 'success' })
     } catch (error) {
       if (pass !== this.inScopeRead) return

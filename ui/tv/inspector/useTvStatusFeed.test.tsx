@@ -26,3 +26,24 @@ test('a screen follows the Art Mode of its own TV only', async () => {
   tell('10.0.0.1', 'off')
   expect(result.current.artmodeStatus).toMatchObject({ value: 'off' })
 })
+
+test('while a TV doesn’t answer, its last status stays', async () => {
+  let isSilent = false
+  const unlessSilent = <Answer,>(answer: Answer) => (isSilent ? null : answer)
+  const { bridge } = createFakeBridge({
+    tvArtSettings: {
+      getArtmodeStatus: () => unlessSilent({ value: 'on' }),
+      getArtmodeSettings: () => unlessSilent({ color_temperature: '2' }),
+      getSlideshowStatus: () => unlessSilent({ value: '15' }),
+    },
+  })
+  installBridge(bridge)
+  const tv = { ip: '10.0.0.1' }
+  const { result } = renderHook(() => useTvStatusFeed(tv, { isUsable: true, areSettingsOpen: false }))
+  await act(async () => {})
+  const before = result.current
+  expect(before.slideshowStatus).toEqual({ value: '15' })
+  isSilent = true
+  await act(async () => void document.dispatchEvent(new Event('visibilitychange')))
+  expect(result.current).toEqual(before)
+})

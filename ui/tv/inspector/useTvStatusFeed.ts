@@ -31,29 +31,26 @@ export function useTvStatusFeed(
     if (!isUsable) return
     const { tvArtSettings } = hostBridge
     let isOpen = true
-    const askArtMode = async () => {
-      const [status, settings] = await Promise.all([
-        tvArtSettings.getArtmodeStatus(tv).catch(() => null),
-        tvArtSettings.getArtmodeSettings(tv).catch(() => null),
-      ])
-      if (!isOpen) return
-      setArtmodeStatus(status)
-      setArtmodeSettings(settingsByName(settings))
-    }
-    const askSlideshow = async () => {
-      const status = await tvArtSettings.getSlideshowStatus(tv).catch((error: unknown) => {
-        console.warn('[TvScreen] No slideshow status:', error)
+    let hasSlideshow = true
+    // If a TV doesn't answer, for example because it is receiving a picture, its last answer stays.
+    const read = async <Answer>(answering: Promise<Answer | null>, show: (answer: Answer) => void) => {
+      const answer = await answering.catch((error: unknown) => {
+        console.warn('[TvScreen] No answer about the status:', error)
         return null
       })
-      if (!isOpen) return
-      setSlideshowStatus(status)
-      hasSlideshow = status?.supported !== false
+      if (isOpen && answer !== null) show(answer)
     }
-    let hasSlideshow = true
     ask.current = () => {
       if (document.hidden) return
-      void askArtMode()
-      if (hasSlideshow) void askSlideshow()
+      void read(tvArtSettings.getArtmodeStatus(tv), setArtmodeStatus)
+      void read(tvArtSettings.getArtmodeSettings(tv), (settings) =>
+        setArtmodeSettings(settingsByName(settings)),
+      )
+      if (!hasSlideshow) return
+      void read(tvArtSettings.getSlideshowStatus(tv), (status) => {
+        setSlideshowStatus(status)
+        hasSlideshow = status.supported !== false
+      })
     }
     ask.current()
     const timer = window.setInterval(() => ask.current(), askEveryMs)

@@ -81,7 +81,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('if one of the two requests fails, the answer to the other is still shown', async () => {
+test('if one of the two requests fails or isn’t answered, the answer to the other is still shown', async () => {
   const fail = () => {
     throw new Error('Busy')
   }
@@ -91,6 +91,8 @@ test('if one of the two requests fails, the answer to the other is still shown',
   const second = await open({ getArtmodeSettings: fail, getSlideshowStatus: () => ({ value: '15' }) })
   expect(second.panel()).toMatchObject({ isLoading: false, values: { slideshowOn: true } })
   expect(failed).toHaveBeenCalledWith('Failed to load art settings')
+  await open({ getArtmodeSettings: () => null })
+  expect(failed).toHaveBeenCalledTimes(2)
 })
 
 test('a dragged slider sends its last value, also when the panel closes', async () => {

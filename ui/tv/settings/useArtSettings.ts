@@ -92,9 +92,10 @@ export function useArtSettings(tv: WindowTv, logTag = '[ArtSettings]') {
       ])
       if (slideshow.status === 'fulfilled') take(parseSlideshowSettings(slideshow.value))
       else console.warn(`${logTag} Slideshow status unavailable`, slideshow.reason)
-      if (settings.status === 'fulfilled') take(parseArtSettings(settings.value))
+      // If the TV doesn't answer in time, the value is null.
+      if (settings.status === 'fulfilled' && settings.value) take(parseArtSettings(settings.value))
       else if (isWanted) {
-        console.error(`${logTag} Error loading settings:`, settings.reason)
+        console.error(`${logTag} Error loading settings:`, settings)
         toast.error('Failed to load art settings')
       }
       if (isWanted) setLoading(false)
