@@ -75,7 +75,7 @@ export function Picture({ src, alt, preview, aspect, fit = 'cover', eager, class
           srcSet={copies}
           src={loadableAddress(src)}
           alt={alt}
-          onLoad={hasPreview ? replacePreview : fadeIn}
+          onLoad={fadeIn}
           onError={() => setFailed({ src, isResting: true })}
         />
       )}
@@ -85,13 +85,11 @@ export function Picture({ src, alt, preview, aspect, fit = 'cover', eager, class
 
 type Loaded = SyntheticEvent<HTMLImageElement>
 
-const fadeIn = ({ currentTarget }: Loaded) => show(currentTarget, 'loaded')
-
 /**
- * Shows the picture once it is decoded. Until then, its image element would only show a background, and hide the
+ * Shows the picture once it is decoded. Until then, its image element would only show its light background, and hide the
  * preview.
  */
-async function replacePreview({ currentTarget }: Loaded) {
+async function fadeIn({ currentTarget }: Loaded) {
   await currentTarget.decode().catch(() => {})
   show(currentTarget, 'loaded')
 }

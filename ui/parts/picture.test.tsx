@@ -1,10 +1,12 @@
 // @vitest-environment jsdom
-import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
-import { expect, test, vi } from 'vitest'
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
 import { Picture } from './Picture'
 
-test('a picture covers its preview only after it has been decoded', async () => {
-  render(<Picture src="/large.jpg" preview="/small.jpg" alt="Harbour" />)
+afterEach(cleanup)
+
+test.each([null, '/small.jpg'])('a picture appears only after it has been decoded', async (preview) => {
+  render(<Picture src="/large.jpg" preview={preview} alt="Harbour" />)
   const large = screen.getByAltText<HTMLImageElement>('Harbour')
   let decoded = () => {}
   large.decode = () => new Promise((resolve) => (decoded = resolve))

@@ -137,6 +137,7 @@ test('a picture whose record has the wrong size gets its real shape when it has 
       Object.defineProperties(img, {
         naturalWidth: { value: naturalWidth },
         naturalHeight: { value: naturalHeight },
+        decode: { value: async () => {} },
       }),
     )
   })
