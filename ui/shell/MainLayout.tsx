@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useRef, useState, type RefObject } from 'react'
 import { MemoryRouter } from 'react-router'
 import { AppRoutes } from './AppRoutes'
 import { Button } from '../parts/Button'
@@ -15,6 +15,7 @@ import { PlaceProvider } from '../window/navigation'
 import { ScrollReset } from './ScrollReset'
 import { Sidebar } from './sidebar/Sidebar'
 import { TitleBar } from './titleBar/TitleBar'
+import { useContentFocus } from './useContentFocus'
 import styles from './MainLayout.module.css'
 
 /**
@@ -47,9 +48,7 @@ function Layout({ isNew }: { isNew: boolean }) {
               />
               <TitleBar />
               <Sidebar />
-              <main ref={content} className={joinClassNames('main-content', styles.content)}>
-                <AppRoutes />
-              </main>
+              <Content ref={content} />
             </div>
             <PhotoImport />
             <TvAuthPrompt />
@@ -57,6 +56,15 @@ function Layout({ isNew }: { isNew: boolean }) {
         </SendToProvider>
       </PlaceProvider>
     </MemoryRouter>
+  )
+}
+
+function Content({ ref }: { ref: RefObject<HTMLElement | null> }) {
+  useContentFocus(ref)
+  return (
+    <main ref={ref} tabIndex={-1} className={joinClassNames('main-content', styles.content)}>
+      <AppRoutes />
+    </main>
   )
 }
 
