@@ -40,12 +40,12 @@ export function SearchResultsScreen() {
 
   return (
     <section className={styles.screen} aria-label={search ? `Results for “${search}”` : 'Search'}>
-      {art.found.length > 0 && (
+      {art.listed.length > 0 && (
         <StickyToolbar onClickBackground={resetSelection}>
           <Tabs
             label="Art sources"
             value={source}
-            options={art.found.map((one) => ({
+            options={art.listed.map((one) => ({
               value: one,
               label: artSources[one].name,
               shortLabel: artSources[one].shortName,

@@ -42,6 +42,16 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
+test('a late answer adds no tab, and sources without a result lose theirs', async () => {
+  const { search, latest, standing } = openSearch()
+  void search.search('sea')
+  expect(standing().listed).toEqual(searchedTogether)
+  for (const source of searchedTogether.slice(1)) await latest(source)()
+  expect(standing().listed).toEqual(searchedTogether)
+  await latest(searchedTogether[0]!)(0)
+  expect(standing().listed).toEqual(searchedTogether.slice(1))
+})
+
 test('the first answer is shown while the other sources are still searching', async () => {
   const { search, latest, standing, ids } = openSearch()
   search.choose('cleveland')

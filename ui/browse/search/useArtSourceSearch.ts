@@ -28,6 +28,7 @@ export function useArtSourceSearch() {
  */
 export function searchStatusOf({ query, source, sources }: ArtSearchState) {
   const hasAnswered = (one: ArtSource) => sources[one].next !== sourceSearches[one].first
+  const hasPictures = (one: ArtSource) => sources[one].images.length > 0
   const { isAsking, hasFailed, isStale } = sources[source]
   const haveAllFailed = searchedTogether.every((one) => sources[one].hasFailed)
   return {
@@ -42,6 +43,13 @@ export function searchStatusOf({ query, source, sources }: ArtSearchState) {
     hasFailed,
     haveAllFailed,
     /** The sources that have found pictures. */
-    found: searchedTogether.filter((one) => sources[one].images.length > 0),
+    found: searchedTogether.filter(hasPictures),
+    /**
+     * The sources to choose from. Includes those that haven't answered yet, so that a late answer doesn't move the tabs
+     * while the user aims at one.
+     */
+    listed: searchedTogether.filter(
+      (one) => hasPictures(one) || (sources[one].isAsking && !sources[one].hasFailed),
+    ),
   }
 }
