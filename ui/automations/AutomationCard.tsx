@@ -56,10 +56,12 @@ export function AutomationCard(props: AutomationCardProps) {
       style={{ '--tint': pill.color } as CSSProperties}
     >
       <header className={styles.header}>
-        <span className={styles.pill}>
-          <Icon aria-hidden /> {pill.label}
-        </span>
-        {storageScope === 'local' && <span className={styles.pill}>This {systemWords.computer}</span>}
+        <div className={styles.pills}>
+          <span className={styles.pill}>
+            <Icon aria-hidden /> {pill.label}
+          </span>
+          {storageScope === 'local' && <span className={styles.pill}>This {systemWords.computer}</span>}
+        </div>
         <IconButton
           ref={menuButton}
           small
