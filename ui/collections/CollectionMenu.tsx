@@ -4,14 +4,12 @@ import toast from 'react-hot-toast'
 import { ConfirmModal } from '../parts/ConfirmModal'
 import { HeaderActionMenu } from '../parts/HeaderActionMenu'
 import { useGo } from '../window/navigation'
-import { serverErrorText } from '../window/requestFailure'
 import { useStoreActions, useStoreState } from '../appStore'
 import { CollectionFormModal } from './form/CollectionFormModal'
 import { isMissingFromAccount } from './missingFromAccount'
-import { publishErrorMessage } from './sharing/publishing'
-import { NameRefused, publicationFailure } from './sharing/publicationFailure'
 import { PublishCollectionModal } from './sharing/PublishCollectionModal'
 import { ShareCollectionModal } from './sharing/ShareCollectionModal'
+import { usePublishing } from './sharing/usePublishing'
 import type { CollectionData } from './store/saveCollection'
 import { accountRowsOf, type UserCollection } from './userCollection'
 import { DeleteCollectionModal } from './DeleteCollectionModal'
@@ -26,9 +24,9 @@ export function CollectionMenu({ collection }: { collection: UserCollection }) {
   const isEmailVerified = useStoreState((state) => state.auth.user?.email_confirmed_at != null)
   const [open, setOpen] = useState<'edit' | 'publish' | 'unpublish' | 'delete' | null>(null)
   const [shareUrl, setShareUrl] = useState<string | null>(null)
-  const [isPublishing, setPublishing] = useState(false)
   const go = useGo()
   const close = () => setOpen(null)
+  const { isPublishing, publish, unpublish } = usePublishing(collection, close)
 
   const save = async (data: CollectionData) => {
     try {
@@ -50,31 +48,6 @@ export function CollectionMenu({ collection }: { collection: UserCollection }) {
       setShareUrl(answer.webUrl || answer.web_url || answer.shareUrl || '')
     } catch {
       toast.error('Failed to share collection')
-    }
-  }
-  const publish = async (newName: string) => {
-    setPublishing(true)
-    try {
-      if (newName !== name) await actions.saveCollection({ ...collection, name: newName })
-      await actions.publishCollection(id)
-      toast.success('Published to Community')
-      close()
-    } catch (error) {
-      const failure = publicationFailure(error)
-      if (failure instanceof NameRefused) throw failure
-      toast.error(failure)
-      close()
-    } finally {
-      setPublishing(false)
-    }
-  }
-  const unpublish = async () => {
-    try {
-      await actions.unpublishCollection(id)
-      close()
-      toast.success('Unpublished from Community')
-    } catch (error) {
-      toast.error(serverErrorText(error) ?? publishErrorMessage(serverErrorText(error, 'code')))
     }
   }
   return (

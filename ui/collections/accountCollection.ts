@@ -1,6 +1,6 @@
 import type { Artwork, ArtworkUrls } from '../../shared/artwork'
 import type { CollectionType, ConversionState } from '../../shared/bridge/library'
-import type { PublicationFields } from './sharing/publishing'
+import type { PublicationFields } from './sharing/publishingRules'
 
 /** One of the user's collections as the account lists it. */
 export interface AccountCollection extends PublicationFields {

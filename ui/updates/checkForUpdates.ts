@@ -16,7 +16,7 @@ export async function checkForUpdates(): Promise<void> {
     else await showUpdateOutcome(answer)
   } catch (error) {
     console.error('Update check failed:', error)
-    await showUpdateMessage(toUserMessage(error, failed))
+    await showUpdateMessage('error', toUserMessage(error, failed))
   }
 }
 
@@ -41,9 +41,10 @@ async function showUpdateOutcome({ status, info, error, progress }: UpdaterState
   else if (status === 'available') await downloadUpdateIfConfirmed(info)
   else if (status === 'ready') await askToInstall(info)
   else if (status === 'downloading')
-    await showUpdateMessage(`The update is being downloaded (${progress}%).`, 'info')
-  else if (status === 'error' && error) await showUpdateMessage(toUserMessage(error, failed))
-  else if (status === 'unsupported') await showUpdateMessage('Auto-updater is not available for this build')
+    await showUpdateMessage('info', `The update is being downloaded (${progress}%).`)
+  else if (status === 'error' && error) await showUpdateMessage('error', toUserMessage(error, failed))
+  else if (status === 'unsupported')
+    await showUpdateMessage('error', 'Auto-updater is not available for this build')
 }
 
 async function askToInstall(info: UpdaterState['info']): Promise<void> {

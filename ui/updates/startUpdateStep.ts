@@ -22,6 +22,6 @@ export async function startUpdateStep(
     console.error(failureMessage, error)
     why = error
   }
-  await showUpdateMessage(toUserMessage(why, failureMessage))
+  await showUpdateMessage('error', toUserMessage(why, failureMessage))
   return false
 }

@@ -1,8 +1,9 @@
 import type { Artwork } from '../../shared/artwork'
 
 /**
- * The key by which the window remembers a saved picture. It consists of the picture's source and catalogue id and, for
- * an edited picture, its variant key, which says how the picture was framed. Null if the picture has neither.
+ * The key by which the window remembers a saved picture. For a picture on the web, it contains the source and the
+ * catalogue id. For an edited picture, it contains the variant key, which says how the picture was framed. Null if the
+ * picture has neither.
  */
 export function imageDownloadKey(image: Artwork | null | undefined): string | null {
   if (!image) return null

@@ -1,5 +1,5 @@
 import { serverErrorText } from '../../window/requestFailure'
-import { publishErrorMessage } from './publishing'
+import { publishErrorMessage } from './publishingRules'
 
 /**
  * Thrown if the server has refused to publish a collection because of its name. The message is shown below the name

@@ -6,7 +6,7 @@ import type { AccountCollection } from '../accountCollection'
 import { userCollectionsApi } from '../userCollectionsApi'
 import { toCollectionImage } from '../accountImageRecords'
 import { getCollectionDisplayImageCount } from '../collectionDisplayImages'
-import { normalizePublication } from '../sharing/publishing'
+import { normalizePublication } from '../sharing/publishingRules'
 import { defaultCollection, isLocalOnlyCollection } from '../libraryRecords'
 import type { UserCollection } from '../userCollection'
 

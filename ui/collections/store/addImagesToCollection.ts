@@ -10,7 +10,7 @@ import { userCollectionsApi } from '../userCollectionsApi'
 import { isOwnPhotoOrRender, toCollectionImage, toRemoteReferenceIfPlainCopy } from '../accountImageRecords'
 import { isLocalOnlyCollection } from '../libraryRecords'
 import { isMissingFromAccount, missingFromAccountMessage } from '../missingFromAccount'
-import { publishErrorMessage } from '../sharing/publishing'
+import { publishErrorMessage } from '../sharing/publishingRules'
 import type { UserCollection } from '../userCollection'
 import { addPicturesToLibrary } from './libraryRequests'
 

@@ -8,7 +8,7 @@ import { isNotFound } from '../../window/requestFailure'
 import type { UserCollections } from './userCollections'
 import type { AccountCollection } from '../accountCollection'
 import { filesInDisplayOrder } from '../mergeCollectionDesktopState'
-import { normalizePublication } from '../sharing/publishing'
+import { normalizePublication } from '../sharing/publishingRules'
 import { accountRowsOf, type UserCollection } from '../userCollection'
 import { rowsPerPage, userCollectionsApi } from '../userCollectionsApi'
 import {

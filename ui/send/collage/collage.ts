@@ -9,16 +9,17 @@ import type {
 import {
   adaptCropPctToAspect,
   getCollageCanvasAspectRatio,
-  getCollageTemplate,
   normalizeCollageSettings,
   pickDefaultTemplateId,
 } from '../../../shared/collageLayouts'
 import { adaptLinkedMatToOrientation } from '../../../shared/frameMatting'
 import { collageImageKey } from './collagePictures'
 import {
-  emptySlots,
   changeSlotCount,
+  slotCountOf,
+  slotsFilledWithPhotos,
   slotsWithVisibleCrops,
+  uncroppedSlot,
   type CollageSlot,
   type CollageSlots,
 } from './collageSlots'
@@ -51,15 +52,6 @@ export interface Collage {
 }
 
 export const hasSpreadPhoto = ({ settings }: Pick<Collage, 'settings'>) => settings.span !== undefined
-
-const slotsOf = (templateId: string) => getCollageTemplate(templateId).cells.length
-const uncroppedSlot = (image: Artwork): CollageSlot => ({ image, cropPct: null })
-
-/** Fills the slots of a template with the first photos. Slots for which there is no photo are null. */
-export const slotsFilledWithPhotos = (photos: readonly Artwork[], templateId: string): CollageSlots =>
-  emptySlots(slotsOf(templateId)).map((_, slotIndex) =>
-    photos[slotIndex] ? uncroppedSlot(photos[slotIndex]) : null,
-  )
 
 /**
  * Adapts the mat and the crops to a screen's orientation. Pass the result, and not the collage itself, to everything
@@ -110,7 +102,7 @@ export function chooseTemplate(collage: Collage, templateId: string): Collage {
   const next = changeSettings({ ...collage, swapping: null }, { templateId, ...untouched })
   if (templateId === settings.templateId) return next
   if (hasSpreadPhoto(collage)) return { ...next, selected: 0 }
-  const count = slotsOf(templateId)
+  const count = slotCountOf(templateId)
   if (count > collage.tray.length) return collage
   const photos = [...slots.filter((slot) => slot !== null), ...returningPhotos(collage)]
   return {
@@ -208,7 +200,7 @@ export function addPhotos(collage: Collage, photos: readonly Artwork[]): Collage
   if (toShow > next.slots.length) {
     // The other photos of the tray don't count. The tray can contain a whole collection.
     const larger = pickDefaultTemplateId(toShow)
-    if (slotsOf(larger) > next.slots.length) next = chooseTemplate({ ...next, withoutSlot: [] }, larger)
+    if (slotCountOf(larger) > next.slots.length) next = chooseTemplate({ ...next, withoutSlot: [] }, larger)
   }
   const waiting = [...photos]
   const fill = (slot: CollageSlot | null) => {

@@ -1,6 +1,11 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { CollageSettings, CropPct, Orientation, Size } from '../../../shared/bridge/pictures'
-import { adaptCropPctToAspect, getCollageGeometry, getSpanCellCrops } from '../../../shared/collageLayouts'
+import {
+  adaptCropPctToAspect,
+  getCollageGeometry,
+  getCollageTemplate,
+  getSpanCellCrops,
+} from '../../../shared/collageLayouts'
 
 /** A photo in a slot. An empty slot is null. */
 export interface CollageSlot {
@@ -17,7 +22,17 @@ export interface CollageSlot {
 
 export type CollageSlots = ReadonlyArray<CollageSlot | null>
 
-export const emptySlots = (count: number): CollageSlots => Array.from({ length: count }, () => null)
+export const uncroppedSlot = (image: Artwork): CollageSlot => ({ image, cropPct: null })
+
+const emptySlots = (count: number): CollageSlots => Array.from({ length: count }, () => null)
+
+export const slotCountOf = (templateId: string): number => getCollageTemplate(templateId).cells.length
+
+/** Fills the slots of a template with the first photos. Slots for which there is no photo are null. */
+export const slotsFilledWithPhotos = (photos: readonly Artwork[], templateId: string): CollageSlots =>
+  emptySlots(slotCountOf(templateId)).map((_, slotIndex) =>
+    photos[slotIndex] ? uncroppedSlot(photos[slotIndex]) : null,
+  )
 
 /**
  * Moves the photos into `count` slots, in the same order and without gaps. Photos for which there is no slot are left

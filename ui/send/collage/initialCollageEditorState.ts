@@ -10,7 +10,8 @@ import {
 } from '../../../shared/collageLayouts'
 import type { TvKey } from '../../../shared/tvKeys'
 import { createDefaultMatSettings } from '../../../shared/frameMatting'
-import { slotsFilledWithPhotos, type Collage } from './collage'
+import type { Collage } from './collage'
+import { slotsFilledWithPhotos } from './collageSlots'
 import { collageImageKey } from './collagePictures'
 
 /** The router state that a screen passes to "/collage" when it opens the editor. */

@@ -1,5 +1,5 @@
 /**
- * What else a user of a Mac can try if no TV was found, otherwise null. macOS only asks once whether a program may reach
+ * What else to try if no TV was found. Null if this computer isn't a Mac. macOS only asks once whether a program may reach
  * devices in the network. If the user has refused, no TV is ever found.
  */
 export const macPermissionHint = (): string | null =>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { normalizePublication, missingPublishRequirements, whyNameCannotBePublished } from './publishing'
+import { normalizePublication, missingPublishRequirements, whyNameCannotBePublished } from './publishingRules'
 
 const tooLong = 'Keep the name to 60 characters or fewer.'
 const tooFewLetters = 'Use at least 3 letters.'
