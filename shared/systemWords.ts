@@ -2,9 +2,9 @@
 const isMac = /^(darwin|mac)/i.test(globalThis.process?.platform ?? navigator.platform)
 
 /**
- * The words for the user's computer, its keys and the place of Orvella's icon, so that nobody on Windows reads about
- * "this Mac" or the key ⌘. The linter refuses texts that contain these two words themselves.
+ * The words for the user's computer and its keys, so that nobody on Windows reads about "this Mac" or the key ⌘. The
+ * linter refuses texts that contain these two words themselves.
  */
 export const systemWords = isMac
-  ? { computer: 'Mac', ctrlKey: '⌘', altKey: '⌥', tray: 'menu bar' }
-  : { computer: 'computer', ctrlKey: 'Ctrl', altKey: 'Alt', tray: 'system tray' }
+  ? { computer: 'Mac', ctrlKey: '⌘', altKey: '⌥' }
+  : { computer: 'computer', ctrlKey: 'Ctrl', altKey: 'Alt' }

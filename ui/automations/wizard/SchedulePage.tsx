@@ -54,7 +54,7 @@ export function SchedulePage({ form, change: changeForm }: SchedulePageProps) {
         }
       >
         {!form.scheduled && (
-          <p className={styles.hint}>It runs when you click Run Now, or from the {systemWords.tray}.</p>
+          <p className={styles.hint}>It runs when you click Run Now, or from Orvella&apos;s menu.</p>
         )}
       </Pills>
       {form.scheduled && form.runType === 'recurring' && <Recurring form={form} change={change} />}
