@@ -346,6 +346,20 @@ test('A TV gets a file of the library only once, whoever sends it', async () => 
   expect(gallery.pieces).toHaveLength(2 + 4 + others.length)
 })
 
+test('After an automation has shown a photo on an upright TV, a sync doesn’t send the photo there again', async () => {
+  const { home, host, ask, create, run } = await startHostWithSavedTvs([{}, { hangs: 'portrait' }])
+  await host.library.configureLibrary((await host.settings.getSettings()).library)
+  const localPath = join(testFolder(), 'red.jpg')
+  await plainPicture(3840, 2160).jpeg().toFile(localPath)
+  const localInputs = [{ id: 'red', isLocal: true, localPath }]
+  await ask('collections.appendToLocal', { collectionId: 'sea', localInputs })
+  const [artwork] = await host.library.getLocalArtifacts('sea')
+  const params = { collectionId: 'sea', artwork, target: { kind: 'all' } }
+  await run(await create({ type: 'display-specific-artwork', params } as unknown as AutomationAction))
+  await ask('collections.applyCollectionToConnectedTv', { collectionId: 'sea', tvKey: 'tv 1' })
+  expect(home.tvs[1]!.gallery.pieces).toHaveLength(2 + 1)
+})
+
 test('If a collection is deleted while its sync waits for another one, the TV keeps its art', async () => {
   const { home, host, askWindow, create, run } = await startHostWithSavedTvs()
   await host.library.configureLibrary((await host.settings.getSettings()).library)

@@ -6,9 +6,9 @@ import type { TvUploads } from '../uploadLedger'
 import { artworkOf, type SyncItem } from './syncItems'
 
 /**
- * Some library files were changed before they were sent: automations resize files that don't fit the panel, and earlier
- * versions of Orvella encoded even those that fit. Replaces the hashes of such files by those of the sent files, so
- * that the sync finds their pieces in the upload ledger.
+ * Some library files were changed before they were sent: automations resize files that don't fit the panel, such as
+ * landscape photos for an upright TV, and earlier versions of Orvella encoded even those that fit. Replaces the hashes
+ * of such files by those of the sent files, so that the sync finds their pieces in the upload ledger.
  */
 export async function withHashesOfSentFiles(
   sentArt: Pick<SentArtRecord, 'findPieceOfLibraryFile'>,
@@ -19,7 +19,7 @@ export async function withHashesOfSentFiles(
   const hashes = new Map(Object.entries(uploads).map(([hash, { contentId }]) => [contentId, hash]))
   return Promise.all(
     items.map(async (item) => {
-      if (item.kind === 'download' || !item.fileHash || uploads[item.fileHash]) return item
+      if (item.kind === 'download' || uploads[item.fileHash ?? '']) return item
       const piece = await sentArt.findPieceOfLibraryFile(tvKey, artworkOf(item))
       const fileHash = piece && hashes.get(piece.contentId)
       return fileHash ? { ...item, fileHash } : item
