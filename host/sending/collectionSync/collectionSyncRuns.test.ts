@@ -15,6 +15,9 @@ it('only one sync can run at a time', () => {
   expect(() => runs.registerActiveRun(run('b'))).toThrow(
     'Another collection is already syncing to Hall. Wait for it to finish or stop it first.',
   )
+  expect(() => runs.registerActiveRun({ ...run('a', 'Bedroom'), tvKey: 'other' })).toThrow(
+    'This collection is already syncing to Hall. Wait for it to finish or stop it first.',
+  )
   end()
   runs.registerActiveRun(run('b', null))
   end()

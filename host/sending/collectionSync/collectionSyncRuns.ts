@@ -29,10 +29,12 @@ export class CollectionSyncRuns {
    * sync has ended. If the collection or the TV gets another id, `run` is updated.
    */
   registerActiveRun(run: CollectionSyncRun): () => void {
-    if (this.active?.collectionId === run.collectionId) throw new Error('This collection is already syncing.')
     if (this.active) {
+      const { collectionId, tvKey, tvName } = this.active
+      const isSameCollection = collectionId === run.collectionId
+      if (isSameCollection && tvKey === run.tvKey) throw new Error('This collection is already syncing.')
       throw new Error(
-        `Another collection is already syncing to ${this.active.tvName || 'your TV'}. ` +
+        `${isSameCollection ? 'This' : 'Another'} collection is already syncing to ${tvName || 'your TV'}. ` +
           'Wait for it to finish or stop it first.',
       )
     }
