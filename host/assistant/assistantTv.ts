@@ -1,13 +1,24 @@
 import type { TvConnectionState, TvRecord } from '../../shared/bridge/tv'
 import type { Host } from '../host'
 import { tvKeyOf } from '../../shared/tvKeys'
+import { tvNameOf } from '../../shared/tvName'
 import { savedRecordOrGiven } from '../tv/savedRecordOrGiven'
 import { notConnectedError } from '../tv/tvErrors'
 import type { WakeReason } from '../tv/wakeReason'
 import type { Chat } from './chat'
 import { ToolError } from './toolError'
 
-const NO_TV = "No TV is connected. Use connect_tv to connect to the person's Frame TV, then try again."
+/**
+ * Says how an assistant connects the chat's TV again. Names the TV, because connect_tv without a name would connect the
+ * primary TV, and the next picture would go there.
+ */
+export const adviceToConnect = (tv: TvRecord | null): string =>
+  tv
+    ? `Use connect_tv with the tv_name "${tvNameOf(tv)}"`
+    : "Use connect_tv to connect to the person's Frame TV"
+
+const noTvError = (tv: TvRecord | null, options?: ErrorOptions) =>
+  new ToolError(`No TV is connected. ${adviceToConnect(tv)}, then try again.`, options)
 
 /** Finds and connects the TV that a chat works with. */
 export class AssistantTv {
@@ -51,7 +62,7 @@ export class AssistantTv {
    */
   async connectTvOfChat(chat: Chat, wakeReason: WakeReason | null): Promise<TvRecord> {
     const tv = await this.tvOfChat(chat)
-    if (!tv) throw new ToolError(NO_TV)
+    if (!tv) throw noTvError(tv)
     await this.connectUnlessTvAsksForPermission(tv, wakeReason)
     return this.host.tvConnections.savedRecordOf(tv)
   }
@@ -60,12 +71,12 @@ export class AssistantTv {
   async connectUnlessTvAsksForPermission(tv: TvRecord, wakeReason: WakeReason | null): Promise<void> {
     const { tvConnections } = this.host
     // Fails at once if the TV is already asking for permission. Another attempt to connect could make it ask once more.
-    if (tvConnections.stateOf(tv) === 'awaiting_authorization') throw new ToolError(NO_TV)
+    if (tvConnections.stateOf(tv) === 'awaiting_authorization') throw noTvError(tv)
     await new Promise<void>((resolve, reject) => {
       const onQuestion = () => reject(notConnectedError())
       tvConnections.reach(tv, wakeReason, { onQuestion }).then(resolve, reject)
     }).catch((cause: unknown) => {
-      throw new ToolError(NO_TV, { cause })
+      throw noTvError(tv, { cause })
     })
   }
 

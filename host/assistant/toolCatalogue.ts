@@ -38,6 +38,11 @@ const count = (maximum: number, usual: number) => ({
   maximum,
   description: `Default ${usual}`,
 })
+const skip = {
+  type: 'integer',
+  minimum: 0,
+  description: 'How many artworks to leave out at the start of the list, to get those after them. Default 0',
+}
 const colorProperty = (description: string) => ({
   type: 'string',
   enum: Object.keys(COLLECTION_COLORS),
@@ -87,11 +92,11 @@ export const TOOLS: AssistantTool[] = [
   ),
   tool(
     'list_tvs',
-    'Lists the Frame TVs saved in Orvella: which one is primary (the default) and which one is connected now.',
+    "Lists the Frame TVs saved in Orvella: which one is primary (the default), which one is connected now, and the artwork that each shows in Art Mode. It is null for a TV that is off or can't be reached. Switches no TV on.",
   ),
   tool(
     'connect_tv',
-    "Connects Orvella to one of the person's saved TVs, so that the TV tools work. Without tv_name it takes the primary TV, or the only one. The TV has to be on and on the same network as this computer. The first time, the TV may ask whether to allow Orvella: tell the person to accept it on the TV with the remote, then check with get_tv_status.",
+    "Connects Orvella to one of the person's saved TVs, so that the TV tools work. Without tv_name it takes the primary TV, or the only one. The TV has to be on the same network as this computer. If it's asleep, this switches it on: to see what each TV shows, use list_tvs instead. The first time, the TV may ask whether to allow Orvella: tell the person to accept it on the TV with the remote, then check with get_tv_status.",
     { tv_name: text('A name from list_tvs. Default: the primary TV') },
   ),
   tool('disconnect_tv', 'Disconnects from the connected TV. The TV keeps showing its current art.'),
@@ -144,7 +149,7 @@ export const TOOLS: AssistantTool[] = [
   tool(
     'list_tv_art',
     'Lists the artworks stored on the connected TV (My Photos), newest first, each with the content_id for show_tv_art.',
-    { limit: count(100, 20) },
+    { limit: count(100, 20), skip },
   ),
   tool(
     'show_tv_art',
@@ -172,8 +177,8 @@ export const TOOLS: AssistantTool[] = [
   ),
   tool(
     'get_my_collection_art',
-    "Lists the artworks of one of the person's own collections, with thumbnails, each with the artwork_id for remove_art_from_collection. Changes nothing: use it to show or check what a collection holds.",
-    { collection_id: ownCollection, limit: count(100, 24) },
+    "Lists the artworks of one of the person's own collections, with thumbnails, each with the artwork_id for remove_art_from_collection. Changes nothing: use it to show or check what a collection holds. An answer has room for about 24 thumbnails, so look through a larger collection in several calls, with skip.",
+    { collection_id: ownCollection, limit: count(100, 24), skip },
     ['collection_id'],
     shown,
   ),
@@ -189,7 +194,7 @@ export const TOOLS: AssistantTool[] = [
   ),
   tool(
     'remove_art_from_collection',
-    "Removes artworks from one of the person's collections; they stay on the TV if they were sent there. Two steps: call it without confirm to get thumbnails of the artworks, about 25 at a time (nothing is removed yet), and show them to the person. Once they agree, call it again with the same artwork_ids and confirm: true. Gather everything to remove into one call instead of asking per image. Only for removing: to look at a collection, use get_my_collection_art.",
+    "Removes artworks from one of the person's collections; they stay on the TV if they were sent there. Orvella's copies of the person's own images are deleted, but not the original files. Two steps: call it without confirm to get thumbnails of the artworks, about 25 at a time (nothing is removed yet), and show them to the person. Once they agree, call it again with the same artwork_ids and confirm: true. Gather everything to remove into one call instead of asking per image. Only for removing: to look at a collection, use get_my_collection_art.",
     {
       collection_id: ownCollection,
       artwork_ids: {
@@ -229,7 +234,7 @@ export const TOOLS: AssistantTool[] = [
   ),
   tool(
     'delete_collection',
-    "Permanently deletes one of the person's collections with its list of artworks; art already on the TV stays there. Two steps: call it without confirm_name to see what would be deleted (nothing is deleted yet) and show that to the person. Only after they agree, call it again with confirm_name.",
+    "Permanently deletes one of the person's collections with its list of artworks and Orvella's copies of the person's own images in it. The original files stay, and so does art that is already on the TV. Two steps: call it without confirm_name to see what would be deleted (nothing is deleted yet) and show that to the person. Only after they agree, call it again with confirm_name.",
     {
       collection_id: ownCollection,
       confirm_name: text(
@@ -241,13 +246,13 @@ export const TOOLS: AssistantTool[] = [
   ),
   tool(
     'sync_collection_to_tv',
-    "Sends every artwork of one of the person's collections to the connected TV and skips those already there. Starts in the background and returns right away; a large collection takes several minutes, and Orvella shows how far it is.",
+    "Sends every artwork of one of the person's collections to the connected TV and skips those already there. Starts in the background and returns right away; a large collection takes several minutes, and Orvella shows how far it is. Only one collection can be sent at a time, to one TV.",
     { collection_id: ownCollection },
     ['collection_id'],
   ),
   tool(
     'list_automations',
-    'Lists the person\'s automations: actions for the TV on a schedule or by hand, such as "Every day at 9:00 AM: show random art from Winter". Says whether each is on and when it last ran.',
+    'Lists the person\'s automations: actions for the TV on a schedule or by hand, such as "Every day at 9:00 AM: show random art from Winter". Says on which TVs each works, whether it is on and when it last ran.',
   ),
   tool(
     'run_automation',

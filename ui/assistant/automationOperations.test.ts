@@ -6,7 +6,7 @@ import { appStore } from '../appStore'
 import { installBridge } from '../bridge'
 import { createTestLibrary } from '../collections/store/testLibrary'
 import { startTestAccountServer } from '../window/account/testAccountServer'
-import { loadStepsWithCurrentPictures } from './automationOperations'
+import { describeAutomations, loadStepsWithCurrentPictures } from './automationOperations'
 
 async function signIn() {
   const ada = { email: 'ada@home.example', password: 'secret of Ada' }
@@ -49,3 +49,19 @@ test.each([{ status: 500 }, { delayMs: 20_000 }])(
     expect(appStore.getState().userCollections.hasLoaded).toBe(true)
   },
 )
+
+test('an AI app can tell two automations apart that do the same on different TVs', async () => {
+  const dim = { name: 'Dim', runType: 'manual', action: { type: 'set-brightness', params: { value: 1 } } }
+  const on = (name: string) => ({
+    ...dim,
+    targetType: 'specific-tv',
+    targetDeviceKey: name,
+    targetTvName: name,
+  })
+  const schedules = [on('Bedroom'), on('Hallway'), dim]
+  expect(await describeAutomations({ schedules })).toMatchObject([
+    { where: 'Bedroom' },
+    { where: 'Hallway' },
+    { where: 'Primary TV' },
+  ])
+})

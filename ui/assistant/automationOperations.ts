@@ -1,6 +1,10 @@
 import type { AutomationStep, Automation } from '../../shared/bridge/automations'
 import { automationFailureText } from '../../shared/bridge/failures'
-import { describeAutomationAction, describeTiming } from '../automations/automationSummaries'
+import {
+  describeAutomationAction,
+  describeAutomationTarget,
+  describeTiming,
+} from '../automations/automationSummaries'
 import {
   collectionIdsStoredInStep,
   stepWithCurrentPictures,
@@ -31,6 +35,7 @@ export async function describeAutomations({
     enabled: automation.enabled !== false,
     when: describeTiming(automation),
     does: describeAutomationAction(automation, collections),
+    where: describeAutomationTarget(automation),
     last_run: automation.lastRunAt ?? null,
     ...(lastError && {
       last_run_problem: lastRunStatus === 'failed' ? automationFailureText(lastError) : lastError,

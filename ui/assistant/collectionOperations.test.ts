@@ -81,3 +81,39 @@ test('two calls at once that create a collection with the same name create only 
   expect(answers).toMatchObject([{ created: true }, { created: false, already_exists: true }])
   expect(server.person(ada.email).collections).toHaveLength(1)
 })
+
+test('an AI app can look through a large collection in parts', async () => {
+  const server = await openAccount()
+  const images = ['1', '2', '3'].map((id) => ({ ...image, id, image_id: id }))
+  const trips = newCollection({ name: 'Trips', images })
+  server.person(ada.email).collections.push(trips)
+  const { auth } = appStore.getActions()
+  auth.setResolvedSession(true)
+  await auth.login(ada)
+  const read = async (skip: number) => {
+    const part = { collectionId: trips.id, limit: 2, skip }
+    const { artworks } = (await collectionOperations.getCollectionArt!(part)) as {
+      artworks: { artwork_id: string }[]
+    }
+    return artworks.map(({ artwork_id }) => artwork_id)
+  }
+  const parts = [await read(0), await read(2)]
+  expect(parts.map(({ length }) => length)).toEqual([2, 1])
+  expect(parts.flat().sort()).toEqual(['1', '2', '3'])
+})
+
+test('an AI app can put a picture back that it has removed', async () => {
+  const server = await openAccount()
+  const trips = newCollection({ name: 'Trips', images: [image] })
+  server.person(ada.email).collections.push(trips)
+  const { auth } = appStore.getActions()
+  auth.setResolvedSession(true)
+  await auth.login(ada)
+  const { removeArt, addArt } = collectionOperations
+  const collectionId = trips.id
+  expect(await removeArt!({ collectionId, artworkIds: [image.id] })).toMatchObject({ removed: 1 })
+  expect(trips.images).toEqual([])
+  const copyOf = { collectionId, artworkId: image.id }
+  expect(await addArt!({ collectionId, copyOf })).toMatchObject({ added: true })
+  expect(trips.images).toMatchObject([{ image_id: '42', image_source: 'met' }])
+})

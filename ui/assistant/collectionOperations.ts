@@ -95,9 +95,16 @@ function noteOf(isSignedIn: boolean): string | null {
     : "Couldn't load the account's collections, so only those on this computer are listed. Try again in a moment."
 }
 
+/**
+ * The catalogue pictures that AI apps have removed from collections, by id, so that they can add them again if the user
+ * has changed their mind.
+ */
+const removedArt = new Map<string, Artwork>()
+
 async function findArtwork({ collectionId, artworkId }: Record<string, unknown>): Promise<Artwork> {
   const collection = await findCollectionForAssistant(collectionId)
-  const artwork = artById(collection).get(String(artworkId))
+  const id = String(artworkId)
+  const artwork = artById(collection).get(id) ?? removedArt.get(id)
   if (!artwork) throw new Error(`This artwork isn't in "${collection.name}" any more.`)
   return artwork
 }
@@ -126,17 +133,18 @@ export const collectionOperations: Operations = {
     }
   },
 
-  async getCollectionArt({ collectionId, limit }) {
+  async getCollectionArt({ collectionId, limit, skip }) {
     const collection = await findCollectionForAssistant(collectionId)
     const artworks = getCollectionDisplayImages(collection)
     if (artworks.length === 0) refuseNotLoaded(collection)
     const count = Math.min(Math.max(Math.floor(Number(limit)) || 24, 1), 100)
+    const start = Math.max(Math.floor(Number(skip)) || 0, 0)
     return {
       collection_id: collection.id,
       name: collection.name,
       total: artworks.length,
       ...noteIfNotLoaded(collection),
-      artworks: artworks.slice(0, count).map((artwork) => ({
+      artworks: artworks.slice(start, start + count).map((artwork) => ({
         ...described(artwork),
         source: artwork.source || null,
         image_url: artworkImageUrl(artwork),
@@ -213,6 +221,9 @@ export const collectionOperations: Operations = {
     const ids = [...new Set(listOf(artworkIds))]
     const images = ids.flatMap((id) => art.get(id) ?? [])
     const failures = await collectionActions().removeImages({ collectionId: collection.id, images })
+    for (const image of images) {
+      if (!image.assetId && !failures.has(image)) removedArt.set(String(image.id), image)
+    }
     const removed = images.length - failures.size
     const failed = ids.flatMap((artwork_id) => {
       const image = art.get(artwork_id)

@@ -52,11 +52,14 @@ export function describeLastRun({
   return moment ? `${lastRunStatus === 'failed' ? 'Failed' : 'Last run'} ${moment}` : null
 }
 
-/** Says where a stored automation runs: the name of a TV or wall, or a text like "All TVs". */
+/**
+ * Says where a stored automation runs: the name of a TV or wall, or a text like "All TVs". `savedTvs` and `walls` give
+ * their current names; without them, the stored names are used.
+ */
 export function describeAutomationTarget(
   record: Pick<Automation, 'action' | 'targetType' | 'targetDeviceKey' | 'targetTvName'>,
-  savedTvs: readonly WindowTv[],
-  walls: readonly { id: string; name: string }[],
+  savedTvs: readonly WindowTv[] = [],
+  walls: readonly { id: string; name: string }[] = [],
 ): string {
   if (showsOnlyScenes(stepsOf(record.action))) return "The scene's TVs"
   const target = readTarget(record)

@@ -45,8 +45,8 @@ export function collectionTools(context: ToolContext): ToolHandlers {
       }
     },
 
-    async get_my_collection_art({ collection_id: collectionId, limit }) {
-      const answer = await askWindow<CollectionArt>('getCollectionArt', { collectionId, limit })
+    async get_my_collection_art({ collection_id: collectionId, limit, skip }) {
+      const answer = await askWindow<CollectionArt>('getCollectionArt', { collectionId, limit, skip })
       const { artworks } = answer
       const previews = artworks.map(({ thumbnail, image_url }) => makeThumbnail(thumbnail || image_url))
       return {

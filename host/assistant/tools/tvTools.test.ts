@@ -218,12 +218,23 @@ test('after a refusal, only connect_tv makes the TV ask for permission again', a
   expect(await call('connect_tv', { tv_name: 'Bedroom' })).toMatchObject({ connected: true })
 })
 
-test('get_tv_status wakes no TV', async () => {
-  const { home, openChat } = await start([], { poolLimits: { silence: 200 } })
-  const [livingRoom] = home.tvs
-  livingRoom!.setPower('standby')
-  await eventually(async () => expect(await openChat()('get_tv_status')).toMatchObject({ connected: false }))
-  expect(livingRoom!.eventLog.events.filter(({ what }) => what === 'wake')).toEqual([])
+test('asking what TVs show wakes none, and the answer names the chat’s TV, so that the next picture goes there', async () => {
+  const { home, openChat } = await start([usual], { poolLimits: { silence: 200 } })
+  const bedroom = home.tvs[1]!
+  const call = openChat()
+  await call('connect_tv', { tv_name: 'Bedroom' })
+  bedroom.setPower('standby')
+  await eventually(async () =>
+    expect(await call('get_tv_status')).toMatchObject({
+      connected: false,
+      tv_name: 'Bedroom',
+      note: expect.stringContaining('tv_name "Bedroom"'),
+    }),
+  )
+  expect(await call('list_tvs')).toMatchObject({
+    tvs: [{ current_art: { content_id: 'MY_F0001' } }, { current_art: null }],
+  })
+  expect(bedroom.eventLog.events.filter(({ what }) => what === 'wake')).toEqual([])
 })
 
 test('a TV without power fails instead of looking connected, and a busy one stays connected', async () => {

@@ -1,10 +1,11 @@
 import type { SavedTv } from '../../../shared/bridge/settings'
-import type { SlideshowMode, TvArtItem } from '../../../shared/bridge/tv'
+import type { SlideshowMode, TvArtItem, TvRecord } from '../../../shared/bridge/tv'
 
 import { hasCode } from '../../../shared/errorCodes'
 import { uniqueTvArt } from '../../tv/art/artCategories'
 import type { ToolHandlers } from '../controlServer'
 import { ToolError } from '../toolError'
+import { adviceToConnect } from '../assistantTv'
 import { connectTv } from './connectTv'
 import { clampCount, type ToolContext } from './toolContext'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
@@ -29,28 +30,36 @@ const newestFirst = (left: TvArtItem, right: TvArtItem) =>
 /** Tools that show the state of TVs and control them. */
 export function tvTools(context: ToolContext): ToolHandlers {
   const { invoke, askWindow, tv, tvConnections } = context
+
+  /** Returns the piece that the TV shows in Art Mode. Null if the TV isn't connected or doesn't tell it. */
+  const currentArtOf = async (on: TvRecord) => {
+    const art = await invoke('tvArt.getCurrentArt', on).catch(() => null)
+    const { display_title, title } = (art ?? {}) as { display_title?: string; title?: string }
+    return art && { content_id: art.content_id ?? null, title: display_title || title || null }
+  }
+
   return {
     async get_tv_status(_args, chat) {
       const on = await tv.tvToReport(chat)
       if (!on || !(await tv.isAnswering(on))) {
         return {
           connected: false,
+          ...(on && { tv_name: tvNameOf(on) }),
           state: tv.stateOf(on),
-          note: "Not connected. Use connect_tv to connect to the person's TV.",
+          note: `Not connected. ${adviceToConnect(on)}.`,
         }
       }
       const orNull = () => null
-      const [artMode, art, slideshow] = await Promise.all([
+      const [artMode, currentArt, slideshow] = await Promise.all([
         invoke('tvArtSettings.getArtmodeStatus', on).catch(orNull),
-        invoke('tvArt.getCurrentArt', on).catch(orNull),
+        currentArtOf(on),
         invoke('tvArtSettings.getSlideshowStatus', on).catch(orNull),
       ])
-      const { display_title, title } = (art ?? {}) as { display_title?: string; title?: string }
       return {
         connected: true,
         tv_name: tvNameOf(on),
         art_mode: (artMode as { value?: unknown } | null)?.value ?? artMode ?? null,
-        current_art: art && { content_id: art.content_id ?? null, title: display_title || title || null },
+        current_art: currentArt,
         slideshow: slideshow && {
           minutes: (slideshow as { value?: unknown }).value ?? null,
           type: (slideshow as { type?: unknown }).type ?? null,
@@ -62,12 +71,14 @@ export function tvTools(context: ToolContext): ToolHandlers {
       const own = await tv.tvToReport(chat)
       const { tvs } = await askWindow<{ tvs: ListedTv[] }>('listTvs')
       const connectedKey = own && tvConnections.isConnected(own) ? tvConnections.keyOf(own) : null
+      const shown = await Promise.all(tvs.map(({ tvKey }) => currentArtOf({ ip: '', deviceKey: tvKey })))
       return {
-        tvs: tvs.map((one) => ({
+        tvs: tvs.map((one, index) => ({
           name: one.name,
           model: one.model,
           primary: Boolean(one.primary),
           connected: one.tvKey === connectedKey,
+          current_art: shown[index],
         })),
         ...(tvs.length === 0 && { note: 'No TVs saved yet. The person adds one in Orvella (My TVs, +).' }),
       }
@@ -94,13 +105,14 @@ export function tvTools(context: ToolContext): ToolHandlers {
         : { disconnected: true, note: 'No TV was connected.' }
     },
 
-    async list_tv_art({ limit }, chat) {
+    async list_tv_art({ limit, skip }, chat) {
       const on = await tv.connectTvOfChat(chat, null)
       const art = await invoke('tvArt.getArtList', on)
       const own = uniqueTvArt(art)
         .filter(({ content_id }) => String(content_id).startsWith('MY'))
         .sort(newestFirst)
-      const listed = own.slice(0, clampCount(limit, 100, 20))
+      const start = Math.max(Math.floor(Number(skip)) || 0, 0)
+      const listed = own.slice(start, start + clampCount(limit, 100, 20))
       for (const { content_id, image_date } of listed) chat.rememberPieceVersion(on, content_id, image_date)
       return {
         total: own.length,
