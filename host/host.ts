@@ -222,6 +222,7 @@ export function createHost(options: HostOptions) {
     tray,
     thumbnails,
     piecesGone: (tv, contentIds) => void sentArtReconciler.removeDeletedElsewhere(tv, contentIds),
+    tvConnected: (connection) => void sentArtReconciler.removeDeletedBeforeConnecting(connection),
     orientations: new TvOrientations(savedTvCorrections),
   })
   const tvConnections = new TvConnections({ settings, pool, tokens: tvServices.tokens })

@@ -86,6 +86,23 @@ test('a picture is sent to a TV only once, also after a restart', async () => {
   expect(uploads(tv)).toBe(1)
 })
 
+test('a piece that was deleted while Orvella was closed is no longer marked, but a TV that lists nothing keeps its marks', async () => {
+  const { tv, otherTv, desktop, upload, heldBy, close, reopen } = await openWindow()
+  const { path } = await pictureFile()
+  await upload(path, hills)
+  const { content_id: id } = await upload(path, hills, attic)
+  expect(await heldBy(hills)).toEqual(['Attic', 'Hall'])
+
+  close()
+  otherTv.deletePiece(id!)
+  otherTv.behaviour.answers.get_content_list = { delayMs: 200 }
+  tv.behaviour.answers.get_content_list = { fields: { content_list: '[]' } }
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 5 * 60_000 })
+  onTestFinished(() => void vi.useRealTimers())
+  const restarted = reopen({ root: dirname(desktop.paths.userData) })
+  await eventually(async () => expect(await restarted.heldBy(hills)).toEqual(['Hall']))
+})
+
 test('"Send again" sends a second copy, and both copies keep their title', async () => {
   const { tv, upload, ask } = await openWindow()
   const { path } = await pictureFile()

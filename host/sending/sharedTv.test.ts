@@ -83,10 +83,11 @@ test.each<TvOptions>([{ confirmsWithId: true }, { confirmsWithId: false }])(
 )
 
 test.each([
-  { dates: 'none', reads: 1 },
+  // The list is read when the TV has been connected, and before the first picture.
+  { dates: 'none', reads: 2 },
   // This TV gives each new piece a date from its own clock. To find this date, Orvella reads the list after each
   // picture.
-  { dates: 'own clock', clockOffBySeconds: 3 * 3600, reads: 11 },
+  { dates: 'own clock', clockOffBySeconds: 3 * 3600, reads: 12 },
 ] as const)(
   'a TV that doesn’t list the dates of uploads gets each picture once, and its list is read only when needed: %o',
   async ({ reads, ...behaviour }) => {

@@ -7,7 +7,7 @@ import { ConnectionDiagnostics } from './connection/connectionDiagnostics'
 import { ImageTransferService } from './transfer/imageTransferService'
 import { SentRequests } from './connection/sentRequests'
 import { TvConnection, type TvConnectionOptions, type TvConnectionServices } from './connection/tvConnection'
-import { TvConnectionPool } from './connection/tvConnectionPool'
+import { TvConnectionPool, type TvConnectionPoolOptions } from './connection/tvConnectionPool'
 import { defaultTimeLimits } from './timeLimits'
 import type { TvOrientations } from './tvOrientations'
 import { TvTokenService } from './connection/tvTokenService'
@@ -61,11 +61,12 @@ type PoolServices = Pick<
   'tvServices' | 'savedTvCorrections' | 'discovery' | 'pushes' | 'tray' | 'thumbnails' | 'poolLimits'
 > & {
   piecesGone: TvConnectionOptions['piecesGone']
+  tvConnected: TvConnectionPoolOptions['tvConnected']
   orientations: TvOrientations
 }
 
 export function createTvConnectionPool(host: PoolServices): TvConnectionPool {
-  const { pushes, tray, thumbnails, discovery, piecesGone, orientations } = host
+  const { pushes, tray, thumbnails, discovery, piecesGone, tvConnected, orientations } = host
   return new TvConnectionPool({
     limits: host.poolLimits,
     wake: (tv, reason) => host.tvServices.waker.wake(tv, reason),
@@ -80,6 +81,7 @@ export function createTvConnectionPool(host: PoolServices): TvConnectionPool {
     push: (name, ...payload) => pushes.toActiveWindow(name, ...payload),
     stateChanged: () => void tray.updateTrayContextMenu(),
     connectedTvChanged: (change) => pushes.toActiveWindow('tvConnection.onConnectionChange', change),
+    tvConnected,
     updateOrientation: (connection) => orientations.update(connection),
     lookElsewhere: () => void discovery.lookForMovedTvs().catch(warn),
     async orvellaPreview(connection, contentId) {

@@ -65,6 +65,17 @@ export class SentArtReconciler {
     if (await sentArt.removeDeletedElsewhere(tv, contentIds)) this.notifyWindowSoon()
   }
 
+  /**
+   * Removes the records of pieces that another device has deleted while the TV wasn't connected, because the TV couldn't
+   * report this. An empty list is ignored: a TV that is just waking up may send one, and its pieces would lose their
+   * titles.
+   */
+  async removeDeletedBeforeConnecting(connection: TvConnection): Promise<void> {
+    const artList = await connection.art.getArtList({ anyAge: true })
+    const tv = this.tvRecordOf(connection)
+    if (tv && artList.length > 0) await this.removeMissing(tv, artList)
+  }
+
   /** If the TV's art list can't be read, this throws and doesn't change the records. */
   async readArtListAndRemoveMissing(
     connection: TvConnection,

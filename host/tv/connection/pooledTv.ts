@@ -251,6 +251,7 @@ export class PooledTv {
     // The TV's pieces may have changed while it wasn't connected.
     this.shownArt.forgetThumbnails()
     this.context.options.push('walls.onArtChanged', { tvKey: this.tvKey })
+    this.context.options.tvConnected?.(this.connection)
     void this.updateOrientation()
   }
 }

@@ -26,6 +26,8 @@ export interface TvConnectionPoolOptions {
   stateChanged?(): void
   /** Called when another TV is selected in the window, or when the state of the selected TV's connection changes. */
   connectedTvChanged?(change: TvConnectionChange): void
+  /** Called when a TV has been connected. */
+  tvConnected?(connection: TvConnection): void
   /** Asks a connected TV how it hangs, and saves the answer. See `TvOrientations`. */
   updateOrientation?(connection: TvConnection): Promise<void>
   /**
