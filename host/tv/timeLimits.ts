@@ -24,8 +24,10 @@ export interface TvTimeLimits {
   question: number
   /** How long a TV may take to answer most requests. */
   answer: number
-  /** How long a TV may take to list all its pieces, or to delete several of them. */
+  /** How long a TV may take to list all its pieces. */
   artList: number
+  /** How long a TV may take to delete several pieces: `artList`, and this time for each piece. */
+  deletionPerPiece: number
   /** How long a TV may take to answer requests that only older TVs know. */
   legacyAnswer: number
   /** How long a TV may take to answer a request for a thumbnail. */
@@ -60,6 +62,7 @@ export const defaultTimeLimits: TvTimeLimits = {
   question: 60_000,
   answer: 5000,
   artList: 10_000,
+  deletionPerPiece: 50,
   legacyAnswer: LEGACY_PROBE_TIMEOUT_MS,
   thumbnailAnswer: 10_000,
   thumbnailSocket: 15_000,

@@ -125,6 +125,13 @@ test('if a TV doesn’t confirm a deletion, its list shows which pieces are dele
   expect(await connection.art.deleteArtList([])).toEqual({ deleted: [], failed: [] })
 })
 
+test('a TV has more time to delete many pieces', async () => {
+  const { connection, tv } = await pair({}, { artList: 100, deletionPerPiece: 300 })
+  const ids = tv.gallery.pieces.slice(0, 3).map((piece) => piece.contentId)
+  tv.planAnswer('delete_image_list', { delayMs: 300 })
+  expect(await connection.art.deleteArtList(ids)).toEqual({ deleted: ids, failed: [] })
+})
+
 test('requests for a deleted piece don’t affect a new piece with the same id', async () => {
   const { connection, tv } = await pair()
   const [kept, old] = (await connection.art.getArtList()) as [TvArtItem, TvArtItem]

@@ -165,8 +165,11 @@ export class ArtOnTv {
     if (!contentIds?.length) return { deleted: [], failed: [] }
     const gone = versions ? findDeletedPieceIds(await this.readAnew(), contentIds, versions) : []
     const there = contentIds.filter((id) => !gone.includes(id))
+    const { artList, deletionPerPiece } = this.context.limits
     const { deleted, failed } =
-      there.length > 0 ? await this.delete(there, this.context.limits.artList) : { deleted: [], failed: [] }
+      there.length > 0
+        ? await this.delete(there, artList + there.length * deletionPerPiece)
+        : { deleted: [], failed: [] }
     return gone.length > 0 ? { deleted, failed, gone } : { deleted, failed }
   }
 
