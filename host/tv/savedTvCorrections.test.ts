@@ -15,6 +15,7 @@ import { eventually } from '../../script/eventually'
 
 const FIRST_TV_ID = 'uuid:5f0c1a8e-3d52-4c6b-9e7a-a4307a0b1c15'
 const hills = artworkFromRecord({ id: 7, source: 'met', title: 'Hills' })
+const sea = artworkFromRecord({ id: 8, source: 'met', title: 'Sea' })
 
 /** Simulates two TVs, saves them for a signed-in user, and connects them. */
 async function start(tv: TvOptions = {}) {
@@ -64,12 +65,13 @@ async function pictureFile(background: string): Promise<string> {
 test('after two TVs have exchanged addresses, pictures reach the right one, and the saved addresses are corrected', async () => {
   const { first, second, livingRoom, bedroom, ada, savedTvs, addressOf, ...home } = await start()
   const { ask, host, heard, exchangeAddresses } = home
-  const send = (path: string) => ask('image.upload', path, first, hills) as Promise<UploadResult>
+  const send = (path: string, artwork = hills) =>
+    ask('image.upload', path, first, artwork) as Promise<UploadResult>
   const [early, late] = [await pictureFile('#345'), await pictureFile('#543')]
   const { content_id: earlyId } = await send(early)
 
   await exchangeAddresses()
-  const { content_id: lateId } = await send(late)
+  const { content_id: lateId } = await send(late, sea)
   expect(livingRoom.gallery.pieces.map(({ contentId }) => contentId).slice(-2)).toEqual([earlyId, lateId])
   expect(bedroom.gallery.pieces).toHaveLength(2)
   expect(await send(early)).toMatchObject({ skippedDuplicate: true })
