@@ -292,30 +292,38 @@ test('A collection is deleted with its folder and its syncs; Downloads never is'
 })
 
 /** A library from an untrusted source could contain links to other folders of this computer. */
-test.each(['', 'artifacts'])(
-  'files behind a linked folder are never deleted: "Collections/trip/%s"',
-  async (link) => {
-    const [saveFolder, documents] = [testFolder(), testFolder()]
-    await writeLibrary(documents, {
-      trip: { photos: [1, 2], writtenAt: join(saveFolder, 'Collections', 'trip') },
-    })
-    const target = join(documents, 'Collections', 'trip')
-    const place = join(saveFolder, 'Collections', 'trip')
-    mkdirSync(dirname(join(place, link)), { recursive: true })
-    if (link) copyFileSync(join(target, 'manifest.json'), join(place, 'manifest.json'))
-    symlinkSync(join(target, link), join(place, link), 'junction')
-    const photos = join(target, 'artifacts')
-    const before = readAllFiles(photos)
+test.each([
+  ['Collections/trip', '', false],
+  ['Collections/trip/artifacts', 'artifacts', false],
+  ['Collections/trip, if a collage needs one of them', '', true],
+  ['Collections/trip/artifacts, if a collage needs one of them', 'artifacts', true],
+])('files behind a linked folder are never deleted: %s', async (_, link, hasCollage) => {
+  const [saveFolder, documents] = [testFolder(), testFolder()]
+  const place = join(saveFolder, 'Collections', 'trip')
+  await writeLibrary(documents, { trip: { photos: [1, 2], writtenAt: place } })
+  const target = join(documents, 'Collections', 'trip')
+  mkdirSync(join(target, 'thumbnails'))
+  writeFileSync(join(target, 'thumbnails', 'other.jpg'), '')
+  mkdirSync(dirname(join(place, link)), { recursive: true })
+  if (link) copyFileSync(join(target, 'manifest.json'), join(place, 'manifest.json'))
+  symlinkSync(join(target, link), join(place, link), 'junction')
+  const { 'manifest.json': _manifest, ...before } = readAllFiles(target)
 
-    const { library } = await startLibrary({ saveFolder })
-    const [artifact] = await library.getLocalArtifacts('trip')
-    await library.removeLocalArtifact('trip', artifact!.assetId)
-    expect(await library.getLocalArtifacts('trip')).toHaveLength(1)
-    await library.deleteCollection('trip')
-    expect(readAllFiles(photos)).toEqual(before)
-    expect(existsSync(join(target, 'manifest.json'))).toBe(true)
-  },
-)
+  const { library, pictures: imageProcessor, photos } = await startLibrary({ saveFolder })
+  const [artifact, other] = await library.getLocalArtifacts('trip')
+  if (hasCollage) {
+    const cells = [{ image: { localPath: other!.localPath }, cropPct: null }]
+    const recipe = { version: 1, kind: 'collage', orientationMode: 'landscape', collage: {}, cells }
+    const localInputs = [{ ...(await photos(4))[0]!, recipe: recipe as never }]
+    const meta = { collectionId: 'collages', collectionMeta: guest, imageProcessor }
+    await library.appendToLocalCollection({ ...meta, localInputs })
+  }
+  await library.removeLocalArtifact('trip', artifact!.assetId)
+  expect(await library.getLocalArtifacts('trip')).toHaveLength(1)
+  await library.deleteCollection('trip')
+  expect(readAllFiles(target)).toMatchObject(before)
+  expect(existsSync(join(target, 'manifest.json'))).toBe(true)
+})
 
 describe('A guest’s collection joins the account', () => {
   const promotion = { sourceCollectionId: ID, targetCollectionId: 'account-1', userId: 'user-1' }

@@ -64,6 +64,8 @@ export class UnneededFiles {
       Promise.all(paths.map((path) => isInUse(path) || (isShared && isNew(path).catch(() => false)))),
     )
     if (!stays.includes(true)) return folder.removeDirectoryQuietly(folder.getCollectionDir(collectionId))
+    // If the collection's folder is a link to a folder outside the library, the files in it aren't Orvella's.
+    if (!(await folder.contains(paths[0]!))) return
     await folder.removeDirectoryQuietly(folder.getThumbnailsDir(collectionId))
     await Promise.all(paths.filter((_, index) => !stays[index]).map(folder.deleteFileQuietly))
   }
