@@ -195,6 +195,13 @@ test('Each TV of a wall gets its part of a picture, but none changes while one o
     [3, 'MY_F0003'],
     [3, 'MY_F0003'],
   ])
+
+  // The wall keeps a TV that was removed from Orvella. The other TV then gets the whole picture, not only a part of it.
+  const { selectedTVs } = host.settings.current().tv
+  await ask('settings.updateTvPreferences', { selectedTVs: selectedTVs.slice(0, 1) })
+  const shortfall = 'One of its TVs was removed from Orvella.'
+  expect(await run(across)).toMatchObject({ result: { total: 2, failed: 1, shortfall } })
+  expect(await host.sentArt.getArtworksOnTv({ deviceKey: 'tv 0' })).toMatchObject([{ title: artwork!.title }])
   await eventually(() =>
     expect(readdirSync(desktop.paths.temp).filter((name) => name.endsWith('.jpg'))).toEqual([]),
   )

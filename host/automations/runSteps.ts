@@ -1,6 +1,7 @@
 import { SEQUENCE_ACTION, showsOnlyScenes, stepsOf } from '../../shared/automationActions'
 import { readTarget } from '../../shared/automationTarget'
 import type { AutomationStep, Automation } from '../../shared/bridge/automations'
+import { tvKeyOf } from '../../shared/tvKeys'
 import type { Host } from '../host'
 import type { WakeReason } from '../tv/wakeReason'
 import { resultsWithOffTvsSkipped } from './automationTvs'
@@ -8,7 +9,7 @@ import { fetchStepWithCurrentPictures } from './currentPictures'
 import { cycleIdOf } from './pictureCycles'
 import type { RunContext } from './automationRuns'
 import { describeShortfall } from './shortfalls'
-import type { SeveralTvsRun, StepResult } from './runOnTvs'
+import { notConnectedResult, type SeveralTvsRun, type StepResult } from './runOnTvs'
 import { findStepTypeDefinition } from './stepTypes'
 
 const noTv = 'Add a TV before running this automation'
@@ -86,7 +87,10 @@ export async function runSteps(
     // The user may have removed all TVs of the wall.
     if (severalTvs.panels.length === 0) throw new Error(noTv)
     const { params } = await fetchStepWithCurrentPictures(host, step, source)
-    return run.onSeveralTvs({ ...severalTvs, cycleId: cycleIdOf(automation, stepIndex) }, params)
+    const { panels, wall } = severalTvs
+    const done = await run.onSeveralTvs({ ...severalTvs, cycleId: cycleIdOf(automation, stepIndex) }, params)
+    const removed = wall?.panels.filter((panel) => !panels.includes(panel)) ?? []
+    return [...done, ...removed.map(({ tvKey }) => notConnectedResult(tvKey))]
   }
 }
 
@@ -105,7 +109,9 @@ function severalTvsOf(
   if (target.kind === 'wall') {
     const wall = walls.find(({ id }) => id === target.wallId)
     if (!wall) throw new Error('The wall assigned to this automation is no longer available')
-    return { host, wakeReason, panels: wall.panels, wall }
+    // A wall keeps TVs that were removed from Orvella, but the picture is only split among the others.
+    const saved = tv.selectedTVs.map(tvKeyOf)
+    return { host, wakeReason, panels: wall.panels.filter(({ tvKey }) => saved.includes(tvKey)), wall }
   }
   if (target.kind !== 'all') return null
   const panels = tv.selectedTVs.map((saved) => ({
