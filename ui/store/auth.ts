@@ -76,6 +76,30 @@ async function tellHost(user: AccountUser | null, loadTvs: () => unknown): Promi
   return !sessionSignal.aborted
 }
 
+/** The sign-in, sign-out or check of the stored session that was begun last. */
+let latestChange: object | null = null
+
+/**
+ * Runs a sign-in, a sign-out or the check of the stored session. Until it has ended, the session counts as unresolved,
+ * even if an earlier one ends meanwhile. Otherwise, the collections would be loaded before the user is known.
+ */
+async function whileUnresolved<Result>(
+  { setLoading, setResolvedSession }: Actions<Auth>,
+  change: () => Promise<Result>,
+): Promise<Result> {
+  const own = (latestChange = {})
+  setLoading(true)
+  setResolvedSession(false)
+  try {
+    return await change()
+  } finally {
+    if (latestChange === own) {
+      setResolvedSession(true)
+      setLoading(false)
+    }
+  }
+}
+
 /**
  * Creates the store's action for a sign-up or for one way to sign in. `ask` sends the request. If it fails, the store's
  * `error` gets a message for the sign-in screen.
@@ -85,26 +109,22 @@ function signIn<Payload>(
   ask: (payload: Payload) => Promise<SessionResponse>,
 ): Operation<Payload, SessionResponse> {
   return thunk<Auth, Payload, undefined, StoreModel, Promise<SessionResponse>>(
-    async (actions, payload, { getState, getStoreActions }) => {
-      const previousId = getState().user?.id
-      actions.setLoading(true)
-      actions.setResolvedSession(false)
-      actions.clearError()
-      try {
-        const response = await ask(payload)
-        if (response.user) await showSignedInUser(response.user, previousId, getStoreActions())
-        return response
-      } catch (error) {
-        // The failed sign-in may already have replaced the previous user's tokens. If so, the previous user must be
-        // signed out completely.
-        if (previousId && !authService.getUser()) await actions.forgetUser()
-        actions.setError(signInErrorMessage(error, fallback))
-        throw error
-      } finally {
-        actions.setResolvedSession(true)
-        actions.setLoading(false)
-      }
-    },
+    (actions, payload, { getState, getStoreActions }) =>
+      whileUnresolved(actions, async () => {
+        const previousId = getState().user?.id
+        actions.clearError()
+        try {
+          const response = await ask(payload)
+          if (response.user) await showSignedInUser(response.user, previousId, getStoreActions())
+          return response
+        } catch (error) {
+          // The failed sign-in may already have replaced the previous user's tokens. If so, the previous user must be
+          // signed out completely.
+          if (previousId && !authService.getUser()) await actions.forgetUser()
+          actions.setError(signInErrorMessage(error, fallback))
+          throw error
+        }
+      }),
   )
 }
 
@@ -154,14 +174,12 @@ export const createAuthState = (): Auth => ({
   login: signIn('Login failed', ({ email, password }) => authService.login(email, password)),
   handleOAuthCallback: signIn('OAuth failed', (result) => authService.handleOAuthCallback(result)),
 
-  logout: thunk(async (actions) => {
-    actions.setLoading(true)
-    actions.setResolvedSession(false)
-    await authService.logout()
-    await actions.forgetUser()
-    actions.setResolvedSession(true)
-    actions.setLoading(false)
-  }),
+  logout: thunk((actions) =>
+    whileUnresolved(actions, async () => {
+      await authService.logout()
+      await actions.forgetUser()
+    }),
+  ),
 
   forgetUser: thunk(async (actions, _, { getStoreActions }) => {
     const { userCollections, tvManagement } = getStoreActions()
@@ -187,46 +205,45 @@ export const createAuthState = (): Auth => ({
     if (user && isChanged && !sessionSignal.aborted) actions.setUser(user)
   }),
 
-  loadUser: thunk(async (actions, _, { getState, getStoreActions }) => {
-    const { userCollections, tvManagement } = getStoreActions()
-    const adoptUser = (user: AccountUser) => showSignedInUser(user, getState().user?.id, getStoreActions())
+  loadUser: thunk((actions, _, { getState, getStoreActions }) =>
+    whileUnresolved(actions, async () => {
+      const { userCollections, tvManagement } = getStoreActions()
+      const adoptUser = (user: AccountUser) => showSignedInUser(user, getState().user?.id, getStoreActions())
+      const { sessionSignal } = sessionStore
+      try {
+        if (!authService.getToken()) return await actions.endSession()
+        const stored = authService.getUser()
+        // The stored user is shown at once, without waiting for the host or the server.
+        if (stored) {
+          if (hasAnotherUserSignedIn(getState().user?.id, stored.id)) userCollections.resetState()
+          actions.setUser(stored)
+          userCollections.showLibrary(stored.id).catch(() => {})
+        }
+        const isHostToldNow = stored !== null && !authService.isTokenExpired()
+        const [isGood] = await Promise.all([
+          authService.verifyToken(),
+          isHostToldNow && syncSessionToHost(stored, tvManagement.loadSelectedTVs),
+        ])
+        // If the user has signed out meanwhile, the stored session may be the next user's.
+        if (sessionSignal.aborted) return
 
-    actions.setLoading(true)
-    actions.setResolvedSession(false)
-    try {
-      if (!authService.getToken()) return await actions.endSession()
-      const stored = authService.getUser()
-      // The stored user is shown at once, without waiting for the host or the server.
-      if (stored) {
-        if (hasAnotherUserSignedIn(getState().user?.id, stored.id)) userCollections.resetState()
-        actions.setUser(stored)
-        userCollections.showLibrary(stored.id).catch(() => {})
+        if (isGood) {
+          const profile = stored ? null : await fetchProfile()
+          if (profile?.user) await adoptUser(profile.user)
+          return
+        }
+        const renewed = await authService.refreshToken()
+        const user = renewed && (renewed.user ?? stored)
+        if (user) await adoptUser(user)
+        else if (authService.getToken() && authService.getRefreshToken() && authService.getUser()) {
+          console.log('Session refresh did not complete; keeping the stored session for retry.')
+        } else await actions.endSession()
+      } catch (error) {
+        console.error('Load user error:', error)
+        await actions.forgetUser()
       }
-      const isHostToldNow = stored !== null && !authService.isTokenExpired()
-      const [isGood] = await Promise.all([
-        authService.verifyToken(),
-        isHostToldNow && syncSessionToHost(stored, tvManagement.loadSelectedTVs),
-      ])
-
-      if (isGood) {
-        const profile = stored ? null : await fetchProfile()
-        if (profile?.user) await adoptUser(profile.user)
-        return
-      }
-      const renewed = await authService.refreshToken()
-      const user = renewed && (renewed.user ?? stored)
-      if (user) await adoptUser(user)
-      else if (authService.getToken() && authService.getRefreshToken() && authService.getUser()) {
-        console.log('Session refresh did not complete; keeping the stored session for retry.')
-      } else await actions.endSession()
-    } catch (error) {
-      console.error('Load user error:', error)
-      await actions.forgetUser()
-    } finally {
-      actions.setResolvedSession(true)
-      actions.setLoading(false)
-    }
-  }),
+    }),
+  ),
 
   resyncHostSession: thunk(async (_, __, { getState, getStoreActions }) => {
     const { user } = getState()

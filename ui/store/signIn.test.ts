@@ -1,10 +1,11 @@
 // @vitest-environment jsdom
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { eventually } from '../../script/eventually'
 import type { AccountServer } from '../../simulators/account/accountServer'
 import { createFakeBridge } from '../../shared/bridge/fake'
 import { collectionFromDesktopSummary } from '../collections/libraryRecords'
 import { installBridge } from '../bridge'
+import { authService } from '../window/account/authService'
 import { hostAnswerLimit } from '../window/account/hostSession'
 import { sessionStore } from '../window/account/sessionStore'
 import { startTestAccountServer } from '../window/account/testAccountServer'
@@ -39,7 +40,10 @@ beforeEach(async () => {
   installBridge(told.bridge)
   store = createAppStore()
 })
-afterEach(() => server.close())
+afterEach(() => {
+  vi.restoreAllMocks()
+  return server.close()
+})
 
 const auth = () => store.getState().auth
 const actions = () => store.getActions().auth
@@ -96,6 +100,24 @@ test('a user who signs in before the host has answered a sign-out stays signed i
   answer()
   await signingOut
   expect(auth().user?.email).toBe(bea.email)
+})
+
+test('a slow check of the stored session changes nothing for a user who signs in meanwhile', async () => {
+  await actions().login(ada)
+  server.fault('/api/auth/verify', { status: 401, delayMs: 300 })
+  // Some answers to a renewal don't say who the user is.
+  vi.spyOn(authService, 'refreshToken').mockResolvedValue({ session: null, user: null })
+  store = createAppStore()
+  const starting = actions().loadUser()
+  await actions().logout()
+  let answer = () => {}
+  hostAnswers = new Promise((resolve) => (answer = () => resolve(null)))
+  const signingIn = actions().login(bea)
+  await starting
+  expect(auth()).toMatchObject({ user: null, hasResolvedSession: false })
+  answer()
+  await signingIn
+  expect(auth()).toMatchObject({ user: { email: bea.email }, hasResolvedSession: true })
 })
 
 test('a refused sign-in shows the reason and stops loading', async () => {
