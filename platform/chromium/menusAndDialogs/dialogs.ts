@@ -12,7 +12,7 @@ import { findReachableDrives } from './drives'
 import { createFolder, nearestFolder, pathExists, readFolder, type Shortcuts } from './folders'
 import type { FileRequest, Folder, Question } from './overlay/messages'
 import type { Overlays } from './overlays'
-import { findUserFolders } from './userFolders'
+import { findUserFolders, onlyReachable } from './userFolders'
 
 type DialogQuestion = Exclude<Question, { kind: 'menu' }>
 
@@ -84,14 +84,9 @@ export class Dialogs {
     const { platform, paths } = this.system
     const [drives, folders] = await Promise.all([
       findReachableDrives(platform),
-      findUserFolders(platform, paths.home),
+      findUserFolders(platform, paths.home).then((found) => onlyReachable(found, paths.home)),
     ])
-    const areThere = await Promise.all(folders.map(({ path }) => pathExists(path)))
-    const places = [
-      { name: 'Home', path: paths.home },
-      ...folders.filter((_folder, index) => areThere[index]),
-    ]
-    return { places, drives }
+    return { places: [{ name: 'Home', path: paths.home }, ...folders], drives }
   }
 
   /** Shows a dialog. Returns null if the same dialog is already open, for example after a double-click. */

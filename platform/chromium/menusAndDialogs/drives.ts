@@ -5,25 +5,27 @@ const PATIENCE_MS = 1000
 const ROOTS = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'].map((letter) => `${letter}:\\`)
 
 const ASK = `
-  for (const root of process.argv.slice(1)) {
-    require('fs').access(root, (error) => error || console.log(root))
+  for (const path of process.argv.slice(1)) {
+    require('fs').access(path, (error) => error || console.log(path))
   }
 `
 
-/**
- * Returns the drives on Windows that answer within a second. A disconnected network drive can take half a minute, and a
- * few of them would block all file access of this process. So a child process checks them.
- */
-export function findReachableDrives(
+/** Returns the drives on Windows that answer within a second. */
+export const findReachableDrives = (
   platform: PlatformName,
   roots = ROOTS,
   patienceMs = PATIENCE_MS,
-): Promise<string[]> {
-  if (platform !== 'win32') return Promise.resolve([])
+): Promise<string[]> => (platform === 'win32' ? findReachablePaths(roots, patienceMs) : Promise.resolve([]))
+
+/**
+ * Returns those drives and folders that answer in time. A disconnected network drive can take half a minute, and a few
+ * of them would block all file access of this process. So a child process checks them.
+ */
+export function findReachablePaths(paths: readonly string[], patienceMs = PATIENCE_MS): Promise<string[]> {
   return new Promise((resolve) => {
-    const child = spawn(process.execPath, ['-e', ASK, ...roots], {
-      // Gives each drive its own thread, so that a slow drive doesn't delay the others.
-      env: { ...process.env, UV_THREADPOOL_SIZE: String(roots.length) },
+    const child = spawn(process.execPath, ['-e', ASK, ...paths], {
+      // Gives each path its own thread, so that a slow drive doesn't delay the others.
+      env: { ...process.env, UV_THREADPOOL_SIZE: String(paths.length) },
       stdio: ['ignore', 'pipe', 'ignore'],
       windowsHide: true,
     })
@@ -32,7 +34,7 @@ export function findReachableDrives(
     const finish = () => {
       clearTimeout(timer)
       child.kill()
-      resolve(roots.filter((root) => answers.split(/\r?\n/).includes(root)))
+      resolve(paths.filter((path) => answers.split(/\r?\n/).includes(path)))
     }
     const timer = setTimeout(finish, patienceMs)
     child.on('close', finish)

@@ -1,7 +1,16 @@
-import { homedir } from 'node:os'
+import { mkdirSync, mkdtempSync } from 'node:fs'
+import type * as fileSystem from 'node:fs/promises'
+import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { findUserFolders } from './userFolders'
+import { findUserFolders, onlyReachable } from './userFolders'
+
+/** In this process, checking a path on the drive "nas" takes forever. */
+vi.mock('node:fs/promises', async (original) => {
+  const real = await original<typeof fileSystem>()
+  const access = (path: string) => (path.endsWith('nas') ? new Promise(() => {}) : real.access(path))
+  return { ...real, access }
+})
 
 const registry = String.raw`Windows Registry Editor Version 5.00
 
@@ -34,3 +43,13 @@ test.each([
     expect(documents).toBe(join(homedir(), 'Documents'))
   },
 )
+
+test('a folder on a network drive that doesn’t answer is left out, without waiting for it', async () => {
+  const root = mkdtempSync(join(tmpdir(), 'folders-'))
+  const [home, moved] = [join(root, 'home'), join(root, 'moved')]
+  for (const folder of [moved, join(home, 'Desktop')]) mkdirSync(folder, { recursive: true })
+  const place = (path: string) => ({ name: path, path })
+  const [desktop, pictures] = [place(join(home, 'Desktop')), place(moved)]
+  const folders = [desktop, pictures, place(join(home, 'Documents')), place(join(root, 'nas'))]
+  expect(await onlyReachable(folders, home)).toEqual([desktop, pictures])
+})

@@ -1,9 +1,11 @@
 import { execFile } from 'node:child_process'
 import { readFile, rm } from 'node:fs/promises'
 import { homedir, tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { join, sep } from 'node:path'
 import { promisify } from 'node:util'
 import type { PlatformName } from '../../desktop'
+import { findReachablePaths } from './drives'
+import { pathExists } from './folders'
 import type { Folder } from './overlay/messages'
 
 /** The folders that file dialogs offer, with their names in the Windows registry and in the settings of Linux desktops. */
@@ -34,6 +36,17 @@ export async function findUserFolders(
     name,
     path: (platform !== 'darwin' && paths.get(names[platform])) || join(home, name),
   }))
+}
+
+/** Leaves out folders that are missing, or on a network drive that doesn't answer. */
+export async function onlyReachable(folders: Folder['places'], home: string): Promise<Folder['places']> {
+  const isInHome = ({ path }: { path: string }) => path.startsWith(join(home, sep))
+  const outside = folders.filter((folder) => !isInHome(folder)).map(({ path }) => path)
+  const reachable = outside.length > 0 ? await findReachablePaths(outside) : []
+  const areThere = await Promise.all(
+    folders.map((folder) => (isInHome(folder) ? pathExists(folder.path) : reachable.includes(folder.path))),
+  )
+  return folders.filter((_folder, index) => areThere[index])
 }
 
 function readSystemSettings(platform: PlatformName): Promise<string> {
