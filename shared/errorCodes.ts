@@ -16,6 +16,7 @@ export type ErrorCode =
   | 'TV_REFUSED'
   | 'PIECE_GONE'
   | 'ART_LIST_UNAVAILABLE'
+  /** The TV has refused a picture, for example because its storage is full. TVs don't say why. */
   | 'UPLOAD_REFUSED'
   | 'UPLOAD_TIMEOUT'
   /** The TV gets a picture's data over a separate connection, and this connection has failed. */

@@ -16,10 +16,10 @@ import {
   saveCropped,
   exportPartWithoutMetadataBase64,
   exportWithoutMetadataBase64,
-  getAutoCropPct,
   getImageDimensions,
   saveResizedToFill,
 } from './singlePictures'
+import { getAutoCropPct } from './automaticCrop'
 import { writePartForPanel, writeWallThumbnail } from './wallFiles'
 
 /**

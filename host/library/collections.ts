@@ -1,5 +1,4 @@
 import { readdir } from 'node:fs/promises'
-import { basename, dirname } from 'node:path'
 import type {
   CollectionMetadata,
   CollectionState,
@@ -25,6 +24,7 @@ import type { LibraryAccessCheck } from './location/libraryAccess'
 import type { LibraryFolder } from './location/libraryFolder'
 import type { LibraryRecord, StoredCollection } from './libraryRecord'
 import type { Manifests } from './manifests'
+import { findMissingFiles } from './missingFiles'
 import type { PhotoWrites } from './photoWrites'
 
 /**
@@ -81,21 +81,8 @@ export class Collections {
 
   /** Adds the ids of missing files to the state, if there are any. */
   private async withMissingFiles(state: CollectionState): Promise<CollectionState> {
-    const missing = await this.findMissingFiles(state)
+    const missing = await findMissingFiles(this.context.folder, state)
     return missing.length > 0 ? { ...state, missingFiles: missing.map(({ assetId }) => assetId) } : state
-  }
-
-  private async findMissingFiles({
-    collectionId,
-    localArtifacts,
-  }: CollectionState): Promise<LocalArtifact[]> {
-    if (localArtifacts.length === 0) return []
-    const { folder } = this.context
-    const artifactsDir = folder.getArtifactsDir(collectionId)
-    const names = new Set(await folder.withAccess(() => readdir(artifactsDir)).catch(() => []))
-    return localArtifacts.filter(
-      ({ localPath }) => dirname(localPath) === artifactsDir && !names.has(basename(localPath)),
-    )
   }
 
   /**
@@ -104,7 +91,7 @@ export class Collections {
    */
   private async withoutFilesRemovedElsewhere(state: CollectionState): Promise<CollectionState> {
     const { folder, manifests } = this.context
-    const missing = await this.findMissingFiles(state)
+    const missing = await findMissingFiles(folder, state)
     const isRemoved =
       missing.length > 0 &&
       (await folder.isAvailable()) &&

@@ -16,13 +16,12 @@ import { LibraryDisk } from './location/libraryDisk'
 import { LibraryFolder } from './location/libraryFolder'
 import { LibraryLocation } from './location/libraryLocation'
 import { LibraryRecord } from './libraryRecord'
-import { inspectLibraryFolder } from './location/saveFolder'
+import { inspectLibraryFolder } from './location/findExistingLibrary'
 import { Manifests } from './manifests'
-import { realDisks } from './location/moveFolder'
-import type { Disks } from './location/moveFolder'
+import { findMissingFilesForSync } from './missingFiles'
+import { realDisks, type Disks } from './location/moveFolder'
 import { PhotoWrites } from './photoWrites'
-import { promoteLocalOnlyCollection } from './promoteLocalOnlyCollection'
-import type { PromotionContext } from './promoteLocalOnlyCollection'
+import { promoteLocalOnlyCollection, type PromotionContext } from './promoteLocalOnlyCollection'
 import { Removals } from './removals'
 import { TvSyncStatuses } from './tvSyncStatuses'
 import { UnneededFiles } from './unneededFiles'
@@ -168,6 +167,12 @@ export class LocalCollectionService {
     if (this.folder.collectionOf(path) !== null) await this.folder.requireLibrary()
   }
 
+  async findMissingFilesForSync(collectionId: string) {
+    await this.writes.waitUntilNothingMoves()
+    const { folder, collections } = this
+    return findMissingFilesForSync({ folder, collections }, collectionId)
+  }
+
   getPhotosOfCollages = () => this.unneeded.getPhotosOfCollages()
 
   updateCollectionMetadata: Collections['updateCollectionMetadata'] = (collectionId, metadata) =>
@@ -184,11 +189,6 @@ export class LocalCollectionService {
     this.conversions.savePreparedImageToDownloads(download)
 
   // Methods that remove pictures and collections, or match them with the account.
-
-  findMissingArtifacts: Removals['findMissingArtifacts'] = async (collectionId) => {
-    await this.writes.waitUntilNothingMoves()
-    return this.removals.findMissingArtifacts(collectionId)
-  }
 
   removeLocalArtifact: Removals['removeLocalArtifact'] = (collectionId, ...assetIds) =>
     this.removals.removeLocalArtifact(collectionId, ...assetIds)

@@ -1,7 +1,6 @@
 import type { CollectionState, LocalArtifact, ReconcileRequest } from '../../shared/bridge/library'
 import { createDefaultCollectionState, patchForNewArtifactList } from './collectionRecords'
-import { requireCollectionId } from './collections'
-import type { Collections } from './collections'
+import { requireCollectionId, type Collections } from './collections'
 import type { LibraryFolder } from './location/libraryFolder'
 import type { Disks } from './location/moveFolder'
 import type { LibraryRecord } from './libraryRecord'
@@ -45,23 +44,6 @@ export class Removals {
       const { kept, hasChanged } = alignArtifactsWithAccount(localArtifacts, request, this.context.isoNow())
       return hasChanged ? kept : null
     })
-  }
-
-  /**
-   * Finds the files that a collection lists, but that no longer exist. Throws if the library's drive is disconnected,
-   * because all files would seem to be missing.
-   */
-  async findMissingArtifacts(
-    collectionId: string,
-  ): Promise<{ artifacts: LocalArtifact[]; missing: LocalArtifact[] }> {
-    const { folder, collections } = this.context
-    const state = await collections.getCollectionState(collectionId)
-    await collections.requireLibraryFor(state)
-    const { localArtifacts: artifacts } = state
-    const exist = await folder.withAccess(() =>
-      Promise.all(artifacts.map(({ localPath }) => folder.exists(localPath))),
-    )
-    return { artifacts, missing: artifacts.filter((_artifact, i) => !exist[i]) }
   }
 
   deleteCollection(collectionId: string): Promise<true> {

@@ -6,7 +6,7 @@ import { AppRoutes } from './AppRoutes'
 
 vi.mock('../tv/HomePrimaryTv', () => ({ HomePrimaryTv: () => 'Home' }))
 vi.mock('../scenes/composer/SceneComposer', () => ({ SceneComposer: () => 'Compose a scene' }))
-vi.mock('../browse/collectionScreens/CollectionsScreen', () => ({
+vi.mock('../browse/curated/CollectionsScreen', () => ({
   CollectionsScreen: () => {
     const { state } = useLocation()
     if (state === 'broken') throw new Error("This collection can't be drawn")

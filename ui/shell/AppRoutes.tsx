@@ -31,10 +31,7 @@ const ArtistDetailScreen = lazyScreen(
 )
 const CreateWithAiScreen = lazyScreen(() => import('../aiArt/CreateWithAiScreen'), 'CreateWithAiScreen')
 const AiArtScreen = lazyScreen(() => import('../aiArt/AiArtScreen'), 'AiArtScreen')
-const CollectionsScreen = lazyScreen(
-  () => import('../browse/collectionScreens/CollectionsScreen'),
-  'CollectionsScreen',
-)
+const CollectionsScreen = lazyScreen(() => import('../browse/curated/CollectionsScreen'), 'CollectionsScreen')
 const CommunityScreen = lazyScreen(() => import('../browse/community/CommunityScreen'), 'CommunityScreen')
 const AutomationsScreen = lazyScreen(() => import('../automations/AutomationsScreen'), 'AutomationsScreen')
 const SettingsScreen = lazyScreen(() => import('../settings/SettingsScreen'), 'SettingsScreen')

@@ -3,8 +3,7 @@ import { dirname, join } from 'node:path'
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import { LIBRARY_AWAY_MESSAGE } from '../../../shared/bridge/library'
 import { testFolder } from '../../storage/testFolder'
-import { realDisks } from './moveFolder'
-import type { Disks } from './moveFolder'
+import { realDisks, type Disks } from './moveFolder'
 import { readAllFiles, guest, writeLibrary, otherDisks, startLibrary } from '../testLibrary'
 
 const ID = 'local-1'
@@ -292,7 +291,7 @@ describe('While the drive with the library is disconnected', () => {
       () => library.deleteCollection(ID),
       () =>
         library.promoteLocalOnlyCollection({ sourceCollectionId: ID, targetCollectionId: 'a', userId: 'u' }),
-      () => library.findMissingArtifacts(ID),
+      () => library.findMissingFilesForSync(ID),
       () => library.requireLibraryOf(localPath),
     ]) {
       await expect(change()).rejects.toThrow(LIBRARY_AWAY_MESSAGE)
@@ -300,7 +299,7 @@ describe('While the drive with the library is disconnected', () => {
     // While the drive is disconnected, the user can still change a collection of the account that has no files in the
     // library.
     await library.updateCollectionMetadata('account-1', { name: 'Winter' })
-    expect(await library.findMissingArtifacts('account-1')).toEqual({ artifacts: [], missing: [] })
+    expect(await library.findMissingFilesForSync('account-1')).toEqual({ artifacts: [], missing: [] })
     expect(await library.deleteCollection('account-1')).toBe(true)
     expect(hasMountPoint ? readdirSync(saveFolder) : existsSync(saveFolder)).toEqual(
       hasMountPoint ? [] : false,

@@ -20,7 +20,6 @@ interface PreviewModalProps {
   onClose(): void
   /** For each of the following callbacks that is given, the dialog has a button. */
   onDownload?(image: Artwork): void
-  /** Called with the TV that the user has chosen for the picture. */
   onSendToTV?(image: Artwork): void
   onAddToCollection?(image: Artwork): void
 }

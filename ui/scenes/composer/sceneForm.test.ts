@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest'
 import type { SceneItem, SceneTvPiece } from '../../../shared/bridge/scenesAndWalls'
 import { buildCollageRecipe } from '../../../shared/collageLayouts'
-import { fitToAdjustment } from '../../send/framing/adjustment'
+import { fitToAdjustment } from '../../send/importing/importFraming'
 import { buildSceneItemSource, composerTvs, buildSceneSaveRequest, type SceneSlots } from './sceneForm'
 import { sceneArtworkFromFile } from './SceneMacTab'
 import { sortCurrentThenLatest } from './SceneTvArtTab'

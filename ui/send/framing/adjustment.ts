@@ -1,8 +1,6 @@
 import {
-  DEFAULT_MAT_SETTINGS,
   buildArtworkRecipe,
   getMatOpeningAspectRatio,
-  toArtworkBackground,
   adaptLinkedMatToOrientation,
 } from '../../../shared/frameMatting'
 import type {
@@ -14,6 +12,7 @@ import type {
   Size,
 } from '../../../shared/bridge/pictures'
 import { DEFAULT_FRAMING, FULL_CROP, cropPctForShape, type CropShape, type Framing } from './cropShapes'
+import { resolveAdjustment } from './effectiveChoices'
 
 /** The user's choices for framing a picture. Previews and the final file are made from these choices. */
 export interface ImageAdjustment {
@@ -31,65 +30,6 @@ export interface ImageAdjustment {
   cropPct: CropPct | null
   orientationMode?: Orientation
 }
-
-/** How all photos of an import are framed. */
-export type ImportFit = 'fill' | 'mat' | 'blur' | 'black'
-
-export const FIT_OPTIONS: ReadonlyArray<{ id: ImportFit; label: string; hint: string }> = [
-  { id: 'fill', label: 'Fill screen', hint: 'Crops each photo to cover the screen' },
-  { id: 'mat', label: 'Mat', hint: 'Keeps the whole photo, in a mat' },
-  { id: 'blur', label: 'Blurred', hint: 'Keeps the whole photo, on a blur of itself' },
-  { id: 'black', label: 'Black', hint: 'Keeps the whole photo, on black' },
-]
-
-export const DEFAULT_FIT: ImportFit = 'mat'
-
-export const isFitOption = (value: unknown): value is ImportFit => FIT_OPTIONS.some(({ id }) => id === value)
-
-/** Returns the adjustment of a photo for one of the ways in which an import can frame all photos. */
-export function fitToAdjustment(
-  fit: ImportFit,
-  coverCrop: CropPct | null = FULL_CROP,
-  matSettings: MatSettings = DEFAULT_MAT_SETTINGS,
-): ImageAdjustment {
-  if (fit === 'fill') {
-    const { xPct, yPct, widthPct, heightPct } = coverCrop ?? FULL_CROP
-    return {
-      shape: 'fill',
-      framing: { zoom: 1, cx: xPct + widthPct / 2, cy: yPct + heightPct / 2 },
-      customPct: null,
-      matSettings: { ...matSettings, enabled: false },
-      background: null,
-      cropPct: coverCrop,
-    }
-  }
-  return {
-    shape: 'whole',
-    framing: DEFAULT_FRAMING,
-    customPct: null,
-    matSettings: { ...matSettings, enabled: fit === 'mat' },
-    background: fit === 'mat' ? null : fit,
-    cropPct: FULL_CROP,
-  }
-}
-
-export interface ImportChoices {
-  /** The adjustments that the user has made to single photos, by file path. */
-  edits: Readonly<Record<string, ImageAdjustment>>
-  fit: ImportFit
-  /** The crops with which photos fill the screen, by file path. */
-  coverCrops: Readonly<Record<string, CropPct | null>>
-  matSettings: MatSettings
-}
-
-/**
- * Returns how one photo of an import is framed: as the user has adjusted this photo, or else as chosen for the whole
- * import.
- */
-export const stagedAdjustment = (
-  photoPath: string,
-  { edits, fit, coverCrops, matSettings }: ImportChoices,
-): ImageAdjustment => edits[photoPath] ?? fitToAdjustment(fit, coverCrops[photoPath], matSettings)
 
 /**
  * Adapts an adjustment to a screen with another orientation. A crop that filled the old screen has the wrong aspect
@@ -122,29 +62,6 @@ export const isUnchangedFill = (adjustment: ImageAdjustment): boolean => {
     cx === DEFAULT_FRAMING.cx &&
     cy === DEFAULT_FRAMING.cy
   )
-}
-
-interface ResolvedAdjustment {
-  cropPct: CropPct
-  matOn: boolean
-  background: ArtworkBackground | null
-  /** True if the picture has a mat or a shape other than "fill". Otherwise, it is cropped to fill the screen. */
-  framed: boolean
-}
-
-/**
- * Returns those choices of an adjustment that apply. For example, a picture in a mat has no background. Previews and
- * renders of an adjustment both use this function, so that they look the same.
- */
-export function resolveAdjustment(adjustment: ImageAdjustment): ResolvedAdjustment {
-  const matOn = Boolean(adjustment.matSettings?.enabled)
-  const fills = adjustment.shape === 'fill'
-  return {
-    cropPct: adjustment.cropPct ?? FULL_CROP,
-    matOn,
-    background: matOn || fills ? null : toArtworkBackground(adjustment.background),
-    framed: matOn || !fills,
-  }
 }
 
 export function recipeFromAdjustment(

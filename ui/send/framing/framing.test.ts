@@ -1,13 +1,8 @@
 import { expect, test } from 'vitest'
 import { createDefaultMatSettings, getTargetDimensions } from '../../../shared/frameMatting'
-import {
-  fitToAdjustment,
-  recipeFromAdjustment,
-  resolveAdjustment,
-  stagedAdjustment,
-  adaptAdjustmentToOrientation,
-  type ImageAdjustment,
-} from './adjustment'
+import { recipeFromAdjustment, adaptAdjustmentToOrientation, type ImageAdjustment } from './adjustment'
+import { resolveAdjustment } from './effectiveChoices'
+import { stagedAdjustment, fitToAdjustment } from '../importing/importFraming'
 import { checkImageFit } from '../importing/checkImageFit'
 import {
   DEFAULT_FRAMING,

@@ -3,12 +3,8 @@ import { getTargetDimensions } from '../../../shared/frameMatting'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
 import type { ArtworkRecipe, FramedFile, MatSettings, Orientation } from '../../../shared/bridge/pictures'
 import { hostBridge } from '../../bridge'
-import {
-  adaptAdjustmentToOrientation,
-  isUnchangedFill,
-  resolveAdjustment,
-  type ImageAdjustment,
-} from './adjustment'
+import { adaptAdjustmentToOrientation, isUnchangedFill, type ImageAdjustment } from './adjustment'
+import { resolveAdjustment } from './effectiveChoices'
 import { readInitialMat } from './mat/readInitialMat'
 import { attachArtworkRecipe } from './pictureRecipes'
 import { savePictureToTempFile } from './savePictureToTempFile'

@@ -1,5 +1,5 @@
 import { jsonStorage } from '../../window/jsonStorage'
-import { DEFAULT_FIT, isFitOption, type ImportFit } from '../framing/adjustment'
+import { isFitOption, DEFAULT_FIT, type ImportFit } from './importFraming'
 
 /**
  * The keys of the user's choices in the last import. These choices are the defaults of the next import.

@@ -1,11 +1,7 @@
 import { getTargetDimensions } from '../../../shared/frameMatting'
 import type { CropPct, Orientation, Size } from '../../../shared/bridge/pictures'
-import {
-  stagedAdjustment,
-  adaptAdjustmentToOrientation,
-  type ImageAdjustment,
-  type ImportChoices,
-} from '../framing/adjustment'
+import { adaptAdjustmentToOrientation, type ImageAdjustment } from '../framing/adjustment'
+import { stagedAdjustment, type ImportChoices } from './importFraming'
 import { checkImageFit, type ImageFitReview } from './checkImageFit'
 import type { StagedFile } from './stagedFiles'
 

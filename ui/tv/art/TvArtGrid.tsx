@@ -15,7 +15,8 @@ import { useSelectByDragging } from '../../parts/grid/useSelectByDragging'
 import type { useImageSelection } from '../../parts/grid/useImageSelection'
 import { useSelectionShortcuts } from '../../parts/grid/useSelectionShortcuts'
 import { tvScreenAspect } from '../mattes/matteGeometry'
-import { listedMatteIdOf, type SettingsByContentId, type TvPiece } from './tvPieces'
+import { listedMatteIdOf, type TvPiece } from './tvPieces'
+import type { SettingsByContentId } from './pieceSettings'
 import { TV_GRID_GAP } from './tvGridColumns'
 import {
   gridHeight,

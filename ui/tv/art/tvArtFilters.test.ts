@@ -8,7 +8,8 @@ import {
   withSelectedPiecesAdded,
   type TvArtFilters,
 } from './tvArtFilters'
-import type { TvPiece, TvPieceSettings } from './tvPieces'
+import type { TvPiece } from './tvPieces'
+import type { TvPieceSettings } from './pieceSettings'
 
 const filters = (more: Partial<TvArtFilters> = {}) => ({ ...DEFAULT_TV_ART_FILTERS, ...more })
 

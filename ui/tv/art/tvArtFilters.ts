@@ -1,6 +1,7 @@
 import type { PhotoFilter } from '../../../shared/bridge/tv'
 import { isMyPhotosArtItem } from '../../../shared/tvArtItemRules'
-import { isStoreArt, listedMatteIdOf, type SettingsByContentId, type TvPiece } from './tvPieces'
+import { isStoreArt, listedMatteIdOf, type TvPiece } from './tvPieces'
+import type { SettingsByContentId } from './pieceSettings'
 import { splitMatteId, formatMatteLabel } from '../mattes/mattes'
 import { photoFilterOptions } from './photoFilters'
 

@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { buildTvArtInspectorState, getUniformValue } from './tvArtInspectorState'
-import type { TvPiece, TvPieceSettings } from './tvPieces'
+import type { TvPiece } from './tvPieces'
+import type { TvPieceSettings } from './pieceSettings'
 
 const piece = (id: string, matte_id = 'none') => ({ id, content_id: id, matte_id }) as unknown as TvPiece
 const settings = (...entries: TvPieceSettings[]) => new Map(entries.map((entry) => [entry.contentId, entry]))

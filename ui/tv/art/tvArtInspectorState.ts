@@ -1,4 +1,5 @@
-import type { SettingsByContentId, TvPiece } from './tvPieces'
+import type { TvPiece } from './tvPieces'
+import type { SettingsByContentId } from './pieceSettings'
 import { parseMatteId, type ParsedMatteId } from '../mattes/mattes'
 
 /**

@@ -3,13 +3,8 @@ import { hostBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
 import { Observable } from '../observable'
 import { isMyPhotosArtItem, supportsMattesForArtItem } from '../../../shared/tvArtItemRules'
-import {
-  listedMatteIdOf,
-  withMatteForIds,
-  type SettingsByContentId,
-  type TvPiece,
-  type TvPieceSettings,
-} from './tvPieces'
+import { listedMatteIdOf, type TvPiece } from './tvPieces'
+import { withMatteForIds, type SettingsByContentId, type TvPieceSettings } from './pieceSettings'
 import { FALLBACK_PHOTO_FILTERS } from './photoFilters'
 
 interface ItemSettingsState {

@@ -5,7 +5,7 @@ import type { WindowTv } from '../../../window/savedTvs'
 import { withPageKeptOpen } from '../../../window/withPageKeptOpen'
 import { connectForSend } from '../../sending/runSendOrShowError'
 import type { CropAndSendProps } from './CropAdjustModal'
-import { PictureEditor } from './PictureEditor'
+import { PictureEditorDialog } from './PictureEditorDialog'
 import { usePictureEditing } from './usePictureEditing'
 import { useTvAndOrientation } from './useTvAndOrientation'
 
@@ -33,7 +33,7 @@ export function CropAndSendDialog(opened: CropAndSendProps) {
 
   const wish = tv ? 'Send to TV' : saveToCollection ? 'Save to Collection' : 'Save'
   return (
-    <PictureEditor
+    <PictureEditorDialog
       onClose={opened.onClose}
       picture={picture}
       orientationMode={orientationMode}

@@ -1,7 +1,7 @@
 import { Button } from '../../../parts/Button'
 import { tooltipAttributes } from '../../../parts/TooltipLayer'
 import type { CropOnlyProps } from './CropAdjustModal'
-import { PictureEditor } from './PictureEditor'
+import { PictureEditorDialog } from './PictureEditorDialog'
 import { usePictureEditing } from './usePictureEditing'
 import { useTvAndOrientation } from './useTvAndOrientation'
 
@@ -14,7 +14,7 @@ export function CropOnlyDialog({ onApply, ...opened }: CropOnlyProps) {
   const picture = usePictureEditing({ ...opened, orientationMode })
   const apply = (matForAll: boolean) => onApply(picture.toAdjustment(), { matForAll })
   return (
-    <PictureEditor
+    <PictureEditorDialog
       onClose={opened.onClose}
       picture={picture}
       orientationMode={orientationMode}

@@ -16,7 +16,7 @@ import { installBridge } from '../../../bridge'
 import { downloadTracker } from '../../../window/clients/downloadTracker'
 import type { WindowTv } from '../../../window/savedTvs'
 import { appStore } from '../../../appStore'
-import { fitToAdjustment } from '../adjustment'
+import { fitToAdjustment } from '../../importing/importFraming'
 import { deliver } from '../../sending/deliver'
 import { readingTimes } from '../../sending/reportDelivery'
 import {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { artworkFromRecord } from '../../../../shared/artworkRecords'
 import { createDefaultMatSettings, getMatOpeningAspectRatio } from '../../../../shared/frameMatting'
-import { fitToAdjustment } from '../adjustment'
+import { fitToAdjustment } from '../../importing/importFraming'
 import { DEFAULT_FRAMING, FULL_CROP, cropPctForShape } from '../cropShapes'
 import { attachArtworkRecipe, cropPctToCropData, editableRecipeOf } from '../pictureRecipes'
 import {

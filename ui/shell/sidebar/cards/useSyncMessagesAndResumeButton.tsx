@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { Info } from 'lucide-react'
 import toast from 'react-hot-toast'
-import { syncOutcomeMessage } from '../../../collections/sync/syncTexts'
+import { syncOutcomeMessage } from '../../../collections/sync/syncToasts'
 import { useStore, useStoreActions } from '../../../appStore'
 import { runCollectionSync } from '../../../collections/sync/runCollectionSync'
 import type { ActiveSync } from '../../../collections/sync/activeSync'

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { syncOutcomeMessage, type SyncRun } from './syncTexts'
+import type { SyncRun } from './syncTexts'
+import { syncOutcomeMessage } from './syncToasts'
 
 test.each<[SyncRun, string | undefined]>([
   [

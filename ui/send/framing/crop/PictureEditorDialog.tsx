@@ -16,9 +16,9 @@ import { CropSelector } from './CropSelector'
 import type { CropChoices } from './cropEditing'
 import { shapeIconSize } from './shapeIcon'
 import type { PictureEditing } from './usePictureEditing'
-import styles from './PictureEditor.module.css'
+import styles from './PictureEditorDialog.module.css'
 
-interface PictureEditorProps {
+interface PictureEditorDialogProps {
   onClose(): void
   picture: PictureEditing
   orientationMode: Orientation
@@ -29,13 +29,13 @@ interface PictureEditorProps {
 }
 
 /** The full-window editor: the picture as the TV will show it, with the controls for crop and mat. */
-export function PictureEditor({
+export function PictureEditorDialog({
   picture,
   orientationMode,
   isBusy = false,
   onClose,
   buttons,
-}: PictureEditorProps) {
+}: PictureEditorDialogProps) {
   const { editing, actions, preview, cropPct, artAspect, isMovable, warning } = picture
   const { isDrawing, shape, matSettings, framing } = editing
   const { size } = preview

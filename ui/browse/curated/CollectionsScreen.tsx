@@ -1,14 +1,14 @@
 import { useLocation } from 'react-router'
-import { unsplashMuseums } from '../curated/museums'
+import { unsplashMuseums } from './museums'
 import { useGo } from '../../window/navigation'
 import { useMainScrollReset } from '../../window/useMainScrollReset'
-import { curatedIdOf, type CuratedCollection } from '../curated/curatedCollections'
+import { curatedIdOf, type CuratedCollection } from './curatedCollections'
 import { filterPickableCollections } from '../../collections/pickableCollections'
 import { useUserCollections } from '../../collections/useUserCollections'
-import { CuratedCollectionScreen } from '../curated/CuratedCollectionScreen'
-import { CuratedList } from '../curated/CuratedList'
-import { MuseumScreen } from '../curated/MuseumScreen'
-import { UserCollectionScreen } from './UserCollectionScreen'
+import { CuratedCollectionScreen } from './CuratedCollectionScreen'
+import { CuratedList } from './CuratedList'
+import { MuseumScreen } from './MuseumScreen'
+import { UserCollectionScreen } from '../../collections/UserCollectionScreen'
 
 /**
  * The navigation state of links to "/collections": the collection or museum to open. If it names none, the screen lists

@@ -1,0 +1,38 @@
+import { readdir } from 'node:fs/promises'
+import { basename, dirname } from 'node:path'
+import type { CollectionState, LocalArtifact } from '../../shared/bridge/library'
+import type { Collections } from './collections'
+import type { LibraryFolder } from './location/libraryFolder'
+
+/**
+ * Finds the files that a collection lists, but that its folder no longer contains. Reads the folder only once, because
+ * this runs whenever the window loads collections.
+ */
+export async function findMissingFiles(
+  folder: LibraryFolder,
+  { collectionId, localArtifacts }: CollectionState,
+): Promise<LocalArtifact[]> {
+  if (localArtifacts.length === 0) return []
+  const artifactsDir = folder.getArtifactsDir(collectionId)
+  const names = new Set(await folder.withAccess(() => readdir(artifactsDir)).catch(() => []))
+  return localArtifacts.filter(
+    ({ localPath }) => dirname(localPath) === artifactsDir && !names.has(basename(localPath)),
+  )
+}
+
+/**
+ * Returns all files of a collection, and those of them that no longer exist, wherever they were stored. Throws if the
+ * library's drive is disconnected, because all files would seem to be missing.
+ */
+export async function findMissingFilesForSync(
+  { folder, collections }: { folder: LibraryFolder; collections: Collections },
+  collectionId: string,
+): Promise<{ artifacts: LocalArtifact[]; missing: LocalArtifact[] }> {
+  const state = await collections.getCollectionState(collectionId)
+  await collections.requireLibraryFor(state)
+  const { localArtifacts: artifacts } = state
+  const exist = await folder.withAccess(() =>
+    Promise.all(artifacts.map(({ localPath }) => folder.exists(localPath))),
+  )
+  return { artifacts, missing: artifacts.filter((_artifact, i) => !exist[i]) }
+}
