@@ -6,7 +6,7 @@ import { messageOf } from '../../shared/messageOf'
 import type { AutomationStore } from './automationStore'
 import type { Clock } from './automationTimers'
 import { isOffBecauseTvWasRemoved, missingTv } from './removedTvs'
-import { isDoneOrUnderWay, isStillDue, isUnderWay } from './runConditions'
+import { isDoneOrUnderWay, isMissed, isStillDue, isUnderWay } from './runConditions'
 import type { RunCoordinator } from './runCoordinator'
 import { summarizeAutomationForLog, summarizeRunResult, type LogSchedulerEvent } from './schedulerLog'
 import { visibleAutomations, withAutomation } from './schedulerState'
@@ -24,7 +24,7 @@ export interface RunOptions {
   /** Coordinates the runs of the account's automations with the user's other computers. */
   runCoordinator?: Pick<
     RunCoordinator,
-    'waitForTurnAndSyncAccount' | 'claimRun' | 'waitForResultOfOtherComputer'
+    'syncAccountBeforePlannedRun' | 'waitForTurnAndSyncAccount' | 'claimRun' | 'waitForResultOfOtherComputer'
   >
 }
 
@@ -142,6 +142,13 @@ export class AutomationRuns {
     const leaveToOtherComputer = () => {
       coordinator?.waitForResultOfOtherComputer(id)
       return this.skip(id, source, 'already-running')
+    }
+    if (coordinator && due !== null && isMissed(due, clock.now())) {
+      // While this computer was asleep, another one may have run the automation, and somebody may have switched its TVs
+      // off since then. So this is checked before the TVs are woken.
+      await coordinator.syncAccountBeforePlannedRun()
+      const synced = store.find(id)
+      if (synced && isDoneOrUnderWay(synced, due, clock.now())) return leaveToOtherComputer()
     }
     await coordinator?.waitForTurnAndSyncAccount(requested, due !== null)
     const current = store.find(id)

@@ -1,6 +1,6 @@
 import type { Automation } from '../../shared/bridge/automations'
 import { nextCronTime } from './cronTimes'
-import { isMissed } from './runConditions'
+import { LONGEST_DELAY_MS } from './runConditions'
 
 /**
  * The time and the timers of the scheduler. Tests replace them, so that they needn't wait for the time of an
@@ -94,17 +94,25 @@ export class AutomationTimers {
   }
 
   private onDue(automation: Automation, due: number): void {
-    const isOneTime = automation.runType === 'one-time'
-    const isTooLate = !isOneTime && isMissed(due, this.clock.now())
-    if (isOneTime) this.armed.delete(automation.id)
-    else this.wait({ automation, due: this.nextTimeOf(automation), cancel: () => {} })
+    if (automation.runType === 'one-time') {
+      this.armed.delete(automation.id)
+      return this.fire(automation, due)
+    }
+    const now = this.clock.now()
+    const earliest = now - LONGEST_DELAY_MS
+    const isTooLate = due < earliest
+    // After a long sleep, this run is too late, but a later one may have been due only some minutes ago.
+    this.wait({ automation, due: this.nextTimeOf(automation, isTooLate ? earliest : now), cancel: () => {} })
     if (!isTooLate) this.fire(automation, due)
   }
 
-  private nextTimeOf({ runType, oneTimeAt, cronExpression, timezone }: Automation): number | null {
+  private nextTimeOf(
+    { runType, oneTimeAt, cronExpression, timezone }: Automation,
+    after = this.clock.now(),
+  ): number | null {
     return runType === 'one-time'
       ? Date.parse(oneTimeAt ?? '')
-      : nextCronTime(cronExpression, timezone, this.clock.now())
+      : nextCronTime(cronExpression, timezone, after)
   }
 }
 

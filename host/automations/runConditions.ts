@@ -2,12 +2,18 @@ import { hasOneTimeRunStarted, hasRunSince } from '../../shared/automationTiming
 import type { Automation } from '../../shared/bridge/automations'
 import { nextCronTime } from './cronTimes'
 
+/**
+ * How late a recurring automation may begin. Many people open their laptop some minutes after the time of their
+ * morning's automation. Runs that would be later are skipped.
+ */
+export const LONGEST_DELAY_MS = 15 * 60_000
+
 const LONGEST_RUN_MS = 15 * 60_000
 const GRACE_MS = 60_000
 
 /**
- * Whether the time of a planned run has passed, for example because the computer was asleep. A recurring automation
- * skips such a run. A one-time automation still runs, unless another computer has run it.
+ * Whether the time of a planned run has passed, for example because the computer was asleep. A one-time automation still
+ * runs, unless another computer has run it.
  */
 export const isMissed = (due: number, now: number) => now - due > GRACE_MS
 

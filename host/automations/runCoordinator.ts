@@ -61,6 +61,11 @@ export class RunCoordinator {
     private readonly times = usualTimes,
   ) {}
 
+  /** Syncs with the account before a planned run. Unlike `waitForTurnAndSyncAccount`, this wakes no TV. */
+  async syncAccountBeforePlannedRun(): Promise<void> {
+    await this.syncAccount(this.times.firstSyncTimeout)
+  }
+
   /**
    * Syncs with the account, because another computer may have changed the automation or run it already. Before a
    * planned run, first waits for a random time, so that the user's computers don't begin together.

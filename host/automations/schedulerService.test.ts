@@ -78,6 +78,19 @@ test('After a sleep, a missed one-time automation runs once, and missed recurrin
   expect(runs).toHaveLength(3)
 })
 
+test('If the computer wakes up some minutes late, recurring automations still run, also after several days', async () => {
+  const { scheduler, clock, runs } = await start()
+  await scheduler.createAutomation(daily('08:00'))
+  await scheduler.createAutomation(daily('08:10'))
+  await scheduler.createAutomation(daily('07:40'))
+  for (const opened of ['2026-05-05T08:12:00Z', '2026-05-09T08:02:00Z']) {
+    clock.simulateSleepUntil(opened)
+    scheduler.resumeAfterSleep()
+    await clock.advanceTo(opened.replace(/..:..:../, '08:30:00'))
+  }
+  expect(runs).toEqual(['08:00 08:12', '08:10 08:12', '08:00 08:02', '08:10 08:10'])
+})
+
 test.each([
   ['back', '2030-01-01T12:00:00Z'],
   ['forward', '2020-01-01T12:00:00Z'],

@@ -248,3 +248,30 @@ test('a planned run learns that another computer has paused it, even if the acce
   await eventually(() => expect(here.scheduler['runs'].size).toBe(0))
   expect(run).not.toHaveBeenCalled()
 })
+
+test('a computer that wakes up late wakes no TV for a run that another one has done', async () => {
+  const clock = new TestClock('2026-05-04T07:00:00Z')
+  const { anna, computer, report } = await startTestAccountServer()
+  const action = { type: 'set-brightness', params: { value: 1 } }
+  const daily = { runType: 'recurring', cronExpression: '0 8 * * *', timezone: 'UTC' }
+  anna.automations = [{ id: '1', name: 'Morning', action, ...daily }]
+  const here = computer({ clock })
+  const runCoordinator = coordinatorOf(here)
+  const wakeTvs = vi.spyOn(runCoordinator, 'waitForTurnAndSyncAccount')
+  const run = vi.fn(async () => {})
+  await here.scheduler.initialize(run, null, { runCoordinator })
+  await report(here)
+
+  const wakeUpAt = async (time: string) => {
+    clock.simulateSleepUntil(time)
+    here.scheduler.resumeAfterSleep()
+    await clock.advanceTo(time)
+    await eventually(() => expect(here.scheduler['runs'].size).toBe(0))
+  }
+  const done = { lastRunAt: '2026-05-04T08:00:02.000Z', lastRunFinishedAt: '2026-05-04T08:00:04.000Z' }
+  Object.assign(anna.automations[0]!, { ...done, lastRunStatus: 'success' })
+  await wakeUpAt('2026-05-04T08:10:00Z')
+  expect(wakeTvs).not.toHaveBeenCalled()
+  await wakeUpAt('2026-05-05T08:10:00Z')
+  expect(run).toHaveBeenCalledOnce()
+})

@@ -110,7 +110,8 @@ function Recurring({ form, change }: SchedulePageProps) {
             <TextField label="At" type="time" value={form.time} onChange={(time) => change({ time })} />
           </div>
           <p className={styles.hint}>
-            Your {systemWords.computer} has to be awake at that time. Otherwise, this run is skipped.
+            Your {systemWords.computer} has to be awake at that time. Otherwise, this run is skipped. TVs that
+            are off are switched on.
           </p>
         </div>
       )}
