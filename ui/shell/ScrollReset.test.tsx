@@ -1,24 +1,57 @@
 // @vitest-environment jsdom
-import { cleanup, render } from '@testing-library/react'
-import { MemoryRouter } from 'react-router'
+import { act, cleanup, render } from '@testing-library/react'
+import { MemoryRouter, useNavigate, type NavigateFunction } from 'react-router'
 import { afterEach, expect, test } from 'vitest'
 import { ScrollReset } from './ScrollReset'
 
 afterEach(cleanup)
 
+let navigate: NavigateFunction
+
+function Steering() {
+  navigate = useNavigate()
+  return null
+}
+
+/** Opens a screen in a content area that can be scrolled by `room.height` pixels. */
+function open(place: { pathname: string; state?: unknown }, room = { height: 1000 }): HTMLElement {
+  const content = Object.assign(document.createElement('main'), { className: 'main-content' })
+  content.scrollTo = (_left, top = 0) => void (content.scrollTop = Math.min(Number(top), room.height))
+  document.body.replaceChildren(content)
+  render(
+    <MemoryRouter initialEntries={[place]}>
+      <ScrollReset />
+      <Steering />
+    </MemoryRouter>,
+  )
+  return content
+}
+
+const nextFrames = () => new Promise((resolve) => setTimeout(resolve, 100))
+
 test.each([
   ['a new screen stays at its top', null, 0],
   ['a screen that opens at a section stays there', { section: 'ai-assistants' }, 250],
 ])('%s', async (_, state, expected) => {
-  const content = Object.assign(document.createElement('main'), { className: 'main-content' })
-  content.scrollTo = (_left, top = 0) => void (content.scrollTop = Number(top))
-  document.body.replaceChildren(content)
-  render(
-    <MemoryRouter initialEntries={[{ pathname: '/settings', state }]}>
-      <ScrollReset />
-    </MemoryRouter>,
-  )
+  const content = open({ pathname: '/settings', state })
   content.scrollTop = 250
-  await new Promise((resolve) => setTimeout(resolve, 100))
+  await nextFrames()
   expect(content.scrollTop).toBe(expected)
+})
+
+test('"Go back" shows a list where the user has left it, even if the list loads again', async () => {
+  const room = { height: 1000 }
+  const content = open({ pathname: '/artists' }, room)
+  await nextFrames()
+  content.scrollTop = 600
+  content.dispatchEvent(new Event('scroll'))
+  await act(() => navigate('/artists/ilse-vormann'))
+  expect(content.scrollTop).toBe(0)
+
+  room.height = 80
+  await act(() => navigate(-1))
+  await nextFrames()
+  room.height = 1000
+  await nextFrames()
+  expect(content.scrollTop).toBe(600)
 })

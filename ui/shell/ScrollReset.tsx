@@ -1,14 +1,27 @@
 import { useLocation } from 'react-router'
-import { useMainScrollReset } from '../window/useMainScrollReset'
+import { useMainScrollReset, useScrollMemory } from '../window/useMainScrollReset'
 
-/** Scrolls to the top when another screen opens, unless it opens at a section. Then the screen scrolls there itself. */
+/**
+ * Scrolls to the top when another screen opens, or after "Go back" to where the user has left the screen. If a screen
+ * opens at a section, it scrolls there itself.
+ */
 export function ScrollReset() {
   const { pathname, search, state } = useLocation()
   const opensAtSection = Boolean((state as { section?: string } | null)?.section)
-  return opensAtSection ? null : <ScrollToTop place={pathname + search} />
+  return (
+    <>
+      <ScrollMemory opensAtSection={opensAtSection} />
+      {!opensAtSection && <ScrollToStart place={pathname + search} />}
+    </>
+  )
 }
 
-function ScrollToTop({ place }: { place: string }) {
+function ScrollMemory({ opensAtSection }: { opensAtSection: boolean }) {
+  useScrollMemory(opensAtSection)
+  return null
+}
+
+function ScrollToStart({ place }: { place: string }) {
   useMainScrollReset(place)
   return null
 }
