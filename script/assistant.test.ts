@@ -180,7 +180,10 @@ it('sending a photo from an assistant does not delete its file, and leaves no te
   const before = readdirSync(temp, { recursive: true }).length
   expect(await call('send_art_to_tv', { image_path: photo, title: 'Blue' })).toMatchObject({ title: 'Blue' })
   const image_data = (await sharp(photo).negate().png().toBuffer()).toString('base64')
-  expect(await call('send_art_to_tv', { image_data, show: false })).toMatchObject({ shown: false })
+  expect(await call('send_art_to_tv', { image_data, title: 'Amber' })).toMatchObject({ shown: true })
+  expect(await call('list_tv_art', { limit: 2 })).toMatchObject({
+    artworks: [{ title: 'Amber' }, { title: 'Blue' }],
+  })
   expect(statSync(photo).size).toBeGreaterThan(0)
   const files = readdirSync(temp, { recursive: true }).filter((name) => name !== 'orvella-agent-images')
   expect(files).toHaveLength(before)

@@ -136,7 +136,7 @@ async function sendAndShow(
 
 /** The record that Orvella stores about a picture that an assistant has sent. */
 function sentArtwork(
-  { title, artist }: Record<string, unknown>,
+  { title, artist, image_path }: Record<string, unknown>,
   input: ImageInput,
   found?: KnownArtwork,
 ): Artwork {
@@ -153,5 +153,8 @@ function sentArtwork(
       artist_name: given(artist) ?? found?.artist ?? record.metadata?.artist_name,
     },
     urls: record.urls ?? (input.kind === 'url' ? { full: input.url } : {}),
+    // The title is only recorded for a picture with an address or a path. Image data without a title gets no path,
+    // because the name of its temp file would be shown as the title.
+    ...(input.kind === 'file' && (title || image_path) ? { localPath: input.path } : {}),
   }
 }
