@@ -26,6 +26,11 @@ const scheduler: Rewording = {
       'Could not authorize the TV connection',
       "Orvella couldn't connect to your TV right now. Try waking the TV and reconnecting, then try again.",
     ],
+    // The user has removed the picture from its collection, or the library's drive is disconnected.
+    [
+      'The scheduled artwork file is missing',
+      "The picture's file can't be found. Choose another picture, or connect the drive that it is on.",
+    ],
     ['Set a primary TV before running automations', 'Choose a primary TV before running this automation.'],
     ['Sign in to use automations', 'Sign in to use automations.'],
     ['fetch failed', serverAway],
