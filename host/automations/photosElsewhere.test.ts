@@ -7,7 +7,7 @@ import { startTestAccountServer } from '../testAccounts'
 import { AccountAutomations } from './accountAutomations'
 import { needsThisComputer } from './needsThisComputer'
 import { OwedAutomations } from './owedAutomations'
-import { countPhotosElsewhere, actionWithOwnPhotosRecorded } from './photosElsewhere'
+import { countPhotosElsewhere, actionWithOwnPhotosRecorded } from './photosOnOtherComputers'
 
 /** Two computers of one user, with an automation on the account that syncs a collection. */
 async function start(params: object, folders = [testFolder(), testFolder()]) {

@@ -4,7 +4,7 @@ import { testStore } from '../storage/testStore'
 import { PictureCycles } from './pictureCycles'
 import { SchedulerService } from './schedulerService'
 import { TestClock } from './testClock'
-import { TvTurns } from './tvTurns'
+import { TvQueues } from './tvQueues'
 
 const anna = { id: 'anna', email: 'anna@example.com' }
 const dim: Partial<Automation> = { action: { type: 'set-brightness', params: { value: 1 } }, timezone: 'UTC' }
@@ -23,7 +23,7 @@ async function start({
   storage = testStore(),
   clock = new TestClock('2026-05-04T07:00:00Z'),
   user = null as typeof anna | null,
-  turns = null as TvTurns | null,
+  queues = null as TvQueues | null,
 } = {}) {
   const runs: string[] = []
   const events: string[] = []
@@ -43,7 +43,7 @@ async function start({
   await scheduler.initialize(execute, user, {
     onMissedAccountRun: missed,
     onRunNoted: synced,
-    ...(turns && { runWhenTvsAreFree: turns.runWhenTvsAreFree.bind(turns) }),
+    ...(queues && { runWhenTvsAreFree: queues.runWhenTvsAreFree.bind(queues) }),
   })
   const stored = async (id: string) => (await scheduler.getAutomationById(id))!
   return { scheduler, storage, clock, runs, events, execute, missed, synced, stored }
@@ -301,7 +301,7 @@ test.each([
   'An automation that was %s while it waited for its TV runs as it is now',
   async (what, expected) => {
     const { scheduler, clock, runs, execute } = await start({
-      turns: new TvTurns(({ name }) => [name.slice(0, 4)]),
+      queues: new TvQueues(({ name }) => [name.slice(0, 4)]),
     })
     let end!: (result: unknown) => void
     execute.mockImplementationOnce(() => new Promise((resolve) => (end = resolve)))

@@ -7,7 +7,7 @@ import { eventually } from '../../script/eventually'
 import { RunCoordinator } from './runCoordinator'
 import { nextCronTime } from './cronTimes'
 import { TestClock } from './testClock'
-import { TvTurns } from './tvTurns'
+import { TvQueues } from './tvQueues'
 
 const times = {
   randomWait: 20,
@@ -59,7 +59,7 @@ async function live(seed: number, days: number, isLaptopAway: boolean) {
       JSON.parse(
         JSON.stringify(await getAutomations(...options)).replaceAll(/(\d)Z"/g, '$1+00:00"'),
       ) as Automation[]
-    const turns = new TvTurns(({ targetDeviceKey }) => [targetDeviceKey ?? ''])
+    const queues = new TvQueues(({ targetDeviceKey }) => [targetDeviceKey ?? ''])
     await here.scheduler.initialize(
       async ({ id, action }) => {
         reach(isAway)
@@ -69,7 +69,7 @@ async function live(seed: number, days: number, isLaptopAway: boolean) {
       },
       null,
       {
-        runWhenTvsAreFree: (read, run) => turns.runWhenTvsAreFree(read, run),
+        runWhenTvsAreFree: (read, run) => queues.runWhenTvsAreFree(read, run),
         runCoordinator: coordinatorOf(here, isAway),
         onRunNoted: (automation, patch) =>
           void here.automations.sendChanges(automation, Object.keys(patch) as AutomationField[]),

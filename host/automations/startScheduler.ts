@@ -7,7 +7,7 @@ import { RunCoordinator } from './runCoordinator'
 import { tvKeysOfAutomation } from './automationTvs'
 import { createAutomationExecutor } from './automationExecutor'
 import { waitUntilNoSyncRuns } from './syncCollectionStep'
-import { TvTurns } from './tvTurns'
+import { TvQueues } from './tvQueues'
 import type { AutomationField } from './owedAutomations'
 
 /** Connects the scheduler with the rest of the host, and starts the timers of the automations. */
@@ -15,7 +15,7 @@ export async function startScheduler(host: Host): Promise<void> {
   const { scheduler, automations, accountDataSync, settings } = host
   const syncs = (automation?: Automation) =>
     stepsOf(automation?.action).some(({ type }) => type === 'sync-collection')
-  const tvTurns = new TvTurns((automation) => tvKeysOfAutomation(host, automation))
+  const tvQueues = new TvQueues((automation) => tvKeysOfAutomation(host, automation))
   const syncTurns = new SerialQueue()
   const { sessionUser } = (await settings.getSettings()).auth
   await scheduler.initialize(createAutomationExecutor(host), sessionUser, {
@@ -23,7 +23,7 @@ export async function startScheduler(host: Host): Promise<void> {
       // Waits for the window, because TVs are connected only after the window has opened. Otherwise, automations that
       // were missed while the computer was off would run before their TVs are connected.
       await host.windows.opened
-      const runWhenTvsAreFree = () => tvTurns.runWhenTvsAreFree(readAutomation, run)
+      const runWhenTvsAreFree = () => tvQueues.runWhenTvsAreFree(readAutomation, run)
       if (!syncs(readAutomation())) return runWhenTvsAreFree()
       // Only one collection can be synced at a time, which can take an hour. The automation waits for its TVs only after
       // that, so that other automations can use them in the meantime.

@@ -4,7 +4,7 @@ import type { SyncCollectionStep } from '../../shared/bridge/automations'
 import { requestedDeletionScopeOf } from '../../shared/clearingAutomations'
 import type { Host } from '../host'
 import { syncCollectionToTv } from '../sending/collectionSync/collectionSync'
-import { countPhotosElsewhere } from './photosElsewhere'
+import { countPhotosElsewhere } from './photosOnOtherComputers'
 import type { OneTvRun } from './runOnTvs'
 import { tvKeyOf } from '../../shared/tvKeys'
 

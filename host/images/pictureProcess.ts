@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs'
 import { messageOf } from '../../shared/messageOf'
 import { SerialQueue } from '../../shared/serialQueue'
 import { isBackgroundWork } from './backgroundWork'
-import { PictureTurns, TrialEnded } from './pictureTurns'
+import { PictureQueue, TrialEnded } from './pictureQueue'
 import { createPictureWorkProxy, type PictureJob } from './pictureWork'
 import { runtimeNotLoadedError } from './sharpLoader'
 import { UnreadableFiles } from './unreadableFiles'
@@ -34,6 +34,7 @@ interface Options {
  * many altogether.
  */
 const AT_ONCE = 4
+
 /**
  * How often a picture is tried if the process crashes each time. From the second attempt on, it gets a process of its
  * own.
@@ -46,11 +47,11 @@ const ATTEMPTS = 3
  */
 export class PictureProcess {
   readonly work = createPictureWorkProxy((job) =>
-    this.turns.run(isBackgroundWork(), (isTrial) => this.runUnlessUnreadable(job, isTrial)),
+    this.queue.run(isBackgroundWork(), (isTrial) => this.runUnlessUnreadable(job, isTrial)),
   )
 
   private readonly options: Required<Options>
-  private readonly turns: PictureTurns
+  private readonly queue: PictureQueue
   private readonly alone = new SerialQueue()
   private readonly unreadable = new UnreadableFiles()
   /** The program's code, or the error if it can't be read. */
@@ -59,7 +60,7 @@ export class PictureProcess {
 
   constructor(options: Options) {
     this.options = { timeLimit: 300_000, slowAfter: 5000, restLimit: 60_000, ...options }
-    this.turns = new PictureTurns(AT_ONCE, this.options.slowAfter)
+    this.queue = new PictureQueue(AT_ONCE, this.options.slowAfter)
     // Reads the code now, because an update may replace the file later. The process must not be newer than the host.
     this.code = readProgram(options.program)
   }

@@ -209,7 +209,7 @@ function removedFrom(before: readonly LocalArtifact[], after: readonly LocalArti
 
 /**
  * Returns the fields to change when a collection gets a new list of files. If the list is empty, the status and the
- * error of the last conversion (see `Conversions`) are also reset.
+ * error of the last conversion (see `Additions`) are also reset.
  */
 export const patchForNewArtifactList = (
   state: CollectionState,

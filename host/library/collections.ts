@@ -6,7 +6,7 @@ import type {
   LocalArtifact,
 } from '../../shared/bridge/library'
 import { idIfSafeFolderName } from '../storage/folderId'
-import { isInCollectionFolder, withPathsInCollectionFolder } from './artifactPaths'
+import { isInCollectionFolder, withPathsInCollectionFolder } from './correctArtifactPaths'
 import {
   buildCollectionSummary,
   compareSummaries,

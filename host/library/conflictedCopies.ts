@@ -4,7 +4,7 @@ import { readTextWithRetries } from '../../platform/busyFiles'
 import type { LocalArtifact } from '../../shared/bridge/library'
 import { messageOf } from '../../shared/messageOf'
 import { replaceFile } from '../storage/replaceFile'
-import { withPathsInCollectionFolder } from './artifactPaths'
+import { withPathsInCollectionFolder } from './correctArtifactPaths'
 import { fromManifest, joinRemovedIds, withoutRemoved } from './collectionRecords'
 import type { Collections, CollectionsContext } from './collections'
 

@@ -8,9 +8,9 @@ import type { DesktopPaths } from '../../platform/desktop'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import type { FileSystemService } from '../storage/fileSystemService'
-import { Artifacts } from './artifacts'
+import { ArtifactMaker } from './artifactMaker'
 import { Collections } from './collections'
-import { Conversions } from './conversions'
+import { Additions } from './additions'
 import { LibraryAccessCheck } from './location/libraryAccess'
 import { LibraryDisk } from './location/libraryDisk'
 import { LibraryFolder } from './location/libraryFolder'
@@ -55,7 +55,7 @@ export class LocalCollectionService {
   private readonly writes = new PhotoWrites()
   private readonly collections: Collections
   private readonly unneeded: UnneededFiles
-  private readonly conversions: Conversions
+  private readonly additions: Additions
   private readonly removals: Removals
   private readonly location: LibraryLocation
   private readonly syncs: TvSyncStatuses
@@ -84,7 +84,7 @@ export class LocalCollectionService {
       writes: this.writes,
     }
     const collections = new Collections(base)
-    const artifacts = new Artifacts(base)
+    const artifacts = new ArtifactMaker(base)
     const unneeded = new UnneededFiles({ ...base, collections })
     const parts = { ...base, collections, artifacts, unneeded }
 
@@ -92,7 +92,7 @@ export class LocalCollectionService {
     this.access = access
     this.collections = collections
     this.unneeded = unneeded
-    this.conversions = new Conversions(parts)
+    this.additions = new Additions(parts)
     this.removals = new Removals(parts)
     this.location = new LibraryLocation(parts)
     this.syncs = new TvSyncStatuses(record, isoNow)
@@ -180,13 +180,13 @@ export class LocalCollectionService {
 
   // Methods that add pictures.
 
-  convertToLocal: Conversions['convertToLocal'] = (conversion) => this.conversions.convertToLocal(conversion)
-  resumeConversion: Conversions['resumeConversion'] = (conversion) =>
-    this.conversions.resumeConversion(conversion)
-  appendToLocalCollection: Conversions['appendToLocalCollection'] = (conversion) =>
-    this.conversions.appendToLocalCollection(conversion)
-  savePreparedImageToDownloads: Conversions['savePreparedImageToDownloads'] = (download) =>
-    this.conversions.savePreparedImageToDownloads(download)
+  convertToLocal: Additions['convertToLocal'] = (conversion) => this.additions.convertToLocal(conversion)
+  resumeConversion: Additions['resumeConversion'] = (conversion) =>
+    this.additions.resumeConversion(conversion)
+  appendToLocalCollection: Additions['appendToLocalCollection'] = (conversion) =>
+    this.additions.appendToLocalCollection(conversion)
+  savePreparedImageToDownloads: Additions['savePreparedImageToDownloads'] = (download) =>
+    this.additions.savePreparedImageToDownloads(download)
 
   // Methods that remove pictures and collections, or match them with the account.
 

@@ -1,13 +1,10 @@
 import type { CollectionState, CollectionSummary, PromotionRequest } from '../../shared/bridge/library'
-import { rewriteArtifactPaths } from './artifactPaths'
-import { requireCollectionId } from './collections'
-import type { Collections } from './collections'
+import { rewriteArtifactPaths } from './correctArtifactPaths'
+import { requireCollectionId, type Collections } from './collections'
 import type { LibraryFolder } from './location/libraryFolder'
-import { ownPropertyOrNull } from './libraryRecord'
-import type { LibraryRecord } from './libraryRecord'
+import { ownPropertyOrNull, type LibraryRecord } from './libraryRecord'
 import type { Manifests } from './manifests'
-import { moveFolder } from './location/moveFolder'
-import type { Disks } from './location/moveFolder'
+import { moveFolder, type Disks } from './location/moveFolder'
 import type { PhotoWrites } from './photoWrites'
 
 export interface PromotionContext {

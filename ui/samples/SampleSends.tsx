@@ -3,7 +3,7 @@ import { MemoryRouter } from 'react-router'
 import type { Artwork } from '../../shared/artwork'
 import { Button } from '../parts/Button'
 import { Picture } from '../parts/Picture'
-import { SendCards } from '../send/sending/SendCards'
+import { SendCardsCorner } from '../send/sending/SendCardsCorner'
 import { StepProgress, type StepProgressProps } from '../send/sending/StepProgress'
 import { deliver } from '../send/sending/deliver'
 import { SendToProvider } from '../send/sendTo/SendToProvider'
@@ -23,7 +23,7 @@ export const SampleSends = ({ pictures }: { pictures: SamplePicture[] }) => (
       </SendToProvider>
     </PlaceProvider>
     <Cards pictures={pictures} />
-    <SendCards />
+    <SendCardsCorner />
   </MemoryRouter>
 )
 

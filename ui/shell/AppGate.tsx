@@ -1,6 +1,6 @@
 import { Suspense, useEffect } from 'react'
 import toast from 'react-hot-toast'
-import { SendCards } from '../send/sending/SendCards'
+import { SendCardsCorner } from '../send/sending/SendCardsCorner'
 import { lazyScreen } from './AppRoutes'
 import { MainLayout } from './MainLayout'
 import { useStoreActions, useStoreState } from '../appStore'
@@ -34,7 +34,7 @@ export function AppGate() {
   return (
     <>
       <MainLayout />
-      <SendCards />
+      <SendCardsCorner />
     </>
   )
 }

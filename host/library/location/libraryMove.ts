@@ -1,19 +1,20 @@
 import { opendir } from 'node:fs/promises'
-import type { CollectionState, LocalArtifact } from '../../../shared/bridge/library'
-import { LIBRARY_AWAY_MESSAGE } from '../../../shared/bridge/library'
+import {
+  type CollectionState,
+  type LocalArtifact,
+  LIBRARY_AWAY_MESSAGE,
+} from '../../../shared/bridge/library'
 import { codedError } from '../../../shared/errorCodes'
 import { messageOf } from '../../../shared/messageOf'
 import type { AppSettingsService } from '../../storage/appSettingsService'
 import type { FileSystemService } from '../../storage/fileSystemService'
-import { rewriteArtifactPaths } from '../artifactPaths'
+import { rewriteArtifactPaths } from '../correctArtifactPaths'
 import { normalizeCollectionState } from '../collectionRecords'
 import type { Collections } from '../collections'
 import type { LibraryRecord, PendingLibraryRebase } from '../libraryRecord'
 import type { Manifests } from '../manifests'
-import { collectionsFolder, listFolder, listTree } from './libraryFolder'
-import type { LibraryFolder } from './libraryFolder'
-import { deleteCopiedFolder, deleteLeftoversBeside, moveOrCopyFolder } from './moveFolder'
-import type { Disks } from './moveFolder'
+import { collectionsFolder, listFolder, listTree, type LibraryFolder } from './libraryFolder'
+import { deleteCopiedFolder, deleteLeftoversBeside, moveOrCopyFolder, type Disks } from './moveFolder'
 import { isSameFolder } from './saveFolder'
 
 export interface LibraryMoveContext {

@@ -11,7 +11,7 @@ import type { Pushes } from '../../window/pushes'
 import { defaultPoolTimeLimits, type PoolTimeLimits } from '../timeLimits'
 import { notConnectedError } from '../tvErrors'
 import type { ConnectionStats } from './connectionStats'
-import { PooledTv } from './pooledTv'
+import { ReconnectingTv } from './reconnectingTv'
 import type { TvConnection, TvConnectionEvent } from './tvConnection'
 import type { WakeOnLanService } from './wakeOnLanService'
 import type { WakeReason } from '../wakeReason'
@@ -62,11 +62,11 @@ export interface PoolReachOptions {
 }
 
 /**
- * Keeps one connection to each saved TV, which all work on that TV uses. `PooledTv` reconnects lost TVs and wakes those
+ * Keeps one connection to each saved TV, which all work on that TV uses. `ReconnectingTv` reconnects lost TVs and wakes those
  * that are off.
  */
 export class TvConnectionPool {
-  private readonly tvs = new Map<TvKey, PooledTv>()
+  private readonly tvs = new Map<TvKey, ReconnectingTv>()
   private readonly limits: PoolTimeLimits
   private readonly now: () => number
   private pollTimer: NodeJS.Timeout | undefined
@@ -224,14 +224,14 @@ export class TvConnectionPool {
     this.stopPolling()
   }
 
-  private find(tvKey: TvKey): PooledTv {
+  private find(tvKey: TvKey): ReconnectingTv {
     const pooled = this.tvs.get(tvKey)
     if (!pooled) throw notConnectedError()
     return pooled
   }
 
   private add(tvKey: TvKey, tv: TvRecord): void {
-    const pooled = new PooledTv(tvKey, tv, {
+    const pooled = new ReconnectingTv(tvKey, tv, {
       options: this.options,
       limits: this.limits,
       now: this.now,
@@ -244,7 +244,7 @@ export class TvConnectionPool {
     this.connectNow([pooled])
   }
 
-  private update(pooled: PooledTv, tv: TvRecord): void {
+  private update(pooled: ReconnectingTv, tv: TvRecord): void {
     const hasMoved = tv.ip !== pooled.tv.ip
     pooled.tv = tv
     this.rename(pooled, tvKeyOf(tv)!)
@@ -254,7 +254,7 @@ export class TvConnectionPool {
   }
 
   /** A TV that was added by its address gets its device id as its key once it has been connected. */
-  private rename(pooled: PooledTv, tvKey: TvKey): void {
+  private rename(pooled: ReconnectingTv, tvKey: TvKey): void {
     const before = pooled.tvKey
     if (tvKey === before) return
     pooled.tvKey = tvKey
@@ -265,7 +265,7 @@ export class TvConnectionPool {
     this.options.push('walls.onTvState', { tvKey, state: pooled.connection.connectionState })
   }
 
-  private remove(pooled: PooledTv): void {
+  private remove(pooled: ReconnectingTv): void {
     const { tvKey } = pooled
     this.tvs.delete(tvKey)
     pooled.remove()
@@ -273,7 +273,7 @@ export class TvConnectionPool {
     if (tvKey === this.connectedKey) this.tellConnectedTv()
   }
 
-  private reportChange({ tvKey }: PooledTv, change: TvConnectionChange): void {
+  private reportChange({ tvKey }: ReconnectingTv, change: TvConnectionChange): void {
     this.options.push('walls.onTvState', { tvKey, state: change.state })
     if (tvKey === this.connectedKey) this.options.connectedTvChanged?.(change)
     this.options.stateChanged?.()
@@ -285,12 +285,12 @@ export class TvConnectionPool {
     this.options.connectedTvChanged?.({ state, tv, tvKey: connectedTv?.getTvKey() ?? null })
   }
 
-  private offline(): PooledTv[] {
+  private offline(): ReconnectingTv[] {
     return [...this.tvs.values()].filter(({ connection }) => connection.state === 'off')
   }
 
-  private connectNow(tvs: readonly PooledTv[]): void {
-    // If a TV can't be connected, `PooledTv` tries again later.
+  private connectNow(tvs: readonly ReconnectingTv[]): void {
+    // If a TV can't be connected, `ReconnectingTv` tries again later.
     for (const tv of tvs) tv.connectOnce().catch(() => {})
   }
 

@@ -1,12 +1,16 @@
 import type { MouseEvent } from 'react'
 import { Download, Eye, LayoutTemplate, Pencil, Plus, Sparkles } from 'lucide-react'
 import type { TvPresence } from '../../../shared/bridge/sending'
-import type { CollectionBadge } from '../../collections/membership'
+import type { CollectionBadge } from '../../collections/collectionsWithPicture'
 import { joinClassNames } from '../../parts/joinClassNames'
 import { IconButton } from '../../parts/IconButton'
 import { Picture } from '../../parts/Picture'
 import { tooltipAttributes } from '../../parts/TooltipLayer'
-import { CollectionStatusBadges, hasAnyBadge, type StatusBadges } from './CollectionStatusBadges'
+import {
+  CollectionStatusBadges,
+  hasAnyBadge,
+  type StatusBadges,
+} from './pictureBadges/CollectionStatusBadges'
 import { formatDownloadCount, LEAST_SHOWN_DOWNLOADS } from './formatDownloadCount'
 import { TvScreenIcon } from './TvScreenIcon'
 import styles from './PictureWithActions.module.css'

@@ -4,12 +4,12 @@ import {
   lookupCollectionBadges,
   contentsOfPickableCollections,
   type CollectionBadge,
-} from '../../collections/membership'
+} from '../../collections/collectionsWithPicture'
 import { useStoreState } from '../../appStore'
 import { downloadedKeys } from '../../store/downloadedImages'
 import { isImageDownloaded } from '../../window/imageDownloadKey'
 import type { ArtGridProps } from './ArtGrid'
-import { useGetTvsWithPicture } from './useGetTvsWithPicture'
+import { useGetTvsWithPicture } from './pictureBadges/useGetTvsWithPicture'
 
 const noBadges: readonly CollectionBadge[] = []
 const noImages: readonly Artwork[] = []

@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react'
 import { CloudOff, Flame, ListFilter } from 'lucide-react'
-import { contentsOfPickableCollections } from '../../collections/membership'
+import { contentsOfPickableCollections } from '../../collections/collectionsWithPicture'
 import { Button } from '../../parts/Button'
 import { EmptyState } from '../../parts/EmptyState'
 import { HeaderActionMenu } from '../../parts/HeaderActionMenu'

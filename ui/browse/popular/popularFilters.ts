@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import { isInAnyCollection, type CollectionContents } from '../../collections/membership'
+import { isInAnyCollection, type CollectionContents } from '../../collections/collectionsWithPicture'
 import { isImageDownloaded } from '../../window/imageDownloadKey'
 import { jsonStorage } from '../../window/jsonStorage'
 

@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import { lookupCollectionBadges, contentsOfPickableCollections } from '../membership'
+import { lookupCollectionBadges, contentsOfPickableCollections } from '../collectionsWithPicture'
 import type { UserCollection } from '../userCollection'
 
 /** The ids of the collections that contain at least one of these pictures. */

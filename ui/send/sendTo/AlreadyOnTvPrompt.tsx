@@ -11,7 +11,7 @@ import { tvOrientationOr } from '../../tv/tvOrientation'
 import { thumbnailUrlOf } from '../../window/imageUrls'
 import type { WindowTv } from '../../window/savedTvs'
 import { PromptCard } from '../sending/PromptCard'
-import { sendCardsId } from '../sending/SendCards'
+import { sendCardsId } from '../sending/SendCardsCorner'
 import { hasCode } from '../../../shared/errorCodes'
 
 interface AlreadyOnTvPromptProps {

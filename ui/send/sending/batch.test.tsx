@@ -18,7 +18,7 @@ import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../appStore'
 import { deliver, type Delivery } from './deliver'
 import { readingTimes } from './reportDelivery'
-import { SendCards } from './SendCards'
+import { SendCardsCorner } from './SendCardsCorner'
 
 const hall: WindowTv = { ip: '10.0.0.1', name: 'Hall', orientation: 'portrait' }
 const salon: WindowTv = { ip: '10.0.0.2', name: 'Salon', orientation: 'landscape' }
@@ -121,7 +121,7 @@ test('a batch goes to the chosen TV in its orientation, reports a failed picture
   })
   render(
     <StoreProvider store={appStore}>
-      <SendCards />
+      <SendCardsCorner />
     </StoreProvider>,
   )
   await act(() => deliverBatch({ images: works(3), tv: hall }))
@@ -143,7 +143,7 @@ test('"Cancel" ends a batch after the current picture, and the card counts the p
   })
   render(
     <StoreProvider store={appStore}>
-      <SendCards />
+      <SendCardsCorner />
     </StoreProvider>,
   )
   await act(() => deliverBatch({ images: works(5), tv: hall, canCancel: true }))

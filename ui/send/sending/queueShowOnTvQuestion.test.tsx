@@ -10,7 +10,7 @@ import { installBridge } from '../../bridge'
 import { Dialog } from '../../parts/Dialog'
 import type { WindowTv } from '../../window/savedTvs'
 import { SendCard } from './sendCard'
-import { SendCards } from './SendCards'
+import { SendCardsCorner } from './SendCardsCorner'
 import { deliver } from './deliver'
 import { readingTimes } from './reportDelivery'
 
@@ -49,7 +49,7 @@ beforeEach(() => {
   appStore.getActions().tvManagement.setSelectedTVs([hall, attic])
   render(
     <StoreProvider store={appStore}>
-      <SendCards />
+      <SendCardsCorner />
     </StoreProvider>,
   )
 })

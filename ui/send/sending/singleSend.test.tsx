@@ -14,7 +14,7 @@ import { installBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../appStore'
 import { isAnyTvArtChangeUnderWay } from '../../tv/tvArtChangeUnderWay'
-import { SendCards } from './SendCards'
+import { SendCardsCorner } from './SendCardsCorner'
 import { readingTimes } from './reportDelivery'
 import { TvSelectModal } from './TvSelectModal'
 import { useDeliver } from './useDeliver'
@@ -80,7 +80,7 @@ function openWindow(tvs = [hall, attic]) {
   const wrapper = ({ children }: { children?: React.ReactNode }) => (
     <StoreProvider store={appStore}>
       {children}
-      <SendCards />
+      <SendCardsCorner />
     </StoreProvider>
   )
   const { result, unmount } = renderHook(() => useDeliver(), { wrapper })

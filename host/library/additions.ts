@@ -10,10 +10,9 @@ import type {
 } from '../../shared/bridge/library'
 import { messageOf } from '../../shared/messageOf'
 import { SerialQueue } from '../../shared/serialQueue'
-import type { Artifacts } from './artifacts'
+import type { ArtifactMaker } from './artifactMaker'
 import { definedMetadataFields } from './collectionRecords'
-import { requireCollectionId } from './collections'
-import type { Collections } from './collections'
+import { requireCollectionId, type Collections } from './collections'
 import type { LibraryAccessCheck } from './location/libraryAccess'
 import type { LibraryFolder } from './location/libraryFolder'
 import type { PhotoWrite, PhotoWrites } from './photoWrites'
@@ -22,11 +21,11 @@ import { withArtifactsReplaced, withReplacementUndone } from './withArtifactsRep
 import { getSourceImageId, withPhotoHash } from './sourceFacts'
 import type { UnneededFiles } from './unneededFiles'
 
-export interface ConversionsContext {
+export interface AdditionsContext {
   folder: LibraryFolder
   access: LibraryAccessCheck
   collections: Collections
-  artifacts: Artifacts
+  artifacts: ArtifactMaker
   unneeded: UnneededFiles
   writes: PhotoWrites
   isoNow(): string
@@ -41,10 +40,10 @@ export type Conversion = ConversionRequest & {
  * Adds pictures to collections. A conversion makes picture files for a whole collection. This is slow, so other changes
  * of the collection don't wait for it. At the end, the finished files are added to the latest state of the collection.
  */
-export class Conversions {
+export class Additions {
   private readonly queues = new Map<string, SerialQueue>()
 
-  constructor(private readonly context: ConversionsContext) {}
+  constructor(private readonly context: AdditionsContext) {}
 
   async convertToLocal(conversion: Conversion): Promise<CollectionState> {
     return this.inTurn(conversion, (write) => this.convert(write, conversion))

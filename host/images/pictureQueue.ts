@@ -6,7 +6,7 @@ interface Turn {
 
 /**
  * Thrown by a picture's work if the picture was on trial and has turned out to be slow. The work then begins again
- * later. See `PictureTurns`.
+ * later. See `PictureQueue`.
  */
 export class TrialEnded extends Error {}
 
@@ -18,7 +18,7 @@ export class TrialEnded extends Error {}
  * The last free place is for trials: a picture must leave it as soon as it is slow, and begins again later in another
  * place. So an ordinary photo doesn't wait for minutes, however many slow pictures there are.
  */
-export class PictureTurns {
+export class PictureQueue {
   private readonly running = new Set<Turn>()
   private readonly waiting: Turn[] = []
 

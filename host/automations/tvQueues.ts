@@ -6,7 +6,7 @@ import type { TvKey } from '../../shared/tvKeys'
  * Lets each TV run one automation at a time. Automations for different TVs run at the same time. An automation joins
  * the queues of all its TVs at once, which prevents deadlocks.
  */
-export class TvTurns {
+export class TvQueues {
   private readonly last = new Map<TvKey, Promise<void>>()
 
   constructor(private readonly tvKeysOf: (automation: Automation) => TvKey[]) {}

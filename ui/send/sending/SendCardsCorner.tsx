@@ -7,7 +7,7 @@ import styles from './SendCards.module.css'
 export const sendCardsId = 'send-cards'
 
 /** The corner of the window with the progress of sends. The rest of the window can still be used. */
-export const SendCards = () => (
+export const SendCardsCorner = () => (
   <div id={sendCardsId} className={styles.corner}>
     <BatchProgressOverlay />
     <SingleSendProgressOverlay />

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest'
 import { artworkFromRecord, type ArtworkRecord } from '../../shared/artworkRecords'
-import { listCollectionContents, isInAnyCollection, lookupCollectionBadges } from './membership'
+import { listCollectionContents, isInAnyCollection, lookupCollectionBadges } from './collectionsWithPicture'
 import type { UserCollection } from './userCollection'
 
 const images = [artworkFromRecord({ image_id: '1', image_source: 'met' })]

@@ -27,15 +27,15 @@ interface PooledTvContext {
   allowPrompts: AllowPromptsInWindow
   /** When Orvella was started, or when the computer woke up last. */
   startedAt(): number
-  isSelectedInWindow(tv: PooledTv): boolean
-  connectionChanged(tv: PooledTv, change: TvConnectionChange): void
+  isSelectedInWindow(tv: ReconnectingTv): boolean
+  connectionChanged(tv: ReconnectingTv, change: TvConnectionChange): void
 }
 
 /**
  * A saved TV with its connection. Reconnects the TV automatically, unless it has refused Orvella. Only `reach` wakes the
  * TV, and only if its caller has a reason.
  */
-export class PooledTv {
+export class ReconnectingTv {
   readonly connection: TvConnection
   private readonly shownArt: ShownArt
   private readonly stats: ConnectionStats

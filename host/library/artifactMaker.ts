@@ -12,7 +12,7 @@ import { PanelFiles, type PictureOperations, type PictureSource } from '../image
 import { idAsText } from '../../shared/artworkReaders'
 import { sourceFactsOf, getSourceImageId } from './sourceFacts'
 
-export interface ArtifactsContext {
+export interface ArtifactMakerContext {
   folder: LibraryFolder
   now(): number
   isoNow(): string
@@ -44,8 +44,8 @@ export interface Inputs extends Fitting {
 }
 
 /** Makes the library's picture files and the entries (artifacts) that describe them. */
-export class Artifacts {
-  constructor(private readonly context: ArtifactsContext) {}
+export class ArtifactMaker {
+  constructor(private readonly context: ArtifactMakerContext) {}
 
   /** Makes one file at a time and stops at the first failure. `onArtifactCreated` reports each finished file. */
   async createArtifactsFromInputs(inputs: Inputs): Promise<LocalArtifact[]> {

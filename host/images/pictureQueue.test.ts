@@ -1,12 +1,12 @@
 import { expect, test, vi } from 'vitest'
-import { PictureTurns, TrialEnded } from './pictureTurns'
+import { PictureQueue, TrialEnded } from './pictureQueue'
 
 test('pictures of background work leave room for others, and wait until nobody else does', async () => {
-  const turns = new PictureTurns(4, 60_000)
+  const queue = new PictureQueue(4, 60_000)
   const started: string[] = []
   const end = new Map<string, () => void>()
   const begin = (name: string, isBackground: boolean) =>
-    void turns.run(isBackground, () => {
+    void queue.run(isBackground, () => {
       started.push(name)
       return new Promise<void>((resolve) => end.set(name, resolve))
     })
@@ -25,11 +25,11 @@ test('pictures of background work leave room for others, and wait until nobody e
 })
 
 test('a photo waits for none of many slow pictures, and each of these is finished in the end', async () => {
-  const turns = new PictureTurns(2, 1)
+  const queue = new PictureQueue(2, 1)
   const begun: string[] = []
   const end = new Map<string, () => void>()
   const begin = (name: string) =>
-    turns.run(false, (isTrial) => {
+    queue.run(false, (isTrial) => {
       begun.push(isTrial ? `${name}, on trial` : name)
       return new Promise<void>((resolve, reject) =>
         end.set(name, isTrial && name !== 'photo' ? () => reject(new TrialEnded()) : resolve),
