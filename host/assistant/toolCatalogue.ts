@@ -194,7 +194,7 @@ export const TOOLS: AssistantTool[] = [
   ),
   tool(
     'remove_art_from_collection',
-    "Removes artworks from one of the person's collections; they stay on the TV if they were sent there. Orvella's copies of the person's own images are deleted, but not the original files. Two steps: call it without confirm to get thumbnails of the artworks, about 25 at a time (nothing is removed yet), and show them to the person. Once they agree, call it again with the same artwork_ids and confirm: true. Gather everything to remove into one call instead of asking per image. Only for removing: to look at a collection, use get_my_collection_art.",
+    "Removes artworks from one of the person's collections; they stay on the TV if they were sent there. An image that isn't from search is deleted from this computer's library, so it is lost unless the person has another copy. Two steps: call it without confirm to get thumbnails of the artworks, about 25 at a time (nothing is removed yet), and show them to the person. Once they agree, call it again with the same artwork_ids and confirm: true. Gather everything to remove into one call instead of asking per image. Only for removing: to look at a collection, use get_my_collection_art.",
     {
       collection_id: ownCollection,
       artwork_ids: {
@@ -234,7 +234,7 @@ export const TOOLS: AssistantTool[] = [
   ),
   tool(
     'delete_collection',
-    "Permanently deletes one of the person's collections with its list of artworks and Orvella's copies of the person's own images in it. The original files stay, and so does art that is already on the TV. Two steps: call it without confirm_name to see what would be deleted (nothing is deleted yet) and show that to the person. Only after they agree, call it again with confirm_name.",
+    "Permanently deletes one of the person's collections with its list of artworks; art already on the TV stays there. Images that aren't from search are deleted from this computer's library, so they are lost unless the person has another copy. Two steps: call it without confirm_name to see what would be deleted (nothing is deleted yet) and show that to the person. Only after they agree, call it again with confirm_name.",
     {
       collection_id: ownCollection,
       confirm_name: text(
