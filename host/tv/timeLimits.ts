@@ -62,7 +62,7 @@ export const defaultTimeLimits: TvTimeLimits = {
   question: 60_000,
   answer: 5000,
   artList: 10_000,
-  deletionPerPiece: 50,
+  deletionPerPiece: 100,
   legacyAnswer: LEGACY_PROBE_TIMEOUT_MS,
   thumbnailAnswer: 10_000,
   thumbnailSocket: 15_000,
