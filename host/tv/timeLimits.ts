@@ -24,9 +24,9 @@ export interface TvTimeLimits {
   question: number
   /** How long a TV may take to answer most requests. */
   answer: number
-  /** How long a TV may take to list all its pieces. */
+  /** How long a TV may take to list all its pieces, or to delete several of them. */
   artList: number
-  /** How long a TV may take to delete several pieces: `artList`, and this time for each piece. */
+  /** If many pieces are deleted, the TV may take this long for each of them. */
   deletionPerPiece: number
   /** How long a TV may take to answer requests that only older TVs know. */
   legacyAnswer: number

@@ -168,7 +168,7 @@ export class ArtOnTv {
     const { artList, deletionPerPiece } = this.context.limits
     const { deleted, failed } =
       there.length > 0
-        ? await this.delete(there, artList + there.length * deletionPerPiece)
+        ? await this.delete(there, Math.max(artList, there.length * deletionPerPiece))
         : { deleted: [], failed: [] }
     return gone.length > 0 ? { deleted, failed, gone } : { deleted, failed }
   }
