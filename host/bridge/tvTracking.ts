@@ -5,8 +5,9 @@ import type { Handlers } from './registry'
 import { isSameTv, tvKeyOf } from '../../shared/tvKeys'
 
 /**
- * Handlers that say which TVs have which artworks. They usually read the art list of the connected TV first. If the TV
- * no longer has a piece, they remove the piece from the record of sent art.
+ * Handlers that say which TVs have which artworks. They also compare the record of sent art with the list of the
+ * connected TV. The window's lookups don't wait for this, because a TV may take seconds to list its pieces. If the TV no
+ * longer has a piece, an event makes the window ask again.
  */
 export const artworkTrackingHandlers = ({ sentArt, sentArtReconciler, settings, pool }: Host): Handlers => {
   const authorizedConnection = () => {
@@ -28,11 +29,11 @@ export const artworkTrackingHandlers = ({ sentArt, sentArtReconciler, settings, 
   }
   return {
     'tvTracking.getStatuses': async (_context, images = []) => {
-      await compareWithConnectedTv('Failed to validate connected TV during status lookup')
+      void compareWithConnectedTv('Failed to validate connected TV during status lookup')
       return onSavedTvs(await sentArt.findTvsWithSameFraming(images))
     },
     'tvTracking.getSourcePresence': async (_context, images = []) => {
-      await compareWithConnectedTv('Failed to validate connected TV during presence lookup')
+      void compareWithConnectedTv('Failed to validate connected TV during presence lookup')
       return onSavedTvs(await sentArt.findTvsWithAnyFraming(images))
     },
     'tvTracking.getPrimaryTvArtworks': async () => {

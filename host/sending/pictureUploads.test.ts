@@ -103,6 +103,17 @@ test('a piece that was deleted while Orvella was closed is no longer marked, but
   await eventually(async () => expect(await restarted.heldBy(hills)).toEqual(['Hall']))
 })
 
+test('the window learns which TVs have an artwork without waiting for a slow TV’s list', async () => {
+  const { tv, ask, upload, heldBy } = await openWindow({}, { limits: { artListFresh: 0 } })
+  await ask('tvConnection.connect', hall)
+  await upload((await pictureFile()).path, hills)
+  tv.behaviour.answers.get_content_list = { silent: true }
+  const askedAt = Date.now()
+  expect(await heldBy(hills)).toEqual(['Hall'])
+  expect(await ask('tvTracking.getSourcePresence', [hills])).toMatchObject([{ tvs: [{ name: 'Hall' }] }])
+  expect(Date.now() - askedAt).toBeLessThan(5000)
+})
+
 test('"Send again" sends a second copy, and both copies keep their title', async () => {
   const { tv, upload, ask } = await openWindow()
   const { path } = await pictureFile()

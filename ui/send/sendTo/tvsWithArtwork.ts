@@ -9,7 +9,7 @@ export type Presences = ReadonlyMap<TvKey, TvPresence>
 
 export const noPresences: Presences = new Map()
 
-/** How long a send waits for the host's answer, in milliseconds. The host may have to ask a TV, which can take long. */
+/** How long a send waits for the host's answer, in milliseconds. */
 const lookupLimitMs = 3000
 
 /** Finds the TVs that already have the artwork. Returns an empty map if the lookup fails or takes too long. */
