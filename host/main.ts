@@ -2,7 +2,7 @@ import { messageOf } from '../shared/messageOf'
 import { registerAuthProtocolClient } from './signIn/registerAuthProtocolClient'
 import { startScheduler } from './automations/startScheduler'
 import { registerHandlers } from './bridge/handlers'
-import { createPageHandlers } from './bridge/page'
+import { createPageHandlers } from './window/pageHandlers'
 import { createMenu } from './desktop/applicationMenu'
 import {
   exitIfSmokeTest,

@@ -11,7 +11,7 @@ import { defaultDataFolder } from '../host/dataFolder'
 import { launcherPath } from '../host/assistant/launcher'
 import { startWithEnvironment } from '../host/start'
 import { findBrowser } from '../platform/chromium/browser/findBrowser'
-import { askRunningCopyToShow } from '../platform/chromium/system/singleInstance'
+import { showRunningCopyAndGetMessage } from '../platform/chromium/system/singleInstance'
 import { profilesFolder } from '../platform/chromium/browser/snapStore'
 
 const { env } = process
@@ -96,7 +96,7 @@ async function openSimulatedFolder(): Promise<string> {
 
 /** If Orvella is already open with this data folder, brings its window to the front and ends this process. */
 async function endIfRunning(data: string): Promise<void> {
-  const news = await askRunningCopyToShow(data, process.argv.slice(2))
+  const news = await showRunningCopyAndGetMessage(data, process.argv.slice(2))
   if (news === null) return
   if (fresh) fail('Orvella is open. Quit it first, then begin anew.')
   print(news || 'Orvella is open already: here it comes.')

@@ -2,7 +2,7 @@ import { ACCOUNT_OUT_OF_REACH_MESSAGE, isWebPage } from '../../shared/accountAns
 import type { Automation } from '../../shared/bridge/automations'
 import type { SessionUser, Wall } from '../../shared/bridge/settings'
 import { withoutTokens } from '../storage/toLoggable'
-import { askAccountServer, bearerHeaderValue } from './askAccountServer'
+import { fetchFromAccountServer, bearerHeaderValue } from './fetchFromAccountServer'
 import { trimmedOrNull } from '../../shared/trimmedOrNull'
 import type {
   ArtworkIdentity,
@@ -84,7 +84,7 @@ export class AccountClient {
     const { accessToken: token, sessionUser: user } = this
     const ask = () => {
       const authorization = bearerHeaderValue(this.accessToken ?? '')
-      return askAccountServer(this.baseUrl + path, { method, authorization, body }, this.timeoutMs)
+      return fetchFromAccountServer(this.baseUrl + path, { method, authorization, body }, this.timeoutMs)
     }
     let answer = await ask()
     if (answer.status === 401) {

@@ -1,4 +1,4 @@
-import { askAccountServer } from '../account/askAccountServer'
+import { fetchFromAccountServer } from '../account/fetchFromAccountServer'
 import type { Host } from '../host'
 import type { Handlers } from './registry'
 
@@ -11,7 +11,7 @@ export const aiArtHandlers = ({ configuration }: Host): Handlers => ({
   'aiArt.order': async (_context, order, authorization) => {
     const url = `${configuration.accountServer}/api/ai-art/generate`
     const sent = { method: 'POST', authorization, body: order }
-    const { status, text } = await askAccountServer(url, sent, timeoutMs)
+    const { status, text } = await fetchFromAccountServer(url, sent, timeoutMs)
     return { status, text }
   },
 })

@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { askAccountServer } from '../account/askAccountServer'
+import { fetchFromAccountServer } from '../account/fetchFromAccountServer'
 import { AuthSessionStore } from '../signIn/authSessionStore'
 import { RefreshTokens } from '../signIn/refreshTokens'
 import type { Host } from '../host'
@@ -24,7 +24,7 @@ export const authHandlers = ({
     'auth.postOnce': async (_context, path, body, authorization) => {
       if (!path.startsWith('/api/')) throw new Error('Unknown path')
       const send = (sent: unknown) =>
-        askAccountServer(
+        fetchFromAccountServer(
           configuration.accountServer + path,
           { method: 'POST', authorization, body: sent },
           TIMEOUT_MS,

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { createPageHandlers } from './page'
+import { createPageHandlers } from '../window/pageHandlers'
 import { createTestHostWithPage } from './testHostWindow'
 
 describe('Opening a link or file in another application', () => {

@@ -5,7 +5,7 @@ import type { IdentifyRequest, InstallationInfo } from '../../shared/bridge/appl
 import type { Configuration } from '../configuration'
 import { isMacAppStore, isStoreBuild, isWindowsStore } from '../desktop/storeBuild'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
-import { askAccountServer, bearerHeaderValue } from '../account/askAccountServer'
+import { fetchFromAccountServer, bearerHeaderValue } from '../account/fetchFromAccountServer'
 import { trimmedOrNull } from '../../shared/trimmedOrNull'
 import { loggableMessageOf } from '../storage/toLoggable'
 
@@ -71,7 +71,7 @@ export class AppInstallationService {
     const { accountServer, applicationIdentity } = this.configuration
     const token = trimmedOrNull(authToken)
     const version = this.desktop.version
-    const { ok, status, statusText, text, json } = await askAccountServer(
+    const { ok, status, statusText, text, json } = await fetchFromAccountServer(
       `${accountServer}/api/app-installations/heartbeat`,
       {
         method: 'POST',

@@ -3,7 +3,7 @@ import { replaceDamagedFileError } from './damagedFiles'
 import { replacePixelLimitError } from './imageLimits'
 import { readPictureSizeAndFormat } from './openPicture'
 import {
-  createPortraitThumbnail,
+  createThumbnailForPortrait,
   encodePreviewForAiApp,
   createThumbnailBase64,
   encodeWebpCopy,
@@ -28,7 +28,7 @@ import { writePartForPanel, writeWallThumbnail } from './wallFiles'
  * or changes files, except the one at the output path that it is given.
  */
 const operations = {
-  createPortraitThumbnail,
+  createThumbnailForPortrait,
   createPreviewForAiApp: encodePreviewForAiApp,
   createThumbnailBase64,
   saveCropped,

@@ -52,7 +52,7 @@ export async function encodeWebpCopy(
 }
 
 /** Returns the thumbnail that the window shows for a portrait picture on a TV. */
-export const createPortraitThumbnail = async (images: SharpLoader, imagePath: string): Promise<Buffer> =>
+export const createThumbnailForPortrait = async (images: SharpLoader, imagePath: string): Promise<Buffer> =>
   images
     .getSharp()(await images.toDecodableForPreview(imagePath))
     .resize({ width: PORTRAIT_WIDTH })

@@ -1,6 +1,6 @@
 import type { Sharp } from 'sharp'
 import type { FrameRenderOptions, MatDetail, Rect, Size } from '../../shared/frameMatting'
-import { BLURRED_SURROUND, getFramedPictureGeometry, toArtworkBackground } from '../../shared/frameMatting'
+import { BLURRED_SURROUND, getFramedPictureGeometry, validBackgroundOrNull } from '../../shared/frameMatting'
 import type { RawPicture } from './encoding'
 import { withFastJpegOutput, toRaw } from './encoding'
 import type { SharpLoader, SharpModule } from './sharpLoader'
@@ -36,7 +36,7 @@ interface Layout {
 function layOut(options: FrameRenderOptions, crop: Size | null): Layout {
   const geometry = getFramedPictureGeometry(options, crop && crop.width / crop.height)
   const { target: canvas, mat, opening: place, detail } = geometry
-  const around = (!mat.enabled && toArtworkBackground(options.background)) || mat.color
+  const around = (!mat.enabled && validBackgroundOrNull(options.background)) || mat.color
   return { canvas, place, around, detail }
 }
 

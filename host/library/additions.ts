@@ -18,7 +18,7 @@ import type { LibraryFolder } from './location/libraryFolder'
 import type { PhotoWrite, PhotoWrites } from './photoWrites'
 import type { PictureOperations } from '../images/panelFiles'
 import { withArtifactsReplaced, withReplacementUndone } from './withArtifactsReplaced'
-import { getSourceImageId, withPhotoHash } from './sourceFacts'
+import { getSourceImageId, withComputedPhotoHash } from './sourceFacts'
 import type { UnneededFiles } from './unneededFiles'
 
 export interface AdditionsContext {
@@ -100,7 +100,7 @@ export class Additions {
     const collectionId = collections.defaultDownloadsCollectionId
     return writes.runWrite(collectionId, async (write) => {
       const { localArtifacts } = await collections.ensureDefaultDownloadsCollection()
-      const image = await withPhotoHash(sourceImage ?? { original: null })
+      const image = await withComputedPhotoHash(sourceImage ?? { original: null })
       const source = {
         collectionId,
         sourceImage: image,

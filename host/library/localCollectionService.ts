@@ -18,7 +18,7 @@ import { LibraryLocation } from './location/libraryLocation'
 import { LibraryRecord } from './libraryRecord'
 import { inspectLibraryFolder } from './location/findExistingLibrary'
 import { Manifests } from './manifests'
-import { findMissingFilesForSync } from './missingFiles'
+import { listAllAndMissingFiles } from './missingFiles'
 import { realDisks, type Disks } from './location/moveFolder'
 import { PhotoWrites } from './photoWrites'
 import { promoteLocalOnlyCollection, type PromotionContext } from './promoteLocalOnlyCollection'
@@ -167,10 +167,10 @@ export class LocalCollectionService {
     if (this.folder.collectionOf(path) !== null) await this.folder.requireLibrary()
   }
 
-  async findMissingFilesForSync(collectionId: string) {
+  async listAllAndMissingFiles(collectionId: string) {
     await this.writes.waitUntilNothingMoves()
     const { folder, collections } = this
-    return findMissingFilesForSync({ folder, collections }, collectionId)
+    return listAllAndMissingFiles({ folder, collections }, collectionId)
   }
 
   getPhotosOfCollages = () => this.unneeded.getPhotosOfCollages()

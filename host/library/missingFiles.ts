@@ -24,7 +24,7 @@ export async function findMissingFiles(
  * Returns all files of a collection, and those of them that no longer exist, wherever they were stored. Throws if the
  * library's drive is disconnected, because all files would seem to be missing.
  */
-export async function findMissingFilesForSync(
+export async function listAllAndMissingFiles(
   { folder, collections }: { folder: LibraryFolder; collections: Collections },
   collectionId: string,
 ): Promise<{ artifacts: LocalArtifact[]; missing: LocalArtifact[] }> {

@@ -131,9 +131,9 @@ export class ChromiumDesktop implements Desktop {
 
   requestSingleInstance(argv: string[]): Promise<boolean> {
     this.isOnly ??= claimSingleInstance(this.paths.userData, argv, (port) => this.server.listen(port)).then(
-      ({ isOnly, key }) => {
-        this.launchKey = key
-        return isOnly
+      (key) => {
+        this.launchKey = key ?? ''
+        return key !== null
       },
     )
     return this.isOnly

@@ -1,7 +1,7 @@
 import { bridgeGroups, earlierMemberNames } from '../bridge'
 import type { HostBridge, PageValues } from '../bridge'
 import type { HostConnection, Listener } from './pageConnection'
-import { withUserMessage } from './failures'
+import { rewordRequestError } from './failures'
 import type { AppSettings } from './settings'
 import type { Member, MemberKind, TransportEvent } from './members'
 import { createGetPathForFile } from './filePaths'
@@ -52,7 +52,7 @@ function createMember(connection: HostConnection, name: string, kind: MemberKind
     case 'request':
       return (...args: unknown[]) =>
         connection.ask(name, args).catch((error: unknown) => {
-          throw withUserMessage(name, error)
+          throw rewordRequestError(name, error)
         })
     case 'synchronous':
       return (...args: unknown[]) => connection.askBlocking(name, args)

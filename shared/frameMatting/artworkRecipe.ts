@@ -32,7 +32,7 @@ export interface ArtworkRecipe {
 
 const RECIPE_VERSION = 1
 
-export const toArtworkBackground = (value: unknown): ArtworkBackground | null =>
+export const validBackgroundOrNull = (value: unknown): ArtworkBackground | null =>
   ARTWORK_BACKGROUNDS.find((background) => background === value) ?? null
 
 /** Returns the 32-bit FNV-1a hash of the text's UTF-16 units, as eight hexadecimal digits. */
@@ -57,7 +57,7 @@ export function buildArtworkRecipe({
   const mat = normalizeMatSettings(matSettings)
   const cropPct = normalizeCropPct(cropSelection)
   if (!mat.enabled && !cropPct) return null
-  const surround = mat.enabled ? null : toArtworkBackground(background)
+  const surround = mat.enabled ? null : validBackgroundOrNull(background)
   return {
     recipeVersion: RECIPE_VERSION,
     orientationMode: toOrientationMode(orientationMode),

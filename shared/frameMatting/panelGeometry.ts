@@ -7,7 +7,7 @@ import { normalizeMatSettings } from './mat'
 import type { MatDetail, MatShadow } from './matDetail'
 import { getMatDetail } from './matDetail'
 import type { ArtworkRecipe, FrameRenderOptions } from './artworkRecipe'
-import { toArtworkBackground } from './artworkRecipe'
+import { validBackgroundOrNull } from './artworkRecipe'
 
 /** The position of a picture on the TV's panel, in its mat if it has one. All sizes are in pixels of the panel. */
 export interface MatGeometry {
@@ -81,7 +81,7 @@ export function getFramedPictureGeometry(
   artworkAspect: number | null,
 ): MatGeometry {
   const geometry = getMatGeometry(toOrientationMode(orientationMode), mat ?? {}, artworkAspect)
-  if (geometry.mat.enabled || !artworkAspect || !toArtworkBackground(background)) return geometry
+  if (geometry.mat.enabled || !artworkAspect || !validBackgroundOrNull(background)) return geometry
   return { ...geometry, opening: getContainedPixels(artworkAspect, geometry.opening) }
 }
 

@@ -8,7 +8,7 @@ import type { ConnectionRecorder } from '../connection/connectionRecorder'
 import { ART_MESSAGE } from '../connection/tvMessage'
 import type { InlineThumbnail } from './inlineThumbnail'
 import { parseJsonObjectOrThrow, parseIntOfFirstPresent, type JsonObject } from '../../../shared/jsonObject'
-import { requiresTls, createSideSocket, type SideSocketAddress } from '../transfer/sideSocket'
+import { isTlsFlagSet, createSideSocket, type SideSocketAddress } from '../transfer/sideSocket'
 import { SideSocketThumbnail } from './sideSocketThumbnail'
 import type { TvTimeLimits } from '../timeLimits'
 import { reportedHostOrKnown } from '../tvAddress'
@@ -200,7 +200,7 @@ function sideSocketOf(answer: TvAnswer, tvIp: string, record: RecordStep): SideS
     record('invalid-conn-info')
     return null
   }
-  return { host: reportedHostOrKnown(connInfo, tvIp), port, secured: requiresTls(connInfo.secured) }
+  return { host: reportedHostOrKnown(connInfo, tvIp), port, secured: isTlsFlagSet(connInfo.secured) }
 }
 
 const dataUri = (mimeType: string, picture: Buffer) => `data:${mimeType};base64,${picture.toString('base64')}`

@@ -2,7 +2,7 @@ import type { Lan } from '../../../platform/lan'
 import { codedError } from '../../../shared/errorCodes'
 import { messageOf } from '../../../shared/messageOf'
 import { parseIntOfFirstPresent, type JsonObject } from '../../../shared/jsonObject'
-import { requiresTls, createSideSocket } from './sideSocket'
+import { isTlsFlagSet, createSideSocket } from './sideSocket'
 import type { TvTimeLimits } from '../timeLimits'
 import { isValidTvAddress } from '../tvAddress'
 
@@ -30,7 +30,7 @@ export function sendOverSideSocket(transfer: SideTransfer): Promise<void> {
   const { lan, connInfo, header, picture, limits, record } = transfer
   const host = String(connInfo.ip || connInfo.host || '?')
   const port = parseIntOfFirstPresent(connInfo.port)
-  const secured = requiresTls(connInfo.secured)
+  const secured = isTlsFlagSet(connInfo.secured)
   const target = `${host}:${String(connInfo.port ?? '?')}`
 
   return new Promise((resolve, reject) => {

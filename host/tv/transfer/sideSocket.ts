@@ -9,7 +9,7 @@ export interface SideSocketAddress {
   secured: boolean
 }
 
-export const requiresTls = (secured: unknown): boolean => secured === true || secured === 'true'
+export const isTlsFlagSet = (secured: unknown): boolean => secured === true || secured === 'true'
 
 /**
  * Opens a side socket: an extra connection to a TV over which it receives or sends one picture. Null if the address

@@ -59,21 +59,20 @@ describe('claimSingleInstance', () => {
     expect(port).toBeLessThanOrEqual(32_000)
     servers.splice(0).forEach((server) => server.close())
     // The files that a killed copy has left don't prevent a start.
-    expect((await claimSingleInstance(folder, [], listener())).isOnly).toBe(true)
+    expect(await claimSingleInstance(folder, [], listener())).not.toBeNull()
     expect(portOf(folder)).toBe(port)
   })
 
   it('accepts only one of two copies that start at the same moment', async () => {
     const folder = newFolder()
     const answers = async () => {
-      let key = ''
-      const copy = await claimSingleInstance(
+      let key: string | null = null
+      key = await claimSingleInstance(
         folder,
         ['--me'],
-        listener((message) => answerLaunch(message, key)),
+        listener((message) => answerLaunch(message, key ?? '')),
       )
-      key = copy.key
-      return copy.isOnly
+      return key !== null
     }
     expect((await Promise.all([answers(), answers()])).sort()).toEqual([false, true])
   })
@@ -100,7 +99,7 @@ describe('claimSingleInstance', () => {
     writeFileSync(running, JSON.stringify({ port: taken, pid: process.pid, key: 'old' }))
     const writtenAt = new Date(Date.now() - writtenMsAgo)
     utimesSync(running, writtenAt, writtenAt)
-    expect((await claimSingleInstance(folder, [], listener(), 100)).isOnly).toBe(isOnly)
+    expect((await claimSingleInstance(folder, [], listener(), 100)) !== null).toBe(isOnly)
     expect(portOf(folder) === taken).toBe(!isOnly)
   })
 
@@ -129,7 +128,7 @@ describe('claimSingleInstance', () => {
       join(folder, 'running.json'),
       JSON.stringify({ port, pid: process.pid, key: 'old', ...details }),
     )
-    expect((await claimSingleInstance(folder, [], listener(), 300)).isOnly).toBe(isOnly)
+    expect((await claimSingleInstance(folder, [], listener(), 300)) !== null).toBe(isOnly)
   })
 
   it('names the folder if it can’t write there', async () => {

@@ -27,8 +27,8 @@ interface Running {
 
 /**
  * Makes sure that only one copy of Orvella runs on a data folder. If there is another copy, it gets `argv`. If that
- * copy is already ending, waits until it has ended, which can take seconds if it still saves something. The returned
- * `key` is for `parseLaunchMessage`.
+ * copy is already ending, waits until it has ended, which can take seconds if it still saves something. Returns the key
+ * for `parseLaunchMessage`, or null if this copy mustn't run.
  *
  * Each data folder has its own port. The copy that listens on this port is the running one, because the system gives a
  * port to only one process, and frees it after a crash. The port stays the same at each start unless another program
@@ -39,7 +39,7 @@ export async function claimSingleInstance(
   argv: string[],
   listen: (port: number) => Promise<void>,
   patienceMs = ANSWER_MS,
-): Promise<{ isOnly: boolean; key: string }> {
+): Promise<string | null> {
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   const key = randomBytes(24).toString('base64url')
   /** A port that is in use, although no copy of Orvella has answered there. */
@@ -50,11 +50,11 @@ export async function claimSingleInstance(
       write(join(folder, 'port'), String(port))
       const running: Running = { port, pid: process.pid, key, provesKey: true }
       write(join(folder, 'running.json'), JSON.stringify(running))
-      return { isOnly: true, key }
+      return key
     } catch (error) {
       throwUnlessPortIsInUse(error, folder)
       const copy = port === silentPort ? 'none' : await findRunningCopy(folder, port, argv, patienceMs)
-      if (copy === 'running') return { isOnly: false, key: '' }
+      if (copy === 'running') return null
       if (copy === 'ending') continue
       // Tries the port once more, because an ending copy may have freed it after its last answer.
       if (port === silentPort) port = choosePort(folder, port)
@@ -78,7 +78,7 @@ function throwUnlessPortIsInUse(error: unknown, folder: string): void {
  * Brings the running copy to the front. Returns its message for the user, which is empty if the copy has nothing to say.
  * Returns null if no copy has answered. If the copy is ending, waits until it has ended.
  */
-export async function askRunningCopyToShow(folder: string, argv: string[]): Promise<string | null> {
+export async function showRunningCopyAndGetMessage(folder: string, argv: string[]): Promise<string | null> {
   for (;;) {
     const running = readRunning(folder)
     const answer = running && (await contact(running, argv))

@@ -6,19 +6,20 @@ const TICK_MS = 5000
 const SLEPT_MS = 15_000
 
 /**
- * Calls `onWake` after the computer has slept. Node.js doesn't report this. But timers stop during sleep, so a timer
+ * Calls `onWake` after the computer has slept. Returns a function that ends this. Node.js doesn't report this. But timers stop during sleep, so a timer
  * that fires much too late shows that the computer has slept.
  */
 export function watchForWake(
   onWake: () => void,
   { tickMs = TICK_MS, sleptMs = SLEPT_MS, now = Date.now } = {},
-) {
+): () => void {
   let last = now()
-  return setInterval(() => {
+  const timer = setInterval(() => {
     const passed = now() - last
     last = now()
     if (passed > tickMs + sleptMs) onWake()
   }, tickMs).unref()
+  return () => clearInterval(timer)
 }
 
 /**

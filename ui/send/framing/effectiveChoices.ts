@@ -1,4 +1,4 @@
-import { toArtworkBackground, type ArtworkBackground, type CropPct } from '../../../shared/frameMatting'
+import { validBackgroundOrNull, type ArtworkBackground, type CropPct } from '../../../shared/frameMatting'
 import type { ImageAdjustment } from './adjustment'
 import { FULL_CROP } from './cropShapes'
 
@@ -20,7 +20,7 @@ export function resolveAdjustment(adjustment: ImageAdjustment): ResolvedAdjustme
   return {
     cropPct: adjustment.cropPct ?? FULL_CROP,
     matOn,
-    background: matOn || fills ? null : toArtworkBackground(adjustment.background),
+    background: matOn || fills ? null : validBackgroundOrNull(adjustment.background),
     framed: matOn || !fills,
   }
 }

@@ -1,7 +1,7 @@
 import { ACCOUNT_OUT_OF_REACH_MESSAGE, isWebPage } from '../../../shared/accountAnswers'
 import { parseJsonWithoutLocalFiles } from '../../../shared/parseJsonWithoutLocalFiles'
 import { hostBridge } from '../../bridge'
-import { rejectOnAbort } from '../../../shared/rejectOnAbort'
+import { rejectionOnAbort } from '../../../shared/rejectionOnAbort'
 import { accountServerOrigin, authorizationWhenSignedOut } from './accountServer'
 import type { SessionResponse } from './accountUser'
 import { RequestFailure, serverErrorText } from '../requestFailure'
@@ -176,7 +176,7 @@ export class ApiClient {
     const timeout = AbortSignal.timeout(timeoutMs)
     const ending = AbortSignal.any([timeout, sessionSignal, signal].filter((signal) => signal !== undefined))
     try {
-      if (deliver) return await Promise.race([deliver(headers.Authorization ?? ''), rejectOnAbort(ending)])
+      if (deliver) return await Promise.race([deliver(headers.Authorization ?? ''), rejectionOnAbort(ending)])
       const response = await fetch(url, {
         method,
         headers: { 'Content-Type': 'application/json', ...headers },

@@ -4,8 +4,8 @@ import sharp from 'sharp'
 import { describe, expect, test } from 'vitest'
 import type { PageHandlers } from '../../platform/desktop'
 import { fakeGrantForPath } from '../../platform/scripted/desktop'
-import { createPageHandlers } from './page'
-import { createTestHostWithPage } from './testHostWindow'
+import { createPageHandlers } from './pageHandlers'
+import { createTestHostWithPage } from '../bridge/testHostWindow'
 
 describe('Pictures from disk', () => {
   function library(script?: Parameters<typeof createTestHostWithPage>[0]) {

@@ -15,7 +15,7 @@ export interface AccountAnswer {
 }
 
 /** Sends a request to the account server and reads its whole answer. The time limit includes the reading. */
-export async function askAccountServer(
+export async function fetchFromAccountServer(
   url: string,
   { method, authorization, body }: AccountRequest,
   timeoutMs: number,

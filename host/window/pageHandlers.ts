@@ -6,7 +6,7 @@ import { createLocalPictureHandler } from '../desktop/localPictures'
 import { openWebsite } from '../desktop/openLink'
 import { isMacAppStore, isStoreBuild, isWindowsStore } from '../desktop/storeBuild'
 import type { Host } from '../host'
-import { createPageRequestHandlers } from '../window/pageChannel'
+import { createPageRequestHandlers } from './pageChannel'
 
 export function createPageHandlers({
   handlers,
