@@ -62,7 +62,7 @@ function Layout({ isNew }: { isNew: boolean }) {
 function Content({ ref }: { ref: RefObject<HTMLElement | null> }) {
   useContentFocus(ref)
   return (
-    <main ref={ref} tabIndex={-1} className={joinClassNames('main-content', styles.content)}>
+    <main ref={ref} className={joinClassNames('main-content', styles.content)}>
       <AppRoutes />
     </main>
   )

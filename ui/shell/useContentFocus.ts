@@ -10,6 +10,16 @@ export function useContentFocus(content: RefObject<HTMLElement | null>): void {
   useEffect(() => {
     const { activeElement } = document
     if (activeElement?.matches(':focus-visible') || activeElement?.closest('main, [role="dialog"]')) return
-    content.current?.focus({ preventScroll: true })
+    const element = content.current
+    if (!element) return
+    element.tabIndex = -1
+    element.focus({ preventScroll: true })
+    // If the content kept the focus after a click into a smaller scrollable area, such as a TV's status, the keys
+    // wouldn't scroll that area.
+    const release = () => {
+      element.blur()
+      element.removeAttribute('tabindex')
+    }
+    element.addEventListener('pointerdown', release, { once: true })
   }, [key, content])
 }
