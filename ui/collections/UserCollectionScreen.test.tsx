@@ -184,3 +184,15 @@ test('a sync asks for a TV when none is connected, and goes to the one that was 
   await waitFor(() => expect(callsTo('collections.applyCollectionToConnectedTv')).toHaveLength(1))
   expect(callsTo('collections.applyCollectionToConnectedTv')).toMatchObject([[{ tvKey: hallway.ip }]])
 })
+
+test('a collection can’t be synced before its pictures are loaded', async () => {
+  const { store } = open(salon, {}, { ...onAccount, localArtifacts: [photo], imagesLoadFailed: true })
+  const { setHasLoaded, setLastLoadFailureAt } = store.getActions().userCollections
+  const canSync = () =>
+    !screen.getByRole<HTMLButtonElement>('button', { name: 'Sync Full Collection' }).disabled
+  await act(async () => setHasLoaded(false))
+  expect(canSync()).toBe(false)
+  // After a failed load, a click says why the collection can't be synced.
+  await act(async () => setLastLoadFailureAt(Date.now()))
+  expect(canSync()).toBe(true)
+})

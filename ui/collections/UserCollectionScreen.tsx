@@ -41,6 +41,8 @@ export function UserCollectionScreen({ collection }: { collection: UserCollectio
   const images = getCollectionDisplayImages(collection)
   const isMissing = isMissingFromAccount(collection)
   const isConverting = collection.conversionStatus === 'converting'
+  const hasLoadFailed = useHasLoadFailed(collection)
+  const isLoading = isNotFullyLoaded(collection) && !hasLoadFailed
   const { requestPhotoImport, setActiveCollectionId, refreshCollectionDesktopState } = useStoreActions(
     (actions) => actions.userCollections,
   )
@@ -118,7 +120,7 @@ export function UserCollectionScreen({ collection }: { collection: UserCollectio
             collection={collection}
             images={images}
             canSync={!isMissing}
-            isDisabled={isConverting}
+            isDisabled={isConverting || isLoading}
           />
           <CollectionMenu collection={collection} />
         </>
