@@ -49,6 +49,13 @@ export const thumbnailUrlOf = (image: Pick<Artwork, 'urls' | 'localPath' | 'sour
 export const thumbnailUrlPreferringDirect = (image: Artwork): string | null =>
   toDirectImageUrl(tileUrlOf(image), image)
 
+/**
+ * Whether only the thumbnail shows the picture's crop and mat. This is so for pictures that were framed on another
+ * computer: their large version on the account is the whole original.
+ */
+export const isOnlyThumbnailFramed = ({ recipe, localPath }: Artwork): boolean =>
+  Boolean(recipe) && !localPath
+
 export const largePictureUrlOf = (image: Artwork): string | null =>
   toDirectImageUrl(largePreviewUrlOf(image), image)
 

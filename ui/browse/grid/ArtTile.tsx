@@ -4,7 +4,7 @@ import type { TvPresence } from '../../../shared/bridge/sending'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { isDesktopOnlyImage } from '../../collections/collectionDisplayImages'
 import type { CollectionBadge } from '../../collections/collectionsWithPicture'
-import { largePictureUrlOf } from '../../window/imageUrls'
+import { isOnlyThumbnailFramed, largePictureUrlOf } from '../../window/imageUrls'
 import { PictureWithActions } from './PictureWithActions'
 import type { TileMarks } from './useGetTileMarks'
 
@@ -48,9 +48,7 @@ export const ArtTile = memo(function ArtTile({
 }: ArtTileProps) {
   const { recipe } = image
   const isCollage = isCollageRecipe(recipe)
-  // The account has only a thumbnail of pictures that were cropped or framed on another computer. Their large version
-  // is the uncropped original, so a tile never shows it.
-  const hasLarge = isLarge && (!recipe || Boolean(image.localPath))
+  const hasLarge = isLarge && !isOnlyThumbnailFramed(image)
   const { onEditCollage, onTvBadgeClick } = actions
   const withImage = (action: ((image: Artwork) => void) | undefined) => action && (() => action(image))
   return (

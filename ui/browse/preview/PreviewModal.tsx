@@ -9,8 +9,10 @@ import { Dialog } from '../../parts/Dialog'
 import { Picture } from '../../parts/Picture'
 import { Tag } from '../../parts/Tag'
 import { tooltipAttributes } from '../../parts/TooltipLayer'
+import { editableRecipeOf } from '../../send/framing/pictureRecipes'
 import { thumbnailUrlPreferringDirect, largePictureUrlOf } from '../../window/imageUrls'
 import { TvScreenIcon } from '../grid/TvScreenIcon'
+import { FramedPicture } from './FramedPicture'
 import { detailsOf, isOwnPhoto, sourceNameOf, tagsOf } from './pictureFacts'
 import styles from './PreviewModal.module.css'
 
@@ -27,13 +29,17 @@ interface PreviewModalProps {
 /** Shows an artwork in a large size, with the known facts about it. */
 export function PreviewModal({ isOpen, image, onClose, ...actions }: PreviewModalProps) {
   const title = (image && shownTitleOf(image)) ?? 'Image Preview'
+  const recipe = editableRecipeOf(image)
   return (
     <Dialog
       isOpen={isOpen && image !== null}
       title={title}
       onClose={onClose}
       beside={
-        image && (
+        image &&
+        (recipe ? (
+          <FramedPicture key={image.id} image={image} recipe={recipe} alt={title} />
+        ) : (
           <Picture
             src={largePictureUrlOf(image)}
             preview={thumbnailUrlPreferringDirect(image)}
@@ -42,7 +48,7 @@ export function PreviewModal({ isOpen, image, onClose, ...actions }: PreviewModa
             eager
             className={styles.picture}
           />
-        )
+        ))
       }
       actions={image && <Actions image={image} onClose={onClose} {...actions} />}
     >

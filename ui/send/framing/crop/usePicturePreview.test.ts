@@ -52,6 +52,16 @@ test.each([
     photo('data:a'),
     { src: copy, smallSrc: 'data:a' },
   ],
+  [
+    'the thumbnail of a picture from another computer isn’t used, because it shows the mat',
+    false,
+    artworkFromRecord({
+      id: 4,
+      urls: { regular: 'whole.jpg', thumb: 'in-mat.jpg' },
+      recipe: { recipeVersion: 1, orientationMode: 'landscape' },
+    }),
+    { src: 'whole.jpg', smallSrc: null },
+  ],
 ])('%s', async (_name, needsCopy, image, shown) => {
   installBridge(
     createFakeBridge({ image: { getDimensions: () => ({ width: 4, height: 3, needsCopy }) } }).bridge,

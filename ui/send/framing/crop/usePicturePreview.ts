@@ -5,7 +5,11 @@ import { localFileUrl } from '../../../../shared/localFileUrl'
 import { hostBridge } from '../../../bridge'
 import { measurePicture } from '../../../parts/measurePicture'
 import { smallCopyAddress } from '../../../parts/loadableAddress'
-import { thumbnailUrlPreferringDirect, largePictureUrlOf } from '../../../window/imageUrls'
+import {
+  isOnlyThumbnailFramed,
+  largePictureUrlOf,
+  thumbnailUrlPreferringDirect,
+} from '../../../window/imageUrls'
 
 export interface PicturePreview {
   /** The address of the large picture. Null until it has loaded. */
@@ -27,7 +31,7 @@ interface Loaded {
 const copyWidth = 1920
 
 /**
- * Loads a small and a large picture of the artwork. Ignores pictures that only finish loading after `image` has
+ * Loads a small and a large picture of the whole artwork, without its earlier crop and mat. Ignores pictures that only finish loading after `image` has
  * changed.
  */
 export function usePicturePreview(image: Artwork): PicturePreview {
@@ -36,7 +40,7 @@ export function usePicturePreview(image: Artwork): PicturePreview {
   const [hasFailed, setFailed] = useState(false)
   const { id } = image
   const filePath = image.localPath || null
-  const smallSrc = thumbnailUrlPreferringDirect(image)
+  const smallSrc = isOnlyThumbnailFramed(image) ? null : thumbnailUrlPreferringDirect(image)
   const largeSrc = largePictureUrlOf(image)
 
   useEffect(() => {
