@@ -7,7 +7,7 @@ import { testFolder, testSocketAddress } from '../storage/testFolder'
 import { eventually } from '../../script/eventually'
 import { AssistantControlServer, type ToolHandlers } from './controlServer'
 import { LineReader } from './lineReader'
-import { TvError } from '../tv/tvErrors'
+import { TvError } from '../tv/tvRefusals'
 import { ToolError } from './toolError'
 
 const hasFile = process.platform !== 'win32'

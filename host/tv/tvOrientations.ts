@@ -1,6 +1,6 @@
 import type { TvConnection } from './connection/tvConnection'
 import type { SavedTvCorrections } from './savedTvCorrections'
-import { isTvError } from './tvErrors'
+import { isTvError } from './tvRefusals'
 
 /**
  * Some TVs can't tell how they hang. Each question to them takes seconds, so they are asked again only after this time.

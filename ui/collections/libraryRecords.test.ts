@@ -6,8 +6,8 @@ import {
   collectionFromDesktopSummary,
   isLocalOnlyCollection,
   localArtifactToDisplayImage,
-  pickCollectionField,
 } from './libraryRecords'
+import { pickCollectionField } from './mergeCollectionDesktopState'
 
 test('a library file is shown from disk and keeps the id of its catalogue picture', () => {
   const shown = localArtifactToDisplayImage({

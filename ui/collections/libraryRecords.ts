@@ -84,20 +84,3 @@ export function isLocalOnlyCollection(
     collection && (collection.isLocalOnly || (collection.type === 'local' && !collection.userId)),
   )
 }
-
-/**
- * Chooses which value to show for a field of a collection. The library's value is used if it has one, otherwise the
- * account's value. With `accountReplacesDefault`, the account's value also replaces an empty or default value of the
- * library.
- */
-export function pickCollectionField<T>(
-  libraryValue: T | null | undefined,
-  accountValue: T | null | undefined,
-  defaultLibraryValue: T | null = null,
-  accountReplacesDefault = false,
-): T | null | undefined {
-  const hasAccountValue = accountValue != null && accountValue !== ''
-  const isDefault = libraryValue == null || libraryValue === '' || libraryValue === defaultLibraryValue
-  if (accountReplacesDefault && hasAccountValue && isDefault) return accountValue
-  return libraryValue ?? accountValue
-}

@@ -1,7 +1,7 @@
 import type { Artwork } from '../../shared/artwork'
 import type { CollectionState } from '../../shared/bridge/library'
 import { AccountRowMatcher } from '../../shared/accountRowMatcher'
-import { defaultCollection, localArtifactToDisplayImage, pickCollectionField } from './libraryRecords'
+import { defaultCollection, localArtifactToDisplayImage } from './libraryRecords'
 import { accountRowsOf, type UserCollection } from './userCollection'
 
 /** Returns the collection with the files and metadata of this computer's library. */
@@ -53,3 +53,22 @@ const newestFirst = (left: Artwork, right: Artwork) =>
   timeOf(right) - timeOf(left) || (right.order ?? 0) - (left.order ?? 0)
 
 const timeOf = ({ createdAt }: Artwork) => new Date(createdAt ?? 0).getTime() || 0
+
+/**
+ * Chooses which value to show for a field of a collection. The library's value is used if it has one, otherwise the
+ * account's value. With `accountReplacesDefault`, the account's value also replaces an empty or default value of the
+ * library.
+ *
+ * @internal
+ */
+export function pickCollectionField<T>(
+  libraryValue: T | null | undefined,
+  accountValue: T | null | undefined,
+  defaultLibraryValue: T | null = null,
+  accountReplacesDefault = false,
+): T | null | undefined {
+  const hasAccountValue = accountValue != null && accountValue !== ''
+  const isDefault = libraryValue == null || libraryValue === '' || libraryValue === defaultLibraryValue
+  if (accountReplacesDefault && hasAccountValue && isDefault) return accountValue
+  return libraryValue ?? accountValue
+}

@@ -12,7 +12,7 @@ import type { WindowTv } from '../window/savedTvs'
 import { createAppStore } from '../appStore'
 import { HomePrimaryTv } from './HomePrimaryTv'
 import { TvAuthPrompt } from './TvAuthPrompt'
-import { TvNameInline } from './TvNameInline'
+import { TvNameInline } from './renaming/TvNameInline'
 
 vi.mock('./art/TvScreen', () => ({
   TvScreenRoute: ({ shown }: { shown: string }) => `The art on ${shown}`,

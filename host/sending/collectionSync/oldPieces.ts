@@ -1,7 +1,7 @@
 import type { ClearScope, CollectionSyncRequest, PiecesToClear } from '../../../shared/bridge/library'
 import { requestedDeletionScopeOf } from '../../../shared/clearingAutomations'
 import type { Host } from '../../host'
-import { isTvError } from '../../tv/tvErrors'
+import { isTvError } from '../../tv/tvRefusals'
 import type { LedgerEntry } from '../uploadLedger'
 import { SyncEnded, type RunningSync } from './runningSync'
 import type { SyncItem } from './syncItems'

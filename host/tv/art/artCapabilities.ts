@@ -1,7 +1,7 @@
 import type { ArtmodeSettings, SlideshowStatus, TvAnswer } from '../../../shared/bridge/tv'
 import type { ArtRequest } from '../connection/sentRequests'
 import { LEGACY_PROBE_TIMEOUT_MS } from '../timeLimits'
-import { isTvError } from '../tvErrors'
+import { isTvError } from '../tvRefusals'
 
 /**
  * Which form of art requests a TV accepts: "new", or "legacy" for older TVs. Null while this is unknown. Only a TV that

@@ -12,7 +12,7 @@ import { isTlsFlagSet, createSideSocket, type SideSocketAddress } from '../trans
 import { SideSocketThumbnail } from './sideSocketThumbnail'
 import type { TvTimeLimits } from '../timeLimits'
 import { reportedHostOrKnown } from '../tvAddress'
-import { TvError } from '../tvErrors'
+import { TvError } from '../tvRefusals'
 
 export interface ThumbnailsContext {
   lan: Lan

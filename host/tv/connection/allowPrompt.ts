@@ -6,7 +6,7 @@ import type {
 } from '../../../shared/bridge/tv'
 import { stringOrNull } from '../../../shared/jsonObject'
 import { tvNameOrNull } from '../../../shared/tvName'
-import { NotAllowedError } from '../tvErrors'
+import { NotAllowedError } from '../tvRefusals'
 import type { ConnectionState } from './connectionState'
 
 const CHECK_YOUR_TV = 'Check your TV and click Allow to finish connecting.'

@@ -3,7 +3,8 @@ import type { ArtSocket } from './artSocket'
 import { requestIdOf, eventNameOf, type ParsedMessage } from './tvMessage'
 import type { ArtRequest, SentRequests } from './sentRequests'
 import type { TvTimeLimits } from '../timeLimits'
-import { notConnectedError, TvError } from '../tvErrors'
+import { notConnectedError } from '../tvErrors'
+import { TvError } from '../tvRefusals'
 
 export interface ArtRequestsContext {
   socket(): ArtSocket | null
@@ -18,6 +19,7 @@ export interface ArtRequestsContext {
  * which one it uses. All clients of the TV get the event.
  */
 export const SELECTED_EVENTS = ['image_selected', 'select_image']
+
 export const DELETED_EVENTS = ['image_deleted', 'delete_image_list']
 
 export const wrapArtRequest = (request: object) => ({

@@ -1,5 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import { NotAllowedError, notConnectedError, TvUnreachableError } from '../tvErrors'
+import { notConnectedError, TvUnreachableError } from '../tvErrors'
+import { NotAllowedError } from '../tvRefusals'
 import type { TvConnection } from './tvConnection'
 
 interface RepeatOptions {

@@ -5,7 +5,7 @@ import { startHome } from '../../../simulators/home'
 import { eventually } from '../../../script/eventually'
 import { createTestTvServices } from '../testTvServices'
 import type { TvTimeLimits } from '../timeLimits'
-import { NotAllowedError } from '../tvErrors'
+import { NotAllowedError } from '../tvRefusals'
 
 const first = { ip: '192.168.77.21', name: 'Living Room' }
 const second = { ip: '192.168.77.22', name: 'Bedroom' }

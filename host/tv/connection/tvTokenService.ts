@@ -8,7 +8,8 @@ import { createTvSocket } from './createTvSocket'
 import type { TvMessage } from './tvMessage'
 import { isObject, parseJsonObjectOrThrow, stringOrNull } from '../../../shared/jsonObject'
 import { defaultTimeLimits, type TvTimeLimits } from '../timeLimits'
-import { NotAllowedError, errorWithoutToken } from '../tvErrors'
+import { errorWithoutToken } from '../tvErrors'
+import { NotAllowedError } from '../tvRefusals'
 
 export interface TvTokenRecord {
   token: string
@@ -37,6 +38,7 @@ export interface TvTokenOptions {
 const TOKEN_LIFE_MS = 30 * 24 * 60 * 60 * 1000
 const NO_TOKEN_YET = 'None'
 const REFUSALS_KEY = 'tv_refusals'
+
 /**
  * After this many ignored Allow questions in a row, a TV counts as refusing. One isn't enough, because the viewer may
  * still be looking for the remote control when the first question ends.

@@ -12,6 +12,7 @@ import { isLocalOnlyCollection } from '../libraryRecords'
 import { isMissingFromAccount, missingFromAccountMessage } from '../missingFromAccount'
 import { publishErrorMessage } from '../sharing/publishingRules'
 import type { UserCollection } from '../userCollection'
+import { findCollection } from './findCollection'
 import { addPicturesToLibrary } from './libraryRequests'
 
 /**
@@ -22,8 +23,7 @@ function findCollectionAccepting(
   collections: UserCollection[],
   id: string,
 ): UserCollection {
-  const collection = collections.find((one) => one.id === id)
-  if (!collection) throw new Error('Collection not found')
+  const collection = findCollection(collections, id)
   if (isMissingFromAccount(collection))
     throw new Error(missingFromAccountMessage(collection, 'add art to it'))
   if (collection.isPublic && images.some(isOwnPhotoOrRender)) {

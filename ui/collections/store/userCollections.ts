@@ -25,8 +25,8 @@ import {
   cancelCollectionTvSync,
   getActiveTvSyncs,
   getCollectionTvSyncStatus,
-  resumeCollectionConversion,
-} from './conversionAndTvSync'
+} from './syncsToTvs'
+import { resumeCollectionConversion } from './resumeConversion'
 import { mergeCollectionDesktopState } from '../mergeCollectionDesktopState'
 import type { Publication, UserCollection } from '../userCollection'
 import type { StoreModel } from '../../storeModel'
@@ -63,6 +63,7 @@ interface UserCollectionsState {
 }
 
 type Change<Payload = void> = Action<UserCollections, Payload>
+
 export type Operation<Payload, Result> = Thunk<
   UserCollections,
   Payload,

@@ -1,8 +1,8 @@
-import { RenameField } from '../parts/RenameField'
-import { tooltipAttributes, tooltipAttributesWithFullName } from '../parts/TooltipLayer'
-import { useRenamingState } from '../parts/useRenamingState'
-import type { WindowTv } from '../window/savedTvs'
-import { useStoreActions } from '../appStore'
+import { RenameField } from '../../parts/RenameField'
+import { tooltipAttributes, tooltipAttributesWithFullName } from '../../parts/TooltipLayer'
+import { useRenamingState } from '../../parts/useRenamingState'
+import type { WindowTv } from '../../window/savedTvs'
+import { useStoreActions } from '../../appStore'
 import title from '../parts/Title.module.css'
 
 interface TvNameInlineProps {
