@@ -100,7 +100,7 @@ async function loadDeliver({ handlers }: Host, tv: SavedTv) {
     addEventListener() {},
     removeEventListener() {},
   })
-  const [{ installBridge }, { appStore }, { deliver }] = await Promise.all([
+  const [{ installTestBridge: installBridge }, { appStore }, { deliver }] = await Promise.all([
     import('../ui/bridge'),
     import('../ui/appStore'),
     import('../ui/send/sending/deliver'),

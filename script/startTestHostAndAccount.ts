@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { registerHandlers } from '../host/bridge/handlers'
 import { createTestHost } from '../host/testHost'
 import { createBridgeClient } from '../shared/bridge/client'
-import { installBridge } from '../ui/bridge'
+import { installTestBridge } from '../ui/bridge'
 import { startTestAccountServer } from '../ui/window/account/testAccountServer'
 
 /**
@@ -24,7 +24,7 @@ export async function startTestHostAndAccount(people: Parameters<typeof startTes
     listen: () => () => {},
     removeListeners: () => {},
   }
-  installBridge(
+  installTestBridge(
     createBridgeClient(connection, {
       flags: { onboardingComplete: true },
       isMAS: false,

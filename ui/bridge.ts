@@ -13,15 +13,15 @@ declare global {
 }
 
 /**
- * Carries all requests of the page to the host. Undefined in a page without a host, until `installBridge` is called.
+ * Carries all requests of the page to the host. Undefined in a page without a host, until `installTestBridge` is called.
  */
 export let hostBridge: HostBridge = window.hostValues
   ? createBridgeClient(new PageConnection(openChannel()), window.hostValues)
   : (undefined as never)
 window.hostBridge = hostBridge
 
-/** Sets the fake host of a test or of the page `ui/samples/`: `installBridge(createFakeBridge({ … }).bridge)`. */
-export function installBridge(bridge: HostBridge): void {
+/** Sets the fake host of a test or of the page `ui/samples/`: `installTestBridge(createFakeBridge({ … }).bridge)`. */
+export function installTestBridge(bridge: HostBridge): void {
   hostBridge = bridge
   window.hostBridge = bridge
 }

@@ -3,7 +3,7 @@ import { StoreProvider } from 'easy-peasy'
 import type { ReactNode } from 'react'
 import { MemoryRouter, useLocation, type InitialEntry, type Location } from 'react-router'
 import { createFakeBridge, type FakeAnswers } from '../shared/bridge/fake'
-import { installBridge } from './bridge'
+import { installTestBridge } from './bridge'
 import { deleteStoredHistory } from './window/storedHistory'
 import { PlaceProvider } from './window/navigation'
 import { createAppStore } from './appStore'
@@ -19,7 +19,7 @@ interface TestWindow {
 export function openTestWindow(part: ReactNode, { bridge, at = '/', prepare }: TestWindow = {}) {
   deleteStoredHistory()
   const fake = createFakeBridge(bridge)
-  installBridge(fake.bridge)
+  installTestBridge(fake.bridge)
   const store = createAppStore()
   prepare?.(store)
   let place: Location

@@ -3,7 +3,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { createFakeBridge } from '../../shared/bridge/fake'
 import { newCollection } from '../../simulators/account/accountState'
 import { appStore } from '../appStore'
-import { installBridge } from '../bridge'
+import { installTestBridge } from '../bridge'
 import { createTestLibrary } from '../collections/store/testLibrary'
 import { startTestAccountServer } from '../window/account/testAccountServer'
 import { describeAutomations, loadStepsWithCurrentPictures } from './automationOperations'
@@ -12,7 +12,7 @@ async function signIn() {
   const ada = { email: 'ada@home.example', password: 'secret of Ada' }
   const server = await startTestAccountServer([ada])
   onTestFinished(() => server.close())
-  installBridge(createFakeBridge({ collections: createTestLibrary().answers }).bridge)
+  installTestBridge(createFakeBridge({ collections: createTestLibrary().answers }).bridge)
   const { auth, userCollections } = appStore.getActions()
   auth.setResolvedSession(true)
   await auth.login(ada)

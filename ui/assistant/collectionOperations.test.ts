@@ -3,7 +3,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { createFakeBridge } from '../../shared/bridge/fake'
 import { newCollection } from '../../simulators/account/accountState'
 import { appStore } from '../appStore'
-import { installBridge } from '../bridge'
+import { installTestBridge } from '../bridge'
 import { createTestLibrary } from '../collections/store/testLibrary'
 import { startTestAccountServer } from '../window/account/testAccountServer'
 import { collectionOperations } from './collectionOperations'
@@ -13,7 +13,7 @@ const ada = { email: 'ada@home.example', password: 'secret of Ada' }
 async function openAccount() {
   const server = await startTestAccountServer([ada])
   onTestFinished(() => server.close())
-  installBridge(createFakeBridge({ collections: createTestLibrary().answers }).bridge)
+  installTestBridge(createFakeBridge({ collections: createTestLibrary().answers }).bridge)
   return server
 }
 

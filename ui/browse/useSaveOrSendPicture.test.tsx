@@ -14,7 +14,7 @@ import type { UserCollection } from '../collections/userCollection'
 import { fitToAdjustment } from '../send/importing/importFraming'
 import type { CropAdjustModalProps, CropAndSendProps } from '../send/framing/crop/CropAdjustModal'
 import type { ImageStagingProps } from '../send/importing/ImageStaging'
-import { installBridge } from '../bridge'
+import { installTestBridge } from '../bridge'
 import { readingTimes } from '../send/sending/reportDelivery'
 import { PlaceProvider } from '../window/navigation'
 import type { WindowTv } from '../window/savedTvs'
@@ -92,7 +92,7 @@ beforeEach(() => {
     },
     file: { deleteTemp: () => true },
   })
-  installBridge(host.bridge)
+  installTestBridge(host.bridge)
   const collections = ['Shore', 'Land'].map((id) => {
     return { id, name: id, type: 'local', isLocalOnly: true, images: [], localArtifacts: [] }
   })

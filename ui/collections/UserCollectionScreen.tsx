@@ -27,7 +27,7 @@ import { SyncDetailsModal } from './sync/SyncDetailsModal'
 import { syncCountSummary, syncStatusLabel } from './sync/syncTexts'
 import { useCollectionSync, type SyncedTv } from './sync/useCollectionSync'
 import { useHasLoadFailed } from './useHasLoadFailed'
-import { useReadEmptyCollectionAgain } from './useReadEmptyCollectionAgain'
+import { useIsConfirmingEmptyCollection } from './useIsConfirmingEmptyCollection'
 import type { UserCollection } from './userCollection'
 import { CollectionMenu } from './CollectionMenu'
 import { CollectionNotices, LoadImagesAgainButton } from './CollectionNotices'
@@ -138,7 +138,7 @@ export function UserCollectionScreen({ collection }: { collection: UserCollectio
 }
 
 function NoImages({ collection }: { collection: UserCollection }) {
-  const isReading = useReadEmptyCollectionAgain(collection)
+  const isReading = useIsConfirmingEmptyCollection(collection)
   if (useHasLoadFailed(collection)) {
     return (
       <EmptyState

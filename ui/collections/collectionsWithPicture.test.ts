@@ -1,7 +1,11 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest'
 import { artworkFromRecord, type ArtworkRecord } from '../../shared/artworkRecords'
-import { listCollectionContents, isInAnyCollection, lookupCollectionBadges } from './collectionsWithPicture'
+import {
+  buildCollectionMembershipIndex,
+  isInAnyCollection,
+  lookupCollectionBadges,
+} from './collectionsWithPicture'
 import type { UserCollection } from './userCollection'
 
 const images = [artworkFromRecord({ image_id: '1', image_source: 'met' })]
@@ -13,7 +17,7 @@ test.each<[string, ArtworkRecord, boolean]>([
   ['another museum’s picture with the same number', { id: '1', source: 'cleveland' }, false],
 ])('whether a collection has %s', (_, record, isThere) => {
   const image = artworkFromRecord(record)
-  const index = listCollectionContents([{ id: 'c', name: 'Walls', images } as UserCollection])
+  const index = buildCollectionMembershipIndex([{ id: 'c', name: 'Walls', images } as UserCollection])
   expect(isInAnyCollection(index, image)).toBe(isThere)
   expect(lookupCollectionBadges(index, image)).toHaveLength(isThere ? 1 : 0)
 })

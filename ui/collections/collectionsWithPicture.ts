@@ -28,7 +28,7 @@ export type CollectionContents = readonly Contents[]
 /** Caches the contents of each collection. A collection that changes gets a new object, so the cache is never stale. */
 const known = new WeakMap<UserCollection, Contents>()
 
-export const listCollectionContents = (collections: readonly UserCollection[]): CollectionContents =>
+export const buildCollectionMembershipIndex = (collections: readonly UserCollection[]): CollectionContents =>
   collections.flatMap((collection) => {
     if (!collection.id) return []
     const contents = known.get(collection) ?? contentsOf(collection)
@@ -42,9 +42,9 @@ let latest: { collections: readonly UserCollection[]; index: CollectionContents 
  * Returns which pictures are in the collections that `filterPickableCollections` returns. The last result is cached,
  * because many grids and dialogs need it.
  */
-export function contentsOfPickableCollections(collections: readonly UserCollection[]): CollectionContents {
+export function buildPickableMembershipIndex(collections: readonly UserCollection[]): CollectionContents {
   if (latest?.collections !== collections) {
-    latest = { collections, index: listCollectionContents(filterPickableCollections(collections)) }
+    latest = { collections, index: buildCollectionMembershipIndex(filterPickableCollections(collections)) }
   }
   return latest.index
 }

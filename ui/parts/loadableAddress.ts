@@ -10,7 +10,7 @@ const timesChosen = new Map<string, number>()
  * Gives a photo on this computer a new address. Call this when the user chooses the photo, because it may have been
  * edited since it was last shown. Browsers show a picture with a known address again without loading it.
  */
-export function renewPhotoAddress(path: string): void {
+export function invalidateCachedPhoto(path: string): void {
   const file = encodeURIComponent(path)
   timesChosen.set(file, (timesChosen.get(file) ?? 0) + 1)
 }

@@ -5,7 +5,7 @@ import { Button } from '../parts/Button'
 import { Card } from '../parts/Card'
 import { ProgressBar } from '../parts/ProgressBar'
 import { Row } from '../parts/Row'
-import { startUpdateStep, failureMessages } from '../updates/startUpdateStep'
+import { runUpdateRequestOrShowError, failureMessages } from '../updates/runUpdateRequestOrShowError'
 import { downloadUpdateIfConfirmed } from '../updates/downloadUpdateIfConfirmed'
 import { useUpdater } from '../updates/useUpdater'
 import styles from './UpdateSettings.module.css'
@@ -14,9 +14,10 @@ export function UpdateSettings() {
   const updater = useUpdater()
   const { status, info, error, progress, resolution } = updater
 
-  const install = () => startUpdateStep(updater.installUpdate, failureMessages.install)
+  const install = () => runUpdateRequestOrShowError(updater.installUpdate, failureMessages.install)
   const move = async () => {
-    if (await askToMove(resolution)) await startUpdateStep(updater.moveToApplications, failureMessages.move)
+    if (await askToMove(resolution))
+      await runUpdateRequestOrShowError(updater.moveToApplications, failureMessages.move)
   }
 
   const version = info?.version ? ` v${info.version}` : ''

@@ -4,7 +4,7 @@ import { afterEach, expect, test } from 'vitest'
 import { StoreProvider } from 'easy-peasy'
 import { render } from '@testing-library/react'
 import { createFakeBridge } from '../../shared/bridge/fake'
-import { installBridge } from '../bridge'
+import { installTestBridge } from '../bridge'
 import { appStore as store } from '../appStore'
 import { MainLayout } from './MainLayout'
 
@@ -12,7 +12,7 @@ afterEach(cleanup)
 Element.prototype.scrollTo = () => {}
 
 test('"Go back" leads to a user’s screens until they sign out, also while they are asked to sign in again', async () => {
-  installBridge(createFakeBridge().bridge)
+  installTestBridge(createFakeBridge().bridge)
   const { setUser, setEndedUser } = store.getActions().auth
   const [anna, ben] = ['anna', 'ben'].map((id) => ({ id, email: `${id}@home.example` }))
   setUser(anna!)

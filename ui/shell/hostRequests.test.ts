@@ -2,13 +2,13 @@
 import { expect, test } from 'vitest'
 import { eventually } from '../../script/eventually'
 import { createFakeBridge } from '../../shared/bridge/fake'
-import { installBridge } from '../bridge'
+import { installTestBridge } from '../bridge'
 import { answerHostRequests } from './hostRequests'
 import { appStore } from '../appStore'
 
 test('each request from an assistant is answered once, and an unknown one with an error', async () => {
   const { bridge, fire, callsTo } = createFakeBridge()
-  installBridge(bridge)
+  installTestBridge(bridge)
   const { tvManagement, primaryTvKey } = appStore.getActions()
   tvManagement.setSelectedTVs([{ ip: '10.0.0.1', customName: 'Hall', modelName: 'QE55' }, { ip: '10.0.0.2' }])
   primaryTvKey.set('manual:10.0.0.2')
@@ -40,7 +40,7 @@ test('each request from an assistant is answered once, and an unknown one with a
 async function ask(op: string, args: Record<string, unknown> = {}): Promise<unknown> {
   window.__assistantBridge = false
   const { bridge, fire, callsTo } = createFakeBridge()
-  installBridge(bridge)
+  installTestBridge(bridge)
   answerHostRequests()
   fire('assistant.onRendererRequest', { id: 1, op, args })
   await eventually(() => expect(callsTo('assistant.respond')).toHaveLength(1))

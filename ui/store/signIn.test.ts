@@ -4,7 +4,7 @@ import { eventually } from '../../script/eventually'
 import type { AccountServer } from '../../simulators/account/accountServer'
 import { createFakeBridge } from '../../shared/bridge/fake'
 import { collectionFromDesktopSummary } from '../collections/libraryRecords'
-import { installBridge } from '../bridge'
+import { installTestBridge } from '../bridge'
 import { authService } from '../window/account/authService'
 import { hostAnswerLimit } from '../window/account/hostSession'
 import { sessionStore } from '../window/account/sessionStore'
@@ -37,7 +37,7 @@ beforeEach(async () => {
       clearSavedSession: () => ({ ok: true }),
     },
   })
-  installBridge(told.bridge)
+  installTestBridge(told.bridge)
   store = createAppStore()
 })
 afterEach(() => {

@@ -3,7 +3,7 @@ import toast from 'react-hot-toast'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createFakeBridge, type FakeAnswers } from '../../shared/bridge/fake'
 import type { AppSettings, PicturePreferences, SavedTv, Wall } from '../../shared/bridge/settings'
-import { installBridge } from '../bridge'
+import { installTestBridge } from '../bridge'
 import { jsonStorage } from '../window/jsonStorage'
 import type { WindowTv } from '../window/savedTvs'
 import { createAppStore } from '../appStore'
@@ -54,7 +54,7 @@ function host(tv: Partial<AppSettings['tv']> = {}, walls: Wall[] = []) {
     },
   }
   const fake = createFakeBridge({ settings })
-  installBridge(fake.bridge)
+  installTestBridge(fake.bridge)
   return { saved, fails, ...fake }
 }
 

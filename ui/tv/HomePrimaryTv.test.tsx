@@ -7,7 +7,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createFakeBridge, type FakeAnswers } from '../../shared/bridge/fake'
 import type { AppSettings } from '../../shared/bridge/settings'
 import type { TvAuthorizationPrompt } from '../../shared/bridge/tv'
-import { installBridge } from '../bridge'
+import { installTestBridge } from '../bridge'
 import type { WindowTv } from '../window/savedTvs'
 import { createAppStore } from '../appStore'
 import { HomePrimaryTv } from './HomePrimaryTv'
@@ -26,7 +26,7 @@ function show(element: ReactNode, tvs: WindowTv[], settings: FakeAnswers['settin
       ...settings,
     },
   })
-  installBridge(fake.bridge)
+  installTestBridge(fake.bridge)
   const store = createAppStore()
   store.getActions().tvManagement.setSelectedTVs(tvs)
   render(

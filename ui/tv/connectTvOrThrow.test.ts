@@ -3,7 +3,7 @@ import toast from 'react-hot-toast'
 import { afterEach, expect, test, vi } from 'vitest'
 import { createFakeBridge } from '../../shared/bridge/fake'
 import type { TvConnectionState } from '../../shared/bridge/tv'
-import { installBridge } from '../bridge'
+import { installTestBridge } from '../bridge'
 import { connectTvOrThrow } from './connectTvOrThrow'
 
 const tv = { ip: '10.0.0.1', deviceKey: 'hall', name: 'Hall' }
@@ -20,7 +20,7 @@ test.each<[TvConnectionState, number]>([
   let connect = () => {}
   const reach = () => new Promise<void>((resolve) => (connect = resolve))
   const getStatus = () => [{ tvKey: 'hall', state }]
-  installBridge(createFakeBridge({ tvConnection: { reach }, walls: { getStatus } }).bridge)
+  installTestBridge(createFakeBridge({ tvConnection: { reach }, walls: { getStatus } }).bridge)
 
   const reached = connectTvOrThrow(tv)
   await vi.advanceTimersByTimeAsync(5999)
@@ -36,7 +36,7 @@ test('the host hears that the user has stopped waiting, but only while the TV is
   let connect = () => {}
   const reach = () => new Promise<void>((resolve) => (connect = resolve))
   const fake = createFakeBridge({ tvConnection: { reach, stopWaiting: () => {} } })
-  installBridge(fake.bridge)
+  installTestBridge(fake.bridge)
   for (const stops of [false, true]) {
     const leaving = new AbortController()
     const reached = connectTvOrThrow(tv, { signal: leaving.signal }).then(

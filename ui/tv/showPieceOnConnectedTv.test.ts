@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest'
 import { createFakeBridge } from '../../shared/bridge/fake'
-import { installBridge } from '../bridge'
+import { installTestBridge } from '../bridge'
 import { connectTvAndShowPiece } from './showPieceOnConnectedTv'
 
 test('a TV is connected before it shows a piece, and is asked for nothing when it is off', async () => {
@@ -12,7 +12,7 @@ test('a TV is connected before it shows a piece, and is asked for nothing when i
     tvConnection: { reach },
     tvArt: { selectImage: () => null },
   })
-  installBridge(bridge)
+  installTestBridge(bridge)
   reach.mockRejectedValueOnce(new Error('No answer'))
   await expect(connectTvAndShowPiece(tv, piece)).rejects.toThrow('No answer')
   expect(callsTo('tvArt.selectImage')).toEqual([])

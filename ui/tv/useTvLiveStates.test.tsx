@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createFakeBridge, type FakeAnswers } from '../../shared/bridge/fake'
 import type { AppSettings } from '../../shared/bridge/settings'
 import type { PooledTvArt, PooledTvStatus } from '../../shared/bridge/tv'
-import { installBridge } from '../bridge'
+import { installTestBridge } from '../bridge'
 import { useTvStatusFeed } from './inspector/useTvStatusFeed'
 import { useTvLiveStates } from './useTvLiveStates'
 
@@ -24,7 +24,7 @@ function pool(tvs: PooledTvStatus[], walls: FakeAnswers['walls'] = {}) {
       updateTvPreferences: () => ({}) as AppSettings,
     },
   })
-  installBridge(fake.bridge)
+  installTestBridge(fake.bridge)
   return fake
 }
 

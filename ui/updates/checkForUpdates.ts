@@ -2,7 +2,7 @@ import type { UpdaterState } from '../../shared/bridge/application'
 import { hostBridge } from '../bridge'
 import { appVersion } from '../window/appVersion'
 import { toUserMessage } from '../window/toUserMessage'
-import { startUpdateStep, failureMessages } from './startUpdateStep'
+import { runUpdateRequestOrShowError, failureMessages } from './runUpdateRequestOrShowError'
 import { downloadUpdateIfConfirmed } from './downloadUpdateIfConfirmed'
 import { showUpdateMessage } from './showUpdateMessage'
 
@@ -58,7 +58,7 @@ async function askToInstall(info: UpdaterState['info']): Promise<void> {
     cancelId: 0,
     attachToWindow: false,
   })
-  if (response === 1) await startUpdateStep(hostBridge.updater.install, failureMessages.install)
+  if (response === 1) await runUpdateRequestOrShowError(hostBridge.updater.install, failureMessages.install)
 }
 
 async function showUpToDateMessage(): Promise<void> {

@@ -1,6 +1,6 @@
 import type { UpdateInfo } from '../../shared/bridge/application'
 import { hostBridge } from '../bridge'
-import { startUpdateStep, failureMessages } from './startUpdateStep'
+import { runUpdateRequestOrShowError, failureMessages } from './runUpdateRequestOrShowError'
 
 const question = 'Download the update now? This may take a few minutes depending on your connection.'
 
@@ -32,6 +32,6 @@ export async function downloadUpdateIfConfirmed(
   if (response !== 1) return { confirmed: false }
   return {
     confirmed: true,
-    started: await startUpdateStep(hostBridge.updater.download, failureMessages.download),
+    started: await runUpdateRequestOrShowError(hostBridge.updater.download, failureMessages.download),
   }
 }

@@ -4,7 +4,7 @@ import { createFakeBridge } from '../../shared/bridge/fake'
 import { LIBRARY_AWAY_MESSAGE } from '../../shared/bridge/library'
 import type { AppSettings } from '../../shared/bridge/settings'
 import { codedError } from '../../shared/errorCodes'
-import { installBridge } from '../bridge'
+import { installTestBridge } from '../bridge'
 import { letUserChangeSaveFolder } from './letUserChangeSaveFolder'
 
 interface Case {
@@ -35,7 +35,7 @@ async function choose({
       },
     },
   })
-  installBridge(bridge)
+  installTestBridge(bridge)
   const folder = await letUserChangeSaveFolder(current, () => {})
   const question = callsTo('dialog.confirm')
     .map(([options]) => (options as { title: string }).title)

@@ -1,6 +1,6 @@
 import toast from 'react-hot-toast'
 import { hostBridge } from '../../bridge'
-import { renewPhotoAddress } from '../../parts/loadableAddress'
+import { invalidateCachedPhoto } from '../../parts/loadableAddress'
 import { toUserMessage } from '../../window/toUserMessage'
 
 /** A photo on this computer. Orvella never changes the file. */
@@ -19,7 +19,7 @@ export async function pickLocalImage(path?: string | null): Promise<LocalPhoto |
   try {
     const localPath = path || (await hostBridge.file.selectImage())
     if (!localPath) return null
-    renewPhotoAddress(localPath)
+    invalidateCachedPhoto(localPath)
     const { width, height } = await hostBridge.image.getDimensions(localPath)
     return { localPath, width, height }
   } catch (error) {

@@ -2,7 +2,7 @@ import type { Artwork } from '../../../shared/artwork'
 import type { TvPresence } from '../../../shared/bridge/sending'
 import {
   lookupCollectionBadges,
-  contentsOfPickableCollections,
+  buildPickableMembershipIndex,
   type CollectionBadge,
 } from '../../collections/collectionsWithPicture'
 import { useStoreState } from '../../appStore'
@@ -24,7 +24,7 @@ export interface TileMarks {
 /** Returns a function that gives the marks for a picture's tile. */
 export function useGetTileMarks(props: ArtGridProps): (image: Artwork) => TileMarks {
   const { showCollectionStatus = true, pickOnly, images } = props
-  const index = useStoreState((state) => contentsOfPickableCollections(state.userCollections.collections))
+  const index = useStoreState((state) => buildPickableMembershipIndex(state.userCollections.collections))
   const saved = useStoreState((state) => downloadedKeys(state.downloadedImages))
   const tvsOf = useGetTvsWithPicture(pickOnly ? noImages : images)
   return (image) => {

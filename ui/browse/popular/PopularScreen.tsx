@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react'
 import { CloudOff, Flame, ListFilter } from 'lucide-react'
-import { contentsOfPickableCollections } from '../../collections/collectionsWithPicture'
+import { buildPickableMembershipIndex } from '../../collections/collectionsWithPicture'
 import { Button } from '../../parts/Button'
 import { EmptyState } from '../../parts/EmptyState'
 import { HeaderActionMenu } from '../../parts/HeaderActionMenu'
@@ -35,7 +35,7 @@ export function PopularScreen() {
   const isSignedIn = useStoreState((state) => state.auth.isAuthenticated)
   const downloaded = useStoreState((state) => downloadedKeys(state.downloadedImages))
   const collected = useStoreState((state) =>
-    state.auth.isAuthenticated ? contentsOfPickableCollections(state.userCollections.collections) : null,
+    state.auth.isAuthenticated ? buildPickableMembershipIndex(state.userCollections.collections) : null,
   )
   const chart = usePopularChart({
     range,

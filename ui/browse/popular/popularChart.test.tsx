@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Artwork } from '../../../shared/artwork'
 import { artworkFromRecord, type ArtworkRecord } from '../../../shared/artworkRecords'
 import type { AccountServer } from '../../../simulators/account/accountServer'
-import { listCollectionContents } from '../../collections/collectionsWithPicture'
+import { buildCollectionMembershipIndex } from '../../collections/collectionsWithPicture'
 import type { UserCollection } from '../../collections/userCollection'
 import { startTestAccountServer } from '../../window/account/testAccountServer'
 import { openTestWindow } from '../../testWindow'
@@ -125,7 +125,9 @@ test('filters hide pictures that the user has or doesn’t want, and are kept af
     name: 'Hall',
     images: [artworkFromRecord({ image_id: 'kept', image_source: 'met' })],
   }
-  const collected = listCollectionContents([{ ...kept, localArtifacts: [] } as unknown as UserCollection])
+  const collected = buildCollectionMembershipIndex([
+    { ...kept, localArtifacts: [] } as unknown as UserCollection,
+  ])
   const left = (filters: object, signedIn = true) =>
     filterPopularChart(
       chart,

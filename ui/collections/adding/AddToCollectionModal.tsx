@@ -17,7 +17,7 @@ import type { CollectionData } from '../store/saveCollection'
 import { useLoadAgainRowProps } from '../useLoadAgainRowProps'
 import { useUserCollections } from '../useUserCollections'
 import type { UserCollection } from '../userCollection'
-import { addToCollection } from './addToCollection'
+import { addToCollectionAndShowResult } from './addToCollectionAndShowResult'
 import { CollectionButton } from './CollectionButton'
 import { idsOfCollectionsWithAny } from './idsOfCollectionsWithAny'
 import styles from './AddToCollectionModal.module.css'
@@ -91,7 +91,7 @@ function Collections(props: AddToCollectionModalProps) {
       return onClose()
     }
     if (!imageData) return
-    const adding = withPageKeptOpen(() => addToCollection(collection.id, imageData, store))
+    const adding = withPageKeptOpen(() => addToCollectionAndShowResult(collection.id, imageData, store))
     props.onAdding?.(adding)
     const counts = await adding
     if (!counts) return

@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import { lookupCollectionBadges, contentsOfPickableCollections } from '../collectionsWithPicture'
+import { lookupCollectionBadges, buildPickableMembershipIndex } from '../collectionsWithPicture'
 import type { UserCollection } from '../userCollection'
 
 /** The ids of the collections that contain at least one of these pictures. */
@@ -7,6 +7,6 @@ export function idsOfCollectionsWithAny(
   items: readonly Artwork[],
   collections: readonly UserCollection[],
 ): Set<string> {
-  const index = contentsOfPickableCollections(collections)
+  const index = buildPickableMembershipIndex(collections)
   return new Set(items.flatMap((item) => lookupCollectionBadges(index, item).map(({ id }) => id)))
 }

@@ -6,7 +6,7 @@ import type { AccountServer } from '../../../simulators/account/accountServer'
 import { newCollection, type ImageRow } from '../../../simulators/account/accountState'
 import type { Artwork } from '../../../shared/artwork'
 import { createFakeBridge } from '../../../shared/bridge/fake'
-import { installBridge } from '../../bridge'
+import { installTestBridge } from '../../bridge'
 import { startTestAccountServer } from '../../window/account/testAccountServer'
 import { createAppStore } from '../../appStore'
 import { getCollectionDisplayImages } from '../collectionDisplayImages'
@@ -38,7 +38,7 @@ beforeEach(async () => {
       clearSavedSession: () => ({ ok: true }),
     },
   })
-  installBridge(bridge.bridge)
+  installTestBridge(bridge.bridge)
   store = createAppStore()
   store.getActions().auth.setResolvedSession(true)
 })

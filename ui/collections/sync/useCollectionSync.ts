@@ -7,7 +7,7 @@ import { useStore, useStoreActions, useStoreState } from '../../appStore'
 import type { UserCollection } from '../userCollection'
 import type { ActiveSync } from './activeSync'
 import { confirmRemovalFromTv } from './confirmRemovalFromTv'
-import { runCollectionSync } from './runCollectionSync'
+import { runCollectionSyncOrShowError } from './runCollectionSyncOrShowError'
 
 const following: readonly string[] = ['syncing', 'failed', 'interrupted']
 
@@ -65,12 +65,12 @@ export function useCollectionSync({ id, name }: UserCollection, totalItems: numb
   const start = async ({ tvKey, tvName }: SyncedTv, clearScope: ClearScope) => {
     store.getActions().sendTargetTvKey.set(tvKey)
     if (!(await confirmRemovalFromTv(clearScope, { tvName, collectionName: name }))) return
-    await runCollectionSync({ collectionId: id, tvKey, tvName, clearScope, totalItems }, store)
+    await runCollectionSyncOrShowError({ collectionId: id, tvKey, tvName, clearScope, totalItems }, store)
     await read()
   }
   const resume = async () => {
     if (!stored || !tvKey) return
-    await runCollectionSync({ collectionId: id, tvKey, resumed: runOf(stored, id, tvKey) }, store)
+    await runCollectionSyncOrShowError({ collectionId: id, tvKey, resumed: runOf(stored, id, tvKey) }, store)
     await read()
   }
   const status: TvSyncStatus | ActiveSync | null = isSyncing ? own : stored

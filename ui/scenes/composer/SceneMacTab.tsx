@@ -5,7 +5,7 @@ import { localFileUrl } from '../../../shared/localFileUrl'
 import { hostBridge } from '../../bridge'
 import { Button } from '../../parts/Button'
 import { EmptyState } from '../../parts/EmptyState'
-import { renewPhotoAddress } from '../../parts/loadableAddress'
+import { invalidateCachedPhoto } from '../../parts/loadableAddress'
 import { fileNameOf } from '../../send/importing/stagedFiles'
 import { systemWords } from '../../../shared/systemWords'
 
@@ -17,7 +17,7 @@ export function SceneMacTab({ onChoose }: { onChoose(image: Artwork): void }) {
     const path = await hostBridge.file.selectImage().catch(() => null)
     setChoosing(false)
     if (!path) return
-    renewPhotoAddress(path)
+    invalidateCachedPhoto(path)
     onChoose(sceneArtworkFromFile(path))
   }
   return (

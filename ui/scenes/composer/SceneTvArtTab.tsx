@@ -6,7 +6,7 @@ import { hostBridge } from '../../bridge'
 import { Spinner } from '../../parts/Spinner'
 import { hostErrorText } from '../hostErrorText'
 import type { ComposerTv, SceneSlot } from './sceneForm'
-import { loadThumbnailInTurn } from './loadThumbnailInTurn'
+import { runThumbnailLoadInTurn } from './runThumbnailLoadInTurn'
 import styles from './SceneArtPicker.module.css'
 
 interface SceneTvArtTabProps {
@@ -100,7 +100,7 @@ function useTvPieces(tvKey: string, connected: boolean) {
         const pieces = sortCurrentThenLatest(tvArt)
         setTvArt({ pieces, current: tvArt.current })
         for (const { contentId, version } of pieces) {
-          void loadThumbnailInTurn(
+          void runThumbnailLoadInTurn(
             () => hostBridge.scenes.tvThumbnail(tvKey, contentId, version),
             () => isOpen,
           ).then((thumbnail) => {

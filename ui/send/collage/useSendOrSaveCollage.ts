@@ -10,7 +10,7 @@ import { tvOrientationOr } from '../../tv/tvOrientation'
 import { useCanStepInHistory } from '../../window/navigation'
 import type { WindowTv } from '../../window/savedTvs'
 import { withPageKeptOpen } from '../../window/withPageKeptOpen'
-import { connectForSend } from '../sending/runSendOrShowError'
+import { connectForSendOrShowError } from '../sending/runSendOrShowError'
 import { sendFailureMessage } from '../../window/sendFailureMessage'
 import { deleteTempPictureOnceHidden } from '../sending/deleteTempPictureOnceHidden'
 import { useDeliver } from '../sending/useDeliver'
@@ -63,7 +63,7 @@ export function useSendOrSaveCollage(
     run('send', chosen, () =>
       runTvArtChange(async () => {
         const onConnecting = () => setStep(`Connecting to ${tvNameOf(chosen)}...`)
-        const tv = await connectForSend(chosen, { onConnecting })
+        const tv = await connectForSendOrShowError(chosen, { onConnecting })
         if (!tv) return
         const tvOrientation = tvOrientationOr(tv, orientation)
         const { artwork } = await renderEditorCollage(

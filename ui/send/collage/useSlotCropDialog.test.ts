@@ -2,7 +2,7 @@
 import { act, renderHook } from '@testing-library/react'
 import { expect, test } from 'vitest'
 import { createFakeBridge } from '../../../shared/bridge/fake'
-import { installBridge } from '../../bridge'
+import { installTestBridge } from '../../bridge'
 import { placePhoto } from './collage'
 import { trayPhotoFromFile } from './collagePictures'
 import { initialCollageEditorState } from './initialCollageEditorState'
@@ -10,7 +10,9 @@ import type { CollageActions } from './useCollage'
 import { useSlotCropDialog } from './useSlotCropDialog'
 
 test('the crop dialog stays closed if another photo is put into the slot before the dialog can open', async () => {
-  installBridge(createFakeBridge({ image: { getDimensions: () => ({ width: 4000, height: 3000 }) } }).bridge)
+  installTestBridge(
+    createFakeBridge({ image: { getDimensions: () => ({ width: 4000, height: 3000 }) } }).bridge,
+  )
   const lake = trayPhotoFromFile('/lake.jpg')
   const before = initialCollageEditorState({ images: [trayPhotoFromFile('/sea.jpg')] }, 'landscape').collage
   const { result, rerender } = renderHook(

@@ -4,7 +4,7 @@ import { Upload } from 'lucide-react'
 import toast from 'react-hot-toast'
 import { hostBridge } from '../../bridge'
 import { appStore } from '../../appStore'
-import { renewPhotoAddress } from '../../parts/loadableAddress'
+import { invalidateCachedPhoto } from '../../parts/loadableAddress'
 import { isImageFileDrag, isImportableImage } from './importableImages'
 import { currentPhotoDropTarget } from './currentPhotoDropTarget'
 import { readDroppedFiles } from './readDroppedFiles'
@@ -92,7 +92,7 @@ async function stage(file: File): Promise<StagedFile | null> {
   try {
     const own = await hostBridge.getPathForFile(file)
     if (own) {
-      renewPhotoAddress(own)
+      invalidateCachedPhoto(own)
       return toStagedFile(own, file.name)
     }
     const bytes = new Uint8Array(await file.arrayBuffer())

@@ -1,6 +1,6 @@
 import toast from 'react-hot-toast'
 import { hostBridge } from '../../bridge'
-import { renewPhotoAddress } from '../../parts/loadableAddress'
+import { invalidateCachedPhoto } from '../../parts/loadableAddress'
 import { toStagedFile, type StagedFile } from './stagedFiles'
 
 /** Lets the user choose photos on this computer. Returns an empty list if the user chooses none. */
@@ -11,7 +11,7 @@ export async function pickPhotos(): Promise<StagedFile[]> {
   }
   try {
     const paths = (await hostBridge.file.selectImages()) ?? []
-    paths.forEach(renewPhotoAddress)
+    paths.forEach(invalidateCachedPhoto)
     return paths.map((path) => toStagedFile(path))
   } catch (error) {
     console.error('Failed to pick photos:', error)

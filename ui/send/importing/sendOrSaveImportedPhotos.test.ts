@@ -7,7 +7,7 @@ import { createFakeBridge } from '../../../shared/bridge/fake'
 import type { SavedDownload } from '../../../shared/bridge/library'
 import type { UploadResult } from '../../../shared/bridge/sending'
 import { codedError } from '../../../shared/errorCodes'
-import { installBridge } from '../../bridge'
+import { installTestBridge } from '../../bridge'
 import { createTestLibrary } from '../../collections/store/testLibrary'
 import type { UserCollection } from '../../collections/userCollection'
 import type { WindowTv } from '../../window/savedTvs'
@@ -93,7 +93,7 @@ beforeEach(() => {
       },
     },
   })
-  installBridge(fake.bridge)
+  installTestBridge(fake.bridge)
   const { tvManagement, userCollections } = appStore.getActions()
   tvManagement.setSelectedTVs([hall])
   const collection = { ...trips, isLocalOnly: true, images: [], localArtifacts: [] }

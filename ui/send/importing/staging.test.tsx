@@ -7,7 +7,7 @@ import { Link, MemoryRouter } from 'react-router'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createFakeBridge, type FakeBridge } from '../../../shared/bridge/fake'
 import type { TvConnectionState, TvConnectionStatus } from '../../../shared/bridge/tv'
-import { installBridge } from '../../bridge'
+import { installTestBridge } from '../../bridge'
 import type { UserCollection } from '../../collections/userCollection'
 import { loadableAddress } from '../../parts/loadableAddress'
 import { PlaceProvider } from '../../window/navigation'
@@ -81,7 +81,7 @@ beforeEach(() => {
       getAutoCropPct: () => ({ xPct: 0, yPct: 0.2, widthPct: 1, heightPct: 0.5 }),
     },
   })
-  installBridge(fake.bridge)
+  installTestBridge(fake.bridge)
   const { auth, tvManagement, userCollections } = appStore.getActions()
   auth.setUser({ id: 'u1', email: 'ada@home.example' } as never)
   tvManagement.setSelectedTVs([hall])
@@ -336,7 +336,7 @@ test('photos that are dropped during an import join it, and it can’t be sent w
 
 test('a photo that is chosen again is loaded again, because it may have been edited', async () => {
   const { bridge } = createFakeBridge({ file: { selectImages: () => ['/sea.jpg'] } })
-  installBridge(bridge)
+  installTestBridge(bridge)
   const choose = async () => loadableAddress((await pickPhotos())[0]!.thumbnail)
   expect(await choose()).not.toBe(await choose())
 })

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { useGetUnmountSignal } from '../../parts/useGetUnmountSignal'
 import { useStableCallbacks } from '../../parts/useStableCallbacks'
 import { keepPageOpen } from '../../window/withPageKeptOpen'
-import { connectForSend } from '../sending/runSendOrShowError'
+import { connectForSendOrShowError } from '../sending/runSendOrShowError'
 import type { Destination } from '../sending/deliver'
 
 /**
@@ -19,7 +19,7 @@ export function useSubmitOnceReady(onSubmit: (destination: Destination) => void,
   const submitOnceReady = async ({ tv, collection }: Destination) => {
     if (!tv) return setReady({ tv, collection })
     setPhase('ordered')
-    const reached = await connectForSend(tv, {
+    const reached = await connectForSendOrShowError(tv, {
       onConnecting: () => setPhase('connecting'),
       signal: leaving(),
     })

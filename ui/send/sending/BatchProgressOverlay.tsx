@@ -1,7 +1,7 @@
 import { tvNameOf } from '../../../shared/tvName'
 import { useDelayedNull } from '../../parts/useDelayedNull'
 import { useStoreState } from '../../appStore'
-import { useSavedRecordOf } from '../../tv/savedRecordOf'
+import { useCurrentRecordOf } from '../../tv/currentRecordOf'
 import { StepProgress } from './StepProgress'
 import styles from './SendCards.module.css'
 
@@ -10,7 +10,7 @@ export function BatchProgressOverlay() {
   const progress = useStoreState((state) => state.imageProgress)
   const isShown = progress.mode === 'batch'
   const shown = useDelayedNull(isShown ? progress : null, 400)
-  const tv = useSavedRecordOf(shown?.tv ?? null)
+  const tv = useCurrentRecordOf(shown?.tv ?? null)
   if (!shown) return null
 
   const { currentImage, totalImages, currentStep, isProcessing, error, onCancel } = shown

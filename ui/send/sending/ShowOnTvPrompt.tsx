@@ -4,7 +4,7 @@ import { hasCode, PIECE_GONE_MESSAGE } from '../../../shared/errorCodes'
 import { tvNameOf } from '../../../shared/tvName'
 import { Button } from '../../parts/Button'
 import { useStoreActions, useStoreState } from '../../appStore'
-import { useSavedRecordOf } from '../../tv/savedRecordOf'
+import { useCurrentRecordOf } from '../../tv/currentRecordOf'
 import { runTvArtChange } from '../../tv/tvArtChangeUnderWay'
 import { connectTvAndShowPiece } from '../../tv/showPieceOnConnectedTv'
 import { PromptCard } from './PromptCard'
@@ -17,7 +17,7 @@ export function ShowOnTvPrompt() {
 
 function Prompt() {
   const prompt = useStoreState((state) => state.showOnTvPrompt)
-  const tv = useSavedRecordOf(prompt.tv)
+  const tv = useCurrentRecordOf(prompt.tv)
   const tvName = tv ? tvNameOf(tv) : 'your TV'
   const { hide: hidePrompt } = useStoreActions((actions) => actions.showOnTvPrompt)
   const hide = () => hidePrompt(prompt.turn)

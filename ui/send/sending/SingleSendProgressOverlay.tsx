@@ -1,7 +1,7 @@
 import { tvNameOf } from '../../../shared/tvName'
 import { useDelayedNull } from '../../parts/useDelayedNull'
 import { useStoreState } from '../../appStore'
-import { useSavedRecordOf } from '../../tv/savedRecordOf'
+import { useCurrentRecordOf } from '../../tv/currentRecordOf'
 import { StepProgress } from './StepProgress'
 import styles from './SendCards.module.css'
 
@@ -12,7 +12,7 @@ export function SingleSendProgressOverlay() {
   const isPromptVisible = useStoreState((state) => state.showOnTvPrompt.visible)
   const isShown = progress.mode === 'single-send'
   const shown = useDelayedNull(isShown ? progress : null, 200)
-  const tv = useSavedRecordOf(shown?.tv ?? null)
+  const tv = useCurrentRecordOf(shown?.tv ?? null)
   if (!shown || (!isShown && isPromptVisible)) return null
 
   const { currentImage, totalImages, currentStep, isProcessing } = shown

@@ -10,7 +10,7 @@ import { LIBRARY_AWAY_MESSAGE, type SavedDownload } from '../../../shared/bridge
 import type { ArtworkRecipe } from '../../../shared/bridge/pictures'
 import type { TvConnectionStatus } from '../../../shared/bridge/tv'
 import { codedError } from '../../../shared/errorCodes'
-import { installBridge } from '../../bridge'
+import { installTestBridge } from '../../bridge'
 import { createTestLibrary } from '../../collections/store/testLibrary'
 import type { UserCollection } from '../../collections/userCollection'
 import { userCollectionsApi } from '../../collections/userCollectionsApi'
@@ -86,7 +86,7 @@ function installHost({
       saveToDownloads,
     },
   })
-  installBridge(fake.bridge)
+  installTestBridge(fake.bridge)
   const sent = () =>
     fake.callsTo('image.upload').map(([path, tv]) => `${(tv as WindowTv).name}: ${(path as string).slice(5)}`)
   const saved = () => fake.callsTo('collections.saveToDownloads').length

@@ -7,14 +7,14 @@ import { SerialQueue } from '../../../shared/serialQueue'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import { appStore } from '../../appStore'
 import { hostBridge } from '../../bridge'
-import { savedRecordOf } from '../../tv/savedRecordOf'
+import { currentRecordOf } from '../../tv/currentRecordOf'
 import { runTvArtChange } from '../../tv/tvArtChangeUnderWay'
 import { tvOrientationOr } from '../../tv/tvOrientation'
 import { thumbnailUrlOf } from '../../window/imageUrls'
 import type { WindowTv } from '../../window/savedTvs'
 import { withPageKeptOpen } from '../../window/withPageKeptOpen'
 import { withoutFraming } from '../framing/pictureRecipes'
-import { connectForSend } from './runSendOrShowError'
+import { connectForSendOrShowError } from './runSendOrShowError'
 import { CollectionAdditions, type ChosenCollection } from './collectionAdditions'
 import { deleteTempPictureOnceHidden } from './deleteTempPictureOnceHidden'
 import { keepsLocalCopies, markLocalCopySent } from './localCopies'
@@ -152,7 +152,7 @@ async function connectOnCard(tv: WindowTv, wantedAt: number, card: SendCard): Pr
     card.tell('connect')
     card.show({ onCancel: () => waiting.abort() })
   }
-  const connected = await connectForSend(tv, { onConnecting, wantedAt, signal: waiting.signal })
+  const connected = await connectForSendOrShowError(tv, { onConnecting, wantedAt, signal: waiting.signal })
   card.show({ onCancel: null })
   return connected
 }
@@ -168,7 +168,7 @@ function orientationFor(
 ): Orientation {
   const framedFor = typeof framing === 'object' ? framing.orientationMode : null
   const usual = framedFor ?? orientation ?? appStore.getState().orientationMode.value
-  return tvOrientationOr(tv && savedRecordOf(tv), usual)
+  return tvOrientationOr(tv && currentRecordOf(tv), usual)
 }
 
 interface Target extends Pick<Delivery, 'tv' | 'isSendOnly' | 'isAgain'> {

@@ -6,7 +6,7 @@ import { artworkFromRecord } from '../../../shared/artworkRecords'
 import { createFakeBridge } from '../../../shared/bridge/fake'
 import type { UploadResult } from '../../../shared/bridge/sending'
 import { appStore } from '../../appStore'
-import { installBridge } from '../../bridge'
+import { installTestBridge } from '../../bridge'
 import { Dialog } from '../../parts/Dialog'
 import type { WindowTv } from '../../window/savedTvs'
 import { SendCard } from './sendCard'
@@ -45,7 +45,7 @@ beforeEach(() => {
     file: { deleteTemp: () => true },
     tvArt: { selectImage: (tv) => (shownOn.push((tv as WindowTv).name!), null) },
   })
-  installBridge(bridge)
+  installTestBridge(bridge)
   appStore.getActions().tvManagement.setSelectedTVs([hall, attic])
   render(
     <StoreProvider store={appStore}>

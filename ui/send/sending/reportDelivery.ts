@@ -1,7 +1,7 @@
 import toast from 'react-hot-toast'
 import type { Artwork } from '../../../shared/artwork'
 import type { UploadResult } from '../../../shared/bridge/sending'
-import { savedRecordOf } from '../../tv/savedRecordOf'
+import { currentRecordOf } from '../../tv/currentRecordOf'
 import { imageCountText } from '../../window/counts'
 import type { WindowTv } from '../../window/savedTvs'
 import { sendFailureMessage } from '../../window/sendFailureMessage'
@@ -67,7 +67,7 @@ export async function finishPictureAndShowResult(
 ): Promise<BatchResult> {
   const { upload, saved, failure, saveFailure, isFramed, isOnCard } = outcomes[0]!
   const { framing = 'fitted' } = pictures[0]!
-  const tv = chosenTv && savedRecordOf(chosenTv)
+  const tv = chosenTv && currentRecordOf(chosenTv)
   card.close()
   if (upload && !isOnCard) announceSentOrAlreadyThere(tv!, upload)
   if (failure) {
@@ -89,7 +89,7 @@ export async function finishBatchAndShowResult(
   card: SendCard,
   additions: CollectionAdditions,
 ): Promise<BatchResult> {
-  const tv = chosenTv && savedRecordOf(chosenTv)
+  const tv = chosenTv && currentRecordOf(chosenTv)
   const result = countOutcomes(outcomes)
   const { savedImages, uploadCount, duplicateCount, totalImages, failure, saveFailure } = result
   const areCollected = await finishSaving(savedImages, additions)

@@ -1,14 +1,14 @@
 import toast from 'react-hot-toast'
 import { appStore } from '../../appStore'
 import { connectTvOrThrow } from '../../tv/connectTvOrThrow'
-import { savedRecordOf } from '../../tv/savedRecordOf'
+import { currentRecordOf } from '../../tv/currentRecordOf'
 import { type WindowTv } from '../../window/savedTvs'
 import { sendFailureMessage } from '../../window/sendFailureMessage'
 import { withPageKeptOpen } from '../../window/withPageKeptOpen'
 
 /**
  * Every send that a user starts in the window begins with this function, before any picture is made. So rules for all
- * sends belong here, such as questions to the user. A send to one TV calls it through `connectForSend`, a send to a
+ * sends belong here, such as questions to the user. A send to one TV calls it through `connectForSendOrShowError`, a send to a
  * wall and the sync of a collection call it directly.
  *
  * `tvs` are the TVs that get pictures. `start` connects them and, for a wall or a collection, also sends the pictures.
@@ -34,7 +34,7 @@ export async function runSendOrShowError<T>(
  *
  * The host also asks the TV for its current orientation, because the size of the pictures depends on it.
  */
-export const connectForSend = (tv: WindowTv, options?: Parameters<typeof connectTvOrThrow>[1]) =>
+export const connectForSendOrShowError = (tv: WindowTv, options?: Parameters<typeof connectTvOrThrow>[1]) =>
   runSendOrShowError([tv], 'connect', () =>
     withPageKeptOpen(async () => {
       try {
@@ -44,6 +44,6 @@ export const connectForSend = (tv: WindowTv, options?: Parameters<typeof connect
         throw error
       }
       await appStore.getActions().tvManagement.loadSelectedTVs()
-      return savedRecordOf(tv)
+      return currentRecordOf(tv)
     }),
   )

@@ -4,7 +4,7 @@ import { stepTexts } from './stepProgressTexts'
 import { idleProgress, type ImageProgressFields } from './imageProgress'
 import { appStore } from '../../appStore'
 import { thumbnailUrlOf } from '../../window/imageUrls'
-import { savedRecordOf } from '../../tv/savedRecordOf'
+import { currentRecordOf } from '../../tv/currentRecordOf'
 import type { WindowTv } from '../../window/savedTvs'
 
 export const isBatchCardShown = () => appStore.getState().imageProgress.mode === 'batch'
@@ -56,7 +56,7 @@ export class SendCard {
   tell(step: keyof (typeof stepTexts)['batch']): void {
     const text = stepTexts[this.mode][step]
     if (text)
-      this.show({ currentStep: typeof text === 'string' ? text : text(savedRecordOf(this.fields.tv!)) })
+      this.show({ currentStep: typeof text === 'string' ? text : text(currentRecordOf(this.fields.tv!)) })
   }
 
   show(fields: Partial<ImageProgressFields>): void {

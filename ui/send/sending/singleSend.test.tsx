@@ -10,7 +10,7 @@ import type { UploadResult } from '../../../shared/bridge/sending'
 import type { AppSettings } from '../../../shared/bridge/settings'
 import type { TvConnectionStatus } from '../../../shared/bridge/tv'
 import { codedError } from '../../../shared/errorCodes'
-import { installBridge } from '../../bridge'
+import { installTestBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../appStore'
 import { isAnyTvArtChangeUnderWay } from '../../tv/tvArtChangeUnderWay'
@@ -71,7 +71,7 @@ function installHost({
     },
     tvArt: { selectImage },
   })
-  installBridge(fake.bridge)
+  installTestBridge(fake.bridge)
   return { ...fake, sent, deleted }
 }
 
@@ -243,7 +243,7 @@ test('leaving a screen removes the progress card of its own send, and no other',
 
 test('if the chosen TV is off, a message names it and another TV can be chosen', async () => {
   const live = { tvKey: `manual:${attic.ip}`, state: 'authorized', orientation: null } as const
-  installBridge(createFakeBridge({ walls: { getStatus: () => [live] } }).bridge)
+  installTestBridge(createFakeBridge({ walls: { getStatus: () => [live] } }).bridge)
   openWindow()
   const connect = vi.fn(async (tv: WindowTv) => {
     if (tv.ip === hall.ip) throw new Error('TV is not reachable')
@@ -267,7 +267,7 @@ test('if the chosen TV is off, a message names it and another TV can be chosen',
 })
 
 test('while a TV connects, the dialog says so, and the user can close it or choose another TV', async () => {
-  installBridge(createFakeBridge({ walls: { getStatus: () => [] } }).bridge)
+  installTestBridge(createFakeBridge({ walls: { getStatus: () => [] } }).bridge)
   openWindow()
   const attempts: Array<{ signal: AbortSignal; end(error?: Error): void }> = []
   const connect = (tv: WindowTv, signal: AbortSignal) =>

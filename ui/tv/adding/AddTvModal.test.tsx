@@ -5,7 +5,7 @@ import { afterEach, expect, onTestFinished, test } from 'vitest'
 import { createFakeBridge, type FakeAnswers } from '../../../shared/bridge/fake'
 import type { AppSettings } from '../../../shared/bridge/settings'
 import type { DiscoveredTv } from '../../../shared/bridge/tv'
-import { installBridge } from '../../bridge'
+import { installTestBridge } from '../../bridge'
 import { createAppStore } from '../../appStore'
 import { AddTvModal } from './AddTvModal'
 
@@ -18,7 +18,7 @@ function open(tvDiscovery: FakeAnswers['tvDiscovery'], saved: DiscoveredTv[] = [
     updateTvPreferences: () => ({}) as AppSettings,
   }
   const fake = createFakeBridge({ tvDiscovery, settings })
-  installBridge(fake.bridge)
+  installTestBridge(fake.bridge)
   const store = createAppStore()
   store.getActions().tvManagement.setSelectedTVs(saved)
   const dialog = (isOpen: boolean) => (

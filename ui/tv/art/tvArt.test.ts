@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { createFakeBridge, type FakeAnswers } from '../../../shared/bridge/fake'
 import type { ArtItemSettings, DeletedArt, LabelledTvArtItem } from '../../../shared/bridge/tv'
 import { codedError, type ErrorCode } from '../../../shared/errorCodes'
-import { installBridge } from '../../bridge'
+import { installTestBridge } from '../../bridge'
 import { TvArt } from './tvArt'
 import { TvArtActions } from './tvArtActions'
 
@@ -41,7 +41,7 @@ async function open({ tvArt = {} }: { tvArt?: FakeAnswers['tvArt'] } = {}) {
     },
     dialog: { confirm: () => true },
   })
-  installBridge(fake.bridge)
+  installTestBridge(fake.bridge)
   const deselect = vi.fn()
   const screen = new TvArt(tv, deselect)
   const actions = new TvArtActions(tv, screen)

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createFakeBridge } from '../../../shared/bridge/fake'
-import { installBridge } from '../../bridge'
+import { installTestBridge } from '../../bridge'
 import type { TvPiece } from './tvPieces'
 import { TvArtThumbnails } from './tvArtThumbnails'
 
@@ -29,7 +29,7 @@ function open(cached: Record<string, string> = {}) {
       },
     },
   })
-  installBridge(fake.bridge)
+  installTestBridge(fake.bridge)
   const thumbnails = new TvArtThumbnails(tv)
   thumbnails.setListedPieces([])
   return {

@@ -4,7 +4,7 @@ import toast from 'react-hot-toast'
 import { afterEach, expect, test, vi } from 'vitest'
 import { createFakeBridge } from '../../../shared/bridge/fake'
 import type { TvConnectionState, TvConnectResult } from '../../../shared/bridge/tv'
-import { installBridge } from '../../bridge'
+import { installTestBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
 import { useStableTv } from '../useStableTv'
 import { useAutoConnectTv } from './useAutoConnectTv'
@@ -27,7 +27,7 @@ async function open({ isSaved = true } = {}) {
       ],
     },
   })
-  installBridge(fake.bridge)
+  installTestBridge(fake.bridge)
   const { result, rerender } = renderHook(
     ({ tv }) => useAutoConnectTv(useStableTv(tv), { isSaved, wakesTv: true }),
     {

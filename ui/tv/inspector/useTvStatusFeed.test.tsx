@@ -2,7 +2,7 @@
 import { act, cleanup, renderHook } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
 import { createFakeBridge } from '../../../shared/bridge/fake'
-import { installBridge } from '../../bridge'
+import { installTestBridge } from '../../bridge'
 import { useTvStatusFeed } from './useTvStatusFeed'
 
 afterEach(cleanup)
@@ -15,7 +15,7 @@ test('a screen follows the Art Mode of its own TV only', async () => {
       getSlideshowStatus: () => null,
     },
   })
-  installBridge(bridge)
+  installTestBridge(bridge)
   const tv = { ip: '10.0.0.1' }
   const { result } = renderHook(() => useTvStatusFeed(tv, { isUsable: true, areSettingsOpen: false }))
   await act(async () => {})
@@ -37,7 +37,7 @@ test('while a TV doesn’t answer, its last status stays', async () => {
       getSlideshowStatus: () => unlessSilent({ value: '15' }),
     },
   })
-  installBridge(bridge)
+  installTestBridge(bridge)
   const tv = { ip: '10.0.0.1' }
   const { result } = renderHook(() => useTvStatusFeed(tv, { isUsable: true, areSettingsOpen: false }))
   await act(async () => {})

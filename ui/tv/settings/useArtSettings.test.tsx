@@ -4,7 +4,7 @@ import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createFakeBridge, type FakeAnswers } from '../../../shared/bridge/fake'
 import type { SlideshowStatus } from '../../../shared/bridge/tv'
-import { installBridge } from '../../bridge'
+import { installTestBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
 import { ArtSettingsPanel } from './ArtSettingsPanel'
 import { parseArtSettings, parseSlideshowSettings, useArtSettings } from './useArtSettings'
@@ -58,7 +58,7 @@ const host = (tvArtSettings: FakeAnswers['tvArtSettings'] = {}) => {
       ...tvArtSettings,
     },
   })
-  installBridge(fake.bridge)
+  installTestBridge(fake.bridge)
   return fake
 }
 

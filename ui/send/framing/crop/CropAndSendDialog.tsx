@@ -3,7 +3,7 @@ import { Button } from '../../../parts/Button'
 import { useGetUnmountSignal } from '../../../parts/useGetUnmountSignal'
 import type { WindowTv } from '../../../window/savedTvs'
 import { withPageKeptOpen } from '../../../window/withPageKeptOpen'
-import { connectForSend } from '../../sending/runSendOrShowError'
+import { connectForSendOrShowError } from '../../sending/runSendOrShowError'
 import type { CropAndSendProps } from './CropAdjustModal'
 import { PictureEditorDialog } from './PictureEditorDialog'
 import { usePictureEditing } from './usePictureEditing'
@@ -24,7 +24,10 @@ export function CropAndSendDialog(opened: CropAndSendProps) {
     // `withPageKeptOpen` prevents the page from being closed until `onSendOrSave` has begun its work.
     await withPageKeptOpen(async () => {
       const signal = leaving()
-      const reached = await connectForSend(chosen, { onConnecting: () => setPhase('connecting'), signal })
+      const reached = await connectForSendOrShowError(chosen, {
+        onConnecting: () => setPhase('connecting'),
+        signal,
+      })
       if (reached && !signal?.aborted) onSendOrSave(adjustment, reached)
     })
     setPhase(null)

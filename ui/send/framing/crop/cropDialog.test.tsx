@@ -12,7 +12,7 @@ import type { TvConnectionStatus } from '../../../../shared/bridge/tv'
 import { codedError } from '../../../../shared/errorCodes'
 import { buildCollageRecipe } from '../../../../shared/collageLayouts'
 import { createDefaultMatSettings } from '../../../../shared/frameMatting'
-import { installBridge } from '../../../bridge'
+import { installTestBridge } from '../../../bridge'
 import { downloadTracker } from '../../../window/clients/downloadTracker'
 import type { WindowTv } from '../../../window/savedTvs'
 import { appStore } from '../../../appStore'
@@ -113,7 +113,7 @@ function installHost({
       ...collections,
     },
   })
-  installBridge(fake.bridge)
+  installTestBridge(fake.bridge)
   const uploads = () => fake.callsTo('image.upload').map(([, tv]) => (tv as WindowTv).name)
   return { ...fake, files, uploads }
 }

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { artworkFromRecord } from '../../../../shared/artworkRecords'
 import type { Artwork } from '../../../../shared/artwork'
 import { createFakeBridge } from '../../../../shared/bridge/fake'
-import { installBridge } from '../../../bridge'
+import { installTestBridge } from '../../../bridge'
 import { usePicturePreview } from './usePicturePreview'
 
 /** An image element that loads immediately. */
@@ -63,7 +63,7 @@ test.each([
     { src: 'whole.jpg', smallSrc: null },
   ],
 ])('%s', async (_name, needsCopy, image, shown) => {
-  installBridge(
+  installTestBridge(
     createFakeBridge({ image: { getDimensions: () => ({ width: 4, height: 3, needsCopy }) } }).bridge,
   )
   const { result } = renderHook(() => usePicturePreview(image))

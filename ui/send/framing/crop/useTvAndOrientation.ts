@@ -1,7 +1,7 @@
 import type { Orientation } from '../../../../shared/bridge/pictures'
 import { type WindowTv } from '../../../window/savedTvs'
 import { useStoreState } from '../../../appStore'
-import { useSavedRecordOf } from '../../../tv/savedRecordOf'
+import { useCurrentRecordOf } from '../../../tv/currentRecordOf'
 import { tvOrientationOr } from '../../../tv/tvOrientation'
 
 interface TvAndOrientation {
@@ -21,6 +21,6 @@ export function useTvAndOrientation({
   const appOrientation = useStoreState((state) => state.orientationMode.value)
   // Uses the TV's saved record instead of `given`, because the TV may have reported its orientation after the dialog
   // was opened.
-  const tv = useSavedRecordOf(given ?? null)
+  const tv = useCurrentRecordOf(given ?? null)
   return { tv, orientationMode: forcedOrientation ?? tvOrientationOr(tv, appOrientation) }
 }

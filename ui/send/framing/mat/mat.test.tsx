@@ -7,7 +7,7 @@ import { createDefaultMatSettings } from '../../../../shared/frameMatting'
 import type { MatSettings } from '../../../../shared/bridge/pictures'
 import type { AppSettings, MatPreferences } from '../../../../shared/bridge/settings'
 import { createFakeBridge } from '../../../../shared/bridge/fake'
-import { installBridge } from '../../../bridge'
+import { installTestBridge } from '../../../bridge'
 import { MatBuilder } from './MatBuilder'
 import { createPreset, nextUntitledMatName, sameMatSettings } from './matPresets'
 import { dominantColors } from './dominantColors'
@@ -72,7 +72,7 @@ function openBuilder(mat: MatPreferences, canRead = () => true as boolean) {
       },
     },
   })
-  installBridge(fake.bridge)
+  installTestBridge(fake.bridge)
   const shown = { settings: { ...createDefaultMatSettings(), enabled: true } as MatSettings }
   function Page() {
     const [settings, setSettings] = useState(shown.settings)

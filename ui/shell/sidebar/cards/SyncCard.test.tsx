@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Artwork } from '../../../../shared/artwork'
 import type { ActiveTvSync, CollectionSyncProgress } from '../../../../shared/bridge/library'
 import type { UserCollection } from '../../../collections/userCollection'
-import { runCollectionSync } from '../../../collections/sync/runCollectionSync'
+import { runCollectionSyncOrShowError } from '../../../collections/sync/runCollectionSyncOrShowError'
 import { useStoreState } from '../../../appStore'
 import { Toaster } from '../../../parts/Toaster'
 import { openTestWindow } from '../../../testWindow'
@@ -110,7 +110,7 @@ test('if a second sync is refused, the card shows the first one again', async ()
   const { hear, refuse, store } = open()
   await hear({ ...run, phase: 'upload', currentItem: 1 } as CollectionSyncProgress)
   store.getActions().userCollections.addCollection({ id: 'd', name: 'Morning' } as UserCollection)
-  act(() => void runCollectionSync({ collectionId: 'd', tvKey: 'hall' }, store))
+  act(() => void runCollectionSyncOrShowError({ collectionId: 'd', tvKey: 'hall' }, store))
   await refuse()
   expect(told).toEqual(['The TV is gone'])
   expect(screen.getByText('Syncing to Hall')).toBeTruthy()

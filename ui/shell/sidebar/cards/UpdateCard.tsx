@@ -6,7 +6,7 @@ import { hostBridge } from '../../../bridge'
 import { Button } from '../../../parts/Button'
 import { ProgressBar } from '../../../parts/ProgressBar'
 import { toUserMessage } from '../../../window/toUserMessage'
-import { startUpdateStep, failureMessages } from '../../../updates/startUpdateStep'
+import { runUpdateRequestOrShowError, failureMessages } from '../../../updates/runUpdateRequestOrShowError'
 import { useUpdater } from '../../../updates/useUpdater'
 import { SidebarCard } from './SidebarCard'
 import styles from './SidebarCard.module.css'
@@ -16,9 +16,9 @@ export function UpdateCard() {
   const [isBusy, setBusy] = useState(false)
   useFailures()
 
-  const begin = async (...step: Parameters<typeof startUpdateStep>) => {
+  const begin = async (...step: Parameters<typeof runUpdateRequestOrShowError>) => {
     setBusy(true)
-    await startUpdateStep(...step)
+    await runUpdateRequestOrShowError(...step)
     setBusy(false)
   }
 

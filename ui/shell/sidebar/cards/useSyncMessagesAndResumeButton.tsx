@@ -3,7 +3,7 @@ import { Info } from 'lucide-react'
 import toast from 'react-hot-toast'
 import { syncOutcomeMessage } from '../../../collections/sync/syncToasts'
 import { useStore, useStoreActions } from '../../../appStore'
-import { runCollectionSync } from '../../../collections/sync/runCollectionSync'
+import { runCollectionSyncOrShowError } from '../../../collections/sync/runCollectionSyncOrShowError'
 import type { ActiveSync } from '../../../collections/sync/activeSync'
 
 /**
@@ -28,7 +28,7 @@ export function useSyncMessagesAndResumeButton(sync: ActiveSync | null) {
 
   const resume = async (stopped: ActiveSync) => {
     setResuming(true)
-    await runCollectionSync(
+    await runCollectionSyncOrShowError(
       { collectionId: stopped.collectionId, tvKey: stopped.tvKey, resumed: stopped },
       store,
     )

@@ -32,7 +32,7 @@ function showCounts({ added, duplicates, errors }: Counts, isList: boolean): voi
  * Adds one or several pictures to a collection and shows the result to the user. Returns how many pictures were added,
  * were already in the collection, or failed. Returns null if the whole request failed.
  */
-export async function addToCollection(
+export async function addToCollectionAndShowResult(
   collectionId: string,
   imageData: Artwork | readonly Artwork[],
   store: Pick<typeof appStore, 'getActions'> = appStore,

@@ -25,7 +25,7 @@ function isConfirmationOld(status: TvSyncStatus | null): boolean {
  * Sends a collection to a TV, and resolves when the sync has ended. The sidebar shows the progress and the result. If
  * the sync can't start or stops with an error, tells the user why.
  */
-export async function runCollectionSync(
+export async function runCollectionSyncOrShowError(
   request: SyncStart,
   { getState, getActions }: Pick<typeof appStore, 'getState' | 'getActions'> = appStore,
 ): Promise<void> {

@@ -9,7 +9,7 @@ export const failureMessages = {
 }
 
 /** Asks the host to start a step of an update. Returns whether it has started, and otherwise tells the user why not. */
-export async function startUpdateStep(
+export async function runUpdateRequestOrShowError(
   request: () => Promise<{ ok: boolean; message?: string }>,
   failureMessage: string,
 ): Promise<boolean> {

@@ -6,7 +6,7 @@ import type { UserCollection } from './userCollection'
  * Reads a collection without pictures again, because another device may have filled it. Returns true until the account
  * has answered: the collection must not be called empty before that.
  */
-export function useReadEmptyCollectionAgain({ id }: UserCollection): boolean {
+export function useIsConfirmingEmptyCollection({ id }: UserCollection): boolean {
   const refresh = useStoreActions((actions) => actions.userCollections.refreshCollectionsFromAccount)
   const [isReading, setReading] = useState(true)
   useEffect(() => void refresh([id]).then(() => setReading(false)), [id, refresh])
