@@ -133,12 +133,13 @@ export function createHost(options: HostOptions) {
   }
 
   const tray = new Tray()
-  const pictureCycles = new PictureCycles(storage)
+  const clock = options.lan.clock && simulatedHomeClock(options.lan.clock)
+  const pictureCycles = new PictureCycles(storage, clock)
   const scheduler = new SchedulerService({
     storage,
     errorLog,
     pictureCycles,
-    clock: options.lan.clock && simulatedHomeClock(options.lan.clock),
+    clock,
     log: createSchedulerLogger(errorLog, { isDevelopment: configuration.developmentMode }),
     onChanged: () => {
       pushes.toActiveWindow('scheduler.onChanged')

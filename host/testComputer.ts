@@ -50,9 +50,10 @@ export function createTestComputer({
   }
   const scenes = new SceneService(storage, join(folder, 'scenes'))
   const recentSends = new RecentSends(storage, join(folder, 'wall-setups'))
+  const pictureCycles = new PictureCycles(storage, clock)
   const scheduler = new SchedulerService({
     storage,
-    pictureCycles: new PictureCycles(storage),
+    pictureCycles,
     errorLog: { captureError: (error) => ({ message: String(error) }) as never },
     log: () => {},
     clock,
@@ -104,6 +105,7 @@ export function createTestComputer({
     accountDataSync,
     session,
     scheduler,
+    pictureCycles,
     automations,
     /** Stores automations on this computer. With `userId`, stores them in this user's list, as earlier versions did. */
     keep: (automations: Partial<Automation>[], userId?: string) =>

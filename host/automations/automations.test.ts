@@ -146,7 +146,7 @@ test('With fair rotation, three TVs never get the same picture at once, also whe
 })
 
 test('Fair rotation neither skips nor repeats a picture when others are added or removed', () => {
-  const state = { order: ['A', 'B', 'C', 'D'], cursor: 2, lastShownId: 'B', updatedAt: '' }
+  const state = { order: ['A', 'B', 'C', 'D'], cursor: 2, lastShownId: 'B' }
   expect(rotate(['BCD', 'BCD'], state).shown).toBe('CD')
   expect(rotate(['ABD'], state).shown).toBe('D')
   expect(rotate(['ABCDE', 'ABCDE', 'ABCDE'], state).shown).toBe('CDE')

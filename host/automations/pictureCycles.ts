@@ -2,6 +2,7 @@ import type { Automation } from '../../shared/bridge/automations'
 import { isObject } from '../../shared/jsonObject'
 import type { TvKey } from '../../shared/tvKeys'
 import type { AtomicStorageService, DeepReadonly } from '../storage/atomicStorageService'
+import { realClock, type Clock } from './automationTimers'
 
 const KEY = 'rotationState'
 
@@ -12,7 +13,8 @@ export interface PictureCycle {
   /** The index of the next picture in `order`. */
   cursor: number
   lastShownId: string | null
-  updatedAt: string
+  /** When this computer last picked a picture. */
+  updatedAt?: string
   /** The id of the picture that each TV got last, by the TV's key. Missing if the step runs on a single TV. */
   lastOnTv?: Record<TvKey, string>
 }
@@ -27,27 +29,44 @@ export interface CyclePick<Item> {
 export const cycleIdOf = ({ id }: Pick<Automation, 'id'>, stepIndex: number): string =>
   stepIndex > 0 ? `${id}#${stepIndex}` : id
 
+const isCycleOf = (automationId: string, cycleId: string): boolean =>
+  cycleId === automationId || cycleId.startsWith(`${automationId}#`)
+
 /**
  * Stores the cycles of all automations. They aren't stored in the automations' own records, because the account shares
  * these records with the user's other computers.
  */
 export class PictureCycles {
-  constructor(private readonly storage: AtomicStorageService) {}
+  constructor(
+    private readonly storage: AtomicStorageService,
+    private readonly clock: Pick<Clock, 'now'> = realClock,
+  ) {}
 
   private async read(id: string): Promise<DeepReadonly<PictureCycle> | null> {
     const state = id ? this.all()[id] : null
     return isObject(state) ? (state as unknown as DeepReadonly<PictureCycle>) : null
   }
 
-  private async write(id: string, state: PictureCycle): Promise<boolean> {
+  private async write(id: string, cycle: PictureCycle): Promise<boolean> {
+    const state = { ...cycle, updatedAt: new Date(this.clock.now()).toISOString() }
     return Boolean(id) && this.storage.atomicWrite(KEY, { ...this.all(), [id]: state }, 'object')
+  }
+
+  /** Whether this computer has picked a picture for the automation since the given time. */
+  hasPickedSince(automationId: string, time: string): boolean {
+    return Object.entries(this.all()).some(
+      ([key, cycle]) =>
+        isCycleOf(automationId, key) &&
+        isObject(cycle) &&
+        Date.parse(String(cycle.updatedAt)) >= Date.parse(time),
+    )
   }
 
   /** Removes the cycles of all steps of an automation. */
   async clearForAutomation(id: string): Promise<boolean> {
     if (!id) return false
     const all = Object.entries(this.all())
-    const others = all.filter(([key]) => key !== id && !key.startsWith(`${id}#`))
+    const others = all.filter(([key]) => !isCycleOf(id, key))
     return others.length === all.length || this.storage.atomicWrite(KEY, Object.fromEntries(others), 'object')
   }
 
@@ -137,10 +156,9 @@ export function pickNextInCycle(
   prior?: Partial<PictureCycle> | null,
   random: Random = Math.random,
 ): { chosenId: string | null; nextState: PictureCycle } {
-  const updatedAt = new Date().toISOString()
   const pool = new Set(candidateIds.filter(Boolean))
   if (pool.size === 0) {
-    return { chosenId: null, nextState: { order: [], cursor: 0, lastShownId: null, updatedAt } }
+    return { chosenId: null, nextState: { order: [], cursor: 0, lastShownId: null } }
   }
   const lastShownId = typeof prior?.lastShownId === 'string' ? prior.lastShownId : null
   let { order, cursor } = withoutRemoved(pool, prior)
@@ -161,7 +179,7 @@ export function pickNextInCycle(
     }
   }
   const chosenId = order[cursor]!
-  return { chosenId, nextState: { order, cursor: cursor + 1, lastShownId: chosenId, updatedAt } }
+  return { chosenId, nextState: { order, cursor: cursor + 1, lastShownId: chosenId } }
 }
 
 /** Returns the cycle without pictures that no longer exist. The next picture stays the same, unless it was removed. */

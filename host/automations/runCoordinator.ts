@@ -17,11 +17,8 @@ interface WaitTimes {
    * automation first.
    */
   outOfReachWait: number
-  /**
-   * The additional wait on a computer that couldn't send all pieces of the automation's scenes, if TVs had deleted
-   * them. Another computer that can do so then runs the automation first.
-   */
-  missingSourceWait: number
+  /** The additional wait on a computer that isn't the best one for the run, so that a better one can run it first. */
+  notBestWait: number
   /** The longest time to wait for the account's answer. After that, the run goes on without the answer. */
   accountTimeout: number
   /**
@@ -40,7 +37,7 @@ interface WaitTimes {
 const usualTimes: WaitTimes = {
   randomWait: 2_000,
   outOfReachWait: 30_000,
-  missingSourceWait: 10_000,
+  notBestWait: 10_000,
   accountTimeout: 5_000,
   firstSyncTimeout: 25_000,
   checkDelay: 1_000,
@@ -56,7 +53,7 @@ export class RunCoordinator {
   constructor(
     private readonly host: Pick<
       Host,
-      'account' | 'automations' | 'settings' | 'scenes' | 'pool' | 'scheduler'
+      'account' | 'automations' | 'settings' | 'scenes' | 'pool' | 'scheduler' | 'pictureCycles'
     >,
     private readonly times = usualTimes,
   ) {}
@@ -72,20 +69,26 @@ export class RunCoordinator {
    */
   async waitForTurnAndSyncAccount(automation: Automation, isPlanned: boolean): Promise<void> {
     if (isPlanned) {
-      const { randomWait, outOfReachWait, missingSourceWait } = this.times
+      const { randomWait, outOfReachWait, notBestWait } = this.times
       const isNear = await reachAnyTvOfAutomation(this.host, automation)
-      const wait = !isNear ? outOfReachWait : this.hasSourcesOfScenes(automation) ? 0 : missingSourceWait
+      const wait = !isNear ? outOfReachWait : this.isBestComputerFor(automation) ? 0 : notBestWait
       await pause(wait + Math.random() * randomWait)
     }
     await this.syncAccount(isPlanned ? this.times.firstSyncTimeout : undefined)
   }
 
-  private hasSourcesOfScenes({ action }: Automation): boolean {
-    return stepsOf(action).every(
-      (step) =>
-        step.type !== 'show-scene' ||
-        this.host.scenes.get(step.params.sceneId)?.items.every(({ source }) => source),
-    )
+  private isBestComputerFor({ id, action, lastRunAt }: Automation): boolean {
+    const { scenes, pictureCycles } = this.host
+    return stepsOf(action).every((step) => {
+      // If a TV has deleted a piece, only a computer that knows the piece's source can send it again.
+      if (step.type === 'show-scene')
+        return scenes.get(step.params.sceneId)?.items.every(({ source }) => source)
+      // Each computer only knows the pictures that it has picked itself. So the computer that did the last run also does
+      // the next one. Otherwise, pictures would be repeated before all were shown.
+      if (step.type === 'display-random-artwork' && step.params.repeatBehavior === 'fair-rotation')
+        return !lastRunAt || pictureCycles.hasPickedSince(id, lastRunAt)
+      return true
+    })
   }
 
   /**

@@ -12,7 +12,7 @@ import { TvQueues } from './tvQueues'
 const times = {
   randomWait: 20,
   outOfReachWait: 200,
-  missingSourceWait: 200,
+  notBestWait: 200,
   accountTimeout: 2000,
   firstSyncTimeout: 4000,
   checkDelay: 40,
@@ -167,7 +167,7 @@ function coordinatorOf(here: Computer, isAway = false, changed: Partial<typeof t
   const host = {
     ...here,
     pool: { reach: async () => reach(isAway) },
-    settings: { current: () => ({ tv: { selectedTVs: [] }, walls: [] }) },
+    settings: { current: () => ({ tv: { selectedTVs: [], primaryTvKey: 'tv' }, walls: [] }) },
   }
   return new RunCoordinator(host as never, { ...times, ...changed })
 }
@@ -210,6 +210,35 @@ test('a scene is shown by the computer that could also send its pieces again', a
   await clock.advanceTo('2026-05-04T08:00:00Z')
   await eventually(() => expect(computers.map(({ scheduler }) => scheduler['runs'].size)).toEqual([0, 0]))
   expect(runs).toEqual(['desktop'])
+})
+
+test('the computer that did the last run of a fair rotation goes on with it, so no picture is repeated early', async () => {
+  const clock = new TestClock('2026-05-04T07:00:00Z')
+  const { anna, computer, report } = await startTestAccountServer()
+  const params = { randomSource: 'collections', repeatBehavior: 'fair-rotation' }
+  const action = { type: 'display-random-artwork', params }
+  const hourly = { runType: 'recurring', cronExpression: '0 * * * *', timezone: 'UTC' }
+  anna.automations = [{ id: '1', name: 'Hourly', action, ...hourly }]
+  const runs: string[] = []
+  const open = async (name: string, randomWait: number) => {
+    const here = computer({ clock })
+    const show = async ({ id }: Automation) => {
+      await here.pictureCycles.pickNext(id, ['boats', 'sea'], (picture) => picture)
+      runs.push(name)
+    }
+    const runCoordinator = coordinatorOf(here, false, { randomWait })
+    await here.scheduler.initialize(show, null, { runCoordinator })
+    await report(here)
+    return here
+  }
+  const computers = [await open('desktop', 100)]
+  for (const hour of ['08', '09', '10']) {
+    await clock.advanceTo(`2026-05-04T${hour}:00:00Z`)
+    await eventually(() => expect(computers.map(({ scheduler }) => scheduler['runs'].size)).not.toContain(1))
+    // The laptop is always ready before the desktop.
+    if (hour === '08') computers.push(await open('laptop', 0))
+  }
+  expect(runs).toEqual(['desktop', 'desktop', 'desktop'])
 })
 
 test('a planned run also happens if the account can’t store that it has begun', async () => {
