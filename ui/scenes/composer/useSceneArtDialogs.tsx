@@ -5,7 +5,7 @@ import type { ImageAdjustment } from '../../send/framing/adjustment'
 import { fitToAdjustment } from '../../send/importing/importFraming'
 import { CropAdjustModal } from '../../send/framing/crop/CropAdjustModal'
 import type { TvLiveStates } from '../../tv/useTvLiveStates'
-import { thumbnailUrlOf } from '../../window/imageUrls'
+import { isOnlyThumbnailFramed, largePictureUrlOf, thumbnailUrlOf } from '../../window/imageUrls'
 import { SceneArtPicker } from './SceneArtPicker'
 import { isCollageWithoutFile, type ComposerTv, type SceneSlot } from './sceneForm'
 
@@ -26,8 +26,11 @@ export function useSceneArtDialogs(
   const [choosingFor, setChoosingFor] = useState<TvKey | null>(null)
   const [framing, setFraming] = useState<ArtToFrame | null>(null)
   const tvOf = (tvKey: TvKey | null | undefined) => tvs.find((tv) => tv.tvKey === tvKey)
-  const setArt = (tvKey: TvKey, image: Artwork, adjustment: ImageAdjustment) =>
-    setSlots([[tvKey, { kind: 'art', image, adjustment, preview: thumbnailUrlOf(image) }]])
+  const setArt = (tvKey: TvKey, image: Artwork, adjustment: ImageAdjustment) => {
+    // The composer draws the crop and mat itself, so it needs the whole picture.
+    const preview = isOnlyThumbnailFramed(image) ? largePictureUrlOf(image) : thumbnailUrlOf(image)
+    setSlots([[tvKey, { kind: 'art', image, adjustment, preview }]])
+  }
 
   return {
     chooseArt: (tvKey: TvKey) => setChoosingFor(tvKey),
