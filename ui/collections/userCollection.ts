@@ -32,6 +32,11 @@ export interface UserCollection extends Partial<Publication> {
   coverImage?: Original | null
   /** True if the account's rows couldn't be read. */
   imagesLoadFailed?: boolean
+  /**
+   * The rows that this window has deleted on the account since the last load. It may not have known them: before the
+   * first load has ended, it only knows the files on this computer.
+   */
+  deletedRowIds?: Artwork['id'][]
   /** True if the library has the collection, but the account's list doesn't. */
   serverRowMissing?: boolean
   missingFromAccount?: MissingFromAccount | null

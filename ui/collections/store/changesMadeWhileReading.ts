@@ -37,7 +37,7 @@ export function addCollectionChangesMadeWhileReading(
     const images = addChangesMadeWhileReading(
       accountRowsOf(then ?? {}),
       accountRowsOf(present),
-      accountRowsOf(collection),
+      accountRowsOf(collection).filter(({ id }) => !present.deletedRowIds?.includes(id)),
     )
     return { ...collection, ...changedFields(then, present), images, remoteImages: images }
   })

@@ -304,6 +304,27 @@ test('at the start, the collections of this computer are shown before the accoun
   ])
 })
 
+test('a picture that is removed before the first load has ended doesn’t come back', async () => {
+  const sea = onAccount('Sea')
+  const hills = onAccount('Hills')
+  await signIn(ada)
+  await actions().loadUserCollections()
+  await actions().addImageThunk({ collectionId: sea.id, imageData: crop })
+
+  store = createAppStore()
+  await store.getActions().auth.loadUser()
+  server.fault(`/api/user-collections/${hills.id}/images`, { delayMs: 2 * slowly })
+  const loading = actions().loadUserCollections()
+  await untilAsked(/images/)
+  await new Promise((resolve) => setTimeout(resolve, slowly / 2))
+  const images = getCollectionDisplayImages(named('Sea'))
+  expect(images).toHaveLength(1)
+  await actions().removeImages({ collectionId: sea.id, images })
+  await loading
+  expect(sea.images).toEqual([])
+  expect(getCollectionDisplayImages(named('Sea'))).toEqual([])
+})
+
 test('photos stay visible when the library doesn’t answer', async () => {
   const trips = onAccount('Trips', [row('1')])
   await signIn(ada)

@@ -218,6 +218,7 @@ export const createUserCollectionsState = (): UserCollections => ({
       ...collection,
       images: collection.images?.filter(({ id }) => id !== rowId),
       remoteImages: collection.remoteImages?.filter(({ id }) => id !== rowId),
+      deletedRowIds: [...(collection.deletedRowIds ?? []), rowId],
       updatedAt: Date.now(),
     })),
   ),
