@@ -6,7 +6,7 @@ import { onEnter } from '../../parts/onEnter'
 import { TextField } from '../../parts/TextField'
 import type { WindowTv } from '../../window/savedTvs'
 import { useStoreActions } from '../../appStore'
-import styles from './TvDetailScreen.module.css'
+import styles from './RenameTvDialog.module.css'
 
 interface RenameTvDialogProps {
   tv: WindowTv

@@ -3,7 +3,7 @@ import { tooltipAttributes, tooltipAttributesWithFullName } from '../../parts/To
 import { useRenamingState } from '../../parts/useRenamingState'
 import type { WindowTv } from '../../window/savedTvs'
 import { useStoreActions } from '../../appStore'
-import title from '../parts/Title.module.css'
+import title from '../../parts/Title.module.css'
 
 interface TvNameInlineProps {
   tv: WindowTv | undefined
