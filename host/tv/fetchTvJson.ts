@@ -1,7 +1,7 @@
 import { get } from 'node:http'
 import type { Lan } from '../../platform/lan'
 import { messageOf } from '../../shared/messageOf'
-import { lanAddressOf } from './tvAddress'
+import { addressToConnectTo } from './tvAddress'
 
 /** The largest answer in bytes that is accepted from a TV. An art list with 20,000 pieces is smaller. */
 export const MAX_ANSWER_BYTES = 8 * 1024 * 1024
@@ -28,7 +28,7 @@ export async function fetchTvJson(
 
 /** Returns the TV's answer, with any status. Rejects if it isn't complete in time. Redirects aren't followed. */
 export async function httpGetFromTv(lan: Lan, ip: string, port: number, path: string, timeoutMs: number) {
-  const address = lanAddressOf(lan, ip, port)
+  const address = addressToConnectTo(lan, ip, port)
   if (!address) throw new Error(`Nothing answers at ${ip}:${port}`)
   return new Promise<{ status: number; statusText: string; body: string }>((resolve, reject) => {
     const request = get({ ...address, path, agent: false }, (response) => {

@@ -9,7 +9,7 @@ export const isValidTvAddress = (host: unknown): boolean =>
  * The address for a connection to a port of a TV. Null if `host` is invalid, or if the simulated network has no such
  * TV.
  */
-export function lanAddressOf(lan: Lan, host: string, port: number): LanAddress | null {
+export function addressToConnectTo(lan: Lan, host: string, port: number): LanAddress | null {
   return isValidTvAddress(host) ? lan.tcp(host, port) : null
 }
 

@@ -1,7 +1,7 @@
 import { WebSocket } from 'ws'
 import type { Lan } from '../../../platform/lan'
 import { MAX_ANSWER_BYTES } from '../fetchTvJson'
-import { lanAddressOf } from '../tvAddress'
+import { addressToConnectTo } from '../tvAddress'
 import { defaultTimeLimits } from '../timeLimits'
 import { errorWithoutToken } from '../tvErrors'
 
@@ -16,7 +16,7 @@ const APP_NAME = Buffer.from('Orvella').toString('base64')
  */
 export function createTvSocket(lan: Lan, ip: string, channel: ChannelName, token: string | null): WebSocket {
   const port = token ? 8002 : 8001
-  const address = lanAddressOf(lan, ip, port)
+  const address = addressToConnectTo(lan, ip, port)
   if (!address) throw new Error(`Nothing answers at ${ip}:${port}`)
   const host = address.host.includes(':') ? `[${address.host}]` : address.host
   const url = `${token ? 'wss' : 'ws'}://${host}:${address.port}/api/v2/channels/${channel}?name=${APP_NAME}`

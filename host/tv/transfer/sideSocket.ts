@@ -1,7 +1,7 @@
 import { connect, type Socket } from 'node:net'
 import { connect as connectSecurely } from 'node:tls'
 import type { Lan } from '../../../platform/lan'
-import { lanAddressOf } from '../tvAddress'
+import { addressToConnectTo } from '../tvAddress'
 
 export interface SideSocketAddress {
   host: string
@@ -20,7 +20,7 @@ export function createSideSocket(
   address: SideSocketAddress,
   connected?: () => void,
 ): Socket | null {
-  const target = lanAddressOf(lan, address.host, address.port)
+  const target = addressToConnectTo(lan, address.host, address.port)
   if (!target) return null
   return address.secured
     ? connectSecurely({ ...target, rejectUnauthorized: false }, connected)

@@ -26,7 +26,7 @@ import { newShuffleSeed, seededShuffle } from './seededShuffle'
 import { usePopularChart } from './usePopularChart'
 import styles from './PopularScreen.module.css'
 
-/** The pictures that users save most often. */
+/** The pictures that users save or send most often. */
 export function PopularScreen() {
   const [range, setRange] = useStateKeptInHistory<PopularRange>('popular range', () => 'all')
   const [seed, setSeed] = useState<number | null>(null)

@@ -18,7 +18,7 @@ export const popularRanges: ReadonlyArray<Tab<PopularRange>> = [
   { value: 'all', label: 'All time' },
 ]
 
-/** Loads the pictures that users save most often, most popular first. */
+/** Loads the pictures that users save or send most often, most popular first. */
 export async function loadPopularChart(range: PopularRange, orientation: Orientation): Promise<Artwork[]> {
   const answer = await popularArtApi.getChart({ range, orientation }).catch((error: unknown) => {
     // If the server has no charts, loads its plain list of popular art instead.
