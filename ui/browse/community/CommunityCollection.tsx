@@ -27,7 +27,13 @@ export function CommunityCollection({ id }: { id: string }) {
   const images = detail?.images ?? noImages
   const art = useArtActions(images, { showCollectionStatus: false, keepsSelection: true })
   const viewer = detail?.viewer
-  const { name, emoji, color, author } = detail?.collection ?? { ...defaultCollection, name: '', author: '' }
+  const card = useStoreState(({ community }) =>
+    Object.values(community.lists)
+      .flatMap(({ items }) => items)
+      .find((one) => String(one.id) === id),
+  )
+  const { name, emoji, color, author } = detail?.collection ??
+    card ?? { ...defaultCollection, name: '', author: '' }
   return (
     <Screen
       title={name || 'Community collection'}
