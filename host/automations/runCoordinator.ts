@@ -1,5 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { stepsOf } from '../../shared/automationActions'
+import { isOriginalOnlyOnThisComputer } from '../../shared/automationPictures'
 import type { Automation } from '../../shared/bridge/automations'
 import type { Host } from '../host'
 import { loggableMessageOf } from '../storage/toLoggable'
@@ -53,7 +54,7 @@ export class RunCoordinator {
   constructor(
     private readonly host: Pick<
       Host,
-      'account' | 'automations' | 'settings' | 'scenes' | 'pool' | 'scheduler' | 'pictureCycles'
+      'account' | 'automations' | 'settings' | 'scenes' | 'pool' | 'scheduler' | 'pictureCycles' | 'library'
     >,
     private readonly times = usualTimes,
   ) {}
@@ -71,24 +72,38 @@ export class RunCoordinator {
     if (isPlanned) {
       const { randomWait, outOfReachWait, notBestWait } = this.times
       const isNear = await reachAnyTvOfAutomation(this.host, automation)
-      const wait = !isNear ? outOfReachWait : this.isBestComputerFor(automation) ? 0 : notBestWait
+      const wait = !isNear ? outOfReachWait : (await this.isBestComputerFor(automation)) ? 0 : notBestWait
       await pause(wait + Math.random() * randomWait)
     }
     await this.syncAccount(isPlanned ? this.times.firstSyncTimeout : undefined)
   }
 
-  private isBestComputerFor({ id, action, lastRunAt }: Automation): boolean {
+  private async isBestComputerFor({ id, action, lastRunAt }: Automation): Promise<boolean> {
     const { scenes, pictureCycles } = this.host
-    return stepsOf(action).every((step) => {
+    for (const step of stepsOf(action)) {
       // If a TV has deleted a piece, only a computer that knows the piece's source can send it again.
-      if (step.type === 'show-scene')
-        return scenes.get(step.params.sceneId)?.items.every(({ source }) => source)
+      if (step.type === 'show-scene') {
+        if (!scenes.get(step.params.sceneId)?.items.every(({ source }) => source)) return false
+      }
       // Each computer only knows the pictures that it has picked itself. So the computer that did the last run also does
-      // the next one. Otherwise, pictures would be repeated before all were shown.
-      if (step.type === 'display-random-artwork' && step.params.repeatBehavior === 'fair-rotation')
-        return !lastRunAt || pictureCycles.hasPickedSince(id, lastRunAt)
-      return true
-    })
+      // the next one. Otherwise, pictures would be repeated before all were shown. A computer with photos that the others
+      // don't have may always take over, so that these photos are shown, too.
+      if (step.type === 'display-random-artwork' && step.params.repeatBehavior === 'fair-rotation') {
+        const goesOn = !lastRunAt || pictureCycles.hasPickedSince(id, lastRunAt)
+        if (!goesOn && !(await this.hasOwnPhotos(step.params.collectionIds))) return false
+      }
+    }
+    return true
+  }
+
+  /**
+   * Whether one of the collections has photos that other computers can't show. False if the library can't be read, for
+   * example because its drive is disconnected.
+   */
+  private async hasOwnPhotos(collectionIds: readonly string[] = []): Promise<boolean> {
+    const { library } = this.host
+    const files = await Promise.all(collectionIds.map((id) => library.getLocalArtifacts(id))).catch(() => [])
+    return files.flat().some(isOriginalOnlyOnThisComputer)
   }
 
   /**

@@ -1,5 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { Automation } from '../../shared/bridge/automations'
 import type { AutomationField } from './owedAutomations'
 import { startTestAccountServer, type Computer } from '../testAccounts'
@@ -212,16 +212,22 @@ test('a scene is shown by the computer that could also send its pieces again', a
   expect(runs).toEqual(['desktop'])
 })
 
-test('the computer that did the last run of a fair rotation goes on with it, so no picture is repeated early', async () => {
+test.each([
+  ['the computer that did the last run goes on, so no picture is repeated early', false, 'desktop'],
+  ['a computer with own photos of the collection can take over, so they are shown, too', true, 'laptop'],
+])('in a fair rotation, %s', async (_, hasLaptopPhotos, expected) => {
+  // Without this, the desktop's random wait could be as short as the laptop's.
+  const random = vi.spyOn(Math, 'random').mockReturnValue(0.9)
+  onTestFinished(() => random.mockRestore())
   const clock = new TestClock('2026-05-04T07:00:00Z')
   const { anna, computer, report } = await startTestAccountServer()
-  const params = { randomSource: 'collections', repeatBehavior: 'fair-rotation' }
+  const params = { repeatBehavior: 'fair-rotation', collectionIds: ['family'] }
   const action = { type: 'display-random-artwork', params }
   const hourly = { runType: 'recurring', cronExpression: '0 * * * *', timezone: 'UTC' }
   anna.automations = [{ id: '1', name: 'Hourly', action, ...hourly }]
   const runs: string[] = []
-  const open = async (name: string, randomWait: number) => {
-    const here = computer({ clock })
+  const open = async (name: string, randomWait: number, photos: object[]) => {
+    const here = { ...computer({ clock }), library: { getLocalArtifacts: async () => photos } }
     const show = async ({ id }: Automation) => {
       await here.pictureCycles.pickNext(id, ['boats', 'sea'], (picture) => picture)
       runs.push(name)
@@ -231,14 +237,16 @@ test('the computer that did the last run of a fair rotation goes on with it, so 
     await report(here)
     return here
   }
-  const computers = [await open('desktop', 100)]
+  const computers = [await open('desktop', 100, [])]
   for (const hour of ['08', '09', '10']) {
     await clock.advanceTo(`2026-05-04T${hour}:00:00Z`)
     await eventually(() => expect(computers.map(({ scheduler }) => scheduler['runs'].size)).not.toContain(1))
     // The laptop is always ready before the desktop.
-    if (hour === '08') computers.push(await open('laptop', 0))
+    if (hour === '08') {
+      computers.push(await open('laptop', 0, hasLaptopPhotos ? [{ localPath: '/photo.jpg' }] : []))
+    }
   }
-  expect(runs).toEqual(['desktop', 'desktop', 'desktop'])
+  expect(runs).toEqual(['desktop', expected, expected])
 })
 
 test('a planned run also happens if the account can’t store that it has begun', async () => {
