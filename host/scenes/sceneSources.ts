@@ -1,4 +1,5 @@
 import { basename, dirname, resolve } from 'node:path'
+import type { LocalArtifact } from '../../shared/bridge/library'
 import type { SceneItemSource } from '../../shared/bridge/scenesAndWalls'
 import type { TvRecord } from '../../shared/bridge/tv'
 import { isCollageRecipe } from '../../shared/collageLayouts'
@@ -122,7 +123,8 @@ export async function makeTvFileFromSource(
       await host.library.requireLibraryOf(localPath)
       throw new Error(`The original file is no longer on this ${systemWords.computer}.`)
     }
-    if (recipe && !(await wasMadeWithRecipe(host, localPath, recipe))) {
+    const artifact = await findLibraryFile(host, localPath)
+    if (recipe && !wasMadeWithRecipe(artifact, recipe)) {
       return host.panelFiles.makeForPanel({ localPath, recipe }, { orientationMode })
     }
     // A file that has the right size for this TV is sent unchanged. Other files may have been framed for a TV with
@@ -130,20 +132,21 @@ export async function makeTvFileFromSource(
     if (await canPanelShowFileAsIs(host.images, localPath, getTargetDimensions(orientationMode)))
       return host.files.copyToTemp(localPath)
     const isCentred = isFitted || Boolean(framing)
-    const pictureArea = source.artwork?.pictureArea
-    return host.panelFiles.makeForPanel({ localPath }, { orientationMode, isCentred, pictureArea })
+    const options = { orientationMode, isCentred, pictureArea: artifact?.pictureArea }
+    return host.panelFiles.makeForPanel({ localPath }, options)
   })
 }
 
-/** Whether a library file already contains the crop and mat of `recipe`. If not, they still have to be applied. */
-async function wasMadeWithRecipe(
-  { library }: Sources,
-  localPath: string,
-  recipe: ArtworkRecipe,
-): Promise<boolean> {
+/** Returns the library's record of a file. Undefined if the file isn't in the library. */
+async function findLibraryFile({ library }: Sources, localPath: string): Promise<LocalArtifact | undefined> {
   const collectionId = basename(dirname(dirname(localPath)))
   const artifacts = await library.getLocalArtifacts(collectionId).catch(() => [])
-  const made = artifacts.find((artifact) => resolve(artifact.localPath) === resolve(localPath))?.recipe
+  return artifacts.find((artifact) => resolve(artifact.localPath) === resolve(localPath))
+}
+
+/** Whether a library file already contains the crop and mat of `recipe`. If not, they still have to be applied. */
+function wasMadeWithRecipe(artifact: LocalArtifact | undefined, recipe: ArtworkRecipe): boolean {
+  const made = artifact?.recipe
   if (!made || isCollageRecipe(made)) return false
   return buildArtworkVariantKey(made) === buildArtworkVariantKey(recipe)
 }

@@ -2,6 +2,7 @@ import { rmSync } from 'node:fs'
 import sharp from 'sharp'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { artworkFromRecord } from '../../shared/artworkRecords'
+import type { SavedDownload } from '../../shared/bridge/library'
 import type { CropPct } from '../../shared/bridge/pictures'
 import type {
   Scene,
@@ -195,6 +196,23 @@ test('a collage from another computer is made from its recipe, not from its thum
     const file = await makeTvFileFromSource(host, source, { orientation })
     expect((await sharp(file).metadata()).width).toBe(width)
   }
+})
+
+test('an upright TV that has lost a photo with a landscape mat gets the photo without parts of the mat', async () => {
+  const { ask, host, send, tvs } = await createHostWithThreeTvWall()
+  const pictureArea = { xPct: 0.25, yPct: 0.25, widthPct: 0.5, heightPct: 0.5 }
+  const sourceImage = { id: 'local-1', original: null, title: 'Lake', pictureArea }
+  const request = { imagePath: await createGradientPicture(), sourceImage }
+  const { artifact } = (await ask('collections.saveToDownloads', request)) as SavedDownload
+  const { localPath } = artifact
+  await send({ mode: 'same', imagePath: localPath, artwork: { ...sourceImage, localPath } })
+  const { setup: scene } = (await ask('walls.saveCurrent', 'wall', 'Evening')) as { setup: Scene }
+  const middle = tvs[1]!
+  middle.deletePiece(scene.items[1]!.contentId!)
+  expect(await ask('scenes.show', scene.id)).toMatchObject([{}, { reuploaded: true }, {}])
+  const shown = middle.gallery.find(host.scenes.get(scene.id)!.items[1]!.contentId)!
+  const [, green] = (await readPixels(await middle.pictures.originalFile(shown))).at(5, 5)
+  expect(green / 255).toBeCloseTo(pictureArea.yPct, 1)
 })
 
 test('a catalogue picture that was framed for another orientation is made for the way the TV hangs now', async () => {
