@@ -1,4 +1,5 @@
 import type { ClearScope, CollectionSyncRequest, PiecesToClear } from '../../../shared/bridge/library'
+import { hasCode } from '../../../shared/errorCodes'
 import { requestedDeletionScopeOf } from '../../../shared/clearingAutomations'
 import type { Host } from '../../host'
 import { isTvError } from '../../tv/tvRefusals'
@@ -177,20 +178,30 @@ export class OldPieces {
     await tvConnections.reach(sync.tv, null).catch(() => {
       throw new SyncEnded('connection-lost')
     })
-    const { pieces } = this.toClear!
-    // TVs give the ids of deleted pieces to new pictures. If Orvella quits before the TV confirms a deletion, a piece
-    // without a date can't be told apart from a new one with its id. So these ids are stored first, and the next sync
-    // doesn't delete them.
-    const uncertain = contentIds.filter((id) => !pieces[id])
-    if (uncertain.length > 0) await progress.store({ toClear: { ...this.toClear!, uncertain } })
+    const { pieces, uncertain = [] } = this.toClear!
+    // TVs give the ids of deleted pieces to new pictures. Until the TV confirms a deletion, a piece without a date can't
+    // be told apart from a new one with its id. So these ids are stored first, and the next sync doesn't delete them.
+    const undated = contentIds.filter((id) => !pieces[id])
+    if (undated.length > 0) {
+      await progress.store({ toClear: { ...this.toClear!, uncertain: [...uncertain, ...undated] } })
+    }
+    let isRefused = false
     const { deleted, failed } = await pieceActions
       .delete(tvConnections.to(sync.tv), contentIds, pieces)
       .catch((error: unknown) => {
-        if (isTvError(error)) return { deleted: [], failed: [...contentIds] }
-        throw error
+        if (hasCode(error, 'NOT_CONNECTED')) throw new SyncEnded('connection-lost')
+        if (!isTvError(error)) throw error
+        isRefused = true
+        return { deleted: [], failed: [...contentIds] }
       })
+    // A TV that is still busy may delete the failed pieces later, unless it has refused to.
+    const mayBeDeleted = isRefused ? [] : undated.filter((id) => failed.includes(id))
     const left = Object.entries(pieces).filter(([id]) => !contentIds.includes(id) || failed.includes(id))
-    this.toClear = { ...this.toClear!, pieces: Object.fromEntries(left) }
+    this.toClear = {
+      ...this.toClear!,
+      pieces: Object.fromEntries(left),
+      uncertain: [...uncertain, ...mayBeDeleted],
+    }
     progress.counts.deletedCount += deleted.length
     await progress.store({ toClear: this.toClear })
     if (failed.length === 0) return

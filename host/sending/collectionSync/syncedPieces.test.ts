@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { artworkFromRecord } from '../../../shared/artworkRecords'
 import type { Artwork } from '../../../shared/artwork'
 import type { CollectionSyncRequest, TvSyncStatus } from '../../../shared/bridge/library'
@@ -107,18 +107,39 @@ test('a picture that has left both of its collections is deleted when the second
   expect(onTv()).toEqual({ old: 3, sent: 2 })
 })
 
-test('a phone’s photo stays if it gets the id of a piece whose deletion wasn’t confirmed, on a TV without dates', async () => {
-  const { sync, tv, pictures } = await start({ dates: 'none', pieces: 0 })
-  await sync(pictures.slice(0, 2))
-  tv.planAnswer('delete_image_list', { silent: true })
-  const running = sync(pictures.slice(2, 3), { collectionId: 'winter', clearScope: 'all' }).catch(() => null)
-  await eventually(() => expect(tv.gallery.pieces).toEqual([]))
-  tv.servers.cutAllConnections()
-  const photo = await tv.receivePictureFromPhone(await plainPicture(384, 216, [1, 2, 3]).jpeg().toBuffer())
-  await running
-  await sync(pictures.slice(2, 3), { collectionId: 'winter', resume: true })
-  expect(tv.gallery.pieces).toEqual([photo, expect.anything()])
-})
+test.each<[string, (started: Started) => Promise<unknown>]>([
+  [
+    'the connection breaks',
+    async ({ sync, tv, pictures }) => {
+      tv.planAnswer('delete_image_list', { silent: true })
+      const running = sync(pictures.slice(2, 3), { collectionId: 'winter', clearScope: 'all' })
+      await eventually(() => expect(tv.gallery.pieces).toEqual([]))
+      tv.servers.cutAllConnections()
+      expect(await running).toMatchObject({ state: 'interrupted' })
+    },
+  ],
+  [
+    'the TV takes too long',
+    async ({ sync, tv, pictures, host }) => {
+      const ids = tv.gallery.pieces.map(({ contentId }) => contentId)
+      vi.spyOn(host.pieceActions, 'delete').mockResolvedValueOnce({ deleted: [], failed: ids })
+      const running = sync(pictures.slice(2, 3), { collectionId: 'winter', clearScope: 'all' })
+      await expect(running).rejects.toThrow('remove 2 images')
+      for (const id of ids) tv.deletePiece(id)
+    },
+  ],
+])(
+  'a phone’s photo stays if it gets the id of a piece whose deletion wasn’t confirmed, on a TV without dates: %s',
+  async (_, failToDelete) => {
+    const started = await start({ dates: 'none', pieces: 0 })
+    const { sync, tv, pictures } = started
+    await sync(pictures.slice(0, 2))
+    await failToDelete(started)
+    const photo = await tv.receivePictureFromPhone(await plainPicture(384, 216, [1, 2, 3]).jpeg().toBuffer())
+    await sync(pictures.slice(2, 3), { collectionId: 'winter', resume: true })
+    expect(tv.gallery.pieces).toEqual([photo, expect.anything()])
+  },
+)
 
 test('the pieces that an earlier version has recorded belong to their collection', async () => {
   const { sync, host, pictures, onTv, tv } = await start()

@@ -125,6 +125,16 @@ test('if a TV doesn’t confirm a deletion, its list shows which pieces are dele
   expect(await connection.art.deleteArtList([])).toEqual({ deleted: [], failed: [] })
 })
 
+test('requests fail at once when the connection closes', async () => {
+  const { connection, tv } = await pair()
+  for (const name of ['get_current_artwork', 'delete_image_list']) tv.planAnswer(name, { silent: true })
+  const requests = [connection.art.getCurrentArt(), connection.art.deleteArtList(['MY_F0001'])]
+  const failed = requests.map((request) => expect(request).rejects.toMatchObject({ code: 'NOT_CONNECTED' }))
+  await eventually(() => expect(tv.receivedRequests('delete_image_list')).toHaveLength(1))
+  tv.servers.cutAllConnections()
+  await Promise.all(failed)
+})
+
 test('a TV has more time to delete many pieces', async () => {
   const { connection, tv } = await pair({}, { artList: 100, deletionPerPiece: 300 })
   const ids = tv.gallery.pieces.slice(0, 3).map((piece) => piece.contentId)

@@ -3,7 +3,7 @@ import type { Lan } from '../../../platform/lan'
 import type { TvAnswer } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
 import { wrapArtRequest } from '../connection/artRequests'
-import type { ArtSocket } from '../connection/artSocket'
+import type { ArtSocket, MessageListener } from '../connection/artSocket'
 import type { ConnectionRecorder } from '../connection/connectionRecorder'
 import { ART_MESSAGE } from '../connection/tvMessage'
 import type { InlineThumbnail } from './inlineThumbnail'
@@ -102,14 +102,15 @@ export class ThumbnailRequests {
         stopListening()
         resolve(answer)
       }
-      const stopListening = socket.listen(({ raw, message, answer, problem, thumbnail }) => {
+      const receive: MessageListener = ({ raw, message, answer, problem, thumbnail }) => {
         if (thumbnail?.requestId === requestId && thumbnail.imageBuffer.length > 0) settle(thumbnail)
         else if (!message) record('message-parse-error', { requestId, error: problem, payload: raw })
         else if (answer && (answer.request_id === requestId || answer.id === requestId)) settle(answer)
         else if (!answer && message.event === ART_MESSAGE) {
           record('inner-message-parse-error', { requestId, payload: raw })
         }
-      })
+      }
+      const stopListening = socket.listen(receive, () => settle(null))
       const timer = setTimeout(() => settle(null), this.context.limits.thumbnailAnswer)
       socket.send(JSON.stringify(wrapArtRequest(request))).catch(() => {})
     })

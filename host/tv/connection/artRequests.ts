@@ -37,7 +37,7 @@ export class ArtRequests {
 
   /**
    * Sends a request. Resolves with the answer, or with null if none comes in time. Rejects with a TvError if the TV
-   * refuses, and with another error if no TV is connected.
+   * refuses, and with the code NOT_CONNECTED if the connection is closed or closes before the answer.
    */
   ask(
     name: string,
@@ -63,37 +63,45 @@ export class ArtRequests {
   }
 
   sendArtRequest(request: ArtRequest): void {
-    const socket = this.context.socket()
-    if (!socket?.isOpen) throw notConnectedError()
+    const socket = this.openSocket()
     this.context.sentRequests.add(request)
-    // If sending fails, no answer comes. The caller notices this by the timeout.
+    // If sending fails, the socket closes. The caller notices this while it waits for the answer.
     socket.send(JSON.stringify(wrapArtRequest(request))).catch(() => {})
   }
 
-  /** Listens only to the socket that is in use now, even if the connection opens a new socket meanwhile. */
-  waitForAnswer(
+  /** Listens only to the socket that is in use now, because TVs don't repeat an answer on the next one. */
+  async waitForAnswer(
     requestId: string,
     answerEvents: readonly string[] = [],
     timeoutMs = this.context.limits.answer,
   ): Promise<TvAnswer | null> {
-    const socket = this.context.socket()
-    if (!socket?.isOpen) return Promise.resolve(null)
+    const socket = this.openSocket()
     return new Promise((resolve, reject) => {
       const end = () => {
         clearTimeout(timer)
         stopListening()
       }
-      const stopListening = socket.listen(({ answer }: ParsedMessage) => {
+      const receive = ({ answer }: ParsedMessage) => {
         if (!answer || !this.answers(answer, requestId, answerEvents)) return
         end()
         if (answer.event === 'error') reject(new TvError(answer.error_code))
         else resolve(answer)
+      }
+      const stopListening = socket.listen(receive, () => {
+        end()
+        reject(notConnectedError())
       })
       const timer = setTimeout(() => {
         end()
         resolve(null)
       }, timeoutMs)
     })
+  }
+
+  private openSocket(): ArtSocket {
+    const socket = this.context.socket()
+    if (!socket?.isOpen) throw notConnectedError()
+    return socket
   }
 
   private answers(answer: TvAnswer, requestId: string, answerEvents: readonly string[]): boolean {

@@ -25,7 +25,8 @@ export interface ArtSocketOptions {
 /** One web socket to a TV's art application. */
 export class ArtSocket {
   private error: Error | null = null
-  private readonly waiting = new Set<MessageListener>()
+  /** The listeners for new messages. The values are called if the socket closes before the listener is removed. */
+  private readonly waiting = new Map<MessageListener, () => void>()
   private heartbeat: NodeJS.Timeout | undefined
   private answersPings = false
   /**
@@ -55,7 +56,7 @@ export class ArtSocket {
     // listener, the error would be thrown.
     socket.on('error', (error) => this.fail(errorWithoutToken(error)))
     socket.on('close', (code, reason) => {
-      clearInterval(this.heartbeat)
+      this.close()
       receiver.closed(this, code, reason.toString(), this.error)
     })
   }
@@ -69,11 +70,11 @@ export class ArtSocket {
   }
 
   /**
-   * Calls `listener` with each new message, after the connection has handled it. Returns a function that removes the
-   * listener.
+   * Calls `listener` with each new message, after the connection has handled it. Calls `onClosed` when the socket closes.
+   * Returns a function that removes the listener.
    */
-  listen(listener: MessageListener): () => void {
-    this.waiting.add(listener)
+  listen(listener: MessageListener, onClosed: () => void): () => void {
+    this.waiting.set(listener, onClosed)
     return () => void this.waiting.delete(listener)
   }
 
@@ -92,6 +93,7 @@ export class ArtSocket {
   close(): void {
     clearInterval(this.heartbeat)
     this.socket.close()
+    for (const onClosed of this.waiting.values()) onClosed()
   }
 
   private fail(error: Error): void {
@@ -102,7 +104,7 @@ export class ArtSocket {
   private receive(data: Buffer): void {
     this.silentMs = 0
     const message = parseMessage(data)
-    for (const listener of [this.receiver.received, ...this.waiting]) {
+    for (const listener of [this.receiver.received, ...this.waiting.keys()]) {
       try {
         listener(message, this)
       } catch (error) {
