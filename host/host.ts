@@ -223,7 +223,9 @@ export function createHost(options: HostOptions) {
     tray,
     thumbnails,
     piecesGone: (tv, contentIds) => void sentArtReconciler.removeDeletedElsewhere(tv, contentIds),
-    tvConnected: (connection) => void sentArtReconciler.removeDeletedBeforeConnecting(connection),
+    // Other devices may have deleted pieces while the TV wasn't connected, so that it couldn't report this.
+    tvConnected: (connection) =>
+      void sentArtReconciler.readArtListAndRemoveMissing(connection).catch(() => {}),
     orientations: new TvOrientations(savedTvCorrections),
   })
   const tvConnections = new TvConnections({ settings, pool, tokens: tvServices.tokens })

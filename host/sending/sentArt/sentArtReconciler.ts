@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import type { TvArtItem, TvRecord } from '../../../shared/bridge/tv'
 import type { Pushes } from '../../window/pushes'
 import type { AppSettingsService } from '../../storage/appSettingsService'
@@ -15,8 +16,14 @@ interface Context {
   sentArtCloudSync: { syncAfterListRead(tv: TrackedTv, liveContentIds: readonly string[]): void }
   settings: Pick<AppSettingsService, 'current'>
   pushes: Pick<Pushes, 'toActiveWindow'>
-  debounceMs?: number
+  emptyListPauseMs?: number
 }
+
+/**
+ * A TV that is just waking up may send an empty list although it has art. So its records are only removed if its list
+ * is still empty after this time.
+ */
+const EMPTY_LIST_PAUSE_MS = 60_000
 
 /**
  * Removes pieces from Orvella's records if a TV no longer has them, and tells the window when the record of sent art
@@ -24,6 +31,8 @@ interface Context {
  */
 export class SentArtReconciler {
   private timer: NodeJS.Timeout | undefined
+  /** The TVs that have sent an empty list, and are asked again after a pause. */
+  private readonly emptyTvs = new Set<TvConnection>()
 
   constructor(private readonly context: Context) {}
 
@@ -35,24 +44,8 @@ export class SentArtReconciler {
     clearTimeout(this.timer)
     this.timer = setTimeout(
       () => this.context.pushes.toActiveWindow('tvTracking.onChange', { updatedAt: Date.now() }),
-      this.context.debounceMs ?? 80,
+      80,
     )
-  }
-
-  /**
-   * Removes the records of pieces that the TV no longer has. `artList` must be a list that the TV has sent: an empty
-   * list removes all pieces from the record of sent art, except those that were just sent.
-   */
-  async removeMissing(tv: TrackedTv, artList: readonly TvArtItem[]): Promise<boolean> {
-    const liveContentIds = uniqueContentIds(artList.map((item) => item.content_id))
-    const sentBefore = Date.now() - NEW_PIECE_LISTED_WITHIN_MS
-    // An empty list is more likely an error of the TV than a TV without art. It isn't passed to the upload ledger,
-    // because the ledger would forget the pieces, and Orvella would send them again.
-    if (artList.length > 0) await this.context.uploadLedger.removeMissing(tv, artList, sentBefore)
-    const hasPruned = await this.context.sentArt.removeMissing(tv, liveContentIds, pieceVersionsById(artList))
-    if (hasPruned) this.notifyWindowSoon()
-    this.context.sentArtCloudSync.syncAfterListRead(tv, liveContentIds)
-    return hasPruned
   }
 
   /**
@@ -66,24 +59,39 @@ export class SentArtReconciler {
   }
 
   /**
-   * Removes the records of pieces that another device has deleted while the TV wasn't connected, because the TV couldn't
-   * report this. An empty list is ignored: a TV that is just waking up may send one, and its pieces would lose their
-   * titles.
+   * Reads the TV's art list, and removes the records of pieces that the TV no longer has. If the list can't be read, this
+   * throws and doesn't change the records.
    */
-  async removeDeletedBeforeConnecting(connection: TvConnection): Promise<void> {
-    const artList = await connection.art.getArtList({ anyAge: true })
-    const tv = this.tvRecordOf(connection)
-    if (tv && artList.length > 0) await this.removeMissing(tv, artList)
-  }
-
-  /** If the TV's art list can't be read, this throws and doesn't change the records. */
   async readArtListAndRemoveMissing(
     connection: TvConnection,
   ): Promise<{ tv: TvRecord | null; artList: TvArtItem[] }> {
     const tv = this.tvRecordOf(connection)
     const artList = await connection.art.getArtList({ throwOnError: true })
-    if (tv) await this.removeMissing(tv, artList)
+    if (artList.length === 0) void this.removeAllIfStillEmpty(connection)
+    else if (tv) await this.removeMissing(tv, artList)
     return { tv, artList }
+  }
+
+  private async removeAllIfStillEmpty(connection: TvConnection): Promise<void> {
+    if (this.emptyTvs.has(connection)) return
+    this.emptyTvs.add(connection)
+    await pause(this.context.emptyListPauseMs ?? EMPTY_LIST_PAUSE_MS, undefined, { ref: false })
+    this.emptyTvs.delete(connection)
+    // The TV has been switched off. Its list is read again when it is connected.
+    if (connection.state !== 'ready') return
+    const tv = this.tvRecordOf(connection)
+    const artList = await connection.art
+      .getArtList({ forceRefresh: true, throwOnError: true })
+      .catch(() => null)
+    if (tv && artList) await this.removeMissing(tv, artList)
+  }
+
+  private async removeMissing(tv: TrackedTv, artList: readonly TvArtItem[]): Promise<void> {
+    const { uploadLedger, sentArt, sentArtCloudSync } = this.context
+    const liveContentIds = uniqueContentIds(artList.map((item) => item.content_id))
+    await uploadLedger.removeMissing(tv, artList, Date.now() - NEW_PIECE_LISTED_WITHIN_MS)
+    if (await sentArt.removeMissing(tv, liveContentIds, pieceVersionsById(artList))) this.notifyWindowSoon()
+    sentArtCloudSync.syncAfterListRead(tv, liveContentIds)
   }
 
   /**
