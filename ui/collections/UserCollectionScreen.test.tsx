@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
+import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { artworkFromRecord } from '../../shared/artworkRecords'
 import type { FakeAnswers } from '../../shared/bridge/fake'
@@ -195,4 +196,26 @@ test('a collection can’t be synced before its pictures are loaded', async () =
   // After a failed load, a click says why the collection can't be synced.
   await act(async () => setLastLoadFailureAt(Date.now()))
   expect(canSync()).toBe(true)
+})
+
+test('a second click on “Remove”, while the picture is still being removed, doesn’t count it again', async () => {
+  const message = vi.spyOn(toast, 'success')
+  let finish = () => {}
+  const removed = new Promise<void>((resolve) => (finish = resolve))
+  const { callsTo } = open(
+    null,
+    {
+      contextMenu: { show: () => 'remove' },
+      collections: { getTvSyncStatus: () => null, removeLocalArtifact: () => removed as never },
+    },
+    { ...holiday, localArtifacts: [{ ...photo, assetId: 'sea' }] },
+  )
+  fireEvent.contextMenu(tile())
+  await waitFor(() => expect(callsTo('collections.removeLocalArtifact')).toHaveLength(1))
+  fireEvent.contextMenu(tile())
+  await act(() => new Promise((resolve) => setTimeout(resolve, 50)))
+  finish()
+  await waitFor(() => expect(message).toHaveBeenCalled())
+  await act(() => new Promise((resolve) => setTimeout(resolve, 50)))
+  expect(message.mock.calls).toEqual([['Image removed from collection']])
 })

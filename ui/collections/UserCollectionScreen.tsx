@@ -7,6 +7,7 @@ import { ArtGrid } from '../browse/grid/ArtGrid'
 import { useArtActions } from '../browse/useArtActions'
 import { Button } from '../parts/Button'
 import { EmptyState } from '../parts/EmptyState'
+import { selectionKeyOf } from '../parts/grid/selection'
 import { IconButton } from '../parts/IconButton'
 import { Screen } from '../parts/Screen'
 import { Spinner } from '../parts/Spinner'
@@ -169,9 +170,15 @@ function NoImages({ collection }: { collection: UserCollection }) {
 /** Returns a function that removes pictures from the collection. Pictures that can't be removed stay visible. */
 function useRemoval(collectionId: string) {
   const removeImages = useStoreActions((actions) => actions.userCollections.removeImages)
+  /** Removing many pictures takes seconds. If the user clicks "Remove" again, the same pictures aren't counted twice. */
+  const [keysBeingRemoved] = useState(() => new Set<string>())
   return useCallback(
-    async (images: Artwork[]) => {
+    async (selected: Artwork[]) => {
+      const images = selected.filter((image) => !keysBeingRemoved.has(selectionKeyOf(image)))
+      const keys = images.map(selectionKeyOf)
+      for (const key of keys) keysBeingRemoved.add(key)
       const failures = await removeImages({ collectionId, images })
+      for (const key of keys) keysBeingRemoved.delete(key)
       const removed = images.length - failures.size
       if (removed === 0) {
         const [failure] = failures.values()
@@ -179,7 +186,7 @@ function useRemoval(collectionId: string) {
       } else if (images.length === 1) toast.success('Image removed from collection')
       else toast.success(`${removed} image${removed > 1 ? 's' : ''} removed from collection`)
     },
-    [collectionId, removeImages],
+    [collectionId, removeImages, keysBeingRemoved],
   )
 }
 
