@@ -207,7 +207,8 @@ test.each([
     },
   })
   await deliverBatch({ images: works(3), tv: hall, collection })
-  expect(host.saved() - host.callsTo('collections.removeLocalArtifact').length).toBe(left)
+  const removed = host.callsTo('collections.removeLocalArtifact').flatMap(([, ...assetIds]) => assetIds)
+  expect(host.saved() - removed.length).toBe(left)
   // The window requests each upload only once, and lets the host make the second attempt.
   expect(host.callsTo('image.upload').map(([, , , options]) => options)).toMatchObject(
     Array(3).fill({ attempts: 2 }),
@@ -221,7 +222,8 @@ test('the account gets the catalogue pictures that are saved together, so that o
   const add = vi.spyOn(userCollectionsApi, 'addImagesToCollectionBulk').mockResolvedValue(answer)
   const sofa = { id: 'sofa', name: 'Sofa', type: 'remote', userId: 'ada', images: [], localArtifacts: [] }
   appStore.getActions().userCollections.setCollections([sofa as unknown as UserCollection])
-  await deliverBatch({ images: works(2), tv: null, collection: sofa })
+  // The collection had another name when the user chose it. The message has the current one.
+  await deliverBatch({ images: works(2), tv: null, collection: { ...sofa, name: 'Couch' } })
   const added = add.mock.calls.flatMap(([id, images]) => images.map((image) => [id, image.source, image.id]))
   expect(added).toEqual([
     ['sofa', 'met', '0'],

@@ -49,19 +49,22 @@ export function markLocalCopySent({ localPath }: Artwork): void {
  * collection before you call this. Never throws.
  */
 export async function deleteUnwantedLocalCopies(saved: readonly Artwork[]): Promise<void> {
-  let downloads: string | null = null
-  for (const { localPath } of saved) {
+  const sent = saved.flatMap(({ localPath }) => {
     const copy = unwanted.get(localPath ?? '')
-    if (!copy?.isOnTv) continue
+    if (!copy?.isOnTv) return []
     unwanted.delete(localPath!)
-    downloads = copy.collectionId
-    try {
-      await hostBridge.collections.removeLocalArtifact(copy.collectionId, copy.assetId)
-    } catch (error) {
-      console.error('The copy of a sent picture stays in the library:', error)
-    }
+    return copy
+  })
+  if (sent.length === 0) return
+  // All copies are in the same collection, the library's Downloads.
+  const { collectionId } = sent[0]!
+  try {
+    // Deletes them together, because the library writes its whole list for each change.
+    await hostBridge.collections.removeLocalArtifact(collectionId, ...sent.map(({ assetId }) => assetId))
+  } catch (error) {
+    console.error('The copies of sent pictures stay in the library:', error)
   }
-  if (downloads) await appStore.getActions().userCollections.refreshCollectionDesktopState(downloads)
+  await appStore.getActions().userCollections.refreshCollectionDesktopState(collectionId)
 }
 
 /**
