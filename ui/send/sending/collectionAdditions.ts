@@ -46,6 +46,12 @@ export class CollectionAdditions {
       })
   }
 
+  /** The collection's current name, because the user may have renamed it since the delivery began. */
+  collectionName(): string | null {
+    const { collection } = this
+    return collection && (findCollection(collection.id) ?? collection).name
+  }
+
   /**
    * Waits until all pictures are added. If some couldn't be added, shows an error message and returns false. `count` is
    * the number of saved pictures.
@@ -54,7 +60,7 @@ export class CollectionAdditions {
     await this.added
     if (count > 0) void reloadCollections()
     if (!this.failure) return true
-    const { name } = this.collection!
+    const name = this.collectionName()
     const [one, several] = [
       `Image saved, but couldn't be added to ${name}`,
       `Saved images could not be added to ${name}`,
@@ -84,12 +90,15 @@ export class CollectionAdditions {
   }
 }
 
+const findCollection = (collectionId: string) =>
+  appStore.getState().userCollections.collections.find(({ id }) => id === collectionId)
+
 async function findMissing(
   saved: readonly Artwork[],
   collectionId: string,
   areSent: boolean,
 ): Promise<Artwork[]> {
-  const collection = appStore.getState().userCollections.collections.find(({ id }) => id === collectionId)
+  const collection = findCollection(collectionId)
   if (!collection) return [...saved]
   const arePresent = await Promise.all(
     saved.map(

@@ -77,7 +77,7 @@ export async function finishPictureAndShowResult(
   }
   if (saveFailure && upload) announceSaveFailure(saveFailure, collection !== null)
   if (saved && (await finishSaving([saved], additions)) && (collection || !tv)) {
-    announceCounts('saved', { done: 1, place: collection?.name, isSingle: true })
+    announceCounts('saved', { done: 1, place: additions.collectionName(), isSingle: true })
   }
   return countOutcomes(outcomes)
 }
@@ -108,7 +108,10 @@ export async function finishBatchAndShowResult(
     heading: isComplete || arrived === 0 ? null : `${arrived} of ${totalImages} ${tv ? 'sent to' : 'saved'}`,
     tv,
   })
-  announceBatchResult(result, { sentTo: tv, collectionName: areCollected ? collection?.name : null })
+  announceBatchResult(result, {
+    sentTo: tv,
+    collectionName: areCollected ? additions.collectionName() : null,
+  })
   if (saveFailure) announceSaveFailure(saveFailure, collection !== null)
   setTimeout(() => card.close(), isComplete ? readingTimes.batchDone : readingTimes.batchFailed)
   return result
