@@ -15,6 +15,7 @@ import { AssistantService } from './assistant/assistantService'
 import { MainWindowRequests } from './window/mainWindowRequests'
 import { needsThisComputer } from './automations/needsThisComputer'
 import { actionWithOwnPhotosRecorded } from './automations/photosOnOtherComputers'
+import { applyMissedSettings } from './automations/missedSettings'
 import { PictureCycles } from './automations/pictureCycles'
 import { simulatedHomeClock } from './automations/automationTimers'
 import { createSchedulerLogger } from './automations/schedulerLog'
@@ -223,9 +224,11 @@ export function createHost(options: HostOptions) {
     tray,
     thumbnails,
     piecesGone: (tv, contentIds) => void sentArtReconciler.removeDeletedElsewhere(tv, contentIds),
-    // Other devices may have deleted pieces while the TV wasn't connected, so that it couldn't report this.
-    tvConnected: (connection) =>
-      void sentArtReconciler.readArtListAndRemoveMissing(connection).catch(() => {}),
+    tvConnected(connection) {
+      void applyMissedSettings({ ...options, scenes, scheduler, settings, storage }, connection)
+      // Other devices may have deleted pieces while the TV wasn't connected, so that it couldn't report this.
+      void sentArtReconciler.readArtListAndRemoveMissing(connection).catch(() => {})
+    },
     orientations: new TvOrientations(savedTvCorrections),
   })
   const tvConnections = new TvConnections({ settings, pool, tokens: tvServices.tokens })

@@ -1,4 +1,4 @@
-import { SCENE_ACTION, showsOnlyScenes, stepsOf } from './automationActions'
+import { SCENE_ACTION, stepsOf } from './automationActions'
 import type { Automation, AutomationTarget } from './bridge/automations'
 import type { TvKey } from './tvKeys'
 
@@ -58,6 +58,7 @@ export function findTvKeysOfAutomation(
   const ofScenes = steps.flatMap((step) =>
     step.type === SCENE_ACTION ? (findScene(step.params.sceneId)?.items ?? []) : [],
   )
-  const tvs = [...(showsOnlyScenes(steps) ? [] : ofTarget()), ...ofScenes.map(({ tvKey }) => tvKey)]
+  const usesTarget = steps.some(({ type }) => type !== SCENE_ACTION)
+  const tvs = [...(usesTarget ? ofTarget() : []), ...ofScenes.map(({ tvKey }) => tvKey)]
   return [...new Set(tvs)].filter((tv): tv is TvKey => Boolean(tv))
 }

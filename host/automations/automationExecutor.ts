@@ -6,10 +6,11 @@ import { hasCode } from '../../shared/errorCodes'
 import { isObject } from '../../shared/jsonObject'
 import type { Host } from '../host'
 import { withBackgroundPriority } from '../images/backgroundWork'
-import type { WakeReason } from '../tv/wakeReason'
+import { allowsWaking, type WakeReason } from '../tv/wakeReason'
 import { tvOffResult, wakeReasonOf } from './automationTvs'
 import { fetchStepWithCurrentPictures } from './currentPictures'
 import { createExecutionLogger, type LogExecution } from './executionLog'
+import { noteMissedSettings } from './missedSettings'
 import { isSingleStepOnOneTv, runSteps } from './runSteps'
 import type { ActionExecutor, RunContext } from './automationRuns'
 import { describeShortfall } from './shortfalls'
@@ -50,7 +51,8 @@ export function createAutomationExecutor(host: Host): ActionExecutor {
 
   async function execute(automation: Automation, context: RunContext): Promise<unknown> {
     const [only, ...others] = stepsOf(automation.action)
-    const wakeReason = wakeReasonOf(automation, context.source)
+    const wakeReason = wakeReasonOf(host, automation, context.source)
+    if (context.due) noteMissedSettings(host, automation, context.due)
     if (only && isSingleStepOnOneTv(automation)) {
       const result = await executeOnOneTv(automation, context, wakeReason)
       const ofTv = { tvKey: automation.targetDeviceKey, success: true, result }
@@ -130,7 +132,7 @@ async function connect(
   try {
     await tvConnections.reach(tv, wakeReason, { onQuestion })
   } catch (error) {
-    if (wakeReason === null && pool.isOff(tvConnections.keyOf(tv))) {
+    if (!allowsWaking(wakeReason, tv.deviceKey) && pool.isOff(tv.deviceKey)) {
       note('tv-left-out-because-it-is-off')
       return false
     }

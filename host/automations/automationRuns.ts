@@ -13,6 +13,8 @@ import { visibleAutomations, withAutomation } from './schedulerState'
 
 export interface RunContext {
   source: 'cron' | 'one-time' | 'manual' | 'tray'
+  /** The planned time. Null or missing for runs that were started by hand. */
+  due?: number | null
 }
 
 export type ActionExecutor = (automation: Automation, context: RunContext) => Promise<unknown>
@@ -160,12 +162,12 @@ export class AutomationRuns {
     const begun = (run.begun = { startedAt: store.currentIsoTime(), owner: store.user })
     const automation = await this.noteBeginning(current, begun)
     if (coordinator && !(await coordinator.claimRun(automation, due))) return leaveToOtherComputer()
-    return this.executeAndNoteEnd(automation, source, begun)
+    return this.executeAndNoteEnd(automation, run, begun)
   }
 
   private async executeAndNoteEnd(
     automation: Automation,
-    source: RunContext['source'],
+    { source, due }: Run,
     begun: BegunRun,
   ): Promise<AutomationRunResult> {
     const { log } = this.context
@@ -173,7 +175,7 @@ export class AutomationRuns {
     const event = { schedule: summarizeAutomationForLog(automation), source, startedAt: begun.startedAt }
     log('run-started', event)
     try {
-      const result = await this.execute(automation, { source })
+      const result = await this.execute(automation, { source, due })
       const success = { lastRunStatus: 'success', lastError: shortfallOf(result) } as const
       const finishedAt = await this.noteEnd(id, begun, success)
       log('run-succeeded', { ...event, finishedAt, result: summarizeRunResult(result) })

@@ -1,11 +1,13 @@
-import { findTvKeysOfAutomation } from '../../shared/automationTarget'
+import { SEQUENCE_ACTION, stepsOf } from '../../shared/automationActions'
+import { findTvKeysOfAutomation, multiTvTargetOf } from '../../shared/automationTarget'
 import type { Automation } from '../../shared/bridge/automations'
 import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
 import type { Host } from '../host'
-import { newWakeReason, type WakeReason } from '../tv/wakeReason'
+import { allowsWaking, newWakeReason, type WakeReason } from '../tv/wakeReason'
 import { runsAtMostOnceADay } from './cronTimes'
 import type { RunContext } from './automationRuns'
 import type { StepResult } from './runOnTvs'
+import { findStepTypeDefinition } from './stepTypes'
 
 /** The TVs on which an automation works, in a fixed order. */
 export function tvKeysOfAutomation(
@@ -21,18 +23,28 @@ export function tvKeysOfAutomation(
   }).sort()
 }
 
+/** The automation with only those of its steps whose `wakesTvs` has this value. */
+export function withOnlySteps(automation: Automation, { wakesTvs }: { wakesTvs: boolean }): Automation {
+  const steps = stepsOf(automation.action).filter((one) => findStepTypeDefinition(one)?.wakesTvs === wakesTvs)
+  const params = { target: multiTvTargetOf(automation.action), steps }
+  return { ...automation, action: { type: SEQUENCE_ACTION, params } }
+}
+
 /**
  * Why a run may switch its TVs on. Null for an automation that runs several times a day, because it would switch
- * on TVs that the user has just switched off.
+ * on TVs that the user has just switched off. Other planned runs only switch on the TVs of steps with `wakesTvs`.
  */
 export function wakeReasonOf(
-  { name, runType, cronExpression }: Automation,
+  host: Pick<Host, 'settings' | 'scenes'>,
+  automation: Automation,
   source: RunContext['source'],
 ): WakeReason | null {
+  const { name, runType, cronExpression } = automation
   if (source === 'manual' || source === 'tray')
     return newWakeReason(`a person starts the automation "${name}"`)
   const isRare = runType === 'one-time' || runsAtMostOnceADay(cronExpression)
-  return isRare ? newWakeReason(`the automation "${name}" runs, at most once a day`) : null
+  const tvKeys = tvKeysOfAutomation(host, withOnlySteps(automation, { wakesTvs: true }))
+  return isRare ? { ...newWakeReason(`the automation "${name}" runs, at most once a day`), tvKeys } : null
 }
 
 /**
@@ -43,7 +55,7 @@ export const reachAnyTvOfAutomation = (
   host: Pick<Host, 'settings' | 'scenes' | 'pool'>,
   automation: Automation,
 ) => {
-  const reason = wakeReasonOf(automation, 'cron')
+  const reason = wakeReasonOf(host, automation, 'cron')
   return Promise.any(tvKeysOfAutomation(host, automation).map((tv) => host.pool.reach(tv, reason))).then(
     () => true,
     () => false,
@@ -60,7 +72,7 @@ export const resultsWithOffTvsSkipped = (
   wakeReason: WakeReason | null,
 ): StepResult[] =>
   results.map((result) =>
-    wakeReason === null && !result.success && result.tvKey && pool.isOff(result.tvKey)
+    !result.success && result.tvKey && !allowsWaking(wakeReason, result.tvKey) && pool.isOff(result.tvKey)
       ? { tvKey: result.tvKey, ...tvOffResult }
       : result,
   )

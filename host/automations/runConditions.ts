@@ -54,11 +54,11 @@ const isRunningElsewhere = (automation: Automation, now: number): boolean =>
 export const isUnderWay = ({ lastRunAt, lastRunFinishedAt }: Automation) =>
   (lastRunFinishedAt ?? '') < (lastRunAt ?? '')
 
-/**
- * Whether the automation is still planned for this time. The user may have chosen another time while the automation
- * waited for its turn.
- */
-function isPlannedFor({ runType, oneTimeAt, cronExpression, timezone }: Automation, due: number): boolean {
+/** Whether the automation is still planned for this time. The user may have chosen another time since. */
+export function isPlannedFor(
+  { runType, oneTimeAt, cronExpression, timezone }: Automation,
+  due: number,
+): boolean {
   if (runType === 'one-time') return Date.parse(oneTimeAt ?? '') === due
   return runType === 'recurring' && nextCronTime(cronExpression, timezone, due - 1) === due
 }

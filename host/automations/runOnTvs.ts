@@ -76,16 +76,22 @@ export interface OwnTvsRunner<Params> {
   onOwnTvs(host: Host, params: Params, wakeReason: WakeReason | null): Promise<StepResult[]>
 }
 
+/** Runs a step that sends the same request to each TV. */
+export interface RequestRunner<Params> extends TargetRunner<Params> {
+  sendTo(tv: TvConnection, params: Params): Promise<unknown>
+}
+
 type TvCommand<Params> = (tv: TvConnection, params: Params) => Promise<unknown>
 
 /** Makes the runner of a step that sends the same request to each TV. */
-export function sameRequestForEachTv<Params>(send: TvCommand<Params>): TargetRunner<Params> {
+export function sameRequestForEachTv<Params>(send: TvCommand<Params>): RequestRunner<Params> {
   const sendTo = async (tv: TvConnection, params: Params) => {
     const answer = await send(tv, params)
     await tv.assertCarriedOut(answer)
     return answer
   }
   return {
+    sendTo,
     onOneTv: ({ connection }, params) => sendTo(connection(), params),
     onSeveralTvs: ({ host, panels }, params) => runOnEachTv(host, panels, (tv) => sendTo(tv, params)),
   }

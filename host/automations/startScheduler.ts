@@ -2,10 +2,12 @@ import { stepsOf } from '../../shared/automationActions'
 import type { Automation } from '../../shared/bridge/automations'
 import { SerialQueue } from '../../shared/serialQueue'
 import { loggableMessageOf } from '../storage/toLoggable'
+import { tvKeyOf } from '../../shared/tvKeys'
 import type { Host } from '../host'
 import { RunCoordinator } from './runCoordinator'
 import { tvKeysOfAutomation } from './automationTvs'
 import { createAutomationExecutor } from './automationExecutor'
+import { forgetMissedSettings } from './missedSettings'
 import { waitUntilNoSyncRuns } from './syncCollectionStep'
 import { TvQueues } from './tvQueues'
 import type { AutomationField } from './owedAutomations'
@@ -13,6 +15,9 @@ import type { AutomationField } from './owedAutomations'
 /** Connects the scheduler with the rest of the host, and starts the timers of the automations. */
 export async function startScheduler(host: Host): Promise<void> {
   const { scheduler, automations, accountDataSync, settings } = host
+  settings.watchTvs((tvs) =>
+    forgetMissedSettings(host, ({ tvKey }) => !tvs.some((tv) => tvKeyOf(tv) === tvKey)),
+  )
   const syncs = (automation?: Automation) =>
     stepsOf(automation?.action).some(({ type }) => type === 'sync-collection')
   const tvQueues = new TvQueues((automation) => tvKeysOfAutomation(host, automation))

@@ -4,7 +4,7 @@ import { hasFileOrAddress } from '../../shared/automationPictures'
 import type { JsonObject } from '../../shared/jsonObject'
 import { showSceneForAutomation } from '../scenes/showScene'
 import { pickArtworkForOneTv, pickArtworkForSeveralTvs } from './pickStepArtwork'
-import { sameRequestForEachTv, type OwnTvsRunner, type TargetRunner } from './runOnTvs'
+import { sameRequestForEachTv, type OwnTvsRunner, type RequestRunner, type TargetRunner } from './runOnTvs'
 import { sendAndShowArtwork, showRandomPiece } from './showArtOnOneTv'
 import { sendAndShowArtworkOnSeveralTvs, showRandomPieceOnEachTv } from './showArtOnSeveralTvs'
 import { runSyncCollectionStep } from './syncCollectionStep'
@@ -12,19 +12,23 @@ import { runSyncCollectionStep } from './syncCollectionStep'
 /**
  * All that the host knows about one type of step. To add a type, declare its parameters in
  * `shared/bridge/automations.ts`, and write an entry in `stepTypes` here and in `ui/automations/stepTypes.ts`.
+ *
+ * `wakesTvs` says whether planned runs may switch TVs on for this step. Set it to false if the step only changes
+ * settings. A TV that is off then changes them when it is on again (`missedSettings.ts`).
  */
-interface StepType<Params> {
+type StepType<Params> = StepBasics<Params> &
+  (
+    | { wakesTvs: true; run: TargetRunner<Params> | OwnTvsRunner<Params> }
+    | { wakesTvs: false; run: RequestRunner<Params> }
+  )
+
+interface StepBasics<Params> {
   /** Throws an error when a step with these parameters must not be stored. */
   validate(params: JsonObject): void
   /** The character before the automation's name in the tray's menu. */
   trayMark: string
   /** Returns the text about the step in the tray's menu. */
   trayText(params: Params): string
-  /**
-   * Runs the step on one TV or several. For a step that sends one request to each TV, use `sameRequestForEachTv`. TVs in
-   * standby are woken before the automation's first step, if `wakeReasonOf` allows it.
-   */
-  run: TargetRunner<Params> | OwnTvsRunner<Params>
   /**
    * Returns the name of the parameter in which the step stores the pictures of collections, or null if it stores none.
    * When the step runs, the collections' current pictures replace the stored ones, if they can be loaded.
@@ -46,6 +50,7 @@ const stepTypes: StepTypes = {
     trayMark: '▤',
     trayText: ({ mode }) =>
       mode === 'off' ? 'Turn slideshow off' : `Set slideshow to ${mode || 'shuffled'}`,
+    wakesTvs: false,
     run: sameRequestForEachTv((tv, { mode = 'shuffled', duration = '60', categoryId }) =>
       mode === 'off'
         ? tv.settings.setSlideshowStatus('0', 'off')
@@ -58,6 +63,7 @@ const stepTypes: StepTypes = {
       check(isBetween(value, 0, 10), 'Brightness automations must use a value between 0 and 10'),
     trayMark: '☼',
     trayText: ({ value }) => `Set brightness to ${value}`,
+    wakesTvs: false,
     run: sameRequestForEachTv((tv, { value }) => tv.settings.setBrightness(value)),
   },
 
@@ -69,6 +75,7 @@ const stepTypes: StepTypes = {
       const tone = Number(value) || 0
       return `Set color tone to ${tone > 0 ? '+' : ''}${tone}`
     },
+    wakesTvs: false,
     run: sameRequestForEachTv((tv, { value }) => tv.settings.setColorTemperature(value)),
   },
 
@@ -82,6 +89,7 @@ const stepTypes: StepTypes = {
       const what = artwork?.title || (collectionName ? 'artwork' : 'specific artwork')
       return `Show ${what}${collectionName ? ` from ${collectionName}` : ''}`
     },
+    wakesTvs: true,
     run: {
       onOneTv: (run, { artwork }) => sendAndShowArtwork(run, artwork),
       onSeveralTvs: (run, { artwork, spread }) =>
@@ -121,6 +129,7 @@ const stepTypes: StepTypes = {
         randomSource === 'tv-tracking' ? ` already on ${tvName || 'TV'}` : from ? ` from ${from}` : ''
       return `Show random artwork${source}${repeatBehavior === 'fair-rotation' ? ' (fair rotation)' : ''}`
     },
+    wakesTvs: true,
     run: {
       onOneTv: async (run, params) =>
         params.randomSource === 'tv-tracking'
@@ -146,6 +155,7 @@ const stepTypes: StepTypes = {
     },
     trayMark: '↻',
     trayText: ({ collectionName }) => `Sync ${collectionName || 'collection'}`,
+    wakesTvs: true,
     run: {
       onOneTv: runSyncCollectionStep,
       onSeveralTvs() {
@@ -161,6 +171,7 @@ const stepTypes: StepTypes = {
     validate: ({ sceneId }) => check(sceneId, 'Scene automations must include a scene'),
     trayMark: '•',
     trayText: ({ sceneName }) => `Show ${sceneName || 'a scene'}`,
+    wakesTvs: true,
     run: {
       async onOwnTvs(host, { sceneId }, wakeReason) {
         check(sceneId, 'Choose a scene for this automation')

@@ -1,3 +1,5 @@
+import type { TvKey } from '../../shared/tvKeys'
+
 /**
  * Who wants a TV to be on, and since when. Orvella can't send a wake-up packet without such a reason, and the log names
  * it. Code that has no reason passes null instead. It then uses the TVs that are on, and leaves the others off.
@@ -13,6 +15,12 @@ export interface WakeReason {
     | 'Orvella was started, and "Auto-Reconnect" is on'
   /** The time of the click, or of the automation's start. */
   since: number
+  /** The TVs that may be switched on. If this is missing, all TVs may be. */
+  tvKeys?: readonly TvKey[]
 }
+
+/** Whether the caller of `reach` may switch this TV on. */
+export const allowsWaking = (reason: WakeReason | null, tvKey: TvKey): reason is WakeReason =>
+  reason !== null && (reason.tvKeys?.includes(tvKey) ?? true)
 
 export const newWakeReason = (text: WakeReason['text'], since = Date.now()): WakeReason => ({ text, since })

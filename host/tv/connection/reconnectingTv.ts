@@ -10,7 +10,7 @@ import { tvNameOf } from '../../../shared/tvName'
 import { ShownArt } from '../art/shownArt'
 import type { PoolTimeLimits } from '../timeLimits'
 import { notConnectedError, TvUnreachableError } from '../tvErrors'
-import type { WakeReason } from '../wakeReason'
+import { allowsWaking, type WakeReason } from '../wakeReason'
 import type { AllowPromptsInWindow } from './allowPromptsInWindow'
 import { ConnectionStats } from './connectionStats'
 import { connectRepeatedly } from './connectRepeatedly'
@@ -101,7 +101,7 @@ export class ReconnectingTv {
     }
     signal?.throwIfAborted()
     // If the TV was on after the user's click, it was switched off on purpose since then, so it isn't woken.
-    const mayWake = reason && this.lastOnAt < reason.since + LATE_MESSAGE_MS
+    const mayWake = allowsWaking(reason, this.tvKey) && this.lastOnAt < reason.since + LATE_MESSAGE_MS
     const stopWaking = mayWake ? this.wake(reason) : () => {}
     try {
       const connected = connectRepeatedly(connection, {
