@@ -43,6 +43,15 @@ test('editing begins with the import’s adjustment, the earlier framing or the 
   })
 })
 
+test('a photo whose file contains a mat opens without another mat', () => {
+  const image = { ...artworkFromRecord({ id: 9, localPath: '/hills.jpg' }), pictureArea: FULL_CROP }
+  const previous = { ...fresh.editing, matSettings: mat }
+  expect(createEditing({ image, orientationMode: landscape }, previous)).toMatchObject({
+    usesSavedMat: false,
+    editing: { matSettings: { enabled: false } },
+  })
+})
+
 test('a framed picture opens with its earlier mat, shape and crop position', () => {
   const size = { width: 3000, height: 2000 }
   const framing = { zoom: 1.6, cx: 0.4, cy: 0.5 }

@@ -74,6 +74,8 @@ export function createEditing(
       usesSavedMat: false,
     }
   }
+  // A photo whose file already contains a mat or a background gets no second mat.
+  if (image.pictureArea) return { editing: fresh, usesSavedMat: false }
   if (previous) {
     const shape = previous.shape === 'custom' ? 'fill' : previous.shape
     return { editing: { ...previous, ...untouched, shape }, usesSavedMat: false }
