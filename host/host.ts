@@ -226,7 +226,7 @@ export function createHost(options: HostOptions) {
     piecesGone: (tv, contentIds) => void sentArtReconciler.removeDeletedElsewhere(tv, contentIds),
     tvConnected(connection) {
       void applyMissedSettings({ ...options, scenes, scheduler, settings, storage }, connection)
-      // Other devices may have deleted pieces while the TV wasn't connected, so that it couldn't report this.
+      // While the TV wasn't connected, it couldn't report which pieces other devices deleted. So its list is read now.
       void sentArtReconciler.readArtListAndRemoveMissing(connection).catch(() => {})
     },
     orientations: new TvOrientations(savedTvCorrections),

@@ -13,8 +13,9 @@ beforeEach(({ onTestFailed, task }) => {
   onTestFailed(() => void process.stderr.write(['', `Logs of "${task.name}":`, ...logged, ''].join('\n')))
 })
 
-// By default, Testing Library waits only one second for a change of the page, which is too short on a busy machine. These
-// pages have a fake host, so 30 seconds are enough, and a change that never comes makes the test fail soon.
+// By default, Testing Library waits only one second for a change of the page, which is too short on a busy machine.
+// These pages have a fake host, so 30 seconds are always enough. A test that waits in vain then fails long before its
+// own time limit.
 if (typeof document !== 'undefined') {
   const { configure } = await import('@testing-library/react')
   configure({ asyncUtilTimeout: 30_000 })

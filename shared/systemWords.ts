@@ -2,8 +2,8 @@
 const isMac = /^(darwin|mac)/i.test(globalThis.process?.platform ?? navigator.platform)
 
 /**
- * The words for the user's computer and its keys, so that nobody on Windows reads about "this Mac" or the key ⌘. The
- * linter refuses texts that contain these two words themselves.
+ * The words for the user's computer and its keys, so that Windows users don't read about "this Mac" or the key ⌘. The
+ * linter refuses such words in the texts of `ui/` and `host/`.
  */
 export const systemWords = isMac
   ? { computer: 'Mac', ctrlKey: '⌘', altKey: '⌥' }

@@ -145,7 +145,7 @@ test('a TV beside the upper one of two others returns to its place after a wider
   expect(places(respacePanels({ panels: wider, gapCm: 20 }, 5))).toEqual(places(panels))
 })
 
-/** The middles of 55-inch TVs, in widths and heights of a TV with its gap. */
+/** The places of the TVs, as [column, row]. Neighbouring columns and rows are one TV and one gap apart. */
 const arrangements: Record<string, [number, number][]> = {
   'a row': [[0, 0], [1, 0], [2, 0]],
   'a column': [[0, 0], [0, 1], [0, 2]],

@@ -146,8 +146,8 @@ export class AutomationRuns {
       return this.skip(id, source, 'already-running')
     }
     if (coordinator && due !== null && isMissed(due, clock.now())) {
-      // While this computer was asleep, another one may have run the automation, and somebody may have switched its TVs
-      // off since then. So this is checked before the TVs are woken.
+      // While this computer was asleep, another one may have run the automation, and the user may have switched the TVs
+      // off again. So this asks the account first, before any TV is woken.
       await coordinator.syncAccountBeforePlannedRun()
       const synced = store.find(id)
       if (synced && isDoneOrUnderWay(synced, due, clock.now())) return leaveToOtherComputer()

@@ -101,7 +101,8 @@ export class AutomationTimers {
     const now = this.clock.now()
     const earliest = now - LONGEST_DELAY_MS
     const isTooLate = due < earliest
-    // After a long sleep, this run is too late, but a later one may have been due only some minutes ago.
+    // If the computer slept for long, this run is skipped. A later one that was due in the last few minutes still
+    // happens.
     this.wait({ automation, due: this.nextTimeOf(automation, isTooLate ? earliest : now), cancel: () => {} })
     if (!isTooLate) this.fire(automation, due)
   }

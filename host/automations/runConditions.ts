@@ -3,8 +3,8 @@ import type { Automation } from '../../shared/bridge/automations'
 import { nextCronTime } from './cronTimes'
 
 /**
- * How late a recurring automation may begin. Many people open their laptop some minutes after the time of their
- * morning's automation. Runs that would be later are skipped.
+ * How late a recurring automation may begin. Later runs are skipped. Many people open their laptop some minutes after
+ * the time of their morning automation.
  */
 export const LONGEST_DELAY_MS = 15 * 60_000
 
@@ -12,8 +12,8 @@ const LONGEST_RUN_MS = 15 * 60_000
 const GRACE_MS = 60_000
 
 /**
- * Whether the time of a planned run has passed, for example because the computer was asleep. A one-time automation still
- * runs, unless another computer has run it.
+ * Whether a planned run is more than a minute late, for example because the computer was asleep. Another computer may
+ * have done it meanwhile.
  */
 export const isMissed = (due: number, now: number) => now - due > GRACE_MS
 

@@ -18,7 +18,10 @@ interface WaitTimes {
    * automation first.
    */
   outOfReachWait: number
-  /** The additional wait on a computer that isn't the best one for the run, so that a better one can run it first. */
+  /**
+   * The additional wait on a computer that isn't the best one for the run, so that a better one can run it first. See
+   * `isBestComputerFor`.
+   */
   notBestWait: number
   /** The longest time to wait for the account's answer. After that, the run goes on without the answer. */
   accountTimeout: number
@@ -81,7 +84,8 @@ export class RunCoordinator {
   private async isBestComputerFor({ id, action, lastRunAt }: Automation): Promise<boolean> {
     const { scenes, pictureCycles } = this.host
     for (const step of stepsOf(action)) {
-      // If a TV has deleted a piece, only a computer that knows the piece's source can send it again.
+      // If a piece of the scene was deleted from its TV, only a computer that knows the piece's source can send it
+      // again.
       if (step.type === 'show-scene') {
         if (!scenes.get(step.params.sceneId)?.items.every(({ source }) => source)) return false
       }

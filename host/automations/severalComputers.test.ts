@@ -216,7 +216,8 @@ test.each([
   ['the computer that did the last run goes on, so no picture is repeated early', false, 'desktop'],
   ['a computer with own photos of the collection can take over, so they are shown, too', true, 'laptop'],
 ])('in a fair rotation, %s', async (_, hasLaptopPhotos, expected) => {
-  // Without this, the desktop's random wait could be as short as the laptop's.
+  // Gives the desktop a longer random wait than the laptop. So only the rule for fair rotations can keep the laptop
+  // from running the automation first.
   const random = vi.spyOn(Math, 'random').mockReturnValue(0.9)
   onTestFinished(() => random.mockRestore())
   const clock = new TestClock('2026-05-04T07:00:00Z')
@@ -241,7 +242,6 @@ test.each([
   for (const hour of ['08', '09', '10']) {
     await clock.advanceTo(`2026-05-04T${hour}:00:00Z`)
     await eventually(() => expect(computers.map(({ scheduler }) => scheduler['runs'].size)).not.toContain(1))
-    // The laptop is always ready before the desktop.
     if (hour === '08') {
       computers.push(await open('laptop', 0, hasLaptopPhotos ? [{ localPath: '/photo.jpg' }] : []))
     }

@@ -5,9 +5,9 @@ import type { Handlers } from './registry'
 import { isSameTv, tvKeyOf } from '../../shared/tvKeys'
 
 /**
- * Handlers that say which TVs have which artworks. They also compare the record of sent art with the list of the
- * connected TV. The window's lookups don't wait for this, because a TV may take seconds to list its pieces. If the TV no
- * longer has a piece, an event makes the window ask again.
+ * Handlers that say which TVs have which artworks. They also compare the record of sent art with the connected TV's
+ * list of pieces. The window's lookups don't wait for this, because a TV may take seconds to send its list. If a piece
+ * is no longer in the list, an event makes the window ask again.
  */
 export const artworkTrackingHandlers = ({ sentArt, sentArtReconciler, settings, pool }: Host): Handlers => {
   const authorizedConnection = () => {

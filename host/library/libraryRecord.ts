@@ -63,7 +63,7 @@ export class LibraryRecord {
     return ownPropertyOrNull(this.readState().collections, collectionId)
   }
 
-  /** Never change the written objects afterwards, because `readState` returns them. */
+  /** Never change the state after this call, because `readState` returns the same object. */
   writeState({ tvSync, ...state }: DeepReadonly<LocalCollectionsState>): Promise<boolean> {
     return this.storage.atomicWriteAllWithoutCopy({ [STORAGE_KEY]: state, [SYNCS_KEY]: tvSync })
   }

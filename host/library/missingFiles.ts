@@ -21,8 +21,9 @@ export async function findMissingFiles(
 }
 
 /**
- * Returns all files of a collection, and those of them that no longer exist, wherever they were stored. Throws if the
- * library's drive is disconnected, because all files would seem to be missing.
+ * Returns all files of a collection, and those of them that no longer exist. Unlike `findMissingFiles`, this also
+ * checks files outside the collection's folder. Throws if the library's drive is disconnected, because all files would
+ * seem to be missing.
  */
 export async function listAllAndMissingFiles(
   { folder, collections }: { folder: LibraryFolder; collections: Collections },

@@ -236,7 +236,7 @@ export const isRetryableUploadError = (error: unknown): boolean =>
     'TV_UNREACHABLE',
     'CONNECTION_LOST',
     'ART_LIST_UNAVAILABLE',
-    'UPLOAD_REFUSED', // also if the TV is full, because it doesn't say so
+    'UPLOAD_REFUSED', // Also from full TVs, which don't say that they are full.
     'UPLOAD_TIMEOUT',
     'TRANSFER_FAILED',
   )

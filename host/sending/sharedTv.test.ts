@@ -83,7 +83,7 @@ test.each<TvOptions>([{ confirmsWithId: true }, { confirmsWithId: false }])(
 )
 
 test.each([
-  // The list is read when the TV has been connected, and before the first picture.
+  // The list is read twice: when the TV is connected, and before the first picture is sent.
   { dates: 'none', reads: 2 },
   // This TV gives each new piece a date from its own clock. To find this date, Orvella reads the list after each
   // picture.

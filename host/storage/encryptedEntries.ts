@@ -22,7 +22,7 @@ export function createStoreHeader(entryCount: number): Buffer {
   return header
 }
 
-/** Encrypts the joined `texts`. They are passed separately, because joining long strings is slow. */
+/** Encrypts several texts as one. The caller doesn't join them, because joining long strings is slow. */
 export function encryptEntry(texts: readonly string[], key: EncryptionKey): Buffer {
   const iv = randomBytes(IV_SIZE)
   const cipher = createCipheriv(CIPHER, key, iv)

@@ -26,10 +26,7 @@ const THUMBNAIL_EDGE = 480
  */
 const REFUSAL_MS = 500
 
-/**
- * The creations of collections. They run one after another, so that two calls with the same name create only one
- * collection.
- */
+/** Creates collections one after another, so that two calls with the same name create only one collection. */
 const creations = new SerialQueue()
 
 const collectionActions = () => appStore.getActions().userCollections
@@ -96,8 +93,8 @@ function noteOf(isSignedIn: boolean): string | null {
 }
 
 /**
- * The catalogue pictures that AI apps have removed from collections, by id, so that they can add them again if the user
- * has changed their mind.
+ * The catalogue pictures that AI apps have removed from collections, by id. If the user changes their mind, an AI app
+ * can add them again.
  */
 const removedArt = new Map<string, Artwork>()
 

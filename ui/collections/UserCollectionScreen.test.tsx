@@ -193,7 +193,7 @@ test('a collection can’t be synced before its pictures are loaded', async () =
     !screen.getByRole<HTMLButtonElement>('button', { name: 'Sync Full Collection' }).disabled
   await act(async () => setHasLoaded(false))
   expect(canSync()).toBe(false)
-  // After a failed load, a click says why the collection can't be synced.
+  // After a failed load, the button works again: a click says why the collection can't be synced.
   await act(async () => setLastLoadFailureAt(Date.now()))
   expect(canSync()).toBe(true)
 })

@@ -167,7 +167,7 @@ function NoImages({ collection }: { collection: UserCollection }) {
   )
 }
 
-/** Returns a function that removes pictures from the collection. Pictures that can't be removed stay visible. */
+/** Returns a function that removes pictures from the collection, and tells the user the result. */
 function useRemoval(collectionId: string) {
   const removeImages = useStoreActions((actions) => actions.userCollections.removeImages)
   /** Removing many pictures takes seconds. If the user clicks "Remove" again, the same pictures aren't counted twice. */

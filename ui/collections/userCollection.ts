@@ -33,8 +33,8 @@ export interface UserCollection extends Partial<Publication> {
   /** True if the account's rows couldn't be read. */
   imagesLoadFailed?: boolean
   /**
-   * The rows that this window has deleted on the account since the last load. It may not have known them: before the
-   * first load has ended, it only knows the files on this computer.
+   * The rows that this window has deleted on the account since the last load. If a load began before such a deletion,
+   * its answer still contains the row, which is then ignored.
    */
   deletedRowIds?: Artwork['id'][]
   /** True if the library has the collection, but the account's list doesn't. */

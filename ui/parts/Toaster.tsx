@@ -23,8 +23,8 @@ const LEAVING_MS = 180
 
 /**
  * Shows the messages of `toast(…)`, `toast.success(…)`, `toast.error(…)` and `toast.loading(…)`. A message only
- * disappears while the user can see the window. If the page ends before that, the next page shows errors again. Other
- * messages may be outdated by then, so use `toast.error` for everything that the user still has to know later.
+ * disappears while the user can see the window. If the page ends before that, the next page shows errors again, but no
+ * other messages, because they may be outdated. So use `toast.error` for everything that the user must see.
  */
 export function Toaster() {
   const { toasts } = useToasterStore({ error: { duration: ERROR_MS } })

@@ -8,7 +8,7 @@ const timesChosen = new Map<string, number>()
 
 /**
  * Gives a photo on this computer a new address. Call this when the user chooses the photo, because it may have been
- * edited since it was last shown. Browsers show a picture with a known address again without loading it.
+ * edited since it was last shown. Under the old address, browsers would show the photo that they have already loaded.
  */
 export function invalidateCachedPhoto(path: string): void {
   const file = encodeURIComponent(path)

@@ -2,8 +2,8 @@ import { useLocation } from 'react-router'
 import { useMainScrollReset, useScrollMemory } from '../window/useMainScrollReset'
 
 /**
- * Scrolls to the top when another screen opens, or after "Go back" to where the user has left the screen. If a screen
- * opens at a section, it scrolls there itself.
+ * Scrolls to the top when another screen opens. After "Go back", scrolls to where the user left the screen. A screen
+ * that opens at a section scrolls there itself.
  */
 export function ScrollReset() {
   const { pathname, search, state } = useLocation()

@@ -80,8 +80,8 @@ async function tellHost(user: AccountUser | null, loadTvs: () => unknown): Promi
 let latestChange: object | null = null
 
 /**
- * Runs a sign-in, a sign-out or the check of the stored session. Until it has ended, the session counts as unresolved,
- * even if an earlier one ends meanwhile. Otherwise, the collections would be loaded before the user is known.
+ * Runs a sign-in, a sign-out or the check of the stored session. If several of them run, the session counts as
+ * unresolved until the latest has ended. Otherwise, the collections would be loaded before the user is known.
  */
 async function whileUnresolved<Result>(
   { setLoading, setResolvedSession }: Actions<Auth>,

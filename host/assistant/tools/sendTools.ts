@@ -153,8 +153,9 @@ function sentArtwork(
       artist_name: given(artist) ?? found?.artist ?? record.metadata?.artist_name,
     },
     urls: record.urls ?? (input.kind === 'url' ? { full: input.url } : {}),
-    // The title is only recorded for a picture with an address or a path. Image data without a title gets no path,
-    // because the name of its temp file would be shown as the title.
+    // `SentArtRecord` only stores artworks that have an id, an address or a path. So image data with a title gets the
+    // path of its temp file. Without a title, it gets none, because the name of the temp file would be shown as the
+    // title.
     ...(input.kind === 'file' && (title || image_path) ? { localPath: input.path } : {}),
   }
 }

@@ -31,7 +31,7 @@ const newestFirst = (left: TvArtItem, right: TvArtItem) =>
 export function tvTools(context: ToolContext): ToolHandlers {
   const { invoke, askWindow, tv, tvConnections } = context
 
-  /** Returns the piece that the TV shows in Art Mode. Null if the TV isn't connected or doesn't tell it. */
+  /** Returns the piece that the TV shows in Art Mode. Null if the TV isn't connected or doesn't answer. */
   const currentArtOf = async (on: TvRecord) => {
     const art = await invoke('tvArt.getCurrentArt', on).catch(() => null)
     const { display_title, title } = (art ?? {}) as { display_title?: string; title?: string }

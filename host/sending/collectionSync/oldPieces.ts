@@ -179,8 +179,9 @@ export class OldPieces {
       throw new SyncEnded('connection-lost')
     })
     const { pieces, uncertain = [] } = this.toClear!
-    // TVs give the ids of deleted pieces to new pictures. Until the TV confirms a deletion, a piece without a date can't
-    // be told apart from a new one with its id. So these ids are stored first, and the next sync doesn't delete them.
+    // TVs give the ids of deleted pieces to new pictures. If Orvella ends before the TV has confirmed the deletion, it
+    // can't tell later whether a piece without a date is still the old one. So these ids are stored first, and the next
+    // sync doesn't delete their pieces.
     const undated = contentIds.filter((id) => !pieces[id])
     if (undated.length > 0) {
       await progress.store({ toClear: { ...this.toClear!, uncertain: [...uncertain, ...undated] } })
@@ -194,7 +195,7 @@ export class OldPieces {
         isRefused = true
         return { deleted: [], failed: [...contentIds] }
       })
-    // A TV that is still busy may delete the failed pieces later, unless it has refused to.
+    // A TV that hasn't confirmed a deletion may still be busy with it, unless it has refused the request.
     const mayBeDeleted = isRefused ? [] : undated.filter((id) => failed.includes(id))
     const left = Object.entries(pieces).filter(([id]) => !contentIds.includes(id) || failed.includes(id))
     this.toClear = {

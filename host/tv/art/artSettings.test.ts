@@ -103,7 +103,7 @@ test('if a TV doesn’t answer, its last message says whether it is in Art Mode'
   await connection.connect(first)
   expect(await connection.settings.getArtmodeStatus()).toMatchObject({ value: 'on', cached: true })
 
-  // A TV that wakes up may show art or a programme.
+  // A TV that wakes up may show art or a programme, so its last status no longer counts.
   tv.setPower('standby')
   await eventually(() => expect(connection.state).toBe('asleep'))
   tv.setPower('on')

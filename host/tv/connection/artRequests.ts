@@ -69,7 +69,7 @@ export class ArtRequests {
     socket.send(JSON.stringify(wrapArtRequest(request))).catch(() => {})
   }
 
-  /** Listens only to the socket that is in use now, because TVs don't repeat an answer on the next one. */
+  /** Rejects if the socket that is in use now closes, because TVs don't repeat an answer on the next one. */
   async waitForAnswer(
     requestId: string,
     answerEvents: readonly string[] = [],

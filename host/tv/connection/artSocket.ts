@@ -25,7 +25,7 @@ export interface ArtSocketOptions {
 /** One web socket to a TV's art application. */
 export class ArtSocket {
   private error: Error | null = null
-  /** The listeners for new messages. The values are called if the socket closes before the listener is removed. */
+  /** The listeners for new messages, each with the function to call if the socket closes. */
   private readonly waiting = new Map<MessageListener, () => void>()
   private heartbeat: NodeJS.Timeout | undefined
   private answersPings = false

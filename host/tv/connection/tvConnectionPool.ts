@@ -62,8 +62,8 @@ export interface PoolReachOptions {
 }
 
 /**
- * Keeps one connection to each saved TV, which all work on that TV uses. `ReconnectingTv` reconnects lost TVs and wakes those
- * that are off.
+ * Keeps one connection to each saved TV, which all work on that TV uses. `ReconnectingTv` reconnects lost TVs and wakes
+ * those that are off.
  */
 export class TvConnectionPool {
   private readonly tvs = new Map<TvKey, ReconnectingTv>()

@@ -34,7 +34,10 @@ export interface TvTokenOptions {
   now?: () => number
 }
 
-/** Only earlier versions of Orvella use `expiresAt`. They ignore records without it. */
+/**
+ * How long earlier versions of Orvella may use a token. They ignore tokens without `expiresAt`. This version uses a
+ * token until the TV refuses it.
+ */
 const TOKEN_LIFE_MS = 30 * 24 * 60 * 60 * 1000
 const NO_TOKEN_YET = 'None'
 const REFUSALS_KEY = 'tv_refusals'
@@ -50,8 +53,8 @@ const storeKey = (tvKey: TvKey) => `tv_token_${tvKey}`
 
 /**
  * Stores the TVs' tokens, and remembers which TVs have refused Orvella. Newer TVs require a token, which they give
- * after their viewer has chosen Allow. It is requested once for all connections, and used until the TV refuses it, also
- * if Orvella or the TV was off for months.
+ * after their viewer has chosen Allow. All connections to a TV use the same token until the TV refuses it, even if
+ * Orvella or the TV was off for months.
  */
 export class TvTokenService {
   private readonly tokenCache = new Map<TvKey, TvTokenRecord>()

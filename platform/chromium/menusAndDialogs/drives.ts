@@ -10,7 +10,7 @@ const ASK = `
   }
 `
 
-/** Returns the drives on Windows that answer within a second. */
+/** Returns the drives of a Windows computer that answer within a second. On other systems, the list is empty. */
 export const findReachableDrives = (
   platform: PlatformName,
   roots = ROOTS,
@@ -18,8 +18,8 @@ export const findReachableDrives = (
 ): Promise<string[]> => (platform === 'win32' ? findReachablePaths(roots, patienceMs) : Promise.resolve([]))
 
 /**
- * Returns those drives and folders that answer in time. A disconnected network drive can take half a minute, and a few
- * of them would block all file access of this process. So a child process checks them.
+ * Returns those of the `paths` that exist and answer in time. A disconnected network drive can take half a minute, and
+ * a few of them would block all file access of this process. So a child process checks them.
  */
 export function findReachablePaths(paths: readonly string[], patienceMs = PATIENCE_MS): Promise<string[]> {
   return new Promise((resolve) => {

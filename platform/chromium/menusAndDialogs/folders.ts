@@ -66,7 +66,7 @@ async function entriesOf(folder: string): Promise<FolderEntry[]> {
 }
 
 /**
- * Describes an entry of a folder. Null for a link that can't be opened. On Windows, each home folder has a dozen links
+ * Describes an entry of a folder. Null for a link that can't be opened: on Windows, each home folder has a dozen links
  * that only serve old programs, such as "Application Data".
  */
 async function describe(path: string, entry: Dirent): Promise<FolderEntry | null> {

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { findUserFolders, onlyReachable } from './userFolders'
 
-/** In this process, checking a path on the drive "nas" takes forever. */
+/** Simulates a disconnected network drive, "nas". In this process, checking a path on it takes forever. */
 vi.mock('node:fs/promises', async (original) => {
   const real = await original<typeof fileSystem>()
   const access = (path: string) => (path.endsWith('nas') ? new Promise(() => {}) : real.access(path))

@@ -28,7 +28,7 @@ export async function findUserFolders(
   home: string,
   readSettings = readSystemSettings,
 ): Promise<Folder['places']> {
-  // The system's settings are only about the user's real home folder.
+  // The system's settings only have the folders of the user's real home. Tests and the simulated home use another one.
   const settings =
     platform !== 'darwin' && home === homedir() ? await readSettings(platform).catch(() => '') : ''
   const paths = platform === 'win32' ? pathsInRegistryFile(settings) : pathsInLinuxSettings(settings)
@@ -56,8 +56,8 @@ function readSystemSettings(platform: PlatformName): Promise<string> {
 }
 
 /**
- * Exports the key to a file instead of reading what `reg query` prints, because a printed path would lose letters such
- * as "ü".
+ * Returns the registry key that has the paths of the user's folders. Exports it to a file instead of reading what `reg
+ * query` prints, because a printed path would lose letters such as "ü".
  */
 async function exportRegistryKey(): Promise<string> {
   const file = join(tmpdir(), `orvella-folders-${process.pid}.reg`)

@@ -21,7 +21,7 @@ export function errorBoxCommand(
   if (platform === 'win32') {
     const box = `[Windows.Forms.MessageBox]::Show(${quoted(text)}, ${quoted(title)}, 'OK', 'Error')`
     const script = Buffer.from(`Add-Type -AssemblyName System.Windows.Forms; ${box}`, 'utf16le')
-    // PowerShell needs a console, and a detached process has none. So `start` opens a console of its own for it.
+    // PowerShell needs a console, and a detached process has none. So `start` opens one for PowerShell.
     const options = ['-NoProfile', '-WindowStyle', 'Hidden', '-EncodedCommand', script.toString('base64')]
     return ['cmd', ['/d', '/c', 'start', '/min', 'powershell', ...options]]
   }

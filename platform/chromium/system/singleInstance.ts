@@ -26,9 +26,9 @@ interface Running {
 }
 
 /**
- * Makes sure that only one copy of Orvella runs on a data folder. If there is another copy, it gets `argv`. If that
- * copy is already ending, waits until it has ended, which can take seconds if it still saves something. Returns the key
- * for `parseLaunchMessage`, or null if this copy mustn't run.
+ * Makes sure that only one copy of Orvella uses a data folder. Returns the key for `parseLaunchMessage`, or null if
+ * another copy is running. That copy then gets `argv`, and this one must quit. If the other copy is already ending,
+ * this first waits for its end, which can take seconds if it still saves something.
  *
  * Each data folder has its own port. The copy that listens on this port is the running one, because the system gives a
  * port to only one process, and frees it after a crash. The port stays the same at each start unless another program

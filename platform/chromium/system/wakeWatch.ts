@@ -6,8 +6,8 @@ const TICK_MS = 5000
 const SLEPT_MS = 15_000
 
 /**
- * Calls `onWake` after the computer has slept. Returns a function that ends this. Node.js doesn't report this. But timers stop during sleep, so a timer
- * that fires much too late shows that the computer has slept.
+ * Calls `onWake` after the computer has slept. Returns a function that stops the watch. Node.js doesn't report sleep,
+ * but timers stop during it. So a timer that fires much too late shows that the computer has slept.
  */
 export function watchForWake(
   onWake: () => void,

@@ -46,7 +46,7 @@ export function searchStatusOf({ query, source, sources }: ArtSearchState) {
     found: searchedTogether.filter(hasPictures),
     /**
      * The sources to choose from. Includes those that haven't answered yet, so that a late answer doesn't move the tabs
-     * while the user aims at one.
+     * just before the user clicks one.
      */
     listed: searchedTogether.filter(
       (one) => hasPictures(one) || (sources[one].isAsking && !sources[one].hasFailed),

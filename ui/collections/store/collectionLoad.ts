@@ -68,8 +68,8 @@ export class CollectionLoad {
   }
 
   /**
-   * Shows the library's collections without asking the account, beside those that are already shown. Used before the
-   * first `run` and after a failed one.
+   * Adds the library's collections to those that are already shown, without asking the account. Used before the first
+   * `run` and after a failed one.
    */
   async addLibrary(): Promise<void> {
     const summaries = await this.unlessSignedOut(this.readLibrary().catch(() => []))

@@ -27,7 +27,7 @@ export function useSceneArtDialogs(
   const [framing, setFraming] = useState<ArtToFrame | null>(null)
   const tvOf = (tvKey: TvKey | null | undefined) => tvs.find((tv) => tv.tvKey === tvKey)
   const setArt = (tvKey: TvKey, image: Artwork, adjustment: ImageAdjustment) => {
-    // The composer draws the crop and mat itself, so it needs the whole picture.
+    // The composer draws the crop and mat itself, so it can't use a thumbnail that already has them.
     const preview = isOnlyThumbnailFramed(image) ? largePictureUrlOf(image) : thumbnailUrlOf(image)
     setSlots([[tvKey, { kind: 'art', image, adjustment, preview }]])
   }

@@ -92,7 +92,7 @@ export class TvArtItemSettings {
         photoFilters,
       ])
       if (pass !== this.inScopeRead) return
-      // TVs list no photo filter for pieces that have none.
+      // TVs leave out the photo filter of pieces that have none.
       for (const entry of items) this.note({ ...entry, filterId: entry.filterId ?? 'None' })
       this.update({ inScope: known(), inScopeStatus: 'success' })
     } catch (error) {

@@ -32,7 +32,7 @@ export function useTvStatusFeed(
     const { tvArtSettings } = hostBridge
     let isOpen = true
     let hasSlideshow = true
-    // If a TV doesn't answer, for example because it is receiving a picture, its last answer stays.
+    // If a TV doesn't answer, for example because it is receiving a picture, its last answer stays visible.
     const read = async <Answer>(answering: Promise<Answer | null>, show: (answer: Answer) => void) => {
       const answer = await answering.catch((error: unknown) => {
         console.warn('[TvScreen] No answer about the status:', error)

@@ -202,8 +202,8 @@ export function clearAfterSend(art: WallArt, sent: WallArt): WallArt {
 // Functions for the queues: the pictures that each TV will get.
 
 /**
- * Removes the art of TVs that are no longer on the wall. If only one TV is left, it gets the picture that was meant for
- * all TVs, so that it shows the picture's mat.
+ * Removes the art of TVs that are no longer on the wall. If only one TV is left, the picture for all TVs moves to its
+ * queue, because a picture that spans a wall has no mat.
  */
 export function keepArtOnlyFor(art: WallArt, tvKeys: readonly TvKey[]): WallArt {
   const missing = [...art.queues.keys()].filter((tvKey) => !tvKeys.includes(tvKey))
