@@ -23,7 +23,7 @@ export function tvKeysOfAutomation(
   }).sort()
 }
 
-/** The automation with only those of its steps whose `wakesTvs` has this value. */
+/** Returns a copy of the automation that only has the steps of types with this value of `wakesTvs`. */
 export function withOnlySteps(automation: Automation, { wakesTvs }: { wakesTvs: boolean }): Automation {
   const steps = stepsOf(automation.action).filter((one) => findStepTypeDefinition(one)?.wakesTvs === wakesTvs)
   const params = { target: multiTvTargetOf(automation.action), steps }
@@ -31,8 +31,9 @@ export function withOnlySteps(automation: Automation, { wakesTvs }: { wakesTvs: 
 }
 
 /**
- * Why a run may switch its TVs on. Null for an automation that runs several times a day, because it would switch
- * on TVs that the user has just switched off. Other planned runs only switch on the TVs of steps with `wakesTvs`.
+ * Why a run may switch its TVs on. Null for a planned run of an automation that runs several times a day, because it
+ * would switch on TVs that the user has just switched off. Other planned runs only switch on the TVs of steps with
+ * `wakesTvs`. Runs that the user starts switch on all TVs.
  */
 export function wakeReasonOf(
   host: Pick<Host, 'settings' | 'scenes'>,

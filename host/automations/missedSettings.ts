@@ -12,8 +12,8 @@ import { isCronExpression, nextCronTime } from './cronTimes'
 import { isPlannedFor } from './runConditions'
 import { findStepTypeDefinition } from './stepTypes'
 
-// Planned runs switch no TV on only to change its settings. This file stores which changes a TV has missed, and makes
-// them when the TV is on again. Otherwise, a TV that is off in the morning would stay as dim as at night.
+// A planned run doesn't switch on a TV only to change its settings. This file stores which changes a TV has missed, and
+// makes them when the TV is on again. Otherwise, a TV that is off in the morning would stay as dim as at night.
 
 type Services = Pick<Host, 'lan' | 'scenes' | 'scheduler' | 'settings' | 'storage'>
 
@@ -46,8 +46,8 @@ export function forgetMissedSettings(host: Services, isOver: (missed: SettingCha
 }
 
 /**
- * Call this as soon as a TV is connected. Its settings then change before anybody else can change them, so later
- * choices win.
+ * Makes the changes that a TV has missed. Call this as soon as the TV is connected, so that it doesn't undo what the
+ * user changes afterwards.
  */
 export async function applyMissedSettings(host: Services, connection: TvConnection): Promise<void> {
   const automations = await host.scheduler.getAutomations()
@@ -67,8 +67,8 @@ export async function applyMissedSettings(host: Services, connection: TvConnecti
 }
 
 /**
- * False if the user has deleted, paused or edited the automation. Also false if the setting was planned to change again
- * since: another of the user's computers may have done that run, or this one was asleep.
+ * Whether a missed change should still be made. False if the user has deleted, paused or edited the automation. Also
+ * false if a later run was planned to change the same setting, even if that run didn't happen on this computer.
  */
 function isStillWanted(host: Services, missed: SettingChange, automations: readonly Automation[]): boolean {
   const now = host.lan.clock?.now() ?? Date.now()

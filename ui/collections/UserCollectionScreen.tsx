@@ -170,7 +170,10 @@ function NoImages({ collection }: { collection: UserCollection }) {
 /** Returns a function that removes pictures from the collection, and tells the user the result. */
 function useRemoval(collectionId: string) {
   const removeImages = useStoreActions((actions) => actions.userCollections.removeImages)
-  /** Removing many pictures takes seconds. If the user clicks "Remove" again, the same pictures aren't counted twice. */
+  /**
+   * The keys of the pictures that are being removed, which can take seconds. A second click on "Remove" leaves them
+   * out, so that they aren't counted twice.
+   */
   const [keysBeingRemoved] = useState(() => new Set<string>())
   return useCallback(
     async (selected: Artwork[]) => {

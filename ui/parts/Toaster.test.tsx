@@ -47,7 +47,7 @@ test('messages stay until the user has come back and had time to read them', asy
   expect(['Sent', "3 images couldn't be sent"].map(isShown)).toEqual([false, false])
 })
 
-test('the next page shows the errors that nobody has read, once', async () => {
+test('the next page shows unread errors once', async () => {
   render(<Toaster />)
   moveWindow('behind')
   act(() => {

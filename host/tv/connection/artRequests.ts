@@ -69,7 +69,7 @@ export class ArtRequests {
     socket.send(JSON.stringify(wrapArtRequest(request))).catch(() => {})
   }
 
-  /** Rejects if the socket that is in use now closes, because TVs don't repeat an answer on the next one. */
+  /** Waits on the current socket. Rejects if it closes, because TVs don't repeat an answer on the next one. */
   async waitForAnswer(
     requestId: string,
     answerEvents: readonly string[] = [],

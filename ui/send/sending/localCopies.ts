@@ -59,7 +59,7 @@ export async function deleteUnwantedLocalCopies(saved: readonly Artwork[]): Prom
   // All copies are in the same collection, the library's Downloads.
   const { collectionId } = sent[0]!
   try {
-    // Deletes them together, because the library writes its whole list for each change.
+    // Deletes all copies with one request, because the library writes its whole list for each request.
     await hostBridge.collections.removeLocalArtifact(collectionId, ...sent.map(({ assetId }) => assetId))
   } catch (error) {
     console.error('The copies of sent pictures stay in the library:', error)
