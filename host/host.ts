@@ -227,7 +227,7 @@ export function createHost(options: HostOptions) {
     tvConnected(connection) {
       void applyMissedSettings({ ...options, scenes, scheduler, settings, storage }, connection)
       // While the TV wasn't connected, it couldn't report which pieces other devices deleted. So its list is read now.
-      void sentArtReconciler.readArtListAndRemoveMissing(connection).catch(() => {})
+      void sentArtReconciler.readArtListAndRemoveMissing(connection, { anyAge: true }).catch(() => {})
     },
     orientations: new TvOrientations(savedTvCorrections),
   })

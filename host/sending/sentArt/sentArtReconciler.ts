@@ -2,6 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import type { TvArtItem, TvRecord } from '../../../shared/bridge/tv'
 import type { Pushes } from '../../window/pushes'
 import type { AppSettingsService } from '../../storage/appSettingsService'
+import type { ArtListOptions } from '../../tv/art/artOnTv'
 import { uniqueContentIds } from '../../tv/art/artItemFields'
 import { pieceVersionsById } from '../../../shared/samePiece'
 import { savedRecordOrGiven } from '../../tv/savedRecordOrGiven'
@@ -64,9 +65,10 @@ export class SentArtReconciler {
    */
   async readArtListAndRemoveMissing(
     connection: TvConnection,
+    options: Pick<ArtListOptions, 'anyAge'> = {},
   ): Promise<{ tv: TvRecord | null; artList: TvArtItem[] }> {
     const tv = this.tvRecordOf(connection)
-    const artList = await connection.art.getArtList({ throwOnError: true })
+    const artList = await connection.art.getArtList({ ...options, throwOnError: true })
     if (artList.length === 0) void this.removeAllIfStillEmpty(connection)
     else if (tv) await this.removeMissing(tv, artList)
     return { tv, artList }
