@@ -4,8 +4,8 @@ import type { TvKey } from '../../shared/tvKeys'
  * Who wants a TV to be on, and since when. Orvella can't send a wake-up packet without such a reason, and the log names
  * it. Code that has no reason passes null instead. It then uses the TVs that are on, and leaves the others off.
  *
- * Create the reason once for each click, and pass it on to all work that follows from this click. If somebody switches
- * the TV off during this work, the same reason doesn't wake it again.
+ * Create the reason once for each click, and pass it on to all work that follows from this click. If the TV is switched
+ * off during this work, the same reason doesn't wake it again.
  */
 export interface WakeReason {
   text:

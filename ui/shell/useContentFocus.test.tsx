@@ -6,7 +6,7 @@ import { MemoryRouter } from 'react-router'
 import { expect, test } from 'vitest'
 import { useContentFocus } from './useContentFocus'
 
-test('a screen that opens gets the focus, but not from a click into one of its parts', async () => {
+test('a screen gets the focus when it opens, and loses it when the user clicks into it', async () => {
   const Content = () => {
     const content = useRef<HTMLElement>(null)
     useContentFocus(content)

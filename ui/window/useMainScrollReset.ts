@@ -10,8 +10,8 @@ let start = 0
 const longestGrowthMs = 2000
 
 /**
- * Lets "Go back" and "Go forward" show a screen where the user has left it, unless `opensAtSection` is true. Call this
- * hook before `useMainScrollReset`, because that hook uses the position that this one chooses.
+ * After "Go back" or "Go forward", scrolls a screen to where the user left it, unless `opensAtSection` is true. Call
+ * this hook before `useMainScrollReset`, because that hook uses the position that this one chooses.
  */
 export function useScrollMemory(opensAtSection: boolean): void {
   const { key } = useLocation()
