@@ -4,26 +4,36 @@ import { panelRect } from '../../shared/wallGeometry'
 import { createTestHost } from '../testHost'
 import { updateWallsWhenTvsRotate } from './updateWallsWhenTvsRotate'
 
-test('a TV whose orientation changes is rotated on its wall, and its neighbour keeps its distance', async () => {
+test('a TV that turns on its mount also turns in the plan of its wall, and its neighbour only moves if there is no room', async () => {
   const { settings } = createTestHost()
   const tv = (deviceKey: string, orientation: SavedTv['orientation']) => ({
     ip: deviceKey,
     deviceKey,
     orientation,
   })
+  const turnLeftTv = (orientation: SavedTv['orientation']) =>
+    settings.updateTvPreferences({ selectedTVs: [tv('left', orientation), tv('right', null)] })
   const panel = { sizeInches: 55, orientation: 'landscape', y: 0 } as const
   const panels = [
     { ...panel, tvKey: 'left', x: 0 },
     { ...panel, tvKey: 'right', x: 126.8 },
   ]
-  await settings.updateTvPreferences({ selectedTVs: [tv('left', 'landscape'), tv('right', null)] })
+  await turnLeftTv('landscape')
   await settings.replaceWalls([{ id: 'hall', name: 'Hall', gapCm: 5, bezel: 'gray', panels } satisfies Wall])
   const wallSync = { onChanged: vi.fn(), pushWallChanges: vi.fn() }
   updateWallsWhenTvsRotate({ settings, wallSync })
-  await settings.updateTvPreferences({ selectedTVs: [tv('left', 'portrait'), tv('right', null)] })
+  const current = () => settings.current().walls[0]!.panels
+
+  await turnLeftTv('portrait')
   await vi.waitFor(() => expect(wallSync.pushWallChanges).toHaveBeenCalledOnce())
-  const [left, right] = settings.current().walls[0]!.panels
-  expect([left!.orientation, right!.orientation]).toEqual(['portrait', 'landscape'])
-  const screen = panelRect(left!)
-  expect(right!.x - screen.x - screen.width).toBeCloseTo(5, 0)
+  expect(current().map(({ orientation }) => orientation)).toEqual(['portrait', 'landscape'])
+  expect(current()[1]).toEqual(panels[1])
+
+  await settings.replaceWalls([
+    { ...settings.current().walls[0]!, panels: [current()[0]!, { ...panels[1]!, x: 100 }] },
+  ])
+  await turnLeftTv('landscape')
+  await vi.waitFor(() => expect(wallSync.pushWallChanges).toHaveBeenCalledTimes(2))
+  const [left, right] = current().map(panelRect)
+  expect(right!.x - left!.x - left!.width).toBeCloseTo(5, 0)
 })

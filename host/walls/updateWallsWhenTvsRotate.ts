@@ -10,16 +10,21 @@ interface Context {
   wallSync: Pick<WallCloudSync, 'onChanged' | 'pushWallChanges'>
 }
 
-/** From now on, each TV whose saved orientation changes is also rotated in the plan of its wall. */
+/**
+ * From now on, each TV whose saved orientation changes is also rotated in the plan of its wall. Its neighbours stay in
+ * their places, because a TV that turns hangs on a mount that rotates. But if its orientation was unknown, the plan was
+ * wrong, so the neighbours keep their distance instead.
+ */
 export function updateWallsWhenTvsRotate({ settings, wallSync }: Context): void {
   let known: readonly SavedTv[] = settings.current().tv.selectedTVs
   const isRotated = ({ deviceKey, orientation }: SavedTv) =>
     known.some((one) => one.deviceKey === deviceKey && one.orientation !== orientation)
   settings.watchTvs((tvs) => {
     const rotated = tvs.filter(isRotated)
+    const wereUnknown = known.filter(({ orientation }) => !orientation)
     known = tvs
     const { walls: before } = settings.current()
-    const walls = before.map((wall) => withTvsRotated(wall, rotated))
+    const walls = before.map((wall) => withTvsRotated(wall, rotated, wereUnknown))
     if (isDeepStrictEqual(before, walls)) return
     settings.replaceWalls(walls).then(
       () => {
@@ -31,12 +36,13 @@ export function updateWallsWhenTvsRotate({ settings, wallSync }: Context): void 
   })
 }
 
-function withTvsRotated(wall: Wall, tvs: readonly SavedTv[]): Wall {
+function withTvsRotated(wall: Wall, tvs: readonly SavedTv[], wereUnknown: readonly SavedTv[]): Wall {
   let { panels } = wall
   for (const { tvKey, orientation } of wall.panels) {
     const tv = tvs.find(({ deviceKey }) => deviceKey === tvKey)
-    if (tv?.orientation && tv.orientation !== orientation)
-      panels = resizePanel(panels, tvKey, { orientation: tv.orientation })
+    if (!tv?.orientation || tv.orientation === orientation) continue
+    const neighboursStay = !wereUnknown.some(({ deviceKey }) => deviceKey === tvKey)
+    panels = resizePanel(panels, tvKey, { orientation: tv.orientation }, { neighboursStay })
   }
   return { ...wall, panels }
 }
