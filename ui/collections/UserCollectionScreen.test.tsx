@@ -2,6 +2,7 @@
 import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
 import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Artwork } from '../../shared/artwork'
 import { artworkFromRecord } from '../../shared/artworkRecords'
 import type { FakeAnswers } from '../../shared/bridge/fake'
 import type { UploadResult } from '../../shared/bridge/sending'
@@ -218,4 +219,19 @@ test('a second click on “Remove”, while the picture is still being removed, 
   await waitFor(() => expect(message).toHaveBeenCalled())
   await act(() => new Promise((resolve) => setTimeout(resolve, 50)))
   expect(message.mock.calls).toEqual([['Image removed from collection']])
+})
+
+test('a photo that an import adds doesn’t move the others while the user moves the pointer', async () => {
+  const { store } = open(null)
+  const show = (...localArtifacts: Artwork[]) =>
+    act(() => store.getActions().userCollections.setCollections([{ ...holiday, localArtifacts }]))
+  const lake = { ...photo, id: 'lake', title: 'Lake' }
+  fireEvent.pointerMove(tile())
+  show(lake, photo)
+  expect(screen.queryByRole('button', { name: 'Lake' })).toBeNull()
+  await screen.findByRole('button', { name: 'Lake' })
+
+  fireEvent.pointerMove(tile())
+  show(lake)
+  expect(screen.queryByRole('button', { name: 'Sea' })).toBeNull()
 })

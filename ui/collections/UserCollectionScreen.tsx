@@ -30,6 +30,7 @@ import { useCollectionSync, type SyncedTv } from './sync/useCollectionSync'
 import { useHasLoadFailed } from './useHasLoadFailed'
 import { useIsConfirmingEmptyCollection } from './useIsConfirmingEmptyCollection'
 import type { UserCollection } from './userCollection'
+import { useSteadyImages } from './useSteadyImages'
 import { CollectionMenu } from './CollectionMenu'
 import { CollectionNotices, LoadImagesAgainButton } from './CollectionNotices'
 import { NewCollageButton } from '../browse/NewCollageButton'
@@ -40,6 +41,7 @@ import styles from './UserCollectionScreen.module.css'
 export function UserCollectionScreen({ collection }: { collection: UserCollection }) {
   const { id, name, emoji, isPublic, isLocalOnly } = collection
   const images = getCollectionDisplayImages(collection)
+  const steadyImages = useSteadyImages(images)
   const isMissing = isMissingFromAccount(collection)
   const isConverting = collection.conversionStatus === 'converting'
   const hasLoadFailed = useHasLoadFailed(collection)
@@ -128,8 +130,8 @@ export function UserCollectionScreen({ collection }: { collection: UserCollectio
       }
     >
       <CollectionNotices collection={collection} />
-      {images.length > 0 ? (
-        <ArtGrid {...art.grid} images={images} getImageUrl={thumbnailUrlOf} />
+      {steadyImages.length > 0 ? (
+        <ArtGrid {...art.grid} images={steadyImages} getImageUrl={thumbnailUrlOf} />
       ) : (
         <NoImages collection={collection} />
       )}
