@@ -5,7 +5,7 @@ import type { Automation } from '../../shared/bridge/automations'
 import type { Host } from '../host'
 import { loggableMessageOf } from '../storage/toLoggable'
 import { isUnderWay } from './runConditions'
-import { reachAnyTvOfAutomation } from './automationTvs'
+import { reachAnyTvOfAutomation, tvKeysOfAutomation } from './automationTvs'
 
 interface WaitTimes {
   /**
@@ -73,12 +73,22 @@ export class RunCoordinator {
    */
   async waitForTurnAndSyncAccount(automation: Automation, isPlanned: boolean): Promise<void> {
     if (isPlanned) {
-      const { randomWait, outOfReachWait, notBestWait } = this.times
-      const isNear = await reachAnyTvOfAutomation(this.host, automation)
-      const wait = !isNear ? outOfReachWait : (await this.isBestComputerFor(automation)) ? 0 : notBestWait
-      await pause(wait + Math.random() * randomWait)
+      await pause((await this.waitTimeFor(automation)) + Math.random() * this.times.randomWait)
     }
     await this.syncAccount(isPlanned ? this.times.firstSyncTimeout : undefined)
+  }
+
+  private async waitTimeFor(automation: Automation): Promise<number> {
+    const { outOfReachWait, notBestWait } = this.times
+    if (await reachAnyTvOfAutomation(this.host, automation)) {
+      return (await this.isBestComputerFor(automation)) ? 0 : notBestWait
+    }
+    // If the TVs are off, no computer reaches them. A computer that isn't at home mustn't do the run then, because it
+    // couldn't change the missed settings when the TVs are on again.
+    const isProbablyHome = tvKeysOfAutomation(this.host, automation).some((tv) =>
+      this.host.pool.wasOnSinceStart(tv),
+    )
+    return isProbablyHome ? notBestWait : outOfReachWait
   }
 
   private async isBestComputerFor({ id, action, lastRunAt }: Automation): Promise<boolean> {

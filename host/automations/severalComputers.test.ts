@@ -163,10 +163,15 @@ async function live(seed: number, days: number, isLaptopAway: boolean) {
   return { runs: runs.sort(), expected: expected.sort() }
 }
 
-function coordinatorOf(here: Computer, isAway = false, changed: Partial<typeof times> = {}): RunCoordinator {
+function coordinatorOf(
+  here: Computer,
+  isAway = false,
+  changed: Partial<typeof times> = {},
+  pool = {},
+): RunCoordinator {
   const host = {
     ...here,
-    pool: { reach: async () => reach(isAway) },
+    pool: { reach: async () => reach(isAway), wasOnSinceStart: () => false, ...pool },
     settings: { current: () => ({ tv: { selectedTVs: [], primaryTvKey: 'tv' }, walls: [] }) },
   }
   return new RunCoordinator(host as never, { ...times, ...changed })
@@ -210,6 +215,27 @@ test('a scene is shown by the computer that could also send its pieces again', a
   await clock.advanceTo('2026-05-04T08:00:00Z')
   await eventually(() => expect(computers.map(({ scheduler }) => scheduler['runs'].size)).toEqual([0, 0]))
   expect(runs).toEqual(['desktop'])
+})
+
+test('while the TV is off, the computer at home does the run, because only it can change the missed setting later', async () => {
+  const clock = new TestClock('2026-05-04T06:00:00Z')
+  const { anna, computer, report } = await startTestAccountServer()
+  const action = { type: 'set-brightness', params: { value: 9 } }
+  const daily = { runType: 'recurring', cronExpression: '0 7 * * *', timezone: 'UTC' }
+  anna.automations = [{ id: '1', name: 'Bright in the morning', action, ...daily }]
+  const runs: string[] = []
+  const open = async (name: string, randomWait: number, wasOnSinceStart: boolean) => {
+    const here = computer({ clock })
+    const pool = { wasOnSinceStart: () => wasOnSinceStart }
+    const runCoordinator = coordinatorOf(here, true, { randomWait, notBestWait: 0 }, pool)
+    await here.scheduler.initialize(async () => void runs.push(name), null, { runCoordinator })
+    await report(here)
+    return here
+  }
+  const computers = [await open('office', 0, false), await open('home', 100, true)]
+  await clock.advanceTo('2026-05-04T07:00:00Z')
+  await eventually(() => expect(computers.map(({ scheduler }) => scheduler['runs'].size)).toEqual([0, 0]))
+  expect(runs).toEqual(['home'])
 })
 
 test.each([

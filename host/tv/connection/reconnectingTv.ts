@@ -74,6 +74,11 @@ export class ReconnectingTv {
     return this.connection.state === 'ready'
   }
 
+  /** Whether the TV was on since Orvella was started, or since the computer woke up last. */
+  get wasOnSinceStart(): boolean {
+    return this.lastOnAt > this.context.startedAt()
+  }
+
   async readShownArt(): Promise<PooledTvArt | null> {
     return this.isConnected ? this.shownArt.read() : null
   }

@@ -208,6 +208,11 @@ export class TvConnectionPool {
     return connection?.connectionState === 'disconnected' && !connection.hasRefused(tv!)
   }
 
+  /** Whether a TV was on since Orvella was started, or since the computer woke up last. */
+  wasOnSinceStart(tvKey: TvKey): boolean {
+    return this.tvs.get(tvKey)?.wasOnSinceStart ?? false
+  }
+
   async getCurrentArt(tvKey: TvKey): Promise<PooledTvArt | null> {
     return this.tvs.get(tvKey)?.readShownArt() ?? null
   }
