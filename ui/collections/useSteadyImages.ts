@@ -3,7 +3,7 @@ import type { Artwork } from '../../shared/artwork'
 import { selectionKeyOf } from '../parts/grid/selection'
 
 /** How long the pointer must rest before new pictures appear, in milliseconds. */
-const restMs = 1500
+const restMs = 800
 
 /**
  * Returns the pictures to show. While the user moves the pointer, pictures that are added to the list don't appear yet.
