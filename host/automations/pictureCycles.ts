@@ -13,7 +13,7 @@ export interface PictureCycle {
   /** The index of the next picture in `order`. */
   cursor: number
   lastShownId: string | null
-  /** When this computer last picked a picture. */
+  /** When this computer last ran the automation, even if the run picked no picture. */
   updatedAt?: string
   /** The id of the picture that each TV got last, by the TV's key. Missing if the step runs on a single TV. */
   lastOnTv?: Record<TvKey, string>
@@ -52,8 +52,19 @@ export class PictureCycles {
     return Boolean(id) && this.storage.atomicWrite(KEY, { ...this.all(), [id]: state }, 'object')
   }
 
-  /** Whether this computer has picked a picture for the automation since the given time. */
-  hasPickedSince(automationId: string, time: string): boolean {
+  /**
+   * Call this when a run of the automation begins on this computer. The run may pick no picture, for example because the
+   * TV is off.
+   */
+  noteRun(automationId: string): void {
+    for (const [key, cycle] of Object.entries(this.all())) {
+      if (isCycleOf(automationId, key) && isObject(cycle))
+        void this.write(key, cycle as unknown as PictureCycle)
+    }
+  }
+
+  /** Whether this computer has run the automation since the given time. False if it has never picked a picture for it. */
+  hasRunSince(automationId: string, time: string): boolean {
     return Object.entries(this.all()).some(
       ([key, cycle]) =>
         isCycleOf(automationId, key) &&

@@ -80,15 +80,15 @@ export class RunCoordinator {
 
   private async waitTimeFor(automation: Automation): Promise<number> {
     const { outOfReachWait, notBestWait } = this.times
-    if (await reachAnyTvOfAutomation(this.host, automation)) {
-      return (await this.isBestComputerFor(automation)) ? 0 : notBestWait
-    }
+    const isReached = await reachAnyTvOfAutomation(this.host, automation)
+    const wait = (await this.isBestComputerFor(automation)) ? 0 : notBestWait
+    if (isReached) return wait
     // If the TVs are off, no computer reaches them. A computer that isn't at home mustn't do the run then, because it
     // couldn't change the missed settings when the TVs are on again.
     const isProbablyHome = tvKeysOfAutomation(this.host, automation).some((tv) =>
       this.host.pool.wasOnSinceStart(tv),
     )
-    return isProbablyHome ? notBestWait : outOfReachWait
+    return isProbablyHome ? notBestWait + wait : outOfReachWait
   }
 
   private async isBestComputerFor({ id, action, lastRunAt }: Automation): Promise<boolean> {
@@ -103,7 +103,7 @@ export class RunCoordinator {
       // the next one. Otherwise, pictures would be repeated before all were shown. A computer with photos that the others
       // don't have may always take over, so that these photos are shown, too.
       if (step.type === 'display-random-artwork' && step.params.repeatBehavior === 'fair-rotation') {
-        const goesOn = !lastRunAt || pictureCycles.hasPickedSince(id, lastRunAt)
+        const goesOn = !lastRunAt || pictureCycles.hasRunSince(id, lastRunAt)
         if (!goesOn && !(await this.hasOwnPhotos(step.params.collectionIds))) return false
       }
     }
@@ -125,6 +125,12 @@ export class RunCoordinator {
    * the planned time, or null for a run that was started by hand.
    */
   async claimRun(automation: Automation, due: number | null): Promise<boolean> {
+    const isOurs = await this.isRunOurs(automation, due)
+    if (isOurs) this.host.pictureCycles.noteRun(automation.id)
+    return isOurs
+  }
+
+  private async isRunOurs(automation: Automation, due: number | null): Promise<boolean> {
     const { account, automations } = this.host
     await inTime(this.times.accountTimeout, automations.sendChanges(automation, ['lastRunAt']))
     if (due === null) return true

@@ -238,10 +238,15 @@ test('while the TV is off, the computer at home does the run, because only it ca
   expect(runs).toEqual(['home'])
 })
 
-test.each([
-  ['the computer that did the last run goes on, so no picture is repeated early', false, 'desktop'],
-  ['a computer with own photos of the collection can take over, so they are shown, too', true, 'laptop'],
-])('in a fair rotation, %s', async (_, hasLaptopPhotos, expected) => {
+test.each<[string, { isTvOffAt9?: boolean; hasLaptopPhotos?: boolean }, string]>([
+  ['the computer that did the last run goes on, so no picture is repeated early', {}, 'desktop'],
+  ['the same computer goes on after the TV was off', { isTvOffAt9: true }, 'desktop'],
+  [
+    'a computer with own photos of the collection can take over, so they are shown, too',
+    { hasLaptopPhotos: true },
+    'laptop',
+  ],
+])('in a fair rotation, %s', async (_, { isTvOffAt9 = false, hasLaptopPhotos = false }, expected) => {
   // Gives the desktop a longer random wait than the laptop. So only the rule for fair rotations can keep the laptop
   // from running the automation first.
   const random = vi.spyOn(Math, 'random').mockReturnValue(0.9)
@@ -253,19 +258,22 @@ test.each([
   const hourly = { runType: 'recurring', cronExpression: '0 * * * *', timezone: 'UTC' }
   anna.automations = [{ id: '1', name: 'Hourly', action, ...hourly }]
   const runs: string[] = []
+  let isTvOff = false
+  const pool = { reach: async () => reach(isTvOff), wasOnSinceStart: () => true }
   const open = async (name: string, randomWait: number, photos: object[]) => {
     const here = { ...computer({ clock }), library: { getLocalArtifacts: async () => photos } }
     const show = async ({ id }: Automation) => {
-      await here.pictureCycles.pickNext(id, ['boats', 'sea'], (picture) => picture)
+      if (!isTvOff) await here.pictureCycles.pickNext(id, ['boats', 'sea'], (picture) => picture)
       runs.push(name)
     }
-    const runCoordinator = coordinatorOf(here, false, { randomWait })
+    const runCoordinator = coordinatorOf(here, false, { randomWait }, pool)
     await here.scheduler.initialize(show, null, { runCoordinator })
     await report(here)
     return here
   }
   const computers = [await open('desktop', 100, [])]
   for (const hour of ['08', '09', '10']) {
+    isTvOff = isTvOffAt9 && hour === '09'
     await clock.advanceTo(`2026-05-04T${hour}:00:00Z`)
     await eventually(() => expect(computers.map(({ scheduler }) => scheduler['runs'].size)).not.toContain(1))
     if (hour === '08') {
