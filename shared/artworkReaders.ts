@@ -5,11 +5,6 @@ import { trimmedOrNull } from './trimmedOrNull'
 import { localFileUrl } from './localFileUrl'
 import type { Size } from './bridge/pictures'
 
-/**
- * Each of these functions tries the fields of an artwork in the order that suits its purpose: a preview needs a picture
- * that loads quickly, a TV the best one.
- */
-
 const first = <T>(...values: (T | null | undefined)[]): T | null => values.find(Boolean) ?? null
 
 /**
@@ -60,6 +55,9 @@ export function catalogueOf(artwork: Origin): ArtSource | null {
  * made from a catalogue picture. `originalSourceOf` returns the source of the original instead.
  */
 export const ownSourceOf = ({ source, original }: Origin): string | null => first(source, original?.source)
+
+// The functions below try a picture's addresses in the order that suits their purpose: a preview needs a picture that
+// loads quickly, a TV the best one.
 
 /** The address of the largest size. Null if only thumbnails are known. */
 export const largestUrlOf = ({ urls }: Pick<Artwork, 'urls'>): string | null =>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { findDeletedPieceIds, isSamePiece, type Piece } from './samePiece'
+import { findSurelyDeletedPieceIds, isSamePiece, type Piece } from './samePiece'
 
 const noon = '2026:12:03 12:00:00'
 const later = '2026:12:03 12:00:01'
@@ -20,7 +20,7 @@ test('findDeletedPieceIds returns only ids with a version', () => {
     { content_id: 'other', image_date: later },
   ]
   const versions = { same: noon, other: noon, missing: noon }
-  expect(findDeletedPieceIds(listed, ['same', 'other', 'missing', 'unnamed'], versions)).toEqual([
+  expect(findSurelyDeletedPieceIds(listed, ['same', 'other', 'missing', 'unnamed'], versions)).toEqual([
     'other',
     'missing',
   ])

@@ -32,10 +32,10 @@ export const isReplaced = (piece: Piece, artList: readonly TvArtItem[]): boolean
  * Returns the ids of pieces that are no longer on the TV, even if another piece has the id now. Leaves out pieces whose
  * version is unknown.
  */
-export function findDeletedPieceIds(
+export function findSurelyDeletedPieceIds(
   artList: readonly TvArtItem[],
   contentIds: readonly string[],
-  versions: PieceVersions = {},
+  versions: PieceVersions,
 ): string[] {
   const listed = new Map(artList.map((item) => [item.content_id, pieceIdentityOf(item)]))
   return contentIds.filter((contentId) => {

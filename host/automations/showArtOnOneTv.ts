@@ -14,8 +14,8 @@ import { saveStepArtworkAsPanelFile } from './saveStepArtworkToTempFile'
 const noTvArt = 'There is no artwork available on the primary TV for this automation.'
 
 /**
- * Sends a picture to one TV, unless the TV has it already. Shows it only if the TV is in Art Mode, so that no programme
- * is interrupted.
+ * Sends a picture to one TV, unless the TV has it already. If the TV isn't in Art Mode, it shows the picture only when Art
+ * Mode begins, so that no programme is interrupted.
  */
 export async function sendAndShowArtwork(run: OneTvRun, artwork: ArtworkSnapshot) {
   const { host, tv, source, log } = run

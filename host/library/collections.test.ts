@@ -89,7 +89,7 @@ describe('A library’s folder is enough to read it', () => {
     for (const path of [localPath, encodeURIComponent(localPath)]) {
       expect(JSON.stringify(trap)).not.toContain(path)
     }
-    expect((await library.listAllAndMissingFiles('trap')).missing).toHaveLength(1)
+    expect((await library.listCollectionAndMissingFiles('trap')).missing).toHaveLength(1)
     await library.removeLocalArtifact('trap', 'x')
     await library.deleteCollection('trap')
     expect(existsSync(localPath)).toBe(true)

@@ -18,7 +18,7 @@ import { LibraryLocation } from './location/libraryLocation'
 import { LibraryRecord } from './libraryRecord'
 import { inspectLibraryFolder } from './location/findExistingLibrary'
 import { Manifests } from './manifests'
-import { listAllAndMissingFiles } from './missingFiles'
+import { listCollectionAndMissingFiles } from './missingFiles'
 import { realDisks, type Disks } from './location/moveFolder'
 import { PhotoWrites } from './photoWrites'
 import { promoteLocalOnlyCollection, type PromotionContext } from './promoteLocalOnlyCollection'
@@ -167,10 +167,10 @@ export class LocalCollectionService {
     if (this.folder.collectionOf(path) !== null) await this.folder.requireLibrary()
   }
 
-  async listAllAndMissingFiles(collectionId: string) {
+  async listCollectionAndMissingFiles(collectionId: string) {
     await this.writes.waitUntilNothingMoves()
     const { folder, collections } = this
-    return listAllAndMissingFiles({ folder, collections }, collectionId)
+    return listCollectionAndMissingFiles({ folder, collections }, collectionId)
   }
 
   getPhotosOfCollages = () => this.unneeded.getPhotosOfCollages()

@@ -25,7 +25,7 @@ export async function findMissingFiles(
  * checks files outside the collection's folder. Throws if the library's drive is disconnected, because all files would
  * seem to be missing.
  */
-export async function listAllAndMissingFiles(
+export async function listCollectionAndMissingFiles(
   { folder, collections }: { folder: LibraryFolder; collections: Collections },
   collectionId: string,
 ): Promise<{ artifacts: LocalArtifact[]; missing: LocalArtifact[] }> {

@@ -17,7 +17,7 @@ import { SELECTED_EVENTS, type ArtRequests } from '../connection/artRequests'
 import { fetchTvJson } from '../fetchTvJson'
 import { isObject, stringOrNull, withFieldsAsStrings } from '../../../shared/jsonObject'
 import type { TvTimeLimits } from '../timeLimits'
-import { findDeletedPieceIds, isReplaced } from '../../../shared/samePiece'
+import { findSurelyDeletedPieceIds, isReplaced } from '../../../shared/samePiece'
 import { showableCategoryOrNull } from './artCategories'
 import { uniqueContentIds } from './artItemFields'
 import { createArtListUnavailableError, notConnectedError, pieceGoneError } from '../tvErrors'
@@ -153,7 +153,7 @@ export class ArtOnTv {
   async deleteArt(contentId: string, version?: string | null): Promise<TvAnswer | null> {
     if (
       version &&
-      findDeletedPieceIds(await this.readAnew(), [contentId], { [contentId]: version }).length > 0
+      findSurelyDeletedPieceIds(await this.readAnew(), [contentId], { [contentId]: version }).length > 0
     ) {
       throw pieceGoneError()
     }
@@ -164,7 +164,7 @@ export class ArtOnTv {
 
   async deleteArtList(contentIds: readonly string[], versions?: PieceVersions): Promise<DeletedArt> {
     if (!contentIds?.length) return { deleted: [], failed: [] }
-    const gone = versions ? findDeletedPieceIds(await this.readAnew(), contentIds, versions) : []
+    const gone = versions ? findSurelyDeletedPieceIds(await this.readAnew(), contentIds, versions) : []
     const there = contentIds.filter((id) => !gone.includes(id))
     const { artList, deletionPerPiece } = this.context.limits
     const { deleted, failed } =
