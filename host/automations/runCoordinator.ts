@@ -91,8 +91,8 @@ export class RunCoordinator {
     return isProbablyHome ? notBestWait + wait : outOfReachWait
   }
 
-  private async isBestComputerFor({ id, action, lastRunAt }: Automation): Promise<boolean> {
-    const { scenes, pictureCycles } = this.host
+  private async isBestComputerFor({ id, action }: Automation): Promise<boolean> {
+    const { scenes } = this.host
     for (const step of stepsOf(action)) {
       // If a piece of the scene was deleted from its TV, only a computer that knows the piece's source can send it
       // again.
@@ -103,11 +103,20 @@ export class RunCoordinator {
       // the next one. Otherwise, pictures would be repeated before all were shown. A computer with photos that the others
       // don't have may always take over, so that these photos are shown, too.
       if (step.type === 'display-random-artwork' && step.params.repeatBehavior === 'fair-rotation') {
-        const goesOn = !lastRunAt || pictureCycles.hasRunSince(id, lastRunAt)
-        if (!goesOn && !(await this.hasOwnPhotos(step.params.collectionIds))) return false
+        if (!(await this.didLastRun(id)) && !(await this.hasOwnPhotos(step.params.collectionIds)))
+          return false
       }
     }
     return true
+  }
+
+  /** Whether this computer did the last run of the automation. Also true if the automation has never run. */
+  private async didLastRun(id: string): Promise<boolean> {
+    const { scheduler, pictureCycles } = this.host
+    // Another computer may have run the automation while this one was asleep.
+    await this.syncAccountBeforePlannedRun()
+    const lastRunAt = (await scheduler.getAutomationById(id))?.lastRunAt
+    return !lastRunAt || pictureCycles.hasRunSince(id, lastRunAt)
   }
 
   /**

@@ -283,6 +283,39 @@ test.each<[string, { isTvOffAt9?: boolean; hasLaptopPhotos?: boolean }, string]>
   expect(runs).toEqual(['desktop', expected, expected])
 })
 
+test('a laptop that slept doesn’t take over a fair rotation that another computer has continued', async () => {
+  const { anna, computer, report } = await startTestAccountServer()
+  const action = { type: 'display-random-artwork', params: { repeatBehavior: 'fair-rotation' } }
+  const hourly = { runType: 'recurring', cronExpression: '0 * * * *', timezone: 'UTC' }
+  anna.automations = [{ id: '1', name: 'Hourly', action, ...hourly }]
+  const runs: string[] = []
+  const open = async (name: string, randomWait: number) => {
+    const clock = new TestClock('2026-05-04T07:30:00Z')
+    const here = computer({ clock })
+    const show = async ({ id }: Automation) => {
+      await here.pictureCycles.pickNext(id, ['boats', 'sea'], (picture) => picture)
+      runs.push(name)
+    }
+    await here.scheduler.initialize(show, null, {
+      runCoordinator: coordinatorOf(here, false, { randomWait }),
+    })
+    await report(here)
+    const settled = () => eventually(() => expect(here.scheduler['runs'].size).toBe(0))
+    const advanceTo = (time: string) => clock.advanceTo(`2026-05-04T${time}:00Z`)
+    return { clock, advanceTo, settled }
+  }
+  const [laptop, desktop] = [await open('laptop', 0), await open('desktop', 20)]
+  await laptop.advanceTo('08:00')
+  await laptop.settled()
+  desktop.clock.simulateSleepUntil('2026-05-04T08:30:00Z')
+  await desktop.advanceTo('09:00')
+  await desktop.settled()
+  laptop.clock.simulateSleepUntil('2026-05-04T09:30:00Z')
+  await Promise.all([laptop.advanceTo('10:00'), desktop.advanceTo('10:00')])
+  await Promise.all([laptop.settled(), desktop.settled()])
+  expect(runs).toEqual(['laptop', 'desktop', 'desktop'])
+})
+
 test('a planned run also happens if the account can’t store that it has begun', async () => {
   const clock = new TestClock('2026-05-04T07:00:00Z')
   const { server, anna, computer, report } = await startTestAccountServer()
