@@ -140,10 +140,12 @@ describe('With simulated TVs', () => {
     await allAuthorized()
     pushed.length = 0
     tvs[1]!.setPower('off')
+    expect(pool.wasOnSinceStart('b')).toBe(true)
     pool.reconnectAfterSleep()
     expect(pool.getConnection('a')).toBeNull()
     await pool.reachAll(['a', 'b'], null)
     expect(pool.getConnection('a')).not.toBeNull()
+    expect(['a', 'b'].map((tvKey) => pool.wasOnSinceStart(tvKey))).toEqual([true, false])
     expect(statesOf(pushed, 'a')).toContain('disconnected')
   })
 
