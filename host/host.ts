@@ -185,7 +185,7 @@ export function createHost(options: HostOptions) {
     recentSends,
     automations,
     owed: new OwedWalls(storage),
-    readSources: () => createSyncedSceneSourceFinder(sentArt, [desktop.paths.temp, desktop.paths.systemTemp]),
+    readSources: () => createSyncedSceneSourceFinder({ desktop, sentArt, uploadLedger }),
   })
   const accountDataSync = new AccountDataSync({
     account,

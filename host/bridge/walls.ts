@@ -1,7 +1,7 @@
 import type { SceneOrRecentSend, Scene } from '../../shared/bridge/scenesAndWalls'
 import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
-import { findPieceSource } from '../scenes/sceneSources'
+import { createPieceSourceFinder } from '../scenes/sceneSources'
 import { isOwnOrUnowned } from '../scenes/sceneOwner'
 import { wasItemShown, createSceneWakeReason, showSceneItems, showScene } from '../scenes/showScene'
 import { saveShownArtAsScene } from '../scenes/saveShownArtAsScene'
@@ -80,13 +80,7 @@ export const wallsHandlers = (host: Host): Handlers => {
       const send = recentSends.get(id)
       // If the send has already become a scene, returns that scene.
       if (!send) return scenes.get(id)
-      const sent = await host.sentArt.readState().catch(() => null)
-      const { temp, systemTemp } = host.desktop.paths
-      const scene = await scenes.createFromRecentSend(
-        send,
-        name,
-        (piece) => sent && findPieceSource(sent, piece.tvKey, piece, [temp, systemTemp]),
-      )
+      const scene = await scenes.createFromRecentSend(send, name, await createPieceSourceFinder(host))
       if (scene) await recentSends.remove(id)
       reportWallSceneChange(host, page, scene)
       return scene

@@ -3,9 +3,9 @@ import type { Scene, SceneSaveItem, SceneSaveRequest } from '../../shared/bridge
 import type { Wall } from '../../shared/bridge/settings'
 import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
-import type { SentArtState } from '../sending/sentArt/sentArtState'
+import type { FindSource } from './cloudScene'
 import { reportWallSceneChange } from './reportWallSceneChange'
-import { isPermanentSource, makeTvFileFromSource, findPieceSource } from './sceneSources'
+import { isPermanentSource, makeTvFileFromSource, createPieceSourceFinder } from './sceneSources'
 import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
 import { tvRecordIfConnected } from './tvRecordIfConnected'
@@ -20,10 +20,10 @@ export async function saveScene(
   page: DesktopPage | null,
   { id, name, emoji, color, items = [] }: SceneSaveRequest,
 ): Promise<Scene> {
-  const { scenes, settings, sentArt, pushes, account, automations } = host
-  const sent = await sentArt.readState().catch(() => null)
+  const { scenes, settings, pushes, account, automations } = host
+  const findSource = await createPieceSourceFinder(host)
   const wished = items.filter(({ tvKey }) => tvKey)
-  const prepared = (await Promise.all(wished.map((item) => prepareItem(host, item, sent)))).filter(
+  const prepared = (await Promise.all(wished.map((item) => prepareItem(host, item, findSource)))).filter(
     ({ contentId, source }) => contentId || source,
   )
   const before = id ? scenes.get(id) : null
@@ -49,7 +49,7 @@ export async function saveScene(
 async function prepareItem(
   host: Pick<Host, 'desktop' | 'files' | 'images' | 'library' | 'panelFiles' | 'pictures' | 'pool'>,
   item: SceneSaveItem,
-  sent: SentArtState | null,
+  findSource: FindSource,
 ): Promise<SceneSaveItem> {
   const { temp, systemTemp } = host.desktop.paths
   const tempFolders = [temp, systemTemp]
@@ -58,8 +58,7 @@ async function prepareItem(
   const given = isPermanentSource(item.source, tempFolders) ? item.source : null
   const { contentId, version } = item
   if (contentId) {
-    const found = sent && findPieceSource(sent, item.tvKey, { contentId, version }, tempFolders)
-    return { ...item, tvName, source: given ?? found }
+    return { ...item, tvName, source: given ?? findSource({ tvKey: item.tvKey, contentId, version }) }
   }
   if (!item.source || (given && (item.thumbData || item.thumb))) return { ...item, tvName, source: given }
 

@@ -2,8 +2,8 @@ import type { DesktopPage } from '../../platform/desktop'
 import type { SaveCurrentResult, SceneSaveItem } from '../../shared/bridge/scenesAndWalls'
 import type { Host } from '../host'
 import { tvRecordIfConnected } from './tvRecordIfConnected'
-import { findPieceSource } from './sceneSources'
-import type { SentArtState } from '../sending/sentArt/sentArtState'
+import { createPieceSourceFinder } from './sceneSources'
+import type { FindSource } from './cloudScene'
 import { reportWallSceneChange } from './reportWallSceneChange'
 import { tvKeyOf } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
@@ -13,23 +13,26 @@ import { tvNameOf } from '../../shared/tvName'
  * these pieces, that scene gets the new name.
  */
 export async function saveShownArtAsScene(
-  host: Pick<Host, 'desktop' | 'pool' | 'pushes' | 'scenes' | 'settings' | 'sentArt' | 'wallSync'>,
+  host: Pick<
+    Host,
+    'desktop' | 'pool' | 'pushes' | 'scenes' | 'settings' | 'sentArt' | 'uploadLedger' | 'wallSync'
+  >,
   page: DesktopPage | null,
   wallId: string,
   name: string,
 ): Promise<SaveCurrentResult> {
-  const { settings, sentArt, scenes } = host
+  const { settings, scenes } = host
   const findWall = () => {
     const wall = settings.current().walls.find(({ id }) => id === wallId)
     if (!wall) throw new Error('That wall is gone.')
     return wall
   }
   const wall = findWall()
-  const sent = await sentArt.readState().catch(() => null)
+  const findSource = await createPieceSourceFinder(host)
   // The user may have removed a TV from Orvella without taking it off the wall.
   const savedTvKeys = settings.current().tv.selectedTVs.map(tvKeyOf)
   const panels = wall.panels.filter(({ tvKey }) => savedTvKeys.includes(tvKey))
-  const shown = await Promise.all(panels.map(({ tvKey }) => itemOn(host, tvKey, sent)))
+  const shown = await Promise.all(panels.map(({ tvKey }) => itemOn(host, tvKey, findSource)))
   const items = shown.filter((item) => item !== null)
   if (items.length === 0) throw new Error("None of the TVs on this wall answered. Check they're connected.")
 
@@ -49,16 +52,14 @@ type ShownItem = SceneSaveItem & { contentId: string }
 
 /** Returns null if the TV doesn't answer or doesn't say which piece it shows. */
 async function itemOn(
-  host: Pick<Host, 'desktop' | 'pool'>,
+  host: Pick<Host, 'pool'>,
   tvKey: string,
-  sent: SentArtState | null,
+  findSource: FindSource,
 ): Promise<ShownItem | null> {
-  const { pool, desktop } = host
-  const art = await pool.getCurrentArt(tvKey).catch(() => null)
+  const art = await host.pool.getCurrentArt(tvKey).catch(() => null)
   if (!art?.contentId) return null
   const { contentId, version } = art
   const tv = tvRecordIfConnected(host, tvKey)
-  const tempFolders = [desktop.paths.temp, desktop.paths.systemTemp]
   return {
     tvKey,
     tvName: tv && tvNameOf(tv),
@@ -66,6 +67,6 @@ async function itemOn(
     categoryId: art.categoryId,
     version,
     thumbData: art.thumbnail,
-    source: sent && tv && findPieceSource(sent, tvKeyOf(tv), { contentId, version }, tempFolders),
+    source: findSource({ tvKey, contentId, version }),
   }
 }

@@ -5,6 +5,7 @@ import type { SceneSaveItem, RecentSend } from '../../shared/bridge/scenesAndWal
 import { testFolder } from '../storage/testFolder'
 import { testStore } from '../storage/testStore'
 import { SentArtRecord } from '../sending/sentArt/sentArtRecord'
+import { UploadLedger } from '../sending/uploadLedger'
 import { SceneService } from './sceneService'
 import { createSyncedSceneSourceFinder } from './sceneSources'
 
@@ -167,7 +168,11 @@ test('a scene from another computer knows the sources of the pieces that this co
   await sentArt.recordPresent(hill, tv, { contentId: '1' })
   await sentArt.recordPresent(sea, tv, { contentId: '2' })
   await sentArt.recordPresent(framedElsewhere, tv, { contentId: '3' })
-  const findSource = await createSyncedSceneSourceFinder(sentArt, [])
+  const uploadLedger = new UploadLedger(storage)
+  const partOfHill = { kind: 'local', localPath: '/photos/hill.jpg', recipe: null, title: 'Hill' } as const
+  await uploadLedger.saveEntry(tv, 'hash', { contentId: '4', source: partOfHill })
+  const desktop = { paths: { temp: testFolder(), systemTemp: testFolder() } }
+  const findSource = await createSyncedSceneSourceFinder({ sentArt, uploadLedger, desktop })
   const sync = async (contentIds: string[]) => {
     const tvs = contentIds.map((contentId, index) => ({
       tvKey: 'hall',
@@ -179,10 +184,10 @@ test('a scene from another computer knows the sources of the pieces that this co
       ({ source }) => source && (source.kind === 'local' ? source.localPath : source.url),
     )
   }
-  const known = [hill.localPath, urls.full, null]
-  expect(await sync(['1', '2', '3'])).toEqual(known)
+  const known = [hill.localPath, urls.full, null, partOfHill.localPath]
+  expect(await sync(['1', '2', '3', '4'])).toEqual(known)
   // The other computer has sent deleted pieces again, so they have new ids.
-  expect(await sync(['7', '8', '9'])).toEqual(known)
+  expect(await sync(['6', '7', '8', '9'])).toEqual(known)
 })
 
 test.each([

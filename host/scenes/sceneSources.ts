@@ -1,39 +1,63 @@
 import { basename, dirname, resolve } from 'node:path'
+import type { DesktopPaths } from '../../platform/desktop'
+import type { Artwork } from '../../shared/artwork'
 import type { LocalArtifact } from '../../shared/bridge/library'
+import type { Orientation } from '../../shared/bridge/pictures'
 import type { SceneItemSource } from '../../shared/bridge/scenesAndWalls'
 import type { TvRecord } from '../../shared/bridge/tv'
 import { isCollageRecipe } from '../../shared/collageLayouts'
 import {
+  buildArtworkRecipe,
   buildArtworkVariantKey,
   getTargetDimensions,
   toOrientationMode,
   type ArtworkRecipe,
+  type Rect,
+  type Size,
 } from '../../shared/frameMatting'
 import type { TvKey } from '../../shared/tvKeys'
 import type { Host } from '../host'
 import { canPanelShowFileAsIs } from '../images/canPanelShowFileAsIs'
 import { isFramedArtworkKey } from '../../shared/artworkKeys'
-import { artworkFromRecord } from '../../shared/artworkRecords'
+import { artworkFromRecord, type ArtworkRecord } from '../../shared/artworkRecords'
 import type { SentArtRecord } from '../sending/sentArt/sentArtRecord'
-import type { ArtworkOnTvs, SentArtState } from '../sending/sentArt/sentArtState'
+import type { SentArtState } from '../sending/sentArt/sentArtState'
+import type { UploadLedger } from '../sending/uploadLedger'
 import { isPathInside } from '../storage/isPathInside'
 import { pathExists } from '../storage/pathExists'
 import { isSamePiece, type Piece } from '../../shared/samePiece'
 import { systemWords } from '../../shared/systemWords'
 import type { FindSource } from './cloudScene'
 
+interface SentPictures {
+  sentArt: Pick<SentArtRecord, 'readState'>
+  uploadLedger: Pick<UploadLedger, 'findSource'>
+  desktop: { paths: Pick<DesktopPaths, 'temp' | 'systemTemp'> }
+}
+
 /**
- * Finds the source of a piece that this computer has sent to a TV. Returns null if the source is unknown or a temporary
- * file, and for collages, which have several sources. If a picture was split across a wall, the source of its parts is
- * unknown.
+ * Returns a function that finds the source of a piece that this computer has sent to a TV. It returns null if the
+ * source is unknown or a temporary file, and for collages, which have several sources.
  */
-export function findPieceSource(
+export async function createPieceSourceFinder(host: SentPictures): Promise<FindSource> {
+  const sent = await host.sentArt.readState().catch(() => null)
+  const { temp, systemTemp } = host.desktop.paths
+  const tempFolders = [temp, systemTemp]
+  return (piece) => {
+    const { tvKey } = piece
+    const artwork = sent && findArtworkSource(sent, tvKey, piece, tempFolders)
+    const source = artwork ?? host.uploadLedger.findSource(tvKey, piece)
+    return isPermanentSource(source, tempFolders) ? source : null
+  }
+}
+
+function findArtworkSource(
   { contentIndex, artworks }: SentArtState,
-  tvKey: TvKey | null,
+  tvKey: TvKey,
   piece: Piece,
   tempFolders: readonly string[],
 ): SceneItemSource | null {
-  if (!tvKey || !piece.contentId) return null
+  if (!piece.contentId) return null
   const keys = contentIndex[tvKey]?.[piece.contentId] ?? []
   // Several records of sent artworks may lead to this piece. Records whose keys include the crop and mat are tried
   // first, because the others may contain the same picture with another crop or mat.
@@ -42,7 +66,7 @@ export function findPieceSource(
     const presence = record?.tvs[tvKey]
     if (!record?.artwork || (presence && !isSamePiece(presence, piece))) continue
     if (isCollageRecipe(record.artwork.recipe)) return null
-    const source = sourceOf(record)
+    const source = sourceOf(record.artwork, record.remoteUrl)
     if (isPermanentSource(source, tempFolders)) return source
   }
   return null
@@ -52,25 +76,45 @@ export function findPieceSource(
  * Returns a function that finds the sources of pieces in scenes that another computer has saved. It returns null for
  * pieces that were cropped or got their mat on another computer, because this computer doesn't know their framing.
  */
-export async function createSyncedSceneSourceFinder(
-  sentArt: Pick<SentArtRecord, 'readState'>,
-  tempFolders: readonly string[],
-): Promise<FindSource> {
-  const sent = await sentArt.readState().catch(() => null)
+export async function createSyncedSceneSourceFinder(host: SentPictures): Promise<FindSource> {
+  const findSource = await createPieceSourceFinder(host)
+  const sent = await host.sentArt.readState().catch(() => null)
   return (piece) => {
-    const source = sent && findPieceSource(sent, piece.tvKey, piece, tempFolders)
+    const source = findSource(piece)
     const isFramed = sent?.contentIndex[piece.tvKey]?.[piece.contentId ?? '']?.some(isFramedArtworkKey)
     return isFramed && !source?.recipe ? null : source
   }
 }
 
-function sourceOf({ artwork, remoteUrl }: ArtworkOnTvs): SceneItemSource | null {
+function sourceOf(artwork: ArtworkRecord | null, remoteUrl?: string | null): SceneItemSource | null {
   if (!artwork) return null
   const { localPath, urls, title, recipe = null } = artworkFromRecord(artwork)
   const shared = { recipe, title: title || null, artwork }
   if (localPath) return { kind: 'local', localPath, ...shared }
   const url = urls?.raw || urls?.full || remoteUrl
   return url ? { kind: 'remote', url, ...shared } : null
+}
+
+/**
+ * Describes one TV's part of a picture that is split across a wall. `part` is in pixels of the picture's file, and
+ * `size` is the size of that file. The source has no `artwork`, because the TV doesn't get the whole artwork.
+ */
+export function createPartSource(
+  artwork: Artwork | null,
+  size: Size,
+  part: Rect,
+  orientationMode: Orientation,
+): SceneItemSource | null {
+  const source = sourceOf(artwork)
+  // A collage without a file has only the address of a thumbnail.
+  if (!source || (source.kind === 'remote' && isCollageRecipe(source.recipe))) return null
+  const cropSelection = {
+    xPct: part.left / size.width,
+    yPct: part.top / size.height,
+    widthPct: part.width / size.width,
+    heightPct: part.height / size.height,
+  }
+  return { ...source, recipe: buildArtworkRecipe({ orientationMode, cropSelection }), artwork: null }
 }
 
 /**

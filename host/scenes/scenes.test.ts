@@ -1,4 +1,4 @@
-import { rmSync } from 'node:fs'
+import { readFileSync, rmSync } from 'node:fs'
 import sharp from 'sharp'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { artworkFromRecord } from '../../shared/artworkRecords'
@@ -214,6 +214,47 @@ test('an upright TV that has lost a photo with a landscape mat gets the photo wi
   const [, green] = (await readPixels(await middle.pictures.originalFile(shown))).at(5, 5)
   expect(green / 255).toBeCloseTo(pictureArea.yPct, 1)
 })
+
+test.each(['photo with a mat', 'museum picture'])(
+  'TVs that have lost their part of a %s get the same part again, also after the wall was rearranged',
+  async (kind) => {
+    const { ask, host, send, tvs } = await createHostWithThreeTvWall()
+    const imagePath = await createGradientPicture()
+    const museum = await startWebServer(() => ({ body: readFileSync(imagePath) }))
+    onTestFinished(() => museum.close())
+    const pictureArea = { xPct: 0.25, yPct: 0.25, widthPct: 0.5, heightPct: 0.5 }
+    const artwork =
+      kind === 'museum picture'
+        ? artworkFromRecord({ id: 7, source: 'met', title: 'Sea', urls: { full: `${museum.origin}/sea` } })
+        : artworkFromRecord({ id: 'own', isLocal: true, localPath: imagePath, title: 'Sea', pictureArea })
+    await send({ imagePath, artwork, framing: { zoom: 1.5, cx: 0.4, cy: 0.6 } })
+    const readCorners = () =>
+      Promise.all(
+        tvs.map(async ({ gallery, pictures }) => {
+          const picture = await readPixels(await pictures.originalFile(gallery.find(gallery.current)!))
+          return [picture.at(5, 5), picture.at(picture.width - 5, picture.height - 5)].flat()
+        }),
+      )
+    const before = await readCorners()
+    const rearranged = panels.map((panel) => ({ ...panel, x: -2 * panel.x }))
+    const [wall] = host.settings.current().walls
+    const replaceParts = async (name: string) => {
+      const { setup: scene } = (await ask('walls.saveCurrent', 'wall', name)) as { setup: Scene }
+      await host.settings.replaceWalls([{ ...wall!, panels: rearranged }])
+      for (const [index, { contentId }] of scene.items.entries()) tvs[index]!.deletePiece(contentId!)
+      const reuploaded = { success: true, reuploaded: true }
+      expect(await ask('scenes.show', scene.id)).toMatchObject([reuploaded, reuploaded, reuploaded])
+      const changes = (await readCorners()).flat().map((value, at) => Math.abs(value - before.flat()[at]!))
+      expect(Math.max(...changes)).toBeLessThan(4)
+      await ask('scenes.delete', scene.id)
+    }
+    await replaceParts('Evening')
+    // Parts that a scene has sent again can be saved in another scene.
+    await replaceParts('Night')
+    // No TV has the whole picture, so a sync would still send it.
+    expect(await host.sentArt.findTvsWithAnyFraming([artwork])).toMatchObject([{ tvs: [] }])
+  },
+)
 
 test('a catalogue picture that was framed for another orientation is made for the way the TV hangs now', async () => {
   const { host } = await createHostWithThreeTvWall()

@@ -24,8 +24,8 @@ export async function showScene(
   if (!scene) throw new Error(SCENE_GONE)
   const isAnotherUsers = !isOwnOrUnowned(scene, account.getSessionUser()?.id)
   const results = await showSceneItems(host, scene.items, wakeReason, {
-    upload: (path, tv, artwork) =>
-      uploads.send(path, tv, { artwork: artwork && { ...artwork, isAnotherUsers }, wakeReason }),
+    upload: (path, tv, { artwork, source }) =>
+      uploads.send(path, tv, { artwork: artwork && { ...artwork, isAnotherUsers }, source, wakeReason }),
     storePieceId: (item, piece) => scenes.storePieceId(sceneId, item.tvKey, piece, item),
     onProgress: (tvKey, progress) =>
       pushes.toAskingPage(page, 'scenes.onShowProgress', { sceneId, tvKey, ...progress }),
@@ -58,7 +58,7 @@ export function showSceneItems(
     getConnection: (tvKey) => pool.getConnection(tvKey),
     claim: artChoices.begin(),
     prepareSource: (source, tv) => makeTvFileFromSource(host, source, tv),
-    upload: (path, tv, artwork) => uploads.send(path, tv, { artwork, wakeReason }),
+    upload: (path, tv, picture) => uploads.send(path, tv, { ...picture, wakeReason }),
     cleanUp: (path) => files.deleteTemp(path),
     storePieceId: async () => {},
     onProgress: () => {},

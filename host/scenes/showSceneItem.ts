@@ -1,4 +1,3 @@
-import type { Artwork } from '../../shared/artwork'
 import { artworkFromRecord } from '../../shared/artworkRecords'
 import type {
   SceneItem,
@@ -11,6 +10,7 @@ import type { TvRecord } from '../../shared/bridge/tv'
 import { hasCode } from '../../shared/errorCodes'
 import { messageOf } from '../../shared/messageOf'
 import type { TvKey } from '../../shared/tvKeys'
+import type { SendOptions } from '../sending/pictureUploads'
 import type { ClaimTv } from '../tv/art/artChoices'
 import type { TvConnection } from '../tv/connection/tvConnection'
 import { OFFLINE, offlineError } from './offlineError'
@@ -34,7 +34,7 @@ export interface SceneDependencies {
   /** Whether somebody is watching something on the TV, which must not be interrupted. */
   isBusy?(connection: TvConnection): Promise<boolean>
   prepareSource(source: SceneItemSource, tv: TvRecord): Promise<string>
-  upload(path: string, tv: TvRecord, artwork: Artwork | null): Promise<UploadResult>
+  upload(path: string, tv: TvRecord, picture: Pick<SendOptions, 'artwork' | 'source'>): Promise<UploadResult>
   cleanUp(path: string): Promise<unknown>
   /** Stores the id that a piece has got on its TV when it was sent there. */
   storePieceId(
@@ -117,7 +117,8 @@ async function sendAnew(
   const file = await prepareSource(source, tv)
   try {
     if (!claim(tvKey)) return false
-    const result = await upload(file, tv, source.artwork ? artworkFromRecord(source.artwork) : null)
+    const picture = source.artwork ? { artwork: artworkFromRecord(source.artwork) } : { source }
+    const result = await upload(file, tv, picture)
     const { content_id: contentId, category_id, version } = result
     if (!contentId) throw new Error("The TV didn't confirm the upload.")
     const piece = { contentId, categoryId: category_id || null, version: version ?? null }

@@ -1,4 +1,5 @@
 import type { Artwork } from '../../shared/artwork'
+import type { SceneItemSource } from '../../shared/bridge/scenesAndWalls'
 import type { TransferResult, UploadResult } from '../../shared/bridge/sending'
 import type { TvRecord } from '../../shared/bridge/tv'
 import { codedError, hasCode } from '../../shared/errorCodes'
@@ -39,6 +40,8 @@ export interface SendOptions {
   /** Why the TV may be woken for the picture. By default, a TV that somebody has switched off stays off. */
   wakeReason?: WakeReason | null
   artwork?: Artwork | null
+  /** Where the picture came from, if it isn't sent as an artwork. Scenes need this to send it again. */
+  source?: SceneItemSource | null
   /** The collection whose sync sends the picture. Null if the picture is sent on its own. */
   purpose?: Purpose | null
   /**
@@ -57,7 +60,7 @@ export interface SendOptions {
   shouldAbort?: () => boolean
 }
 
-interface Sending extends Pick<SendOptions, 'artwork' | 'purpose' | 'formerPurposes' | 'isAgain'> {
+interface Sending extends Pick<SendOptions, 'artwork' | 'source' | 'purpose' | 'formerPurposes' | 'isAgain'> {
   imagePath: string
   hash: string
   tv: TvRecord
@@ -184,10 +187,11 @@ export class PictureUploads {
   }
 
   private async recordPresent(
-    { tv, artwork }: Sending,
+    { tv, artwork, source, hash }: Sending,
     { contentId, categoryId, uploadedAt, version }: LedgerEntry,
     fromCloud: boolean,
   ): Promise<void> {
+    if (source) await this.context.uploadLedger.saveSource(tv, hash, source)
     if (!artwork) return
     const piece = { contentId, categoryId, lastSentAt: uploadedAt, version, fromCloud }
     await this.context.sentArt.recordPresent(artwork, tv, piece)

@@ -1,6 +1,8 @@
+import type { SceneItemSource } from '../../shared/bridge/scenesAndWalls'
 import type { TvArtItem } from '../../shared/bridge/tv'
+import { isSamePiece, type Piece } from '../../shared/samePiece'
 import { SerialQueue } from '../../shared/serialQueue'
-import type { AtomicStorageService } from '../storage/atomicStorageService'
+import type { AtomicStorageService, DeepReadonly } from '../storage/atomicStorageService'
 import { isObject } from '../../shared/jsonObject'
 import { withTvKeyRenamed } from '../tv/withTvKeyRenamed'
 import { tvKeyOf, type TvKey, type TvIdentity } from '../../shared/tvKeys'
@@ -20,6 +22,8 @@ export interface LedgerEntry extends Purposes {
   uploadedAt: string
   /** The piece's date in the TV's list, if the TV lists dates. A later piece with the same id has another date. */
   version?: string
+  /** Where the picture came from. Only for pictures that `SentArtRecord` doesn't contain, such as a part of an artwork. */
+  source?: DeepReadonly<SceneItemSource>
 }
 
 /** A synced piece that an earlier version of Orvella has stored in the status of a sync. */
@@ -97,6 +101,18 @@ export class UploadLedger {
       }
       return Object.keys(changed).length > 0 ? { ...uploads, ...changed } : null
     })
+  }
+
+  saveSource(tv: TvIdentity, hash: string, source: SceneItemSource): Promise<boolean> {
+    return this.change(tv, ({ [hash]: entry, ...others }) =>
+      entry ? { ...others, [hash]: { ...entry, source } } : null,
+    )
+  }
+
+  findSource(tvKey: TvKey, piece: Piece): SceneItemSource | null {
+    const entries = Object.values(this.uploadsTo(tvKey))
+    const found = entries.find((entry) => entry.source && isSamePiece(entry, piece))
+    return found ? (structuredClone(found.source) as SceneItemSource) : null
   }
 
   /**

@@ -16,7 +16,8 @@ import type { MultiTvDiagnostics } from '../diagnostics/multiTvDiagnostics'
 import { canPanelShowFileAsIs } from '../images/canPanelShowFileAsIs'
 import type { PictureWork } from '../images/pictureWork'
 import { OFFLINE, offlineError } from '../scenes/offlineError'
-import type { PictureUploads } from '../sending/pictureUploads'
+import { createPartSource } from '../scenes/sceneSources'
+import type { PictureUploads, SendOptions } from '../sending/pictureUploads'
 import type { ArtChoices, ClaimTv } from '../tv/art/artChoices'
 import { isInArtMode } from '../tv/art/isInArtMode'
 import { deleteFileQuietly, writeThumbnail } from './wallThumbnails'
@@ -61,8 +62,7 @@ export interface WallSendsContext {
   onProgress(progress: WallSendProgress): void
 }
 
-interface PictureToSend {
-  artwork: Artwork | null
+interface PictureToSend extends Pick<SendOptions, 'artwork' | 'source'> {
   /** `tv` must be the TV's current record, because the TV may have been turned since the user arranged the pictures. */
   write(path: string, tv: TvRecord): Promise<void>
 }
@@ -151,6 +151,7 @@ export class WallSends {
       {
         // A TV that gets only a part of the picture doesn't have the artwork, so no artwork is recorded for it.
         artwork: null,
+        source: createPartSource(artwork, size, boxes[index]!, panels[index]!.orientation),
         write: (path) =>
           writeForPanel(images, imagePath, boxes[index]!, panelPixelSize(panels[index]!), path),
       },
@@ -214,7 +215,7 @@ export class WallSends {
       const send = { via: 'Wall', tvName: tvNameOf(tv), startedAt: Date.now() } as const
       const thumbnail = wantsThumbnail ? writeThumbnail(images, path) : Promise.resolve(null)
       try {
-        const result = await uploads.send(path, tv, { artwork: picture.artwork })
+        const result = await uploads.send(path, tv, { artwork: picture.artwork, source: picture.source })
         multiTvDiagnostics.recordSend({ ...send, ok: true, duplicate: result.skippedDuplicate })
         return {
           contentId: result.content_id || null,
