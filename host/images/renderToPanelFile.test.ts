@@ -63,13 +63,20 @@ test.each<Omit<ArtworkRecipe, 'recipeVersion'>>([
   { orientationMode: 'landscape', mat: mat('landscape') },
   { orientationMode: 'portrait', mat: mat('portrait'), cropPct: half },
   { orientationMode: 'landscape', background: 'blur', cropPct: half },
-])('a recipe tells where the picture lies in its file: %j', async (options) => {
-  const cropData = resolveCropPctToPixels(options.cropPct, 1600, 900)
-  const file = await render({ ...options, cropData })
-  const area = pictureAreaFromRecipe({ recipeVersion: 1, ...options }, { width: 1600, height: 900 })!
-  const [left, top] = [area.xPct * file.width, area.yPct * file.height]
-  expectEdges(file, [left, top, left + area.widthPct * file.width, top + area.heightPct * file.height], 180)
-})
+])(
+  'a recipe tells which part of its file shows the picture without its mat and shadows: %j',
+  async (options) => {
+    const cropData = resolveCropPctToPixels(options.cropPct, 1600, 900)
+    const { width, height, at } = await render({ ...options, cropData })
+    const area = pictureAreaFromRecipe({ recipeVersion: 1, ...options }, { width: 1600, height: 900 })!
+    const [left, top] = [Math.round(area.xPct * width), Math.round(area.yPct * height)]
+    const [x, y] = [width / 2, height / 2]
+    const edges = [at(left + 3, y), at(width - left - 3, y), at(x, top + 3), at(x, height - top - 3)]
+    expect(edges.map((color) => isSimilarColor(color, at(x, y)))).toEqual([true, true, true, true])
+    // The part isn't much smaller than the picture.
+    expect(isSimilarColor(at(left - 50, y), at(x, y))).toBe(false)
+  },
+)
 
 /**
  * Checks where the red picture lies on the panel. `edges` are the expected positions of its left, top, right and bottom

@@ -93,12 +93,13 @@ export function pictureAreaFromRecipe(recipe: ArtworkRecipe, size: Size): CropPc
   const crop = resolveCropPctToPixels(recipe.cropPct, size.width, size.height)
   const { target, opening, detail } = getFramedPictureGeometry(recipe, crop && crop.width / crop.height)
   if (opening.width === target.width && opening.height === target.height) return null
-  const bevel = detail?.bevel?.width ?? 0
+  // The mat's bevel and shadow cover the edges of the picture. The shadow is blurred, so it is wider than its size.
+  const edge = 2 * (detail?.innerShadow?.size ?? 0)
   return {
-    xPct: (opening.left + bevel) / target.width,
-    yPct: (opening.top + bevel) / target.height,
-    widthPct: (opening.width - 2 * bevel) / target.width,
-    heightPct: (opening.height - 2 * bevel) / target.height,
+    xPct: (opening.left + edge) / target.width,
+    yPct: (opening.top + edge) / target.height,
+    widthPct: (opening.width - 2 * edge) / target.width,
+    heightPct: (opening.height - 2 * edge) / target.height,
   }
 }
 
