@@ -111,7 +111,7 @@ function Recurring({ form, change }: SchedulePageProps) {
           </div>
           <p className={styles.hint}>
             Your {systemWords.computer} has to be awake at that time. Otherwise, this run is skipped. TVs that
-            are off are switched on for pictures. Settings change when they are on again.
+            are off are switched on to show pictures. Changes to their settings wait until they are on.
           </p>
         </div>
       )}
