@@ -149,6 +149,23 @@ test('"Cancel" ends a batch after the current picture, and the card counts the p
   await act(() => deliverBatch({ images: works(5), tv: hall, canCancel: true }))
   expect(screen.getByRole('status').textContent).toBe('Sent toHall2 of 2')
   expect([host.sent().length, said]).toEqual([2, ['2 images sent to Hall']])
+  await waitFor(() => expect([...host.files]).toEqual([]))
+})
+
+test('while a picture of a batch is sent, the file of the next one is made, but no further ones', async () => {
+  const framedBeforeUpload: number[] = []
+  const host = installHost({
+    image: {
+      async upload() {
+        await new Promise((resolve) => setTimeout(resolve, 20))
+        framedBeforeUpload.push(host.callsTo('image.frameForPanel').length)
+        return { success: true, skippedDuplicate: false } as never
+      },
+    },
+  })
+  await deliverBatch({ images: works(4), tv: hall })
+  expect(framedBeforeUpload).toEqual([2, 3, 4, 4])
+  expect(host.sent().map((line) => line[6])).toEqual(['0', '1', '2', '3'])
 })
 
 test('if the TV goes off during a batch, the other pictures are only saved, without more attempts to connect', async () => {

@@ -18,7 +18,8 @@ import { connectForSendOrShowError } from './runSendOrShowError'
 import { CollectionAdditions, type ChosenCollection } from './collectionAdditions'
 import { deleteTempPictureOnceHidden } from './deleteTempPictureOnceHidden'
 import { keepsLocalCopies, markLocalCopySent } from './localCopies'
-import { makePanelFile, type PictureFraming } from './makePanelFile'
+import type { PictureFraming } from './makePanelFile'
+import { PanelFilesOfBatch } from './panelFilesOfBatch'
 import {
   finishBatchAndShowResult,
   finishPictureAndShowResult,
@@ -128,11 +129,17 @@ async function processAll(
   if (canCancel && card.isBatch) card.show({ onCancel })
 
   const outcomes: Outcome[] = []
+  const files = new PanelFilesOfBatch()
   for (const [index, picture] of pictures.entries()) {
     if (isCancelled) break
+    const next = pictures[index + 1]
+    const makeNextFile = () => {
+      if (next && !isCancelled) files.makeAhead(next, orientationFor(next, tv, delivery))
+    }
     const orientation = orientationFor(picture, tv, delivery)
     card.beginPicture(index + 1, picture.image, orientation)
-    const outcome = await processPicture(picture, { ...delivery, tv, wantedAt, orientation, additions }, card)
+    const target = { ...delivery, tv, wantedAt, orientation, additions, files, makeNextFile }
+    const outcome = await processPicture(picture, target, card)
     if (outcome.failure) console.error(`Failed to process picture ${index + 1}:`, outcome.failure)
     outcomes.push(outcome)
     // If the TV can't be reached, the remaining pictures are only saved. Otherwise, the host would show its "TV Not
@@ -142,6 +149,7 @@ async function processAll(
       card.show({ tv: null })
     }
   }
+  files.deleteUnused()
   return outcomes
 }
 
@@ -176,6 +184,9 @@ interface Target extends Pick<Delivery, 'tv' | 'isSendOnly' | 'isAgain'> {
   wantedAt: number
   orientation: Orientation
   additions: CollectionAdditions
+  files: PanelFilesOfBatch
+  /** Called when the picture's own file is ready. */
+  makeNextFile: () => void
 }
 
 /**
@@ -184,7 +195,7 @@ interface Target extends Pick<Delivery, 'tv' | 'isSendOnly' | 'isAgain'> {
  */
 async function processPicture(
   picture: PictureToDeliver,
-  { tv, wantedAt, orientation, isSendOnly, isAgain, additions }: Target,
+  { tv, wantedAt, orientation, isSendOnly, isAgain, additions, files, makeNextFile }: Target,
   card: SendCard,
 ): Promise<Outcome> {
   const { framing = 'fitted' } = picture
@@ -192,7 +203,8 @@ async function processPicture(
   const outcome: Outcome = {}
   let file: string | null = null
   try {
-    const rendered = await makePanelFile(image, framing, orientation, (step) => card.tell(step))
+    const rendered = await files.make(picture, orientation, (step) => card.tell(step))
+    makeNextFile()
     file = rendered.filePath
     outcome.isFramed = true
     if (!isSendOnly) {

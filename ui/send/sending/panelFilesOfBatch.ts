@@ -1,0 +1,49 @@
+import type { Orientation } from '../../../shared/bridge/pictures'
+import type { Rendered } from '../framing/renderPicture'
+import { withoutFraming } from '../framing/pictureRecipes'
+import { deleteTempPictureOnceHidden } from './deleteTempPictureOnceHidden'
+import type { PictureToDeliver } from './deliver'
+import { makePanelFile } from './makePanelFile'
+
+type Tell = Parameters<typeof makePanelFile>[3]
+
+/**
+ * Makes the panel files of a batch, each while the picture before it is saved and sent. This makes batches of large
+ * photos faster, because decoding one can take two seconds.
+ */
+export class PanelFilesOfBatch {
+  private ahead: { picture: PictureToDeliver; orientation: Orientation; file: Promise<Rendered> } | null =
+    null
+
+  /** Makes a picture's file, or returns the one that `makeAhead` has begun. The caller must delete the file. */
+  make(picture: PictureToDeliver, orientation: Orientation, tell: Tell): Promise<Rendered> {
+    const { ahead } = this
+    if (ahead?.picture !== picture || ahead.orientation !== orientation) {
+      this.deleteUnused()
+      return makeFile(picture, orientation, tell)
+    }
+    this.ahead = null
+    return ahead.file
+  }
+
+  makeAhead(picture: PictureToDeliver, orientation: Orientation): void {
+    // A finished picture needs no work, and its file must stay if the batch is cancelled.
+    if (picture.framing === 'finished') return
+    const file = makeFile(picture, orientation, () => {})
+    // `make` returns the same promise, so its caller learns of a failure.
+    file.catch(() => {})
+    this.ahead = { picture, orientation, file }
+  }
+
+  /** Deletes the file that was made ahead, if the batch has ended before its picture's turn. */
+  deleteUnused(): void {
+    this.ahead?.file.then(
+      ({ filePath }) => deleteTempPictureOnceHidden(filePath),
+      () => {},
+    )
+    this.ahead = null
+  }
+}
+
+const makeFile = ({ image, framing = 'fitted' }: PictureToDeliver, orientation: Orientation, tell: Tell) =>
+  makePanelFile(framing === 'fitted' ? withoutFraming(image) : image, framing, orientation, tell)
