@@ -54,7 +54,7 @@ export function UserCollectionScreen({ collection }: { collection: UserCollectio
     () => ({ id, isLocal: collection.type === 'local', remove }),
     [id, collection.type, remove],
   )
-  const art = useArtActions(images, {
+  const art = useArtActions(steadyImages, {
     showCollectionStatus: false,
     asksForCollection: false,
     ownCollection: own,
