@@ -5,7 +5,7 @@ interface ArtSourceNames {
 }
 
 /**
- * All sources in which users and AI apps can search for art. The search and the tools of AI apps offer each museum that
+ * All sources in which users and AI apps can search for art. The window and the tools of AI apps offer each museum that
  * has an entry here. Its key is also the name under which the account server searches it.
  */
 export const artSources = {
