@@ -168,6 +168,23 @@ test('while a picture of a batch is sent, the file of the next one is made, but 
   expect(host.sent().map((line) => line[6])).toEqual(['0', '1', '2', '3'])
 })
 
+test('a picture that can’t be downloaded while the last one is sent is downloaded again afterwards', async () => {
+  let isOnline = false
+  installHost({
+    image: {
+      downloadOriginal(url) {
+        if (url.endsWith('1.jpg') && !isOnline) throw new Error('No network')
+        return `/tmp/${url.split('/').pop()}`
+      },
+      upload() {
+        isOnline = true
+        return { success: true, skippedDuplicate: false } as never
+      },
+    },
+  })
+  expect(await deliverBatch({ images: works(2), tv: hall })).toMatchObject({ uploadCount: 2 })
+})
+
 test('if the TV goes off during a batch, the other pictures are only saved, without more attempts to connect', async () => {
   const host = installHost()
   const { subscribe } = appStore

@@ -23,14 +23,15 @@ export class PanelFilesOfBatch {
       return makeFile(picture, orientation, tell)
     }
     this.ahead = null
-    return ahead.file
+    // The network may have been away for a moment while the last picture was sent, so a failed file is made again.
+    return ahead.file.catch(() => makeFile(picture, orientation, tell))
   }
 
   makeAhead(picture: PictureToDeliver, orientation: Orientation): void {
     // A finished picture needs no work, and its file must stay if the batch is cancelled.
     if (picture.framing === 'finished') return
     const file = makeFile(picture, orientation, () => {})
-    // `make` returns the same promise, so its caller learns of a failure.
+    // `make` handles a failure when it is the picture's turn.
     file.catch(() => {})
     this.ahead = { picture, orientation, file }
   }
