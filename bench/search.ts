@@ -65,13 +65,8 @@ async function measureSearchInOrvella(word: string): Promise<number> {
   type(word)
   await new Promise((resolve) => setTimeout(resolve, 100))
   const start = performance.now()
-  const twelve = new Promise((resolve) => {
-    const look = () => found().length >= 12 && resolve(document.removeEventListener('load', look, true))
-    document.addEventListener('load', look, true)
-  })
   box.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }))
-  await twelve
-  await new Promise(requestAnimationFrame)
+  while (found().length < 12) await new Promise(requestAnimationFrame)
   return performance.now() - start
 }
 
