@@ -86,7 +86,7 @@ export class SentDates {
     return this.listedDatesOf(tvKey).areSentDates
   }
 
-  /** Finds the piece that the TV lists under the date that was sent along with this picture. Null if there is none. */
+  /** Finds this picture on the TV by the date that was sent with it. Null if no piece on the TV has this date. */
   async findPieceByDate(
     { tvKey, date }: SentPicture,
     connection: ArtLister,
