@@ -118,7 +118,8 @@ test.each<[string, string[], Partial<Destination>, string[], string[]]>([
   ],
   [
     'has a photo that can’t be opened',
-    ['copy /tmp/b.jpg'],
+    // A file that was made ahead of its turn is tried again.
+    ['copy /tmp/b.jpg', 'copy /tmp/b.jpg'],
     {},
     ['2 images saved to Trips', "1 of 3 images couldn't be saved"],
     ['/library/a.jpg', '/library/c.jpg'],
