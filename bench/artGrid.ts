@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { openOrvella } from '../script/openOrvella'
 import { medianRound, type Comparison } from './compareWithBaseline'
-import { countRerenderedElements, installRenderTracker } from './rerenders'
+import { countRerenderedElements, renderTrackerScript } from './rerenders'
 import { signInThroughStorage } from './signInThroughStorage'
 import { openSamplesPage } from './samplesPage'
 
@@ -64,7 +64,7 @@ export async function countRerenderedArtTiles(): Promise<Comparison> {
   const drawn = (event: () => unknown) => countRerenderedElements(page, '[data-zoom-item]', event)
   try {
     await page.setViewportSize({ width: 1400, height: 900 })
-    await page.addInitScript(installRenderTracker)
+    await page.addInitScript(renderTrackerScript)
     await signInThroughStorage(page, account.origin)
     await page.reload()
     await search(page, 'sea')

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { compareWithBaseline, type Comparison } from './compareWithBaseline'
-import { countRerenderedElements, installRenderTracker } from './rerenders'
+import { countRerenderedElements, renderTrackerScript } from './rerenders'
 import { openSamplesPage } from './samplesPage'
 
 const FRAMES = 60
@@ -36,7 +36,7 @@ export async function countRenderingsWhileDividerMoves(): Promise<Comparison> {
   const samples = await openSamplesPage()
   const { page } = samples
   try {
-    await page.addInitScript(installRenderTracker)
+    await page.addInitScript(renderTrackerScript)
     await page.reload()
     await open(page, 2000)
     await page.waitForTimeout(1000)

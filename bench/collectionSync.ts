@@ -4,7 +4,7 @@ import type { SavedTv } from '../shared/bridge/settings'
 import { sampleCollections } from '../simulators/account/sampleCollections'
 import { startPhotoServer } from './batch'
 import type { Comparison } from './compareWithBaseline'
-import { countRerenderedElements, installRenderTracker } from './rerenders'
+import { countRerenderedElements, renderTrackerScript } from './rerenders'
 import { signInThroughStorage } from './signInThroughStorage'
 import { tvKeyOf } from '../shared/tvKeys'
 
@@ -62,7 +62,7 @@ export async function countRerenderedPartsDuringSync(): Promise<Comparison> {
     account.person(guest.email).collections.push(...collections)
     const { id, name, images } = collections.find((one) => one.images.length === 500)!
     await page.setViewportSize({ width: 1400, height: 900 })
-    await page.addInitScript(installRenderTracker)
+    await page.addInitScript(renderTrackerScript)
     await signInThroughStorage(page, origin)
     await page.reload()
     await page.getByRole('link', { name }).click()

@@ -29,7 +29,7 @@ export async function countRerenderedElements(
  * Records what React renders, for `countRerenderedElements`. Must run in the page before the page's own scripts. React
  * reports everything that it renders to its developer tools, so this function takes their place.
  */
-export function installRenderTracker(): void {
+export function renderTrackerScript(): void {
   interface Fiber {
     tag: number
     flags: number

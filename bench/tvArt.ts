@@ -7,7 +7,7 @@ import type { SavedTv } from '../shared/bridge/settings'
 import type { TvRecord } from '../shared/bridge/tv'
 import type { SimulatedTv } from '../simulators/tv/simulatedTv'
 import { compareWithBaseline, type Comparison } from './compareWithBaseline'
-import { countRerenderedElements, installRenderTracker } from './rerenders'
+import { countRerenderedElements, renderTrackerScript } from './rerenders'
 import { replacePlaywrightConnection } from './replacePlaywrightConnection'
 
 declare const hostBridge: HostBridge
@@ -31,7 +31,7 @@ async function openTvsWithArt(...pieces: number[]) {
   })
   const { page, home, host } = orvella
   await page.setViewportSize({ width: 1400, height: 900 })
-  await page.addInitScript(installRenderTracker)
+  await page.addInitScript(renderTrackerScript)
   for (const tv of home.tvs) await fillCache(tv)
   const selectedTVs = home.tvs.map(({ ip, name }) => ({ ip, name, deviceKey: ip }) as SavedTv)
   await host.settings.updateTvPreferences({ selectedTVs, primaryTvIp: home.tvs[0]!.ip })

@@ -16,7 +16,7 @@ import { arrangePanels, panelPixelSize, splitImageAcrossWall } from '../shared/w
 import { startHome } from '../simulators/home'
 import { createUploads } from './createUploads'
 import { compareWithBaseline, type Comparison } from './compareWithBaseline'
-import { countRerenderedElements, installRenderTracker } from './rerenders'
+import { countRerenderedElements, renderTrackerScript } from './rerenders'
 
 const photo = { width: 6000, height: 4000 }
 
@@ -165,7 +165,7 @@ export async function countRerenderedTvsWhileDragging(): Promise<Comparison> {
   const orvella = await openOrvella({ tvs: Array.from({ length: 6 }, () => ({ person: 'allows' })) })
   const { page, home, host } = orvella
   try {
-    await page.addInitScript(installRenderTracker)
+    await page.addInitScript(renderTrackerScript)
     const selectedTVs = home.tvs.map(({ ip, name }) => ({ ip, name, deviceKey: ip }) as SavedTv)
     await host.settings.updateTvPreferences({ selectedTVs })
     const panels = wallOf(selectedTVs.map(({ ip }) => ip))

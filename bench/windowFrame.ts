@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { guest, openOrvella } from '../script/openOrvella'
 import type { Collection } from '../simulators/account/accountState'
 import { compareWithBaseline, type Comparison } from './compareWithBaseline'
-import { countRerenderedElements, installRenderTracker } from './rerenders'
+import { countRerenderedElements, renderTrackerScript } from './rerenders'
 import { signInThroughStorage } from './signInThroughStorage'
 
 /** The time from loading the page until the title bar and the sidebar can be used. Baseline: loading only an icon. */
@@ -141,7 +141,7 @@ async function openWithCollections(count: number, tvCount = 0) {
     customName: `TV ${index}`,
   }))
   await host.settings.updateTvPreferences({ selectedTVs: tvs })
-  await page.addInitScript(installRenderTracker)
+  await page.addInitScript(renderTrackerScript)
   await signInThroughStorage(page, account.origin)
   await page.reload()
   await page.getByRole('link', { name: `Collection ${count - 1}`, exact: true }).waitFor()

@@ -62,7 +62,7 @@ export interface StepResult {
   result?: unknown
 }
 
-/** Runs a step on the automation's target. */
+/** Runs a step on the TVs that the user has chosen for the automation. */
 export interface TargetRunner<Params> {
   onOneTv(run: OneTvRun, params: Params): Promise<unknown>
   onSeveralTvs(run: SeveralTvsRun, params: Params): Promise<StepResult[]>
@@ -83,8 +83,7 @@ export interface RequestRunner<Params> extends TargetRunner<Params> {
 
 type TvCommand<Params> = (tv: TvConnection, params: Params) => Promise<unknown>
 
-/** Makes the runner of a step that sends the same request to each TV. */
-export function sameRequestForEachTv<Params>(send: TvCommand<Params>): RequestRunner<Params> {
+export function createSameRequestRunner<Params>(send: TvCommand<Params>): RequestRunner<Params> {
   const sendTo = async (tv: TvConnection, params: Params) => {
     const answer = await send(tv, params)
     await tv.assertCarriedOut(answer)

@@ -4,7 +4,7 @@ import { hasFileOrAddress } from '../../shared/automationPictures'
 import type { JsonObject } from '../../shared/jsonObject'
 import { showSceneForAutomation } from '../scenes/showScene'
 import { pickArtworkForOneTv, pickArtworkForSeveralTvs } from './pickStepArtwork'
-import { sameRequestForEachTv, type OwnTvsRunner, type RequestRunner, type TargetRunner } from './runOnTvs'
+import { createSameRequestRunner, type OwnTvsRunner, type RequestRunner, type TargetRunner } from './runOnTvs'
 import { sendAndShowArtwork, showRandomPiece } from './showArtOnOneTv'
 import { sendAndShowArtworkOnSeveralTvs, showRandomPieceOnEachTv } from './showArtOnSeveralTvs'
 import { runSyncCollectionStep } from './syncCollectionStep'
@@ -51,7 +51,7 @@ const stepTypes: StepTypes = {
     trayText: ({ mode }) =>
       mode === 'off' ? 'Turn slideshow off' : `Set slideshow to ${mode || 'shuffled'}`,
     wakesTvs: false,
-    run: sameRequestForEachTv((tv, { mode = 'shuffled', duration = '60', categoryId }) =>
+    run: createSameRequestRunner((tv, { mode = 'shuffled', duration = '60', categoryId }) =>
       mode === 'off'
         ? tv.settings.setSlideshowStatus('0', 'off')
         : tv.settings.setSlideshowStatus(duration, mode, categoryId || undefined),
@@ -64,7 +64,7 @@ const stepTypes: StepTypes = {
     trayMark: '☼',
     trayText: ({ value }) => `Set brightness to ${value}`,
     wakesTvs: false,
-    run: sameRequestForEachTv((tv, { value }) => tv.settings.setBrightness(value)),
+    run: createSameRequestRunner((tv, { value }) => tv.settings.setBrightness(value)),
   },
 
   'set-color-temperature': {
@@ -76,7 +76,7 @@ const stepTypes: StepTypes = {
       return `Set color tone to ${tone > 0 ? '+' : ''}${tone}`
     },
     wakesTvs: false,
-    run: sameRequestForEachTv((tv, { value }) => tv.settings.setColorTemperature(value)),
+    run: createSameRequestRunner((tv, { value }) => tv.settings.setColorTemperature(value)),
   },
 
   'display-specific-artwork': {

@@ -12,7 +12,7 @@ import type { SavedDownload } from '../../shared/bridge/library'
 import { createTestLibrary } from '../collections/store/testLibrary'
 import type { UserCollection } from '../collections/userCollection'
 import { fitToAdjustment } from '../send/importing/importFraming'
-import type { CropAdjustModalProps, CropAndSendProps } from '../send/framing/crop/CropAdjustModal'
+import type { CropAdjustModalProps, CropAndSendProps } from '../send/framing/editor/CropAdjustModal'
 import type { ImageStagingProps } from '../send/importing/ImageStaging'
 import { installTestBridge } from '../bridge'
 import { readingTimes } from '../send/sending/reportDelivery'
@@ -36,7 +36,7 @@ vi.mock('../send/importing/ImageStaging', () => ({
     return null
   },
 }))
-vi.mock('../send/framing/crop/CropAdjustModal', () => ({
+vi.mock('../send/framing/editor/CropAdjustModal', () => ({
   CropAdjustModal(props: typeof editor) {
     useLayoutEffect(() => {
       editor = props

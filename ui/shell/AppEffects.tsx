@@ -3,6 +3,7 @@ import toast from 'react-hot-toast'
 import { showSessionEndedMessage } from '../account/showSessionEndedMessage'
 import { useProviderSignIn } from '../account/useProviderSignIn'
 import { hostBridge } from '../bridge'
+import { useReportChangesDuringSync } from '../collections/sync/useReportChangesDuringSync'
 import { authService } from '../window/account/authService'
 import { useStoreActions, useStoreState } from '../appStore'
 import { retryWhenOnlineOrAfterDelay } from '../window/retryWhenOnlineOrAfterDelay'
@@ -34,6 +35,7 @@ export function AppEffects() {
   }, [loadWalls])
 
   useEffect(() => hostBridge?.collections.onTvSyncProgress(updateFromProgress), [updateFromProgress])
+  useReportChangesDuringSync()
 
   useEffect(
     () =>

@@ -19,7 +19,7 @@ export const listFolder = (path: string): Promise<Dirent[]> =>
   readdir(path, { withFileTypes: true }).catch(nothingIfGone)
 
 /** The relative paths of all files and folders inside a folder. */
-export const listTree = (path: string): Promise<string[]> =>
+export const listRelativePaths = (path: string): Promise<string[]> =>
   readdir(path, { recursive: true }).catch(nothingIfGone)
 
 /** Returns an empty list if a folder couldn't be read because it is missing. Throws all other errors again. */

@@ -13,7 +13,7 @@ import { normalizeCollectionState } from '../collectionRecords'
 import type { Collections } from '../collections'
 import type { LibraryRecord, PendingLibraryRebase } from '../libraryRecord'
 import type { Manifests } from '../manifests'
-import { collectionsFolder, listFolder, listTree, type LibraryFolder } from './libraryFolder'
+import { collectionsFolder, listFolder, listRelativePaths, type LibraryFolder } from './libraryFolder'
 import { deleteCopiedFolder, deleteLeftoversBeside, moveOrCopyFolder, type Disks } from './moveFolder'
 import { isSameFolder } from './saveFolder'
 
@@ -98,7 +98,7 @@ export class LibraryMove {
     if (!pending) return
     const { from, to, isCopied } = pending
     const [here, there] = await files.withScopedAccess([from, to], () =>
-      Promise.all([listTree(collectionsFolder(from)), listTree(collectionsFolder(to))]),
+      Promise.all([listRelativePaths(collectionsFolder(from)), listRelativePaths(collectionsFolder(to))]),
     )
     const copies = new Set(there)
     const isWhole = isCopied && there.length > 0 && here.every((path) => copies.has(path))

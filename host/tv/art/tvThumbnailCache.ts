@@ -104,16 +104,10 @@ export class TvThumbnailCache {
     return file && this.read(join(folder, file))
   }
 
-  async deleteThumbnailsOf(
-    tvKey: Key,
-    contentId: ContentId,
-    { keepOrvellaPreview = false } = {},
-  ): Promise<void> {
+  async deleteThumbnailsOf(tvKey: Key, contentId: ContentId): Promise<void> {
     if (!tvKey || !contentId) return
     try {
-      await this.changes.run(() =>
-        this.remove(tvKey, contentId, (file) => !keepOrvellaPreview || !file.includes(PREVIEW_MARKER)),
-      )
+      await this.changes.run(() => this.remove(tvKey, contentId, () => true))
     } catch (error) {
       console.error(`[ThumbnailCache] Failed to delete ${contentId}:`, error)
     }

@@ -8,7 +8,7 @@ export interface BrowserStart {
   /** True if a browser already runs on this profile. That browser then opens another window with the address. */
   joins?: boolean
   bounds?: { left?: number; top?: number; width: number; height: number }
-  /** Lets the page connect only to this computer. */
+  /** True for tests and simulated homes. The page can then connect only to this computer. */
   loopbackOnly: boolean
   /** A port over which tests can control the browser. */
   devToolsPort?: number

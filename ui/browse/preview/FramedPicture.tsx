@@ -1,7 +1,7 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { ArtworkRecipe } from '../../../shared/bridge/pictures'
 import { Picture } from '../../parts/Picture'
-import { usePictureEditing } from '../../send/framing/crop/usePictureEditing'
+import { usePictureEditing } from '../../send/framing/editor/usePictureEditing'
 import { cropPctToRect } from '../../send/framing/cropShapes'
 import { TvPreview } from '../../send/framing/TvPreview'
 import { thumbnailUrlPreferringDirect } from '../../window/imageUrls'

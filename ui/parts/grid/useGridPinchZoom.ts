@@ -12,7 +12,7 @@ import {
   type Point,
 } from './geometry'
 import { countColumns, gridSelector, itemSelector } from './gridMarks'
-import { setZoomAnchor } from './zoomAnchor'
+import { anchorNextColumnChange } from './zoomAnchor'
 import { columnsAfterPinch, pinchAfterWheelEvent } from './pinch'
 
 interface PinchZoomOptions {
@@ -84,7 +84,7 @@ export function useGridPinchZoom(owner: RefObject<HTMLElement | null>, options: 
         bounceBack(ended, () => gesture !== null)
         return
       }
-      setZoomAnchor(ended.point)
+      anchorNextColumnChange(ended.point)
       // Renders the new number of columns immediately. Otherwise, the old columns would be visible in their original
       // size for a moment.
       flushSync(() => {

@@ -6,7 +6,7 @@ let anchor: Point | null = null
  * Stores the position of the pointer. When the number of columns changes, the grid scrolls so that the same picture is
  * at this position again. If no grid has used the position within two animation frames, it is deleted.
  */
-export function setZoomAnchor(point: Point): void {
+export function anchorNextColumnChange(point: Point): void {
   anchor = point
   requestAnimationFrame(() =>
     requestAnimationFrame(() => {
@@ -16,12 +16,12 @@ export function setZoomAnchor(point: Point): void {
 }
 
 /**
- * Returns the point from `setZoomAnchor` without forgetting it. A grid that renders only visible pictures needs the
+ * Returns the point from `anchorNextColumnChange` without forgetting it. A grid that renders only visible pictures needs the
  * point before its layout, to choose these pictures.
  */
 export const pendingZoomAnchor = (): Point | null => anchor
 
-/** Returns the point from `setZoomAnchor` and forgets it. */
+/** Returns the point from `anchorNextColumnChange` and forgets it. */
 export function takeZoomAnchor(): Point | null {
   const taken = anchor
   anchor = null

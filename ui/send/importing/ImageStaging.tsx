@@ -1,5 +1,5 @@
 import type { WindowTv } from '../../window/savedTvs'
-import type { Destination } from '../sending/deliver'
+import type { Destination } from '../sending/delivery'
 import { SaveOrSendPictureDialog } from './SaveOrSendPictureDialog'
 import { ImportScreen } from './ImportScreen'
 import type { StagedFile } from './stagedFiles'

@@ -14,7 +14,7 @@ import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../appStore'
 import { fitToAdjustment } from './importFraming'
 import { readingTimes } from '../sending/reportDelivery'
-import type { Destination } from '../sending/deliver'
+import type { Destination } from '../sending/delivery'
 import { sendOrSaveImportedPhotos } from './sendOrSaveImportedPhotos'
 import { toStagedFile, type StagedFile } from './stagedFiles'
 

@@ -1,4 +1,5 @@
-import { deliver, type Destination, type PictureToDeliver } from '../sending/deliver'
+import { deliver } from '../sending/deliver'
+import type { Destination, PictureToDeliver } from '../sending/delivery'
 import { deleteTempCopies, type StagedFile } from './stagedFiles'
 
 /**

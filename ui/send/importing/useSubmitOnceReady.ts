@@ -3,7 +3,7 @@ import { useGetUnmountSignal } from '../../parts/useGetUnmountSignal'
 import { useStableCallbacks } from '../../parts/useStableCallbacks'
 import { keepPageOpen } from '../../window/withPageKeptOpen'
 import { connectForSendOrShowError } from '../sending/runSendOrShowError'
-import type { Destination } from '../sending/deliver'
+import type { Destination } from '../sending/delivery'
 
 /**
  * Returns a function that connects the TV of a destination, waits until `isChanging` is false, and then calls

@@ -53,7 +53,7 @@ export function AlreadyOnTvPrompt({ isOpen, tv, entry, image, answer }: AlreadyO
 
   return createPortal(
     <PromptCard
-      busy={isShowing}
+      staysOpen={isShowing}
       onClose={onClose}
       tvName={name}
       previewUrl={thumbnailUrlOf(image)}

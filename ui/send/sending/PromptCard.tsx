@@ -10,20 +10,20 @@ export const doubleClickMs = 500
 
 interface PromptCardProps extends StepProgressProps {
   /** While true, Escape and clicks outside the card don't close it. */
-  busy: boolean
+  staysOpen: boolean
   /** Closes the card. Called for the Escape key and for a click outside the card. */
   onClose(): void
 }
 
 /** A card with a question that the user can ignore. */
-export function PromptCard({ busy, onClose, ...progress }: PromptCardProps) {
+export function PromptCard({ staysOpen, onClose, ...progress }: PromptCardProps) {
   const card = useRef<HTMLDivElement>(null)
   useFocusUnlessTyping(card)
 
-  // This is a layout effect, because a normal effect runs a moment after `busy` has changed. In that moment, Escape
+  // This is a layout effect, because a normal effect runs a moment after `staysOpen` has changed. In that moment, Escape
   // could still close the card.
   useLayoutEffect(() => {
-    if (busy) return
+    if (staysOpen) return
     const onKey = (event: KeyboardEvent) => {
       if (event.key !== 'Escape' || event.defaultPrevented) return
       // Prevents Escape from also clearing the selection.
@@ -39,7 +39,7 @@ export function PromptCard({ busy, onClose, ...progress }: PromptCardProps) {
       document.removeEventListener('keydown', onKey)
       document.removeEventListener('pointerdown', onPress)
     }
-  }, [busy, onClose])
+  }, [staysOpen, onClose])
 
   return (
     <div ref={card} tabIndex={-1} className={styles.prompt}>

@@ -44,7 +44,7 @@ function Prompt() {
   const { previewUrl, orientation, alreadyThere } = prompt
   return (
     <PromptCard
-      busy={busy}
+      staysOpen={busy}
       onClose={hide}
       tvName={tvName}
       previewUrl={previewUrl}

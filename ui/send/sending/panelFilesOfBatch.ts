@@ -2,7 +2,7 @@ import type { Orientation } from '../../../shared/bridge/pictures'
 import type { Rendered } from '../framing/renderPicture'
 import { withoutFraming } from '../framing/pictureRecipes'
 import { deleteTempPictureOnceHidden } from './deleteTempPictureOnceHidden'
-import type { PictureToDeliver } from './deliver'
+import type { PictureToDeliver } from './delivery'
 import { makePanelFile } from './makePanelFile'
 
 type Tell = Parameters<typeof makePanelFile>[3]

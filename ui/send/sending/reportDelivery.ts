@@ -8,7 +8,7 @@ import { sendFailureMessage } from '../../window/sendFailureMessage'
 import { isDialogOpen } from '../../parts/isDialogOpen'
 import { queueShowOnTvQuestion } from './queueShowOnTvQuestion'
 import type { CollectionAdditions } from './collectionAdditions'
-import type { Delivery } from './deliver'
+import type { Delivery } from './delivery'
 import { announceSaveFailure, deleteUnwantedLocalCopies } from './localCopies'
 import type { SendCard } from './sendCard'
 import {

@@ -1,6 +1,7 @@
 import { useCallback } from 'react'
 import { useGetUnmountSignal } from '../../parts/useGetUnmountSignal'
-import { deliver, type Delivery } from './deliver'
+import { deliver } from './deliver'
+import type { Delivery } from './delivery'
 
 /**
  * Returns `deliver`. If the user leaves the screen, the cards of single pictures disappear, but the work continues.

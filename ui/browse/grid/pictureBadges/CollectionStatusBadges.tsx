@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import { Check, Monitor } from 'lucide-react'
 import type { TvPresence } from '../../../../shared/bridge/sending'
 import type { CollectionBadge } from '../../../collections/collectionsWithPicture'
@@ -32,7 +33,6 @@ export function CollectionStatusBadges({
   onTvBadgeClick,
 }: CollectionStatusBadgesProps) {
   const more = badges.length - mostShown
-  const moreText = `${more} more collections`
   const isOnlyDownloaded = showDownloadedFallback && badges.length === 0 && tvTargets.length === 0
   return (
     <>
@@ -49,14 +49,9 @@ export function CollectionStatusBadges({
         </button>
       ))}
       {more > 0 && (
-        <span
-          role="img"
-          aria-label={moreText}
-          className={styles.badge}
-          {...tooltipAttributes(more === 1 ? '1 more collection' : moreText)}
-        >
+        <LabelledBadge label={`${more} more ${more === 1 ? 'collection' : 'collections'}`}>
           +{more}
-        </span>
+        </LabelledBadge>
       )}
       {tvTargets.length > 0 && (
         <IconButton
@@ -67,26 +62,24 @@ export function CollectionStatusBadges({
         />
       )}
       {showDesktopOnly && (
-        <span
-          role="img"
-          aria-label="Desktop only"
-          className={styles.badge}
-          {...tooltipAttributes('Desktop only')}
-        >
+        <LabelledBadge label="Desktop only">
           <Monitor aria-hidden />
-        </span>
+        </LabelledBadge>
       )}
       {isOnlyDownloaded && (
-        <span
-          role="img"
-          aria-label="Already downloaded"
-          className={styles.badge}
-          {...tooltipAttributes('Already downloaded')}
-        >
+        <LabelledBadge label="Already downloaded">
           <Check aria-hidden />
-        </span>
+        </LabelledBadge>
       )}
     </>
+  )
+}
+
+function LabelledBadge({ label, children }: { label: string; children: ReactNode }) {
+  return (
+    <span role="img" aria-label={label} className={styles.badge} {...tooltipAttributes(label)}>
+      {children}
+    </span>
   )
 }
 

@@ -5,7 +5,7 @@ import { getContainedRect } from '../../../../shared/frameMatting'
 import type { CropPct } from '../../../../shared/bridge/pictures'
 import { loadableAddress } from '../../../parts/loadableAddress'
 import { useElementSize } from '../useElementSize'
-import type { PicturePreview } from './usePicturePreview'
+import type { PicturePreview } from '../editor/usePicturePreview'
 import styles from './CropSelector.module.css'
 
 interface CropSelectorProps {

@@ -2,7 +2,6 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { Artwork } from '../../../../shared/artwork'
 import type { ActiveTvSync, CollectionSyncProgress } from '../../../../shared/bridge/library'
 import type { UserCollection } from '../../../collections/userCollection'
 import { runCollectionSyncOrShowError } from '../../../collections/sync/runCollectionSyncOrShowError'
@@ -45,7 +44,6 @@ function open() {
         applyCollectionToConnectedTv: () => new Promise((_, reject) => (refuse = reject)),
         cancelCollectionTvSync: () => ({ ok: true, running: true }),
         dismissTvSync: () => undefined,
-        picturesChanged: () => undefined,
       },
     },
     prepare: (store) => {
@@ -187,20 +185,6 @@ test('the card of a stopped sync disappears with its collection or its TV, and t
   expect(screen.getByText('Stopped')).toBeTruthy()
   await act(async () => store.getActions().tvManagement.setSelectedTVs([]))
   expect(screen.queryByText('Stopped')).toBeNull()
-})
-
-test('the host is told which pictures are left in a collection that is being synced', async () => {
-  const { hear, store, callsTo } = open()
-  const [kept, removed] = ['1', '2'].map((id) => ({ id, original: null })) as [Artwork, Artwork]
-  const setPictures = (remoteImages: Artwork[]) =>
-    act(async () =>
-      store.getActions().userCollections.updateCollection({ id: 'c', remoteImages } as UserCollection),
-    )
-  await setPictures([kept, removed])
-  await hear({ ...run, phase: 'upload' } as CollectionSyncProgress)
-  expect(callsTo('collections.picturesChanged')).toEqual([])
-  await setPictures([kept])
-  expect(callsTo('collections.picturesChanged')).toEqual([['c', [kept]]])
 })
 
 test('after a start, a stopped sync is shown only to its own user, and again after another sync', async () => {

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState, type ReactNode } from 'react'
+import { useState, type ReactNode } from 'react'
 import { CircleStop, MonitorUp, RotateCw } from 'lucide-react'
 import toast from 'react-hot-toast'
 import { collectionNameColor, collectionBackground } from '../../../collections/form/collectionLook'
@@ -26,7 +26,6 @@ export function SyncCard() {
   const sync = useStoreState((state) => state.collectionSync.active)
   const { resume, isResuming } = useSyncMessagesAndResumeButton(sync)
   useRestoreAndRemoveSyncCard(sync)
-  useReportChangedPictures(sync)
 
   if (!sync?.collectionId) return null
   switch (sync.state) {
@@ -51,23 +50,6 @@ export function SyncCard() {
     default:
       return null
   }
-}
-
-/** Tells the host when the pictures of a collection change during its sync, so that removed pictures aren't sent. */
-function useReportChangedPictures(sync: ActiveSync | null) {
-  const id = sync?.state === 'syncing' ? sync.collectionId : null
-  const collection = useStoreState(({ userCollections }) =>
-    id ? userCollections.collections.find((one) => one.id === id) : undefined,
-  )
-  const rows = collection?.imagesLoadFailed ? undefined : collection?.remoteImages
-  const known = useRef({ id, rows })
-  useEffect(() => {
-    const { current: before } = known
-    known.current = { id, rows }
-    if (id && rows && before.id === id && before.rows && before.rows !== rows) {
-      hostBridge.collections.picturesChanged(id, rows).catch(warn)
-    }
-  }, [id, rows])
 }
 
 function Card({ sync, children }: { sync: ActiveSync; children?: ReactNode }) {

@@ -23,7 +23,7 @@ import {
   adaptEditingToOrientation,
   type CropChoices,
   type EditedPicture,
-} from './cropEditing'
+} from '../crop/cropEditing'
 import { usePicturePreview } from './usePicturePreview'
 
 interface State {
