@@ -1,10 +1,14 @@
 // @vitest-environment jsdom
 import { act, cleanup, render } from '@testing-library/react'
 import { MemoryRouter, useNavigate, type NavigateFunction } from 'react-router'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ScrollReset } from './ScrollReset'
 
-afterEach(cleanup)
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => {
+  cleanup()
+  vi.useRealTimers()
+})
 
 let navigate: NavigateFunction
 
@@ -27,7 +31,7 @@ function open(place: { pathname: string; state?: unknown }, room = { height: 100
   return content
 }
 
-const nextFrames = () => new Promise((resolve) => setTimeout(resolve, 100))
+const nextFrames = () => vi.advanceTimersByTimeAsync(100)
 
 test.each([
   ['a new screen stays at its top', null, 0],
@@ -39,7 +43,7 @@ test.each([
   expect(content.scrollTop).toBe(expected)
 })
 
-test('"Go back" shows a list where the user has left it, even if the list loads again', async () => {
+test('"Go back" shows a list where the user has left it, even if the list loads again page by page', async () => {
   const room = { height: 1000 }
   const content = open({ pathname: '/artists' }, room)
   await nextFrames()
@@ -48,10 +52,12 @@ test('"Go back" shows a list where the user has left it, even if the list loads 
   await act(() => navigate('/artists/ilse-vormann'))
   expect(content.scrollTop).toBe(0)
 
-  room.height = 80
+  room.height = 0
   await act(() => navigate(-1))
-  await nextFrames()
-  room.height = 1000
+  for (let page = 0; page < 4; page++) {
+    await vi.advanceTimersByTimeAsync(1500)
+    room.height += 200
+  }
   await nextFrames()
   expect(content.scrollTop).toBe(600)
 })

@@ -7,7 +7,7 @@ const mainContent = () => document.querySelector('.main-content')
 let start = 0
 
 /** How long a screen that is shown again may take to load its content, in milliseconds. */
-const longestGrowthMs = 2000
+const longestGrowthMs = 10_000
 
 /**
  * After "Go back" or "Go forward", scrolls a screen to where the user left it, unless `opensAtSection` is true. Call
