@@ -1,6 +1,6 @@
-import { useState } from 'react'
 import { useParams } from 'react-router'
 import { useMainScrollReset } from '../../window/useMainScrollReset'
+import { useStateKeptInHistory } from '../../window/useStateKeptInHistory'
 import { CommunityCollection } from './CommunityCollection'
 import { CommunityList } from './CommunityList'
 import { initialView } from './communityView'
@@ -8,7 +8,7 @@ import { initialView } from './communityView'
 /** The published collections. The list keeps its tab and search while one of its collections is open. */
 export function CommunityScreen() {
   const { collectionId } = useParams()
-  const [view, setView] = useState(initialView)
+  const [view, setView] = useStateKeptInHistory('community view', () => initialView)
   useMainScrollReset(collectionId, view.tab, view.term)
   return collectionId ? (
     <CommunityCollection key={collectionId} id={collectionId} />

@@ -64,7 +64,8 @@ test('fast typing causes one search; a failed one shows no old cards, and cleari
   await waitFor(() => expect(cards().length).toBeLessThan(5))
   await userEvent.click(cards()[0]!.firstElementChild!)
   await screen.findByRole('heading', { name: /^Kitchen Wall/ })
-  await act(() => navigate(-1))
+  await act(() => navigate('/elsewhere'))
+  await act(() => navigate(-2))
   expect(field().value).toBe(' kitchen ')
 
   server.fault('GET /api/community', { status: 500, times: 1 })

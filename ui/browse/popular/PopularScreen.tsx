@@ -29,7 +29,7 @@ import styles from './PopularScreen.module.css'
 /** The pictures that users save or send most often. */
 export function PopularScreen() {
   const [range, setRange] = useStateKeptInHistory<PopularRange>('popular range', () => 'all')
-  const [seed, setSeed] = useState<number | null>(null)
+  const [seed, setSeed] = useStateKeptInHistory<number | null>('popular shuffle', () => null)
   const [filters, setFilters] = useState(readPopularFilters)
   const orientation = useStoreState((state) => state.orientationMode.value)
   const isSignedIn = useStoreState((state) => state.auth.isAuthenticated)

@@ -88,7 +88,7 @@ test('an empty chart is requested again at the next visit', async () => {
   await waitFor(() => expect(result.current.images.length).toBeGreaterThan(1))
 })
 
-test('the chosen time range is still chosen after the user has gone to another screen and back', async () => {
+test('after "Go back", the chart has the same time range and is still shuffled', async () => {
   server.fault(route, answer())
   let navigate!: ReturnType<typeof useNavigate>
   const Other = () => ((navigate = useNavigate()), null)
@@ -102,15 +102,23 @@ test('the chosen time range is still chosen after the user has gone to another s
     </>,
     { at: '/popular' },
   )
-  const chosen = () => screen.queryByRole('tab', { selected: true })?.textContent
+  const openMenu = () => {
+    fireEvent.click(screen.getByRole('button', { name: 'View options' }))
+    return screen.getByRole('menuitemcheckbox', { name: 'Shuffle' })
+  }
+  const chosen = () => [
+    screen.getByRole('tab', { selected: true }).textContent,
+    openMenu().getAttribute('aria-checked'),
+  ]
   fireEvent.click(screen.getByRole('tab', { name: 'Week' }))
+  fireEvent.click(openMenu())
   await act(async () => navigate('/artists'))
-  expect(chosen()).toBeUndefined()
+  expect(screen.queryByRole('tab')).toBeNull()
   await act(async () => navigate(-1))
-  expect(chosen()).toBe('Week')
+  expect(chosen()).toEqual(['Week', 'true'])
   await act(async () => navigate('/artists'))
   await act(async () => navigate('/popular'))
-  expect(chosen()).toBe('All time')
+  expect(chosen()).toEqual(['All time', 'false'])
 })
 
 test('filters hide pictures that the user has or doesn’t want, and are kept after a restart', () => {

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
-import { cleanup, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, screen } from '@testing-library/react'
 import { StrictMode } from 'react'
+import { Route, Routes, useNavigate } from 'react-router'
 import { afterEach, expect, test, vi } from 'vitest'
 import { openTestWindow } from '../../testWindow'
 import { sourceSearches, searchedTogether } from './sourceSearches'
@@ -27,4 +28,27 @@ test('a search is started only once, although React mounts the screen twice', as
   )
   await screen.findByText('No results for “sea”.')
   expect(asked.map((ask) => ask.mock.calls.length)).toEqual(searchedTogether.map(() => 1))
+})
+
+test('"Go back" shows the results of the source that the user had chosen', async () => {
+  // The tabs are already shown while the sources are searching.
+  for (const source of searchedTogether)
+    vi.spyOn(sourceSearches[source], 'ask').mockReturnValue(new Promise(() => {}))
+  let navigate!: ReturnType<typeof useNavigate>
+  const Steering = () => ((navigate = useNavigate()), null)
+  openTestWindow(
+    <>
+      <Steering />
+      <Routes>
+        <Route path="/search" element={<SearchResultsScreen />} />
+        <Route path="*" element={null} />
+      </Routes>
+    </>,
+    { at: { pathname: '/search', state: { query: 'sea' } } },
+  )
+  fireEvent.click(await screen.findByRole('tab', { name: 'Unsplash' }))
+  await act(async () => navigate('/auth'))
+  expect(screen.queryByRole('tab')).toBeNull()
+  await act(async () => navigate(-1))
+  expect(screen.getByRole('tab', { selected: true }).textContent).toContain('Unsplash')
 })

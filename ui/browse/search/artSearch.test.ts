@@ -28,8 +28,8 @@ function openSearch() {
   onTestFinished(search.reset)
   const latest = (source: ArtSource, query?: string) =>
     asked.findLast((request) => request.source === source && (!query || request.query === query))!.answer
-  const standing = () => searchStatusOf(search.state)
-  const ids = () => search.state.sources[search.state.source].images.map(({ id }) => id)
+  const standing = (source: ArtSource = 'wikimedia') => searchStatusOf(search.state, source)
+  const ids = (source: ArtSource = 'wikimedia') => search.state.sources[source].images.map(({ id }) => id)
   return { search, asked, latest, standing, ids }
 }
 
@@ -54,18 +54,17 @@ test('a late answer adds no tab, and sources without a result lose theirs', asyn
 
 test('the first answer is shown while the other sources are still searching', async () => {
   const { search, latest, standing, ids } = openSearch()
-  search.choose('cleveland')
   void search.search('sea')
-  expect(standing()).toMatchObject({ searched: false, loading: true, found: [] })
+  expect(standing('cleveland')).toMatchObject({ searched: false, loading: true, found: [] })
   await latest('cleveland')()
-  expect(standing()).toMatchObject({ searched: true, loading: false, found: ['cleveland'] })
+  expect(standing('cleveland')).toMatchObject({ searched: true, loading: false, found: ['cleveland'] })
 
-  void search.next()
-  void search.next()
+  void search.next('cleveland')
+  void search.next('cleveland')
   await latest('cleveland')(3)
-  expect(ids()).toHaveLength(23)
-  void search.next()
-  expect(standing().loading).toBe(false)
+  expect(ids('cleveland')).toHaveLength(23)
+  void search.next('cleveland')
+  expect(standing('cleveland').loading).toBe(false)
 })
 
 test('results of an earlier search are never mixed with those of the next one', async () => {
@@ -91,7 +90,7 @@ test('after a failure, a source isn’t asked for ten seconds, and then for the 
   for (const source of searchedTogether) await latest(source)(offline)
   expect(standing()).toMatchObject({ searched: true, haveAllFailed: true, loading: false })
   for (let half = 0; half < 19; half++) {
-    void search.next()
+    void search.next('wikimedia')
     await vi.advanceTimersByTimeAsync(500)
   }
   expect(pages()).toEqual([0])

@@ -16,7 +16,6 @@ interface SourceState {
 
 export interface ArtSearchState {
   query: string
-  source: ArtSource
   sources: Readonly<Record<ArtSource, SourceState>>
 }
 
@@ -43,7 +42,7 @@ const longestRestMs = 300_000
  * running requests of the previous one.
  */
 export class ArtSearch {
-  state: ArtSearchState = { query: '', source: 'wikimedia', sources: forAll(empty) }
+  state: ArtSearchState = { query: '', sources: forAll(empty) }
   private readonly listeners = new Set<() => void>()
   private readonly resting = new Map<ArtSource, number>()
   private readonly nextRestMs = new Map<ArtSource, number>()
@@ -63,8 +62,6 @@ export class ArtSearch {
 
   read = () => this.state
 
-  choose = (source: ArtSource) => this.change({ source })
-
   /** Searches the source `only`. Without it, searches all sources in `searchedTogether`. */
   search = async (query: string, only: ArtSource | null = null): Promise<void> => {
     this.giveUp()
@@ -82,9 +79,9 @@ export class ArtSearch {
     this.change({ query: '', sources: forAll(empty) })
   }
 
-  /** Loads the next page of the chosen source. A page that couldn't be loaded is requested again. */
-  next = async (): Promise<void> => {
-    const { query, source, sources } = this.state
+  /** Loads the next page of a source. A page that couldn't be loaded is requested again. */
+  next = async (source: ArtSource): Promise<void> => {
+    const { query, sources } = this.state
     const { isAsking, next } = sources[source]
     if (query && !isAsking && next !== null && !this.resting.has(source)) await this.askPage(source)
   }

@@ -1,6 +1,7 @@
 import { useState, useSyncExternalStore } from 'react'
 import { sourceSearches, searchedTogether } from './sourceSearches'
 import type { ArtSource } from '../../../shared/artSources'
+import { useStateKeptInHistory } from '../../window/useStateKeptInHistory'
 import { ArtSearch, type ArtSearchState } from './artSearch'
 
 /**
@@ -10,15 +11,16 @@ import { ArtSearch, type ArtSearchState } from './artSearch'
 export function useArtSourceSearch() {
   const [artSearch] = useState(() => new ArtSearch())
   const state = useSyncExternalStore(artSearch.subscribe, artSearch.read)
+  const [source, setSource] = useStateKeptInHistory<ArtSource>('art source', () => 'wikimedia')
   return {
-    source: state.source,
+    source,
     search: state.query,
-    ...searchStatusOf(state),
+    ...searchStatusOf(state, source),
     getImageState: (source: ArtSource) => state.sources[source].images,
-    setSource: artSearch.choose,
+    setSource,
     fetchImages: artSearch.search,
     resetAllImages: artSearch.reset,
-    endReached: artSearch.next,
+    endReached: () => artSearch.next(source),
   }
 }
 
@@ -26,7 +28,7 @@ export function useArtSourceSearch() {
  * Returns what the screen needs to know about a search: which sources have found pictures, and whether to show a
  * spinner or an error. Some sources answer earlier than others.
  */
-export function searchStatusOf({ query, source, sources }: ArtSearchState) {
+export function searchStatusOf({ query, sources }: ArtSearchState, source: ArtSource) {
   const hasAnswered = (one: ArtSource) => sources[one].next !== sourceSearches[one].first
   const hasPictures = (one: ArtSource) => sources[one].images.length > 0
   const { isAsking, hasFailed, isStale } = sources[source]
