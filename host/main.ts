@@ -59,7 +59,6 @@ const readySteps: Step[] = [
     name: 'mark collection syncs that were cut off',
     run: ({ library }) => library.markActiveTvSyncsInterrupted(),
   },
-  { name: 'read the settings', run: ({ settings }) => settings.getSettings() },
   { name: 'update walls when TVs rotate', run: updateWallsWhenTvsRotate },
   {
     name: 'move the data that earlier versions stored under the addresses of TVs',

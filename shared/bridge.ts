@@ -67,8 +67,8 @@ import {
   listenerRemover,
   request,
   blockingRequest,
-} from './bridge/members'
-import type { Member, MemberKind, PageSide } from './bridge/members'
+} from './bridge/declareMembers'
+import type { Member, MemberKind, PageSide } from './bridge/declareMembers'
 import type { PaintingOrder } from './bridge/aiArt'
 import type {
   ArtworkRecipe,

@@ -2,6 +2,7 @@ import type { Orientation } from './bridge/pictures'
 import type { WallFraming } from './bridge/scenesAndWalls'
 import type { BezelColor, WallPanel } from './bridge/settings'
 import { getTargetDimensions, type Rect, type Size } from './frameMatting'
+import { distance } from './wallAxes'
 
 /** A rectangle on a wall, in centimetres. `x` and `y` are the position of its top left corner. */
 export interface WallRect {
@@ -156,12 +157,10 @@ function rowsOf(panels: readonly WallPanel[]): Row[] {
 export function arePanelsTooClose(panels: readonly WallPanel[]): boolean {
   const rects = panels.map(panelRect)
   return rects.some((one, index) =>
-    rects.slice(index + 1).some((other) => {
-      const across = Math.max(other.x - one.x - one.width, one.x - other.x - other.width)
-      const down = Math.max(other.y - one.y - one.height, one.y - other.y - other.height)
+    rects
+      .slice(index + 1)
       // Positions are rounded, so two TVs with exactly the minimum gap may seem a little closer.
-      return Math.max(across, down) < MIN_GAP_CM - 0.1
-    }),
+      .some((other) => Math.max(distance('x', one, other), distance('y', one, other)) < MIN_GAP_CM - 0.1),
   )
 }
 

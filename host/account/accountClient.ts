@@ -1,6 +1,7 @@
 import { ACCOUNT_OUT_OF_REACH_MESSAGE, isWebPage } from '../../shared/accountAnswers'
 import type { Automation } from '../../shared/bridge/automations'
 import type { SessionUser, Wall } from '../../shared/bridge/settings'
+import { isObject, type JsonObject } from '../../shared/jsonObject'
 import { withoutTokens } from '../storage/toLoggable'
 import { fetchFromAccountServer, bearerHeaderValue } from './fetchFromAccountServer'
 import { trimmedOrNull } from '../../shared/trimmedOrNull'
@@ -25,8 +26,6 @@ export interface ListOptions {
   /** If true, an answer without a valid list throws an error. Otherwise, it counts as an empty list. */
   requireList?: boolean
 }
-
-type Fields = Record<string, unknown>
 
 /** Thrown when a request is answered with an error status, or with the web page of another server. */
 export class AccountRefusal extends Error {
@@ -157,7 +156,7 @@ export class AccountClient {
     return { art: listOf(fieldsOf(answer).art) }
   }
 
-  recordTvArt(body: { deviceKey: string; sentFrom: string; items: TvArtCloudItem[] }): Promise<Fields> {
+  recordTvArt(body: { deviceKey: string; sentFrom: string; items: TvArtCloudItem[] }): Promise<JsonObject> {
     return this.post('/api/user-tv-art', body)
   }
 
@@ -168,11 +167,11 @@ export class AccountClient {
     return { matches: listOf((await this.post('/api/user-tv-art/check', body)).matches) }
   }
 
-  removeTvArt(body: { deviceKey: string; contentIds: string[] }): Promise<Fields> {
+  removeTvArt(body: { deviceKey: string; contentIds: string[] }): Promise<JsonObject> {
     return this.post('/api/user-tv-art/remove', body)
   }
 
-  pruneTvArt(body: { deviceKey: string; liveContentIds: string[] }): Promise<Fields> {
+  pruneTvArt(body: { deviceKey: string; liveContentIds: string[] }): Promise<JsonObject> {
     return this.post('/api/user-tv-art/prune', body)
   }
 
@@ -214,7 +213,7 @@ export class AccountClient {
     }
   }
 
-  private async post(path: string, body: unknown): Promise<Fields> {
+  private async post(path: string, body: unknown): Promise<JsonObject> {
     return fieldsOf(await this.request(path, { method: 'POST', body }))
   }
 
@@ -242,14 +241,17 @@ function toTvState(answer: unknown, options?: ListOptions): RemoteTvState {
 
 function toWalls(answer: unknown, options?: ListOptions): RemoteWalls {
   const { walls, setups } = fieldsOf(answer)
-  return { walls: listOf(withIds(walls), options), scenes: listOf(withIds(setups), options) }
+  return {
+    walls: listOf(listIfAllHaveIds(walls), options),
+    scenes: listOf(listIfAllHaveIds(setups), options),
+  }
 }
 
 /**
  * Returns the list. Null if the value isn't a list or if an entry has no id, because the sync would treat this entry as
  * deleted.
  */
-const withIds = (list: unknown): unknown =>
+const listIfAllHaveIds = (list: unknown): unknown =>
   Array.isArray(list) && list.every((one) => nonEmptyStringOrNull(fieldsOf(one).id)) ? list : null
 
 /**
@@ -264,5 +266,4 @@ function listOf<T>(value: unknown, { requireList = false }: ListOptions = {}): T
 
 const nonEmptyStringOrNull = (value: unknown): string | null => (typeof value === 'string' && value) || null
 
-const fieldsOf = (value: unknown): Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Fields) : {}
+const fieldsOf = (value: unknown): JsonObject => (isObject(value) ? value : {})

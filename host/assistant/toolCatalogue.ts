@@ -1,5 +1,5 @@
 import { allArtSources, museums } from '../../shared/artSources'
-import { COLLECTION_COLORS } from '../../shared/collectionColours'
+import { COLLECTION_COLORS } from '../../shared/collectionColors'
 import { ART_PREVIEW_URI, artPreviewPage, type ArtPreviewResource } from './preview/artPreview'
 
 export interface AssistantTool {

@@ -19,7 +19,7 @@ import { tvKeyOf } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
 
 export function createAutomationExecutor(host: Host): ActionExecutor {
-  const { settings, tvConnections } = host
+  const { tvConnections } = host
 
   /** Runs an automation with a single step on a single TV. */
   async function executeOnOneTv(
@@ -66,7 +66,6 @@ export function createAutomationExecutor(host: Host): ActionExecutor {
       steps,
       target,
     })
-    await settings.getSettings()
     return runSteps(host, automation, { ...context, wakeReason }, (step, stepIndex) =>
       executeOnOneTv(step, context, wakeReason, stepIndex),
     )

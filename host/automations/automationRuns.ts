@@ -6,7 +6,7 @@ import { messageOf } from '../../shared/messageOf'
 import type { AutomationStore } from './automationStore'
 import type { Clock } from './automationTimers'
 import { isOffBecauseTvWasRemoved, missingTv } from './removedTvs'
-import { isDoneOrUnderWay, isMissed, isStillDue, isUnderWay } from './runConditions'
+import { isDoneOrUnderWay, isOverAMinuteLate, isStillDue, isUnderWay } from './runConditions'
 import type { RunCoordinator } from './runCoordinator'
 import { summarizeAutomationForLog, summarizeRunResult, type LogSchedulerEvent } from './schedulerLog'
 import { visibleAutomations, withAutomation } from './schedulerState'
@@ -145,7 +145,7 @@ export class AutomationRuns {
       coordinator?.waitForResultOfOtherComputer(id)
       return this.skip(id, source, 'already-running')
     }
-    if (coordinator && due !== null && isMissed(due, clock.now())) {
+    if (coordinator && due !== null && isOverAMinuteLate(due, clock.now())) {
       // While this computer was asleep, another one may have run the automation, and the user may have switched the TVs
       // off again. So this asks the account first, before any TV is woken.
       await coordinator.syncAccountBeforePlannedRun()

@@ -147,12 +147,10 @@ export class PictureCycles {
   }
 }
 
-type Random = () => number
-
-function shuffle<T>(list: readonly T[], random: Random = Math.random): T[] {
+function shuffle<T>(list: readonly T[]): T[] {
   const shuffled = [...list]
   for (let i = shuffled.length - 1; i > 0; i--) {
-    const j = Math.floor(random() * (i + 1))
+    const j = Math.floor(Math.random() * (i + 1))
     ;[shuffled[i], shuffled[j]] = [shuffled[j]!, shuffled[i]!]
   }
   return shuffled
@@ -165,7 +163,6 @@ function shuffle<T>(list: readonly T[], random: Random = Math.random): T[] {
 export function pickNextInCycle(
   candidateIds: readonly string[],
   prior?: Partial<PictureCycle> | null,
-  random: Random = Math.random,
 ): { chosenId: string | null; nextState: PictureCycle } {
   const pool = new Set(candidateIds.filter(Boolean))
   if (pool.size === 0) {
@@ -174,18 +171,12 @@ export function pickNextInCycle(
   const lastShownId = typeof prior?.lastShownId === 'string' ? prior.lastShownId : null
   let { order, cursor } = withoutRemoved(pool, prior)
   const kept = new Set(order)
-  order = [
-    ...order,
-    ...shuffle(
-      [...pool].filter((id) => !kept.has(id)),
-      random,
-    ),
-  ]
+  order = [...order, ...shuffle([...pool].filter((id) => !kept.has(id)))]
   if (cursor >= order.length) {
-    order = shuffle([...pool], random)
+    order = shuffle([...pool])
     cursor = 0
     if (order.length > 1 && order[0] === lastShownId) {
-      const j = 1 + Math.floor(random() * (order.length - 1))
+      const j = 1 + Math.floor(Math.random() * (order.length - 1))
       ;[order[0], order[j]] = [order[j]!, order[0]!]
     }
   }

@@ -5,7 +5,7 @@ import type { ErrorLogService } from '../storage/errorLogService'
 import type { AutomationRuns } from './automationRuns'
 import type { AutomationStore } from './automationStore'
 import { AutomationTimers, everyMinute, type AutomationTimer, type Clock } from './automationTimers'
-import { isMissed } from './runConditions'
+import { isOverAMinuteLate } from './runConditions'
 import { isCronExpression } from './cronTimes'
 import { summarizeAutomationForLog, type LogSchedulerEvent } from './schedulerLog'
 
@@ -137,7 +137,7 @@ export class PlannedRuns {
     return (
       runType === 'one-time' &&
       storageScope === 'account' &&
-      isMissed(due, this.context.clock.now()) &&
+      isOverAMinuteLate(due, this.context.clock.now()) &&
       (this.confirmedAt.get(id) ?? 0) < due
     )
   }

@@ -15,7 +15,7 @@ const GRACE_MS = 60_000
  * Whether a planned run is more than a minute late, for example because the computer was asleep. Another computer may
  * have done it meanwhile.
  */
-export const isMissed = (due: number, now: number) => now - due > GRACE_MS
+export const isOverAMinuteLate = (due: number, now: number) => now - due > GRACE_MS
 
 /**
  * Whether a run is done or under way already, here or on another of the user's computers. `due` is the planned time, or

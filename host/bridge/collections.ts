@@ -8,7 +8,7 @@ import type { Host } from '../host'
 import { syncCollectionToTv } from '../sending/collectionSync/collectionSync'
 import { simulateCollectionTvSync } from '../sending/collectionSync/simulatedSync'
 import type { Handlers } from './registry'
-import { reachTvOrShowDialog } from '../tv/reachTvOrShowDialog'
+import { reachTvOrShowDialogAndThrow } from './reachTvOrShowDialogAndThrow'
 import { newWakeReason } from '../tv/wakeReason'
 
 const ATTEMPTS_KEY = 'collectionCreationAttempts'
@@ -96,7 +96,7 @@ export const collectionsHandlers = (host: Host): Handlers => {
     'collections.applyCollectionToConnectedTv': (context, request) =>
       // The sync fails before the user closes the dialog, because automations wait until it has ended.
       syncCollectionToTv(host, request, (tv, signal) =>
-        reachTvOrShowDialog(host, context, tv, newWakeReason('a person syncs a collection'), {
+        reachTvOrShowDialogAndThrow(host, context, tv, newWakeReason('a person syncs a collection'), {
           failsAtOnce: true,
           signal,
         }),

@@ -1,7 +1,7 @@
 import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Host } from '../host'
-import { getImageRecordsInFolder } from '../library/folderImages'
+import { getImageRecordsInFolder } from '../storage/folderImages'
 import type { Handlers } from './registry'
 
 export const fileHandlers = ({ desktop, files, library, errorLog, configuration }: Host): Handlers => ({

@@ -1,23 +1,23 @@
 import { randomUUID } from 'node:crypto'
 import { tvNameOf } from '../../shared/tvName'
 import type { Host } from '../host'
-import { reachTvOrShowDialog } from '../tv/reachTvOrShowDialog'
+import { reachTvOrShowDialogAndThrow } from './reachTvOrShowDialogAndThrow'
 import { newWakeReason } from '../tv/wakeReason'
 import type { Handlers } from './registry'
 
 export const tvConnectionHandlers = (
-  host: Pick<Host, 'desktop' | 'pool' | 'settings' | 'tvConnections' | 'windows'>,
+  host: Pick<Host, 'desktop' | 'pool' | 'tvConnections' | 'windows'>,
 ): Handlers => {
-  const { pool, settings, tvConnections } = host
+  const { pool, tvConnections } = host
   const connectedTv = () => pool.connectedTv
   /** Lets the user stop waiting for a TV. The keys are the ids that the window has given to its requests. */
   const waits = new Map<string, AbortController>()
   return {
     'tvConnection.connect': async (context, tv, { byItself = false, wakes } = {}) => {
-      await settings.getSettings()
       pool.setConnectedTv(tvConnections.keyOf(tv))
       if (tvConnections.isConnected(tv)) return { success: true, reason: 'already_connected' }
-      if (!byItself) await reachTvOrShowDialog(host, context, tv, newWakeReason('a person clicks "Connect"'))
+      if (!byItself)
+        await reachTvOrShowDialogAndThrow(host, context, tv, newWakeReason('a person clicks "Connect"'))
       else if (wakes) await tvConnections.reach(tv, newWakeReason('a person opens its screen'))
       else await pool.connectOnce(tvConnections.keyOf(tv))
       return { success: true }
@@ -27,7 +27,7 @@ export const tvConnectionHandlers = (
       const wait = new AbortController()
       waits.set(waitId, wait)
       try {
-        await reachTvOrShowDialog(host, context, tv, reason, { signal: wait.signal })
+        await reachTvOrShowDialogAndThrow(host, context, tv, reason, { signal: wait.signal })
       } finally {
         waits.delete(waitId)
       }

@@ -1,24 +1,23 @@
 import { messageOf } from '../../shared/messageOf'
 import { tvNameOf } from '../../shared/tvName'
 import type { Host } from '../host'
-import { reachTvOrShowDialog } from '../tv/reachTvOrShowDialog'
+import { reachTvOrShowDialogAndThrow } from './reachTvOrShowDialogAndThrow'
 import { newWakeReason } from '../tv/wakeReason'
 import type { Handlers } from './registry'
 
 export const uploadHandlers = (
-  host: Pick<Host, 'desktop' | 'settings' | 'multiTvDiagnostics' | 'tvConnections' | 'uploads' | 'windows'>,
+  host: Pick<Host, 'desktop' | 'multiTvDiagnostics' | 'tvConnections' | 'uploads' | 'windows'>,
 ): Handlers => ({
   'image.upload': async (context, imagePath, named, artwork = null, { wantedAt, ...options } = {}) => {
     const startedAt = Date.now()
-    const { settings, tvConnections, uploads, multiTvDiagnostics } = host
-    await settings.getSettings()
+    const { tvConnections, uploads, multiTvDiagnostics } = host
     const tv = tvConnections.savedRecordOf(named)
     const send = { via: 'Send to', tvName: tvNameOf(tv), startedAt } as const
     try {
       const wakeReason = newWakeReason('a person sends a picture', wantedAt)
       // The request fails before the user closes the dialog, so that the window can go on with the other pictures of a
       // batch.
-      await reachTvOrShowDialog(host, context, tv, wakeReason, { failsAtOnce: true })
+      await reachTvOrShowDialogAndThrow(host, context, tv, wakeReason, { failsAtOnce: true })
       const result = await uploads.send(imagePath, tv, { artwork, ...options, wakeReason })
       multiTvDiagnostics.recordSend({ ...send, ok: true, duplicate: result.skippedDuplicate })
       return result

@@ -27,6 +27,7 @@ function createOnboardingWindow(host: Pick<Host, 'configuration' | 'desktop' | '
   return window
 }
 
+/** Opens the main window, and makes Orvella connect to the saved TVs. */
 export function createMainWindow(host: Host, { startHidden = false } = {}): DesktopWindow {
   const window = host.desktop.createWindow({
     ...everyWindow,
@@ -74,6 +75,7 @@ export async function openFirstWindow(host: Host): Promise<void> {
   host.windows.noteOpened()
 }
 
+/** Brings the open window to the front, or opens one. Until onboarding is done, this is the onboarding window. */
 export function showMainWindow(host: Host): void {
   const window = host.windows.mainOrOnboardingWindow()
   if (window) bringForward(window)

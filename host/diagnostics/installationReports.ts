@@ -12,6 +12,7 @@ import { loggableMessageOf } from '../storage/toLoggable'
 const ID_KEY = 'app.installation.id'
 const VERSION_KEY = 'app.installation.lastReportedVersion'
 const DAY_MS = 86_400_000
+const TIMEOUT_MS = 30_000
 
 const systems: Record<PlatformName, { platform: string; osName: string }> = {
   darwin: { platform: 'macos', osName: 'macOS' },
@@ -38,7 +39,6 @@ export class AppInstallationService {
     private readonly desktop: Desktop,
     private readonly storage: AtomicStorageService,
     private readonly configuration: Settings,
-    private readonly timeoutMs = 30_000,
   ) {}
 
   /**
@@ -78,7 +78,7 @@ export class AppInstallationService {
         authorization: token ? `${applicationIdentity}, ${bearerHeaderValue(token)}` : applicationIdentity,
         body: this.report(eventType, lastUpdateFromVersion),
       },
-      this.timeoutMs,
+      TIMEOUT_MS,
     )
     if (!ok) throw new Error(`Install heartbeat failed (${status}): ${text || statusText}`)
     // The version is stored only after a report has arrived. If no report of this version has arrived yet, the next

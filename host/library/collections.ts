@@ -5,7 +5,7 @@ import type {
   CollectionSummary,
   LocalArtifact,
 } from '../../shared/bridge/library'
-import { idIfSafeFolderName } from '../storage/folderId'
+import { idIfSafeFolderName } from '../storage/idIfSafeFolderName'
 import { isInCollectionFolder, withPathsInCollectionFolder } from './correctArtifactPaths'
 import {
   buildCollectionSummary,

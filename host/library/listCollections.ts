@@ -7,8 +7,9 @@ import { addPicturesOfConflictedCopies } from './conflictedCopies'
 type Context = CollectionsContext & { collections: Collections }
 
 /**
- * Lists the collections that have a folder in the library. While the library's drive is disconnected, lists what this
- * computer has stored about them.
+ * Lists the collections that have a folder in the library. Also creates the Downloads collection if it is missing, and
+ * adds pictures that only a conflicted copy of a manifest lists. While the library's drive is disconnected, lists what
+ * this computer has stored about the collections.
  */
 export async function listCollections(context: Context): Promise<CollectionState[]> {
   const { folder, collections } = context

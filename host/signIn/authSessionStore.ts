@@ -10,6 +10,7 @@ import {
 } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import type { SavedSession, SessionToSave, SignedOutMarker } from '../../shared/bridge/application'
+import { isObject } from '../../shared/jsonObject'
 import { replaceFileSync } from '../storage/replaceFile'
 import { safeJsonErrorMessage } from '../storage/toLoggable'
 
@@ -28,8 +29,7 @@ export class AuthSessionStore {
   read(): SavedSession | SignedOutMarker | null {
     try {
       const value: unknown = JSON.parse(readFileSync(this.file, 'utf8'))
-      const isRecord = typeof value === 'object' && value !== null && !Array.isArray(value)
-      return isRecord ? (value as SavedSession | SignedOutMarker) : null
+      return isObject(value) ? (value as unknown as SavedSession | SignedOutMarker) : null
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'ENOENT') {
         console.error(`[AuthSessionStore] Could not read saved session: ${safeJsonErrorMessage(error)}`)

@@ -20,10 +20,11 @@ export interface StoredBreadcrumb extends Breadcrumb {
 export interface BreadcrumbOptions {
   home: string
   now?: () => number
-  /** The shortest time between two writes of the file. */
-  pauseMs?: number
   atExit?: (task: () => void) => void
 }
+
+/** The shortest time between two writes of the file. */
+const PAUSE_MS = 100
 
 const SYMBOLS: Record<BreadcrumbLevel, string> = {
   debug: '·',
@@ -40,20 +41,13 @@ const SYMBOLS: Record<BreadcrumbLevel, string> = {
 export class BreadcrumbService {
   private readonly folder: string
   private readonly now: () => number
-  private readonly pauseMs: number
   private trail: StoredBreadcrumb[] = []
   private unsaved = false
   private pause: NodeJS.Timeout | null = null
 
-  constructor({
-    home,
-    now = Date.now,
-    pauseMs = 100,
-    atExit = (task) => process.once('exit', task),
-  }: BreadcrumbOptions) {
+  constructor({ home, now = Date.now, atExit = (task) => process.once('exit', task) }: BreadcrumbOptions) {
     this.folder = createLogFolder(home)
     this.now = now
-    this.pauseMs = pauseMs
     atExit(() => this.save())
   }
 
@@ -81,7 +75,7 @@ export class BreadcrumbService {
     this.pause = setTimeout(() => {
       this.pause = null
       if (this.unsaved) this.saveAndPause()
-    }, this.pauseMs).unref()
+    }, PAUSE_MS).unref()
   }
 
   private save(): void {

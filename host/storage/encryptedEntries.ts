@@ -40,10 +40,10 @@ export interface DecryptedEntry {
 }
 
 /** Decrypts all entries of a file. Throws if any byte is missing, added or changed. */
-export function decryptStoreFile(file: Buffer, key: EncryptionKey): DecryptedEntry[] {
-  if (!file.subarray(0, MARK.length).equals(MARK)) throw new Error('Not a store of this application')
-  const count = file.readUInt32LE(MARK.length)
-  const entries = decryptEntries(file.subarray(HEADER_SIZE), key)
+export function decryptStoreFile(bytes: Buffer, key: EncryptionKey): DecryptedEntry[] {
+  if (!bytes.subarray(0, MARK.length).equals(MARK)) throw new Error('Not a store of this application')
+  const count = bytes.readUInt32LE(MARK.length)
+  const entries = decryptEntries(bytes.subarray(HEADER_SIZE), key)
   if (entries.length !== count) throw new Error(`The store has ${entries.length} entries instead of ${count}`)
   return entries
 }

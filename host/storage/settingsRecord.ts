@@ -16,6 +16,7 @@ import type {
 import { pictureSettings } from '../../shared/bridge/settings'
 import { MAT_TYPES } from '../../shared/frameMatting'
 import { decodeHtmlEntities } from '../../shared/htmlEntities'
+import { BEZEL_COLORS, DEFAULT_BEZEL, MIN_GAP_CM } from '../../shared/wallGeometry'
 
 /**
  * Makes a complete settings record from any stored or received value. Invalid members get their defaults, and duplicate
@@ -153,10 +154,6 @@ function normalizePicturePreferences(stored: Record<string, unknown>): PicturePr
   return Object.fromEntries(entries) as PicturePreferences
 }
 
-const BEZELS: BezelColor[] = ['gray', 'white', 'beige', 'teak', 'brown', 'red']
-/** The gap between two screens whose frames touch each other. Each frame is 2.5 cm wide. */
-const SMALLEST_GAP_CM = 5
-
 /** A TV can only be on one wall. If several walls have it, the first one keeps it. */
 function normalizeWalls(value: unknown): Wall[] {
   const walls = firstOfEach(listOf(value).map(normalizeWall), (wall) => wall.id)
@@ -169,8 +166,8 @@ function normalizeWall(value: unknown): Wall {
   return {
     id: trimmedText(wall.id),
     name: trimmedText(wall.name) || 'Wall',
-    gapCm: clamped(wall.gapCm, SMALLEST_GAP_CM, 100, SMALLEST_GAP_CM),
-    bezel: oneOf(wall.bezel, BEZELS, 'gray'),
+    gapCm: clamped(wall.gapCm, MIN_GAP_CM, 100, MIN_GAP_CM),
+    bezel: oneOf(wall.bezel, Object.keys(BEZEL_COLORS) as BezelColor[], DEFAULT_BEZEL),
     panels: listOf(wall.panels).map(normalizeWallPanel),
   }
 }

@@ -12,7 +12,7 @@ import { createTvKeyTranslator, withTvKeysReplaced } from '../tv/withTvKeysRepla
 import { isOwnOrUnowned } from '../scenes/sceneOwner'
 import type { SceneService } from '../scenes/sceneService'
 import type { AppSettingsService } from '../storage/appSettingsService'
-import { idIfSafeFolderName } from '../storage/folderId'
+import { idIfSafeFolderName } from '../storage/idIfSafeFolderName'
 import type { OwedWalls } from './owedWalls'
 import { idsOf } from './wallChanges'
 

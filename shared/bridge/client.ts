@@ -3,7 +3,7 @@ import type { HostBridge, PageValues } from '../bridge'
 import type { HostConnection, Listener } from './pageConnection'
 import { rewordRequestError } from './failures'
 import type { AppSettings } from './settings'
-import type { Member, MemberKind, TransportEvent } from './members'
+import type { Member, MemberKind, TransportEvent } from './declareMembers'
 import { createGetPathForFile } from './filePaths'
 import { createSignInEvents } from './signInEvents'
 

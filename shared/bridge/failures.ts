@@ -1,3 +1,4 @@
+import { ACCOUNT_OUT_OF_REACH_MESSAGE } from '../accountAnswers'
 import { NOT_CONNECTED_MESSAGE } from '../errorCodes'
 import { messageOf } from '../messageOf'
 
@@ -15,8 +16,6 @@ interface Rewording {
 const unreachable =
   "Your TV isn't reachable right now. Make sure it's on and connected to the same network, then try again."
 
-const serverAway = "Orvella's server can't be reached. Check your internet connection."
-
 const scheduler: Rewording = {
   phrases: [
     ['TV is not reachable', unreachable],
@@ -33,11 +32,11 @@ const scheduler: Rewording = {
     ],
     ['Set a primary TV before running automations', 'Choose a primary TV before running this automation.'],
     ['Sign in to use automations', 'Sign in to use automations.'],
-    ['fetch failed', serverAway],
+    ['fetch failed', ACCOUNT_OUT_OF_REACH_MESSAGE],
     // The error of `fetch` if the connection is lost while the answer is read.
-    ['terminated', serverAway],
+    ['terminated', ACCOUNT_OUT_OF_REACH_MESSAGE],
     // The error's text contains this route if the account server refused the request without giving a reason.
-    ['/api/user-automations', serverAway],
+    ['/api/user-automations', ACCOUNT_OUT_OF_REACH_MESSAGE],
   ],
   fallback: 'Something went wrong.',
 }

@@ -1,6 +1,6 @@
 import type { Artwork } from '../../shared/artwork'
 import { isSameOriginal, tileUrlOf } from '../../shared/artworkReaders'
-import { COLLECTION_COLORS } from '../../shared/collectionColours'
+import { COLLECTION_COLORS } from '../../shared/collectionColors'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { TvKey } from '../../shared/tvKeys'
 import { hostBridge } from '../bridge'

@@ -37,8 +37,10 @@ class AppUnavailable extends Error {
  * Finds the running application by the file that it writes into its data folder. After a crash, an old file remains, so
  * files whose process still runs are preferred.
  */
-function findApp(folders = candidateDataDirs()): AssistantDiscovery {
-  const found = folders.map(readDiscovery).filter((one) => one !== null)
+function findApp(): AssistantDiscovery {
+  const found = candidateDataDirs()
+    .map(readDiscovery)
+    .filter((one) => one !== null)
   const app = found.find(({ pid }) => !pid || isRunning(pid)) ?? found[0]
   if (!app || !isOwnSocket(app.socketPath)) throw new AppUnavailable()
   return app

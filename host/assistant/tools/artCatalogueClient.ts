@@ -6,17 +6,14 @@ const TIMEOUT_MS = 30_000
 
 /** Reads the account server's art catalogues. This needs no sign-in. */
 export class ArtCatalogueClient {
-  constructor(
-    private readonly server: Pick<Configuration, 'accountServer' | 'applicationIdentity'>,
-    private readonly timeoutMs = TIMEOUT_MS,
-  ) {}
+  constructor(private readonly server: Pick<Configuration, 'accountServer' | 'applicationIdentity'>) {}
 
   async apiGet(path: string, params: Record<string, unknown> = {}): Promise<unknown> {
     const url = new URL(path, this.server.accountServer)
     for (const [name, value] of Object.entries(params)) {
       if (value != null) url.searchParams.set(name, String(value))
     }
-    const signal = AbortSignal.timeout(this.timeoutMs)
+    const signal = AbortSignal.timeout(TIMEOUT_MS)
     const headers = { Accept: 'application/json', Authorization: this.server.applicationIdentity }
     try {
       const response = await fetch(url, { signal, headers })

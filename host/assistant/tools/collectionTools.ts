@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import { COLLECTION_COLORS } from '../../../shared/collectionColours'
+import { COLLECTION_COLORS } from '../../../shared/collectionColors'
 import type { JsonObject } from '../../../shared/jsonObject'
 import type { ToolHandlers } from '../controlServer'
 import { previewsThatFitIntoAnswer, previewFieldsForAnswer } from '../previewThumbnails'

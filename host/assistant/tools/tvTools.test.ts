@@ -7,7 +7,7 @@ import { createTestHostWithTvs, type TestWindowOptions } from '../../bridge/test
 import { eventually } from '../../../script/eventually'
 import { AssistantTv } from '../assistantTv'
 import { Chat } from '../chat'
-import { connectTv } from './connectTv'
+import { connectTvAndReport } from './connectTvAndReport'
 import type { Invoke, ToolContext } from './toolContext'
 import { tvTools } from './tvTools'
 
@@ -153,7 +153,7 @@ test('connect_tv waits 20 seconds for permission, then says that the TV is askin
     return new Promise<void>(() => {})
   }
   const context = { tv: { isAnswering: async () => false }, tvConnections: { reach } }
-  const answer = connectTv(context as unknown as ToolContext, { ip: '', name: 'Bedroom' })
+  const answer = connectTvAndReport(context as unknown as ToolContext, { ip: '', name: 'Bedroom' })
   await vi.advanceTimersByTimeAsync(20_000)
   expect(await answer).toMatchObject({ connected: false, waiting_for_permission: true, tv_name: 'Bedroom' })
 })

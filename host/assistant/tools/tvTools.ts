@@ -6,7 +6,7 @@ import { uniqueTvArt } from '../../tv/art/artCategories'
 import type { ToolHandlers } from '../controlServer'
 import { ToolError } from '../toolError'
 import { adviceToConnect } from '../assistantTv'
-import { connectTv } from './connectTv'
+import { connectTvAndReport } from './connectTvAndReport'
 import { clampCount, type ToolContext } from './toolContext'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
@@ -92,7 +92,7 @@ export function tvTools(context: ToolContext): ToolHandlers {
         chat.tvKey = tvKeyOf(found)
         return found
       })
-      return connectTv(context, wanted)
+      return connectTvAndReport(context, wanted)
     },
 
     async disconnect_tv(_args, chat) {

@@ -1,4 +1,4 @@
-import { SCENE_ACTION, stepsOf } from '../../../shared/automationActions'
+import { showsOnlyScenes, stepsOf } from '../../../shared/automationActions'
 import { readTarget } from '../../../shared/automationTarget'
 import type { AutomationStep, Automation, AutomationAction } from '../../../shared/bridge/automations'
 import type { SavedTv } from '../../../shared/bridge/settings'
@@ -22,10 +22,10 @@ interface AutomationTargetStatus {
 
 export type IsConnected = (tv: SavedTv) => boolean
 
-export function trayLabelOf(automation: Automation, locale?: string): string {
+export function trayLabelOf(automation: Automation): string {
   const { action, name, lastRunStatus } = automation
   const attention = lastRunStatus === 'failed' ? ' (needs attention)' : ''
-  return `${findStepTypeDefinition(action)?.trayMark ?? '•'} ${name} · ${timingForTray(automation, locale)}${attention}`
+  return `${findStepTypeDefinition(action)?.trayMark ?? '•'} ${name} · ${timingForTray(automation)}${attention}`
 }
 
 export function describeAction(action: AutomationAction): string {
@@ -58,8 +58,7 @@ export function automationTargetStatus(
   // An automation on several TVs can always be started, because TVs that can't be reached don't stop it.
   if (target.kind === 'wall') return { canRun: true, statusLabel: `Runs on ${target.wallName || 'a wall'}` }
   if (target.kind === 'all') return { canRun: true, statusLabel: 'Runs on all TVs' }
-  const steps = stepsOf(automation.action)
-  if (steps.length > 0 && steps.every(({ type }) => type === SCENE_ACTION)) {
+  if (showsOnlyScenes(stepsOf(automation.action))) {
     return { canRun: true, statusLabel: "Runs on the scene's TVs" }
   }
   if (automation.targetType !== 'specific-tv') {

@@ -45,7 +45,7 @@ export type SyncItem = FileSyncItem | DownloadSyncItem
 export const artworkOf = (item: SyncItem): Artwork =>
   item.kind === 'file' ? artworkFromRecord(item.artifact) : item.sourceImage
 
-const hashString = (value: string) => createHash('sha256').update(value).digest('hex')
+const sha256Of = (value: string) => createHash('sha256').update(value).digest('hex')
 
 const rowUrlOf = (row: Artwork): string | null => normalizeUrl(largestUrlOf(row))
 
@@ -55,7 +55,7 @@ function buildDownloadSyncItemId(row: Artwork, index: number): string {
   const variantKey = row.variantKey
   if (sourceItemId) return ['remote', source, sourceItemId, variantKey].filter(Boolean).join(':')
   const url = rowUrlOf(row)
-  return url ? `remote-url:${hashString(url)}` : `remote-missing:${source}:${index}`
+  return url ? `remote-url:${sha256Of(url)}` : `remote-missing:${source}:${index}`
 }
 
 interface CollectionContents {

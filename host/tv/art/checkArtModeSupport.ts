@@ -11,11 +11,10 @@ const APPROVAL_MS = 45_000
 export async function checkArtModeSupport(
   tv: TvRecord | null | undefined,
   makeConnection: () => TvConnection,
-  approvalMs = APPROVAL_MS,
 ): Promise<ArtModeCheckResult> {
   if (!tv?.ip) return { supported: false, reason: 'no-tv' }
   const connection = makeConnection()
-  const timer = setTimeout(() => connection.disconnect(), approvalMs)
+  const timer = setTimeout(() => connection.disconnect(), APPROVAL_MS)
   try {
     await connection.connect(tv)
     const status = await connection.settings.getArtmodeStatus().catch(() => null)

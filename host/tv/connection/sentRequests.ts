@@ -30,10 +30,8 @@ const REMEMBERED_MS = 300_000
 export class SentRequests {
   private readonly sent = new Map<string, { name: string; question: string; at: number }>()
 
-  constructor(private readonly now: () => number = Date.now) {}
-
   add(request: ArtRequest): void {
-    const now = this.now()
+    const now = Date.now()
     for (const [id, { at }] of this.sent) {
       if (now - at < REMEMBERED_MS) break
       this.sent.delete(id)

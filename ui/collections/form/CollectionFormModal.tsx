@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { COLLECTION_COLORS } from '../../../shared/collectionColours'
+import { COLLECTION_COLORS } from '../../../shared/collectionColors'
 import { Button } from '../../parts/Button'
 import { Dialog } from '../../parts/Dialog'
 import { onEnter } from '../../parts/onEnter'

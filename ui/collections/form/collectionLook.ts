@@ -1,4 +1,4 @@
-import { COLLECTION_COLORS } from '../../../shared/collectionColours'
+import { COLLECTION_COLORS } from '../../../shared/collectionColors'
 
 export const collectionColorSwatches = Object.values(COLLECTION_COLORS)
 

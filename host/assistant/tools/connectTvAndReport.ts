@@ -12,10 +12,14 @@ import { newWakeReason } from '../../tv/wakeReason'
 const QUESTION_MS = 20_000
 
 /**
- * Connects a TV. Even if the user has refused before, the TV may ask for permission again. If the user hasn't answered
- * when this function returns, the question stays on the TV's screen.
+ * Connects a TV, and returns what the assistant is told about it. Even if the user has refused before, the TV may ask
+ * for permission again. If the user hasn't answered in time, the TV isn't connected yet, and the question stays on its
+ * screen.
  */
-export async function connectTv({ tv, tvConnections }: ToolContext, wanted: TvRecord): Promise<unknown> {
+export async function connectTvAndReport(
+  { tv, tvConnections }: ToolContext,
+  wanted: TvRecord,
+): Promise<unknown> {
   const label = tvNameOf(wanted)
   const connected = { connected: true, tv_name: label }
   if (await tv.isAnswering(wanted)) return { ...connected, already_connected: true }

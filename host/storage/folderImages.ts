@@ -1,7 +1,7 @@
 import { readdir, stat } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import type { FolderImage } from '../../shared/bridge/library'
-import type { FileSystemService } from '../storage/fileSystemService'
+import type { FileSystemService } from './fileSystemService'
 
 const PICTURES = ['.jpg', '.jpeg', '.png', '.gif', '.webp', '.bmp']
 

@@ -1,10 +1,10 @@
 import type { TvRecord } from '../../shared/bridge/tv'
 import { tvNameOrNull } from '../../shared/tvName'
-import type { RequestContext } from '../bridge/registry'
+import type { RequestContext } from './registry'
 import { getDialogIcon } from '../desktop/dialogIcon'
 import type { Host } from '../host'
-import { TvUnreachableError } from './tvErrors'
-import type { WakeReason } from './wakeReason'
+import { TvUnreachableError } from '../tv/tvErrors'
+import type { WakeReason } from '../tv/wakeReason'
 
 interface DialogOptions {
   /** If true, the request fails before the user has closed the dialog. */
@@ -14,10 +14,10 @@ interface DialogOptions {
 }
 
 /**
- * Connects a TV for a request. If the user has made the request in the window, the TV asks for permission again after a
- * refusal, and a dialog appears if the TV can't be reached. Neither happens for AI assistants.
+ * Connects a TV for a request, and throws if that fails. If the user has made the request in the window, the TV asks for
+ * permission again after a refusal, and a dialog appears if the TV can't be reached. Neither happens for AI assistants.
  */
-export async function reachTvOrShowDialog(
+export async function reachTvOrShowDialogAndThrow(
   host: Pick<Host, 'desktop' | 'tvConnections' | 'windows'>,
   context: RequestContext,
   tv: TvRecord,
