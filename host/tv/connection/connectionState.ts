@@ -38,7 +38,7 @@ export const reportedStates: Record<ConnectionState, TvConnectionState> = {
   checking: 'pre-check',
   asking: 'awaiting_authorization',
   opening: 'connecting',
-  waiting: 'awaiting_authorization',
+  waiting: 'connecting',
   ready: 'authorized',
   asleep: 'disconnected',
 }

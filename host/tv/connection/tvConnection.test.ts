@@ -36,16 +36,12 @@ test('pairing by token reports each step once, and two connections and a restart
   tv.allow()
   await both
 
-  expect(main.prompts()).toEqual([
-    'token_waiting_for_approval',
-    'connection_waiting_for_approval',
-    'authorization_complete',
-  ])
+  expect(main.prompts()).toEqual(['token_waiting_for_approval', 'authorization_complete'])
   expect(main.states()).toEqual([
     'pre-check',
     'awaiting_authorization',
     'connecting',
-    'awaiting_authorization',
+    'connecting',
     'authorized',
   ])
   const restarted = createTestTvServices(lan)
@@ -125,6 +121,18 @@ test('a refused token is deleted, and replaced automatically only if it was a sa
   tv.planAnswer('art channel', { event: 'ms.channel.unauthorized' })
   await main.connection.connect(first)
   expect(tv.pairing.tokens.size).toBe(3)
+})
+
+test('while a paired TV is still starting its art application, nobody is told to choose Allow on it', async () => {
+  const { tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
+  await main.pair(first)
+  main.connection.disconnect()
+  main.events.length = 0
+  tv.planAnswer('art channel', { silent: true })
+  await expect(main.connection.connect(first)).rejects.toThrow('The TV is not ready')
+  await main.connection.connect(first)
+  expect(main.states()).not.toContain('awaiting_authorization')
+  expect(main.prompts()).toEqual([])
 })
 
 test('a token is used as long as the TV accepts it, however long Orvella was off', async () => {

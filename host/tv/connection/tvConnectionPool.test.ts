@@ -73,7 +73,7 @@ describe('With simulated TVs', () => {
     expect(statesOf(pushed, 'b')).toEqual([
       'pre-check',
       'connecting',
-      'awaiting_authorization',
+      'connecting',
       'awaiting_authorization',
       'authorized',
     ])

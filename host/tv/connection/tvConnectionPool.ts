@@ -112,13 +112,8 @@ export class TvConnectionPool {
     }))
   }
 
-  /**
-   * The state of a TV's connection. Unlike `connectionState`, it is "connecting" while the TV hasn't said yet whether it
-   * lets Orvella in. So "awaiting_authorization" always means that the TV shows its Allow question.
-   */
   stateOf(tvKey: TvKey): TvConnectionState {
-    const { connection } = this.tvs.get(tvKey) ?? {}
-    return connection?.state === 'waiting' ? 'connecting' : (connection?.connectionState ?? 'disconnected')
+    return this.tvs.get(tvKey)?.connection.connectionState ?? 'disconnected'
   }
 
   /** Makes one attempt to connect a TV, and never wakes it. */
