@@ -8,6 +8,7 @@ import { authService } from '../window/account/authService'
 import { useStoreActions, useStoreState } from '../appStore'
 import { retryWhenOnlineOrAfterDelay } from '../window/retryWhenOnlineOrAfterDelay'
 import { useAccountRefreshOnReturn } from './useAccountRefreshOnReturn'
+import { useConnectTvsOnReturn } from './useConnectTvsOnReturn'
 import { useSessionRefresh } from '../window/account/useSessionRefresh'
 
 /** Keeps the TVs, walls, collections and the user in the store up to date with the host and the account. */
@@ -65,6 +66,7 @@ export function AppEffects() {
     return () => window.removeEventListener('auth:session-refreshed', onRefreshed)
   }, [resyncHostSession])
   useAccountRefreshOnReturn()
+  useConnectTvsOnReturn()
 
   useEffect(() => {
     const onExpired = () => void endSession()

@@ -1,0 +1,19 @@
+import { useEffect } from 'react'
+import { hostBridge } from '../bridge'
+import { refreshOnReturnToWindow } from './useAccountRefreshOnReturn'
+
+/**
+ * Connects offline TVs when the page is loaded, and when the user returns to the window: somebody may have switched the
+ * TVs on in the meantime. The host itself tries this only every few minutes. TVs that are off stay off.
+ */
+export function useConnectTvsOnReturn(): void {
+  useEffect(() => {
+    if (!hostBridge) return
+    const connect = async () => {
+      await hostBridge.walls.retryOffline()
+      return true
+    }
+    connect().catch(() => {})
+    return refreshOnReturnToWindow(connect)
+  }, [])
+}
