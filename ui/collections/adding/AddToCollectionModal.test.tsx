@@ -149,6 +149,16 @@ test('the list marks collections that have the picture, and offers only those to
   expect(callsTo('collections.getDesktopStates')).toEqual([])
 })
 
+test('a collection that is created in the dialog comes first, so that the user finds it in a long list', async () => {
+  vi.spyOn(userCollectionsApi, 'createCollection').mockResolvedValue({ id: 'new', user_id: 'u1' } as never)
+  open({}, [collection('Trips'), collection('Winter')])
+  fireEvent.click(screen.getByText('Create New Collection'))
+  fireEvent.change(screen.getByLabelText('Name'), { target: { value: 'Grandma' } })
+  fireEvent.click(screen.getByRole('button', { name: 'Create' }))
+  await waitFor(() => expect(rows()[1]).toContain('Grandma'))
+  expect(rows()).toHaveLength(4)
+})
+
 test('a user who is signed out is led to the sign-in', () => {
   const { store, place, onClose } = open({})
   act(() => store.getActions().auth.setUser(null))

@@ -73,6 +73,7 @@ function Collections(props: AddToCollectionModalProps) {
   const store = useStore()
   const saveCollection = useStoreActions((actions) => actions.userCollections.saveCollection)
   const [isCreating, setCreating] = useState(false)
+  const [lastCreatedId, setLastCreatedId] = useState<string | null>(null)
   const isSelecting = mode === 'select'
 
   // The pictures for which the dialog is open now, or null while it is closed. When adding ends, the user may have
@@ -103,6 +104,7 @@ function Collections(props: AddToCollectionModalProps) {
     try {
       const saved = await saveCollection(data)
       setCreating(false)
+      setLastCreatedId(saved.id)
       toast.success('Collection created')
       if (!isSelecting || !onSelectCollection) return
       onSelectCollection({ ...data, ...saved })
@@ -119,7 +121,7 @@ function Collections(props: AddToCollectionModalProps) {
           <li>
             <ChoiceButton icon={<Plus />} name="Create New Collection" onClick={() => setCreating(true)} />
           </li>
-          <Choices {...props} isSelecting={isSelecting} onChoose={choose} />
+          <Choices {...props} {...{ isSelecting, lastCreatedId }} onChoose={choose} />
         </ul>
       </Dialog>
       <CollectionFormModal isOpen={isCreating} onSave={create} onClose={() => setCreating(false)} />
@@ -135,16 +137,20 @@ function titleFor(imageData: AddToCollectionModalProps['imageData'], isSelecting
 
 interface ChoicesProps extends Pick<AddToCollectionModalProps, 'isOpen' | 'imageData'> {
   isSelecting: boolean
+  /** The collection that was created last in this dialog. It comes first, because a long list would hide it. */
+  lastCreatedId: string | null
   onChoose(collection: UserCollection): Promise<void>
 }
 
-function Choices({ isOpen, imageData, isSelecting, onChoose }: ChoicesProps) {
+function Choices({ isOpen, imageData, isSelecting, lastCreatedId, onChoose }: ChoicesProps) {
   const { collections, hasLoaded, hasFailed } = useUserCollections(isOpen)
   const loadAgainRow = useLoadAgainRowProps()
   const items: Artwork[] = imageData ? [imageData].flat() : []
   // Published collections accept only art from catalogues, no files of this computer.
   const isForFiles = isSelecting || items.some(isOwnPhotoOrRender)
-  const offered = filterPickableCollections(collections).filter(({ isPublic }) => !isForFiles || !isPublic)
+  const offered = filterPickableCollections(collections)
+    .filter(({ isPublic }) => !isForFiles || !isPublic)
+    .sort((one, other) => Number(other.id === lastCreatedId) - Number(one.id === lastCreatedId))
   const holding = idsOfCollectionsWithAny(items, collections)
 
   return (
