@@ -4,23 +4,30 @@ import { hostBridge } from '../bridge'
 import type { WindowTv } from '../window/savedTvs'
 import type { TvAvailability } from './tvAvailability'
 
+/** TVs that are on are usually connected within this time. */
+const usualMs = 3000
+
 /**
  * Returns a function that connects the TV, and the TV's availability. While the function runs, the availability is
- * "connecting" instead of "none", also between two attempts of the host.
+ * "connecting" instead of "none", also between two attempts of the host. If the function doesn't wake the TV, this ends
+ * after `usualMs`: the TV is probably off, and the user can then wake it.
  */
 export function useConnectTv(tv: WindowTv, availability: TvAvailability, logTag: string) {
-  const [isConnecting, setConnecting] = useState(false)
+  const [shownAttempt, setShownAttempt] = useState<object | null>(null)
   const connect = useCallback(
     async (options?: TvConnectOptions) => {
-      setConnecting(true)
+      const attempt = {}
+      const hide = () => setShownAttempt((shown) => (shown === attempt ? null : shown))
+      setShownAttempt(attempt)
+      if (options?.byItself && !options.wakes) window.setTimeout(hide, usualMs)
       try {
         await hostBridge.tvConnection.connect(tv, options)
       } catch (error) {
         console.error(`${logTag} Connection failed:`, error)
       }
-      setConnecting(false)
+      hide()
     },
     [tv, logTag],
   )
-  return { connect, availability: isConnecting && availability === 'none' ? 'connecting' : availability }
+  return { connect, availability: shownAttempt && availability === 'none' ? 'connecting' : availability }
 }

@@ -16,7 +16,7 @@ const hall: WindowTv = { ip: '10.0.0.2', deviceKey: 'hall' }
  * Calls the hook for the TV "salon", as the screen of this TV does. The host isn't connected to "salon" yet, but to
  * another TV, "hall".
  */
-async function open({ isSaved = true } = {}) {
+async function open({ isSaved = true, wakesTv = true } = {}) {
   const waiting: { resolve(result: TvConnectResult): void; reject(error: Error): void }[] = []
   const fake = createFakeBridge({
     tvConnection: { connect: () => new Promise((resolve, reject) => waiting.push({ resolve, reject })) },
@@ -29,7 +29,7 @@ async function open({ isSaved = true } = {}) {
   })
   installTestBridge(fake.bridge)
   const { result, rerender } = renderHook(
-    ({ tv }) => useAutoConnectTv(useStableTv(tv), { isSaved, wakesTv: true }),
+    ({ tv }) => useAutoConnectTv(useStableTv(tv), { isSaved, wakesTv }),
     {
       initialProps: { tv: salon },
     },
@@ -46,6 +46,7 @@ async function open({ isSaved = true } = {}) {
 
 afterEach(() => {
   cleanup()
+  vi.useRealTimers()
   vi.restoreAllMocks()
 })
 
@@ -82,6 +83,22 @@ test('a TV that is off counts as connecting between the attempts, and afterwards
   act(() => void connection().connect())
   expect(connection().availability).toBe('connecting')
   expect(callsTo('tvConnection.connect')[1]).toEqual([salon, undefined])
+})
+
+test('while Orvella by itself looks for a TV that is off, the user can wake it', async () => {
+  vi.useFakeTimers()
+  const { connection, tell, fail } = await open({ wakesTv: false })
+  tell('pre-check')
+  expect(connection().availability).toBe('connecting')
+  await act(() => vi.advanceTimersByTimeAsync(3000))
+  expect(connection().availability).toBe('none')
+
+  act(() => void connection().connect())
+  await fail()
+  expect(connection().availability).toBe('connecting')
+  await fail()
+  tell('pre-check')
+  expect(connection().availability).toBe('none')
 })
 
 test('a TV that is not saved any more is not connected', async () => {
