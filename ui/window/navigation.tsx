@@ -53,7 +53,8 @@ export function PlaceProvider({ visited, children }: PlaceProviderProps) {
         return () => void listeners.delete(listener)
       },
       go(path, options) {
-        const replace = isSamePlace(place.location, path, options?.state as object)
+        const { location } = place
+        const replace = isClearedSearch(location) || isSamePlace(location, path, options?.state as object)
         void latest.current(path, { replace, ...options })
       },
     }
@@ -71,6 +72,12 @@ export function PlaceProvider({ visited, children }: PlaceProviderProps) {
 
   return <PlaceContext value={place}>{children}</PlaceContext>
 }
+
+/**
+ * Whether the user has deleted the text of the search. The next screen replaces the empty search in the
+ * history, because nobody wants to go back to it.
+ */
+const isClearedSearch = ({ state }: Location): boolean => Boolean(state?.clear)
 
 /**
  * Whether a link leads to the current place. A click on such a link adds no history entry, so that "Go back" always has

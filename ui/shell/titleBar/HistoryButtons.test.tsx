@@ -9,9 +9,10 @@ afterEach(cleanup)
 
 function Searches() {
   const go = useGo()
-  return ['boats', 'lake'].map((query) => (
-    <button key={query} onClick={() => go('/search', { state: { query } })}>
-      {query}
+  const searches = { boats: { query: 'boats' }, clear: { clear: true }, lake: { query: 'lake' } }
+  return Object.entries(searches).map(([name, state]) => (
+    <button key={name} onClick={() => go('/search', { state })}>
+      {name}
     </button>
   ))
 }
@@ -24,8 +25,8 @@ test('"Go back" returns to the previous search, and "Go forward" to the last one
     </>,
   )
   const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }))
-  // Searching for "lake" twice in a row adds only one entry to the history.
-  for (const query of ['boats', 'lake', 'lake']) press(query)
+  // The cleared search leaves no entry in the history, and searching for "lake" twice in a row only one.
+  for (const name of ['boats', 'clear', 'lake', 'lake']) press(name)
   press('Go back')
   expect(place().state).toEqual({ query: 'boats' })
   press('Go forward')
