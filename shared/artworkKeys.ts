@@ -28,6 +28,7 @@ export function normalizeUrl(value: unknown): string | null {
   }
 }
 
+/** The address by which an artwork is recognised: its own or, if it has none, that of its catalogue picture. */
 export const normalizedUrlOf = (artwork: Pick<Artwork, 'urls' | 'originalRemoteEntry'>): string | null =>
   normalizeUrl(ownOrCatalogueUrlOf(artwork))
 

@@ -10,7 +10,7 @@ const timing = ['scheduled', 'runType', 'oneTimeAt', 'cronExpression'] as const
  * chosen a new time, the automation is switched on again. If the user has clicked "Enable", it also runs at once. After
  * other changes, it stays off.
  */
-export function addReactivationIfRescheduled(
+export function withReactivationIfRescheduled(
   current: Automation,
   changes: Partial<Automation>,
   now: number,

@@ -34,7 +34,7 @@ export async function pickArtworkForOneTv(
     getArtworkStableId,
   )
   if (!pick.item) throw new Error('This random artwork schedule has an invalid image pool.')
-  log('random-artwork-selected', { ...details(pick.item), ...cycleDetails(pick) })
+  log('random-artwork-selected', { ...details(pick.item), ...cycleFieldsForLog(pick) })
   return pick.item
 }
 
@@ -59,7 +59,7 @@ export async function pickArtworkForSeveralTvs(
     : tvs.map(() => pickRandomArtwork(pool as ArtworkSnapshot[]))
 }
 
-export const cycleDetails = ({ cursor, cycleLength }: CyclePick<unknown>) => ({
+export const cycleFieldsForLog = ({ cursor, cycleLength }: CyclePick<unknown>) => ({
   rotationCursor: cursor,
   rotationCycleLength: cycleLength,
 })

@@ -42,7 +42,7 @@ export function patchForRemovedOrAddedTv(
  * another TV, the automation is switched on again. After other changes, it stays as the user has left it, even if the TV
  * is added again.
  */
-export function addReactivationIfTvChanged(
+export function withReactivationIfTvChanged(
   current: Automation,
   changes: Partial<Automation>,
 ): Partial<Automation> {

@@ -7,7 +7,7 @@ import type { AtomicStorageService } from '../storage/atomicStorageService'
 import type { ErrorLogService } from '../storage/errorLogService'
 import { normalizeSessionUser } from '../storage/settingsRecord'
 import {
-  addReactivationIfRescheduled,
+  withReactivationIfRescheduled,
   withChanges,
   actionWithIdReplaced,
   type ReferencedKind,
@@ -19,7 +19,7 @@ import { realClock, type Clock } from './automationTimers'
 import { assertValidAutomation } from './automationValidation'
 import type { PictureCycles } from './pictureCycles'
 import { PlannedRuns } from './plannedRuns'
-import { patchForRemovedOrAddedTv, addReactivationIfTvChanged, isOffBecauseTvWasRemoved } from './removedTvs'
+import { patchForRemovedOrAddedTv, withReactivationIfTvChanged, isOffBecauseTvWasRemoved } from './removedTvs'
 import { summarizeAutomationForLog, type LogSchedulerEvent } from './schedulerLog'
 import {
   accountAutomations,
@@ -183,9 +183,9 @@ export class SchedulerService {
   withReactivation(id: string, changes: Partial<Automation>): Partial<Automation> {
     const current = this.store.find(id)
     if (!current) return changes
-    return addReactivationIfRescheduled(
+    return withReactivationIfRescheduled(
       current,
-      addReactivationIfTvChanged(current, changes),
+      withReactivationIfTvChanged(current, changes),
       this.clock.now(),
     )
   }

@@ -6,7 +6,7 @@ import { uniqueTvArt } from '../tv/art/artCategories'
 import type { ClaimTv } from '../tv/art/artChoices'
 import { normalizeArtModeStatusValue } from '../tv/art/artModeState'
 import { findArtworkOnTv } from './artworkOnTv'
-import { cycleDetails, pickRandomArtwork, stepArtworkLabel } from './pickStepArtwork'
+import { cycleFieldsForLog, pickRandomArtwork, stepArtworkLabel } from './pickStepArtwork'
 import { cycleIdOf } from './pictureCycles'
 import type { OneTvRun } from './runOnTvs'
 import { saveStepArtworkAsPanelFile } from './saveStepArtworkToTempFile'
@@ -72,7 +72,7 @@ export async function showRandomPiece(run: OneTvRun, { repeatBehavior }: RandomA
     if (pick.item?.content_id === shownId && art.length > 1) pick = await next()
     if (!pick.item) throw new Error(noTvArt)
     item = pick.item
-    const fair = { repeatBehavior, artworkCount: art.length, ...cycleDetails(pick) }
+    const fair = { repeatBehavior, artworkCount: art.length, ...cycleFieldsForLog(pick) }
     log(event, { ...details, ...pieceDetails(item), ...fair })
   } else {
     item = pickRandomArtwork(others)

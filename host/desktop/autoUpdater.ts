@@ -122,7 +122,7 @@ export class AutoUpdater {
 
   async check(): Promise<UpdaterState> {
     const { updater } = this
-    if (!updater || this.findLocationIssue() || this.isBusy) return this.getUpdaterStateSnapshot()
+    if (!updater || this.reportLocationIssue() || this.isBusy) return this.getUpdaterStateSnapshot()
     this.setUpdaterState({ status: 'checking', error: null, resolution: null, checkedAt: Date.now() })
     try {
       await updater.checkForUpdates()
@@ -137,7 +137,7 @@ export class AutoUpdater {
   download(): UpdateDownloadResult {
     const { updater } = this
     if (!updater) return { ok: false, reason: 'unsupported' }
-    const issue = this.findLocationIssue()
+    const issue = this.reportLocationIssue()
     if (issue) return { ok: false, reason: issue.code, message: issue.message }
     if (this.isBusy) return { ok: true, alreadyInProgress: true }
     this.setUpdaterState({ status: 'downloading', progress: 0, error: null, resolution: null })
@@ -151,7 +151,7 @@ export class AutoUpdater {
   install(): UpdateInstallResult {
     const { updater } = this
     if (!updater) return { ok: false, reason: 'unsupported' }
-    const issue = this.findLocationIssue()
+    const issue = this.reportLocationIssue()
     if (issue) {
       return { ok: false, reason: issue.code, message: issue.message, resolution: resolutionOf(issue) }
     }
@@ -197,12 +197,12 @@ export class AutoUpdater {
   }
 
   private checkPeriodically(updater: Updater): void {
-    if (this.findLocationIssue()) return
+    if (this.reportLocationIssue()) return
     updater.checkForUpdates().catch((error: unknown) => console.error('Update check failed:', error))
   }
 
-  /** Finds out whether this copy runs in a place where macOS can't update it, and reports that to the window. */
-  private findLocationIssue(): UpdaterLocationIssue | null {
+  /** If macOS can't update this copy in its present place, reports that to the window, and returns the issue. */
+  private reportLocationIssue(): UpdaterLocationIssue | null {
     const issue = getMacUpdaterLocationIssue(this.context.desktop)
     if (issue) this.setUpdaterLocationIssue(issue)
     return issue
@@ -228,7 +228,7 @@ export class AutoUpdater {
     if (this.isInstalling) this.context.quitting.isQuitting = false
     this.isInstalling = false
     const isReadOnly = /read-only volume/i.test(error.message)
-    if (!isReadOnly || !this.findLocationIssue()) this.fail(error)
+    if (!isReadOnly || !this.reportLocationIssue()) this.fail(error)
   }
 
   private fail({ message }: Error): void {

@@ -1,4 +1,3 @@
-import { readdir } from 'node:fs/promises'
 import type {
   CollectionMetadata,
   CollectionState,
@@ -271,7 +270,7 @@ export class Collections {
     const collectionDir = folder.getCollectionDir(collectionId)
     if (artifacts.every((artifact) => isInCollectionFolder(artifact, collectionDir))) return artifacts
     const artifactsDir = folder.getArtifactsDir(collectionId)
-    const names = await folder.withAccess(() => readdir(artifactsDir)).catch(() => [])
+    const names = await folder.listArtifactFileNames(collectionId)
     const recorded = normalizeCollectionState(stored, collectionId).localArtifacts
     const recordedPaths = new Map(recorded.map(({ assetId, localPath }) => [assetId, localPath]))
     const own = { collectionDir, artifactsDir, names: new Set(names), recordedPaths }

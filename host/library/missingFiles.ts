@@ -1,4 +1,3 @@
-import { readdir } from 'node:fs/promises'
 import { basename, dirname } from 'node:path'
 import type { CollectionState, LocalArtifact } from '../../shared/bridge/library'
 import type { Collections } from './collections'
@@ -14,7 +13,7 @@ export async function findMissingFiles(
 ): Promise<LocalArtifact[]> {
   if (localArtifacts.length === 0) return []
   const artifactsDir = folder.getArtifactsDir(collectionId)
-  const names = new Set(await folder.withAccess(() => readdir(artifactsDir)).catch(() => []))
+  const names = new Set(await folder.listArtifactFileNames(collectionId))
   return localArtifacts.filter(
     ({ localPath }) => dirname(localPath) === artifactsDir && !names.has(basename(localPath)),
   )

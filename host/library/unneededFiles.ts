@@ -1,4 +1,4 @@
-import { readdir, stat } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { LocalArtifact } from '../../shared/bridge/library'
 import { isCollageRecipe } from '../../shared/collageLayouts'
@@ -55,7 +55,7 @@ export class UnneededFiles {
   async deleteFolderOf(collectionId: string): Promise<void> {
     const { folder, now } = this.context
     const artifactsDir = folder.getArtifactsDir(collectionId)
-    const names = await folder.withAccess(() => readdir(artifactsDir)).catch(() => [])
+    const names = await folder.listArtifactFileNames(collectionId)
     const isInUse = await this.findPhotosInUse()
     const isShared = await folder.mayBeShared()
     const isNew = async (path: string) => now() - (await stat(path)).ctimeMs < NEW_PHOTO_MS

@@ -12,7 +12,7 @@ import type { AtomicStorageService } from '../storage/atomicStorageService'
 import { toSceneItem } from './cloudScene'
 import { hasSamePieces, isSamePieceOnSameTv, type PieceWithTv } from './piecesWithTvs'
 import { withTvKeysReplaced, type ReplaceTvKey } from '../tv/withTvKeysReplaced'
-import { validEmojiAndColor } from './validEmojiAndColor'
+import { emojiAndColorAfterEdit } from './emojiAndColorAfterEdit'
 import { cleanName, SavedRecords } from './savedRecords'
 import { isOwnOrUnowned, ownerAfterEdit } from './sceneOwner'
 import { SyncedScenes } from './syncedScenes'
@@ -98,7 +98,7 @@ export class SceneService {
         owner,
         name: cleanName(draft.name) || existing?.name || 'Scene',
         wallId: (draft.wallId === undefined ? existing?.wallId : draft.wallId) || null,
-        ...validEmojiAndColor(draft, existing),
+        ...emojiAndColorAfterEdit(draft, existing),
         updatedAt: now,
         items,
       }

@@ -90,6 +90,11 @@ export class LibraryFolder {
     return this.withAccess(() => listCollectionIds(this.getBaseDir()))
   }
 
+  /** The names of a collection's picture files. Empty if its folder can't be read. */
+  listArtifactFileNames(collectionId: string): Promise<string[]> {
+    return this.withAccess(() => readdir(this.getArtifactsDir(collectionId))).catch(() => [])
+  }
+
   /**
    * Runs an operation on files in the library and at `otherPaths`. The Mac App Store build needs permission for each of
    * these places.

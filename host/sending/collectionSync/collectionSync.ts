@@ -17,7 +17,7 @@ import { PreparedPictures } from './preparedPictures'
 import { RunningSync, SyncEnded } from './runningSync'
 import { withHashesOfSentFiles, withHashesOfTurnedVersions } from './sentFiles'
 import { artworkOf, createSyncStatusItem, loadSyncItems } from './syncItems'
-import { markFilesToReorient, mustBeReoriented } from './syncOrientation'
+import { withFilesToReorientMarked, mustBeReoriented } from './syncOrientation'
 import { findItemsOnTv, type ItemOnTv, type SyncSituation } from './syncPlan'
 import { SyncProgress } from './syncProgress'
 import { SyncUploads } from './syncUploads'
@@ -132,7 +132,7 @@ async function readSituation(
   orientation: OrientationMode,
 ): Promise<SyncSituation> {
   const wanted = await loadSyncItems(host, { collectionId, remoteImages })
-  const fitting = await markFilesToReorient(host, wanted, orientation)
+  const fitting = await withFilesToReorientMarked(host, wanted, orientation)
   // If the list can't be read, this throws and ends the sync. An empty list would wrongly mean that the TV has none of
   // the pictures.
   const artList = await host.tvConnections.to(tv).art.getArtList({ forceRefresh: true, throwOnError: true })

@@ -28,7 +28,8 @@ export const deletionScopeOfSync = (
 
 /**
  * Finds the pieces that a sync deletes from the TV, as the user has agreed. For a resumed sync, these are the pieces
- * that it hadn't deleted yet. Null if the sync deletes nothing.
+ * that it hadn't deleted yet. Null if the sync deletes nothing. For removed pictures that stay on the TV, also records
+ * that they no longer belong to the collection.
  */
 export async function planPiecesToClear(
   services: Services,

@@ -11,7 +11,7 @@ import type { FileSyncItem, SyncItem } from './syncItems'
  * Sets `needsReorient` for library files that have another orientation than the TV, so that new files are made for it.
  * Files whose mat or crop must stay aren't marked.
  */
-export async function markFilesToReorient(
+export async function withFilesToReorientMarked(
   { pictures }: Pick<Host, 'pictures'>,
   items: readonly SyncItem[],
   orientation: OrientationMode,

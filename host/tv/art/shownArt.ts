@@ -56,7 +56,7 @@ export class ShownArt {
    * Handles a TV's message. Returns null if the TV shows the same as before. Otherwise, `pieces` has the ids of the pieces
    * that were added or deleted, and is missing if the TV has only selected another piece or changed its mode.
    */
-  changeAfter(answer: TvAnswer): { pieces?: string[] } | null {
+  handleMessage(answer: TvAnswer): { pieces?: string[] } | null {
     const { event = '' } = answer
     if (!ART_CHANGE_EVENTS.includes(event)) return null
     if (event !== 'image_added' && !DELETED_EVENTS.includes(event)) return {}

@@ -212,7 +212,7 @@ export class ReconnectingTv {
       this.handlePrompt(event[1])
     } else {
       if (this.isConnected) this.lastOnAt = this.context.now()
-      const change = this.shownArt.changeAfter(event[1])
+      const change = this.shownArt.handleMessage(event[1])
       if (change) this.context.options.push('walls.onArtChanged', { tvKey: this.tvKey, ...change })
     }
   }

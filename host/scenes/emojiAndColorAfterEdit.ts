@@ -8,7 +8,7 @@ const LONGEST_EMOJI = 16
  * Returns a scene's new emoji and colour. If a value is undefined, the value in `before` is kept. An invalid value
  * becomes null, and the window then chooses an emoji or colour that depends on the scene's name.
  */
-export function validEmojiAndColor({ emoji, color }: Partial<Look>, before?: Look): Look {
+export function emojiAndColorAfterEdit({ emoji, color }: Partial<Look>, before?: Look): Look {
   return {
     emoji: emoji === undefined ? (before?.emoji ?? null) : textOr(emoji)?.slice(0, LONGEST_EMOJI) || null,
     color:
