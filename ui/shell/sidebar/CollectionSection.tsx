@@ -1,4 +1,4 @@
-import { memo, useMemo, useState, type CSSProperties } from 'react'
+import { memo, useEffect, useMemo, useRef, useState, type CSSProperties, type Ref } from 'react'
 import { Laptop, Plus, TriangleAlert } from 'lucide-react'
 import toast from 'react-hot-toast'
 import type { Location } from 'react-router'
@@ -31,14 +31,20 @@ export function CollectionSection({ hasAiArt = false }: { hasAiArt?: boolean }) 
   const go = useGo()
   const [isCollapsed, toggle] = useSectionCollapsed('collections')
   const [isCreating, setCreating] = useState(false)
+  const [createdId, setCreatedId] = useState<string | null>(null)
+  const createdRow = useRef<HTMLButtonElement>(null)
   const listed = useMemo(() => inOrder(filterPickableCollections(collections)), [collections])
+
+  // The list is sorted by name, so a new collection may be out of sight. The browser scrolls to the focused row.
+  useEffect(() => createdRow.current?.focus(), [createdId])
 
   const create = () => (mayCreate ? setCreating(true) : go('/auth'))
 
   const save = async (data: CollectionData) => {
     try {
-      await saveCollection(data)
+      const { id } = await saveCollection(data)
       setCreating(false)
+      setCreatedId(id)
       toast.success('Collection created')
     } catch (error) {
       toast.error(fixableReasonOr(error, 'Failed to create collection'))
@@ -63,7 +69,11 @@ export function CollectionSection({ hasAiArt = false }: { hasAiArt?: boolean }) 
         <SidebarLink to="/ai-art" icon={<span className={styles.emoji}>✨</span>} name="AI Art" />
       )}
       {listed.map((collection) => (
-        <CollectionRow key={collection.id} collection={collection} />
+        <CollectionRow
+          key={collection.id}
+          ref={collection.id === createdId ? createdRow : undefined}
+          collection={collection}
+        />
       ))}
       {hasFailed && <SidebarRow isPlaceholder {...loadAgainRow} />}
       {!hasLoaded && !hasFailed && (
@@ -93,10 +103,16 @@ const inOrder = (collections: UserCollection[]) =>
       Number(other.isSystemCollection) - Number(one.isSystemCollection) || compare(one.name, other.name),
   )
 
-const CollectionRow = memo(function CollectionRow({ collection }: { collection: UserCollection }) {
+interface CollectionRowProps {
+  ref?: Ref<HTMLButtonElement>
+  collection: UserCollection
+}
+
+const CollectionRow = memo(function CollectionRow({ ref, collection }: CollectionRowProps) {
   const { id, name, emoji, color, isLocalOnly } = collection
   return (
     <SidebarLink
+      ref={ref}
       to="/collections"
       state={{ viewUserCollection: id }}
       isAt={({ pathname, state }: Location) =>

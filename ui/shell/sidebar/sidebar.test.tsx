@@ -144,6 +144,20 @@ test('if the session is refused after a failed load, the sidebar lists the colle
   expect(screen.getByRole('link', { name: /Evening/ })).toBeTruthy()
 })
 
+test('a new collection gets the focus, so the browser scrolls to it in a long list', async () => {
+  vi.spyOn(userCollectionsApi, 'createCollection').mockResolvedValue({ id: 'new', user_id: 'anna' } as never)
+  openTestWindow(<CollectionSection />, {
+    prepare: (store) => {
+      store.getActions().auth.setUser({ id: 'anna' })
+      store.getActions().userCollections.setHasLoaded(true)
+    },
+  })
+  fireEvent.click(screen.getByRole('button', { name: 'Create collection' }))
+  fireEvent.change(screen.getByLabelText('Name'), { target: { value: 'Zoo' } })
+  fireEvent.click(screen.getByRole('button', { name: 'Create' }))
+  await waitFor(() => expect(document.activeElement).toBe(screen.getByRole('link', { name: /Zoo/ })))
+})
+
 test('a collapsed section stays collapsed at the next start', async () => {
   await openTvs()
   fireEvent.click(screen.getByRole('button', { name: 'My TVs' }))
