@@ -2,6 +2,7 @@ import type { Artwork } from '../../../shared/artwork'
 import { hasOnlineOriginal, originalSourceOf } from '../../../shared/artworkReaders'
 import type { ArtworkIdentity, TvArtEntry } from '../../account/accountPayloads'
 import { normalizeSourceName } from '../../../shared/artworkRecords'
+import { hasOnlyDefaultCrop } from '../../../shared/frameMatting'
 import { isObject } from '../../../shared/jsonObject'
 
 const LONGEST_TITLE = 300
@@ -30,9 +31,10 @@ export function artworkIdentityForAccount(artwork: Artwork): ArtworkIdentity | n
 
 /**
  * The key of the artwork's crop or mat. Empty if the user hasn't framed the artwork; automatic framing doesn't count.
+ * Collections don't store `defaultFraming`, so their pictures are recognised by their recipes.
  */
 function variantKeyOf({ defaultFraming, variantKey, recipe }: Artwork): string {
-  if (defaultFraming) return ''
+  if (defaultFraming || (recipe && hasOnlyDefaultCrop(recipe))) return ''
   return variantKey ? String(variantKey) : isObject(recipe) ? 'framed-on-desktop' : ''
 }
 

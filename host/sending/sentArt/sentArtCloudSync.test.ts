@@ -3,6 +3,7 @@ import type { Artwork } from '../../../shared/artwork'
 import { artworkFromRecord, type ArtworkRecord } from '../../../shared/artworkRecords'
 import { startAccountServer, type AccountServer } from '../../../simulators/account/accountServer'
 import { startSession } from '../../../simulators/account/sessions'
+import { buildArtworkRecipe, buildArtworkVariantKey, computeCoverCropPct } from '../../../shared/frameMatting'
 import { AccountClient } from '../../account/accountClient'
 import { eventually } from '../../../script/eventually'
 import { testStore } from '../../storage/testStore'
@@ -17,6 +18,7 @@ const ben = { email: 'ben@example.com', password: 'a-quiet-evening' }
 const hall = { ip: '192.168.77.21', deviceKey: 'manual:192.168.77.21', name: 'Hall' }
 const hallKey = 'uuid:hall'
 const hills = artworkFromRecord({ id: 7, source: 'Met', title: 'Hills', url: 'https://art.example/7.jpg' })
+const wholeWidth = { xPct: 0, yPct: 0.125, widthPct: 1, heightPct: 0.75 }
 const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString()
 
 let server: AccountServer
@@ -233,6 +235,22 @@ test('a link that an AI app sends again isn’t taken for the picture that it le
   await sentArt.recordPresent(linked, hall, { contentId: 'yesterday' })
   await eventually(() => expect(held()).toEqual(['yesterday']))
   expect(await record.findUnframedPieces(hall, linked)).toEqual([])
+})
+
+test.each<[string, boolean, Parameters<typeof buildArtworkRecipe>[0]]>([
+  ['the default crop of a tall picture', true, { cropSelection: computeCoverCropPct(3000, 4000, 16, 9) }],
+  ['the default crop of a wide picture', true, { cropSelection: computeCoverCropPct(4001, 1999, 16, 9) }],
+  ['a crop at the edge', false, { cropSelection: { ...wholeWidth, yPct: 0 } }],
+  ['a smaller crop', false, { cropSelection: { xPct: 0.1, yPct: 0.1, widthPct: 0.8, heightPct: 0.8 } }],
+  ['a black background', false, { cropSelection: wholeWidth, background: 'black' }],
+  ['a mat', false, { matSettings: { enabled: true } }],
+])('a picture that another computer has sent with %s is found: %s', async (_, isFound, framing) => {
+  const recipe = buildArtworkRecipe(framing)
+  const saved = { ...hills, recipe, variantKey: buildArtworkVariantKey(recipe) }
+  const [here, there] = [openRecord(), openRecord()]
+  here.record.onPieceSent(saved, hall, { contentId: 'MY_F0003' })
+  await here.record.flush()
+  expect(await there.record.findUnframedPieces(hall, saved)).toHaveLength(isFound ? 1 : 0)
 })
 
 test('an artwork that another device has sent is found, but not with a crop or mat', async () => {
