@@ -162,7 +162,7 @@ it('a collection is synced to a TV, and a second sync sends nothing', async () =
   await page.getByLabel('Go to home').click()
 })
 
-it('photos go to the portrait TV that was chosen, while Home shows another one', async () => {
+it('photos go to the portrait TV that was chosen, while Home shows another one, and their collection marks them', async () => {
   const [salon, hallway] = orvella.home.tvs.map((tv) => tv.gallery)
   const before = salon!.pieces.length
   await drop([await photo('lake.jpg', 3000, 2000), await photo('birch.jpg', 1600, 2400)])
@@ -174,6 +174,11 @@ it('photos go to the portrait TV that was chosen, while Home shows another one',
   const [lake, birch] = hallway!.pieces.slice(-2)
   for (const piece of [lake, birch]) expect(piece).toMatchObject({ width: 2160, height: 3840 })
   expect(salon!.pieces).toHaveLength(before)
+
+  await orvella.page.getByRole('link', { name: 'Holiday' }).click()
+  for (const name of ['lake.jpg', 'birch.jpg'])
+    await orvella.page.getByRole('button', { name }).locator('..').getByLabel('Hallway').waitFor()
+  await orvella.page.getByLabel('Go to home').click()
 })
 
 it('changing the mats of 199 pieces on one TV does not delay a photo for another', async () => {

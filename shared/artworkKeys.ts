@@ -52,6 +52,7 @@ export function artworkKeysOf(artwork: Artwork): ArtworkKeys {
     remoteId && source && `remote:${source}:${remoteId}`,
     remoteUrl && `remote-url:${hashString(remoteUrl)}`,
     localPath && `local-file:${localPath}`,
+    artwork.fileHash && `file-hash:${artwork.fileHash}`,
   ]
   const isRemote = Boolean(remoteId || remoteUrl)
   return {
@@ -105,6 +106,7 @@ export function pickFieldsForArtworkKeys(artwork: Artwork): Artwork {
   const url = ownOrCatalogueUrlOf(artwork)
   const fields: Partial<Artwork> = {
     assetId: artwork.assetId,
+    fileHash: artwork.fileHash,
     variantKey,
     trackAsDistinctVariant,
     defaultFraming: artwork.defaultFraming,

@@ -194,7 +194,8 @@ export class PictureUploads {
     if (source) await this.context.uploadLedger.saveSource(tv, hash, source)
     if (!artwork) return
     const piece = { contentId, categoryId, lastSentAt: uploadedAt, version, fromCloud }
-    await this.context.sentArt.recordPresent(artwork, tv, piece)
+    // Collections contain copies of imported photos. These copies are recognised by the hash of the sent file.
+    await this.context.sentArt.recordPresent({ ...artwork, fileHash: hash }, tv, piece)
     this.context.sentArtReconciler.notifyWindowSoon()
   }
 
