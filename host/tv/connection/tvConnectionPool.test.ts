@@ -452,6 +452,17 @@ describe('With a connection that the test controls', () => {
     expect(made.map(({ connect }) => connect.mock.calls.length)).toEqual([1, 1, 2])
   })
 
+  test('when the computer wakes up, no attempt is wasted before its network is ready', async () => {
+    const { pool, made } = start()
+    pool.setSavedTvs([target('a', 21)])
+    made[0]!.report('off')
+    pool.reconnectAfterSleep()
+    pool.connectOfflineTvs()
+    expect(made[0]!.connect).toHaveBeenCalledTimes(1)
+    await vi.advanceTimersByTimeAsync(2500)
+    expect(made[0]!.connect).toHaveBeenCalledTimes(2)
+  })
+
   test('the pool has exactly the saved TVs, and connects a TV again when its address has changed', async () => {
     const { pool, pushed, made } = start()
     pool.setSavedTvs([target('a', 21), target('b', 22), { ip: '' }])

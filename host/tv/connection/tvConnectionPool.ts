@@ -123,9 +123,11 @@ export class TvConnectionPool {
 
   /**
    * Connects the disconnected TVs among `tvKeys` now, or all disconnected TVs if `tvKeys` is missing. TVs that are off
-   * stay off, and TVs that have refused Orvella stay disconnected.
+   * stay off, and TVs that have refused Orvella stay disconnected. Does nothing if the computer has just woken up: all
+   * TVs are then connected as soon as its network is ready.
    */
   connectOfflineTvs(tvKeys?: readonly TvKey[]): void {
+    if (this.wakeTimer) return
     this.connectNow(this.offline().filter(({ tvKey }) => !tvKeys || tvKeys.includes(tvKey)))
   }
 
@@ -142,7 +144,10 @@ export class TvConnectionPool {
    */
   connectOfflineTvsSoon(): void {
     clearTimeout(this.wakeTimer)
-    this.wakeTimer = setTimeout(() => this.connectNow(this.offline()), this.limits.afterComputerWakes)
+    this.wakeTimer = setTimeout(() => {
+      this.wakeTimer = undefined
+      this.connectOfflineTvs()
+    }, this.limits.afterComputerWakes)
   }
 
   /** Connects several TVs, like `reach`. Resolves when each of them is connected or can't be reached. */
