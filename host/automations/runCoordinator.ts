@@ -134,12 +134,12 @@ export class RunCoordinator {
    * the planned time, or null for a run that was started by hand.
    */
   async claimRun(automation: Automation, due: number | null): Promise<boolean> {
-    const isOurs = await this.isRunOurs(automation, due)
+    const isOurs = await this.announceRun(automation, due)
     if (isOurs) this.host.pictureCycles.noteRun(automation.id)
     return isOurs
   }
 
-  private async isRunOurs(automation: Automation, due: number | null): Promise<boolean> {
+  private async announceRun(automation: Automation, due: number | null): Promise<boolean> {
     const { account, automations } = this.host
     await inTime(this.times.accountTimeout, automations.sendChanges(automation, ['lastRunAt']))
     if (due === null) return true

@@ -64,6 +64,10 @@ export class Collections {
     return (await this.read(collectionId)).state
   }
 
+  /**
+   * Unlike `getCollectionState`, also lists missing files, adds pictures that only a conflicted copy of the manifest
+   * lists, and returns the last known state if a manifest can't be read.
+   */
   async getCollectionStates(collectionIds: readonly string[] = []): Promise<Record<string, CollectionState>> {
     const { folder, access } = this.context
     if (folder.hasConfiguredLibrary()) await access.requireLibraryAccess()

@@ -121,7 +121,7 @@ export class PictureUploads {
   private async sendOnce(sending: Sending): Promise<UploadResult> {
     const { imagePath, hash, tv, connection } = sending
     if (sending.isAgain) sending.formerPurposes = await this.context.uploadLedger.getEntry(tv, hash)
-    const duplicate = sending.isAgain ? null : await this.findDuplicate(sending)
+    const duplicate = sending.isAgain ? null : await this.findAndRecordDuplicate(sending)
     if (duplicate) return duplicate
 
     const transfer = await this.context.transfers
@@ -139,7 +139,7 @@ export class PictureUploads {
     return { ...transfer, skippedDuplicate: false, image_hash: hash }
   }
 
-  private async findDuplicate(sending: Sending): Promise<UploadResult | null> {
+  private async findAndRecordDuplicate(sending: Sending): Promise<UploadResult | null> {
     const { imagePath, hash, tv, artwork = null, connection, purpose = null } = sending
     const { uploadLedger, images } = this.context
     const readSize = () => images.readPictureSizeAndFormat(imagePath).catch(() => null)

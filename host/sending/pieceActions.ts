@@ -12,7 +12,7 @@ interface Context {
   uploadLedger: UploadLedger
   sentArt: SentArtRecord
   sentArtReconciler: Pick<SentArtReconciler, 'tvRecordOf' | 'notifyWindowSoon'>
-  pushes: Pick<Pushes, 'sendCurrentArtChange'>
+  pushes: Pick<Pushes, 'toActiveWindow'>
   thumbnails: Pick<TvThumbnailCache, 'deleteThumbnailsOf'>
   artChoices: ArtChoices
 }
@@ -48,7 +48,11 @@ export class PieceActions {
     const answer = await connection.art.selectImage(contentId, categoryId, true, version)
     await connection.assertCarriedOut(answer)
     const currentArt = { content_id: contentId, category_id: categoryId, title }
-    this.context.pushes.sendCurrentArtChange({ tvIp, currentArt })
+    this.context.pushes.toActiveWindow('tvArt.onCurrentArtChange', {
+      updatedAt: Date.now(),
+      tvIp,
+      currentArt,
+    })
     return answer
   }
 

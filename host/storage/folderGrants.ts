@@ -40,6 +40,7 @@ export class FolderGrants {
     return this.desktop.buildKind === 'mac-app-store'
   }
 
+  /** Also true if both paths are the same. */
   isSubPath(parent: string, target: string): boolean {
     return isPathInside(resolve(parent), resolve(target))
   }

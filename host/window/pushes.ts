@@ -1,6 +1,5 @@
 import type { Desktop, DesktopPage, DesktopWindow } from '../../platform/desktop'
 import type { EventName, EventPayload } from '../../shared/bridge'
-import type { CurrentArtChange } from '../../shared/bridge/tv'
 import type { HostWindows } from './hostWindows'
 import { pushEvent } from './pageChannel'
 
@@ -30,9 +29,5 @@ export class Pushes {
 
   toAllWindows<N extends EventName>(name: N, ...payload: EventPayload<N>): void {
     for (const window of this.desktop.windows()) pushEvent(window.page, name, ...payload)
-  }
-
-  sendCurrentArtChange(change: Omit<CurrentArtChange, 'updatedAt'> & { updatedAt?: number }): void {
-    this.toActiveWindow('tvArt.onCurrentArtChange', { updatedAt: Date.now(), ...change })
   }
 }

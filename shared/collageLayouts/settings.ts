@@ -48,6 +48,7 @@ function readPct(value: unknown, fallback: number, max: number): number {
   return Number.isFinite(pct) ? Math.min(max, Math.max(0, pct)) : fallback
 }
 
+/** Ignores rounding differences. */
 export const sameSizes = (a: readonly number[], b: readonly number[]) =>
   a.length === b.length && a.every((size, index) => Math.abs(size - b[index]!) < 0.0005)
 
