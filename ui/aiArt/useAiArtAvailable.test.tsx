@@ -8,6 +8,7 @@ import { useAiArtAvailable } from './useAiArtAvailable'
 
 afterEach(() => {
   cleanup()
+  localStorage.clear()
   vi.restoreAllMocks()
 })
 
@@ -36,4 +37,15 @@ test('AI art stays available while the server is asked again, and disappears whe
   expect(screen.getByText('offered')).toBeTruthy()
   await act(async () => refuse())
   expect(screen.getByText('not offered')).toBeTruthy()
+})
+
+test('after a restart, AI art is there at once if the server offered it before', async () => {
+  vi.spyOn(aiArtApi, 'getOptions')
+    .mockResolvedValueOnce({} as AiOptions)
+    .mockReturnValue(new Promise(() => {}))
+  openTestWindow(<Offer />)
+  await waitFor(() => screen.getByText('offered'))
+  cleanup()
+  openTestWindow(<Offer />)
+  expect(screen.getByText('offered')).toBeTruthy()
 })

@@ -1,26 +1,36 @@
 import { useEffect, useState } from 'react'
 import { hostBridge } from '../bridge'
+import { jsonStorage } from '../window/jsonStorage'
 import { RequestFailure } from '../window/requestFailure'
 import { useStoreState } from '../appStore'
 import { retryWhenOnlineOrAfterDelay } from '../window/retryWhenOnlineOrAfterDelay'
 import { aiArtApi } from './aiArtApi'
 
+const storageKey = 'aiArtAvailable'
+
 /**
- * Whether the account server offers AI art. Always false in builds for an app store. While the server is asked again,
- * the last answer stays valid. If the server can't be reached, the hook repeats the question until an answer comes.
+ * Whether the account server offers AI art. Always false in builds for an app store. Until the server answers, its last
+ * answer stays valid, also after a restart, so that the sidebar doesn't move while it loads. If the server can't be
+ * reached, the hook repeats the question until an answer comes.
  */
 export function useAiArtAvailable(): boolean {
   const isSignedIn = useStoreState((state) => state.auth.isAuthenticated)
-  const [isAvailable, setAvailable] = useState(false)
+  const [isAvailable, setAvailable] = useState(
+    () => !hostBridge?.isStoreBuild && jsonStorage.get(storageKey, false),
+  )
 
   useEffect(() => {
     if (hostBridge?.isStoreBuild) return
     const gone = new AbortController()
     const { signal } = gone
+    const storeAnswer = (answer: boolean) => {
+      setAvailable(answer)
+      jsonStorage.set(storageKey, answer)
+    }
     const ask = async () => {
       try {
         await aiArtApi.getOptions()
-        if (!signal.aborted) setAvailable(true)
+        if (!signal.aborted) storeAnswer(true)
       } catch (error) {
         if (signal.aborted) return
         if (error instanceof RequestFailure && error.status === null) {
@@ -28,7 +38,7 @@ export function useAiArtAvailable(): boolean {
             'abort',
             retryWhenOnlineOrAfterDelay(() => void ask()),
           )
-        } else setAvailable(false)
+        } else storeAnswer(false)
       }
     }
     void ask()
