@@ -62,9 +62,9 @@ export class SentDates {
   constructor(private readonly now: () => number) {}
 
   /**
-   * Returns the date to send along with the next picture. It is unique, unless the TV is known not to list these dates.
-   * `latest` is the latest date of an unconfirmed picture, perhaps from before a restart. The new date is later,
-   * because after many quick uploads, `latest` may still be in the future.
+   * Returns the date to send along with the next picture, at least a minute ahead (see `AHEAD_MS`). No two pictures get
+   * the same date, unless the TV is known not to list these dates. So the date is also later than `latest`, the date of
+   * an unconfirmed picture, perhaps from before a restart.
    */
   chooseDate(tvKey: TvKey, latest: string | null = null): string {
     const listed = this.listedDatesOf(tvKey)

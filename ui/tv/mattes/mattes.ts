@@ -1,8 +1,8 @@
 import type { MatteColor } from '../../../shared/bridge/tv'
 
 /**
- * The types of mattes that every Frame has, in the format of a TV's own list. Mattes are drawn by the TV around a
- * picture. (Orvella's own mats are in `shared/frameMatting/mat.ts`.)
+ * The types of mattes that the window offers for every TV, in this order. It doesn't read the TV's own list, but uses
+ * its format. Mattes are drawn by the TV around a picture. (Orvella's own mats are in `shared/frameMatting/mat.ts`.)
  */
 export const FALLBACK_MATTE_TYPES = [
   'none',
@@ -17,6 +17,7 @@ export const FALLBACK_MATTE_TYPES = [
   'squares',
 ].map((matte_type) => ({ matte_type }))
 
+/** The colours of mattes that the window offers for every TV, in this order. */
 export const FALLBACK_MATTE_COLORS = (
   [
     ['black', 34, 34, 33],
