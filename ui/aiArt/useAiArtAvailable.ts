@@ -16,7 +16,7 @@ const storageKey = 'aiArtAvailable'
 export function useAiArtAvailable(): boolean {
   const isSignedIn = useStoreState((state) => state.auth.isAuthenticated)
   const [isAvailable, setAvailable] = useState(
-    () => !hostBridge?.isStoreBuild && jsonStorage.get(storageKey, false),
+    () => !hostBridge?.isStoreBuild && jsonStorage.get<boolean>(storageKey, false),
   )
 
   useEffect(() => {
