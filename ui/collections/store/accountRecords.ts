@@ -25,7 +25,7 @@ export const isNotFullyLoaded = (collection: UserCollection): boolean =>
  * Call this if a collection couldn't be read from the account. If no picture of the collection is known, marks it as
  * not loaded, so that it isn't called empty. Another device may have filled it.
  */
-export function markNotLoadedIfEmpty(collection: UserCollection): UserCollection {
+export function withLoadFailureIfEmpty(collection: UserCollection): UserCollection {
   const { userId, imagesLoadFailed } = collection
   const isEmpty = getCollectionDisplayImageCount(collection) === 0
   if (!isEmpty || imagesLoadFailed || !userId || !isOnAccount(collection)) return collection

@@ -12,7 +12,7 @@ import { isLocalOnlyCollection } from '../libraryRecords'
 import { isMissingFromAccount, missingFromAccountMessage } from '../missingFromAccount'
 import { publishErrorMessage } from '../sharing/publishingRules'
 import type { UserCollection } from '../userCollection'
-import { findCollection } from './findCollection'
+import { findCollectionOrThrow } from './findCollectionOrThrow'
 import { addPicturesToLibrary } from './libraryRequests'
 
 /**
@@ -23,7 +23,7 @@ function findCollectionAccepting(
   collections: UserCollection[],
   id: string,
 ): UserCollection {
-  const collection = findCollection(collections, id)
+  const collection = findCollectionOrThrow(collections, id)
   if (isMissingFromAccount(collection))
     throw new Error(missingFromAccountMessage(collection, 'add art to it'))
   if (collection.isPublic && images.some(isOwnPhotoOrRender)) {

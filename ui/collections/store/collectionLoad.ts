@@ -13,7 +13,7 @@ import { accountRowsOf, type UserCollection } from '../userCollection'
 import {
   collectionsAtOnce,
   isOnAccount,
-  markNotLoadedIfEmpty,
+  withLoadFailureIfEmpty,
   readAccountPicturesOfCollection,
   toUserCollection,
 } from './accountRecords'
@@ -75,7 +75,7 @@ export class CollectionLoad {
     const summaries = await this.unlessSignedOut(this.readLibrary().catch(() => []))
     const shown = new Set(this.context.collections().map(({ id }) => id))
     const others = summaries.filter(({ id }) => !shown.has(id)).map(fromLibraryOnly)
-    await this.show([...this.context.collections().map(markNotLoadedIfEmpty), ...others])
+    await this.show([...this.context.collections().map(withLoadFailureIfEmpty), ...others])
   }
 
   private async readLibrary(): Promise<CollectionSummary[]> {

@@ -15,7 +15,7 @@ import {
   collectionsAtOnce,
   isNotFullyLoaded,
   isOnAccount,
-  markNotLoadedIfEmpty,
+  withLoadFailureIfEmpty,
   readAccountPicturesOfCollection,
   toUserCollection,
 } from './accountRecords'
@@ -58,7 +58,7 @@ async function hasLibraryOtherCollections(isShown: (id: string) => boolean): Pro
 }
 
 function showAsNotLoadedIfEmpty(actions: Actions<UserCollections>, collection: UserCollection): void {
-  const latest = markNotLoadedIfEmpty(collection)
+  const latest = withLoadFailureIfEmpty(collection)
   if (latest !== collection) actions.updateCollection(latest)
 }
 

@@ -5,7 +5,7 @@ import { hostBridge } from '../../bridge'
 import { type UserCollection, accountRowsOf } from '../userCollection'
 import type { UserCollections } from './userCollections'
 import { metadataForLibrary } from './libraryRequests'
-import { findCollection } from './findCollection'
+import { findCollectionOrThrow } from './findCollectionOrThrow'
 
 /**
  * Returns the pictures to download when a collection on the account is converted to files on this computer. Leaves out
@@ -22,7 +22,7 @@ function rowsWithoutOwnFile(collection: UserCollection): Artwork[] {
 export const resumeCollectionConversion: UserCollections['resumeCollectionConversion'] = thunk(
   async (actions, { collectionId, localInputs = [], orientationMode }, { getState }) => {
     try {
-      const collection = findCollection(getState().collections, collectionId)
+      const collection = findCollectionOrThrow(getState().collections, collectionId)
       const state = await hostBridge.collections.resumeConversion({
         collectionId,
         remoteImages: rowsWithoutOwnFile(collection),

@@ -5,13 +5,13 @@ import { isLocalOnlyCollection } from '../libraryRecords'
 import { isMissingFromAccount, missingFromAccountMessage } from '../missingFromAccount'
 import { accountRowsOf } from '../userCollection'
 import { notFullyLoadedMessage } from './accountRecords'
-import { findCollection } from './findCollection'
+import { findCollectionOrThrow } from './findCollectionOrThrow'
 
 export const applyCollectionToTv: UserCollections['applyCollectionToTv'] = thunk(
   async (actions, request, { getState, getStoreState }) => {
     const { collectionId, tvKey, resume = false, clearExisting = false, clearScope = null } = request
     try {
-      const collection = findCollection(getState().collections, collectionId)
+      const collection = findCollectionOrThrow(getState().collections, collectionId)
       if (isMissingFromAccount(collection)) {
         throw new Error(missingFromAccountMessage(collection, 'sync it to a TV'))
       }
