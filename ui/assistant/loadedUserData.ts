@@ -2,35 +2,21 @@ import { filterPickableCollections } from '../collections/pickableCollections'
 import type { UserCollection } from '../collections/userCollection'
 import type { WindowTv } from '../window/savedTvs'
 import { appStore } from '../appStore'
+import { untilStoreSays } from '../store/untilStoreSays'
 
-type State = ReturnType<typeof appStore.getState>
-
-/**
- * Waits until `isReady` returns true for the window's store. The store of a new page is still empty, so without
- * waiting, an AI app would be told that the user has no TVs or collections.
- */
-function until(isReady: (state: State) => boolean): Promise<void> {
-  return new Promise((resolve) => {
-    const look = () => {
-      if (!isReady(appStore.getState())) return
-      stop()
-      resolve()
-    }
-    const stop = appStore.subscribe(look)
-    look()
-  })
-}
+// The store of a new page is still empty. So the functions in this file wait until it is filled. Otherwise, an AI app
+// would be told that the user has no TVs or collections.
 
 export async function loadSavedTvs(): Promise<WindowTv[]> {
-  await until(({ tvManagement }) => tvManagement.isLoaded)
+  await untilStoreSays(({ tvManagement }) => tvManagement.isLoaded)
   return appStore.getState().tvManagement.selectedTVs
 }
 
 /** The collections that the user can choose in dialogs. Loads them first if necessary. */
 export async function loadPickableCollections(): Promise<UserCollection[]> {
-  await until(({ auth }) => auth.hasResolvedSession)
+  await untilStoreSays(({ auth }) => auth.hasResolvedSession)
   const { hasLoaded, isLoading } = appStore.getState().userCollections
-  if (!hasLoaded && isLoading) await until(({ userCollections }) => !userCollections.isLoading)
+  if (!hasLoaded && isLoading) await untilStoreSays(({ userCollections }) => !userCollections.isLoading)
   else if (!hasLoaded) await appStore.getActions().userCollections.loadUserCollections()
   return filterPickableCollections(appStore.getState().userCollections.collections)
 }

@@ -1,15 +1,16 @@
 import { appStore } from '../appStore'
 
-/** Resolves as soon as `isTrue` returns true for the store's state, or when the time is over. */
-export async function untilStoreSays(isTrue: () => boolean, longestWaitMs?: number): Promise<void> {
-  if (isTrue()) return
-  await new Promise<void>((resolve) => {
-    const end = () => {
+type State = ReturnType<typeof appStore.getState>
+
+/** Resolves as soon as `isTrue` returns true for the store's state. */
+export function untilStoreSays(isTrue: (state: State) => boolean): Promise<void> {
+  return new Promise((resolve) => {
+    const look = () => {
+      if (!isTrue(appStore.getState())) return
       stop()
-      clearTimeout(timer)
       resolve()
     }
-    const stop = appStore.subscribe(() => isTrue() && end())
-    const timer = longestWaitMs === undefined ? undefined : setTimeout(end, longestWaitMs)
+    const stop = appStore.subscribe(look)
+    look()
   })
 }

@@ -1,6 +1,5 @@
 import { localFileUrl } from '../../../shared/localFileUrl'
 import { hostBridge } from '../../bridge'
-import { appStore } from '../../appStore'
 import { untilStoreSays } from '../../store/untilStoreSays'
 import { isPreviewOfWaitingQuestion } from './queueShowOnTvQuestion'
 
@@ -10,14 +9,12 @@ import { isPreviewOfWaitingQuestion } from './queueShowOnTvQuestion'
  */
 export async function deleteTempPictureOnceHidden(path: string): Promise<void> {
   const address = localFileUrl(path)
-  const isShown = () => {
-    const { imageProgress, showOnTvPrompt } = appStore.getState()
-    return (
-      [imageProgress, showOnTvPrompt].some(({ previewUrl }) => previewUrl === address) ||
-      isPreviewOfWaitingQuestion(address)
-    )
-  }
-  await untilStoreSays(() => !isShown())
+  await untilStoreSays(
+    ({ imageProgress, showOnTvPrompt }) =>
+      imageProgress.previewUrl !== address &&
+      showOnTvPrompt.previewUrl !== address &&
+      !isPreviewOfWaitingQuestion(address),
+  )
   await hostBridge.file.deleteTemp(path).catch((error: unknown) => {
     console.warn('A picture stays in the temporary folder:', error)
   })
