@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react'
+import { isDialogOpen } from '../isDialogOpen'
 
 interface SelectionKeys {
   selectAll(): void
@@ -22,7 +23,7 @@ export function useSelectionShortcuts(options: SelectionKeys): void {
     const onKey = (event: KeyboardEvent) => {
       const { isOff, selectAll, clearSelection } = current.current
       const isTyping = event.target instanceof Element && event.target.closest(textFields)
-      if (isOff || event.defaultPrevented || isTyping || document.querySelector('[aria-modal]')) return
+      if (isOff || event.defaultPrevented || isTyping || isDialogOpen()) return
       if (event.key === 'Escape') clearSelection()
       if (event.key.toLowerCase() !== 'a' || !(event.ctrlKey || event.metaKey)) return
       // Prevents the browser from selecting the text of the page.

@@ -6,6 +6,7 @@ import { POPULAR_ITEMS } from '../../browse/suggestions/popularArtists'
 import type { Suggestion } from '../../browse/suggestions/suggestions'
 import { useSearchSuggestions } from '../../browse/suggestions/useSearchSuggestions'
 import { IconButton } from '../../parts/IconButton'
+import { isDialogOpen } from '../../parts/isDialogOpen'
 import { systemWords } from '../../../shared/systemWords'
 import { useGo } from '../../window/navigation'
 import { titleBarSuggestionRoute } from './titleBarSuggestionRoute'
@@ -93,7 +94,7 @@ export function GlobalSearch({ area }: GlobalSearchProps) {
       if (event.key.toLowerCase() === 'k' && (event.metaKey || event.ctrlKey)) {
         event.preventDefault()
         // While a dialog is open, the shortcut does nothing, so that the focus stays in the dialog.
-        if (document.querySelector('[aria-modal]')) return
+        if (isDialogOpen()) return
         box.current?.focus()
         // Selects the text of the last search, so that typing replaces it.
         box.current?.select()
