@@ -61,7 +61,7 @@ export class TvArt {
    * read the list once more.
    */
   private refreshing: number | null = null
-  /** The content ids of the pieces that `remove` has removed, oldest first. An id can occur more than once. */
+  /** The content ids of the pieces that `removeFromScreen` has removed, oldest first. An id can occur more than once. */
   private readonly removed: string[] = []
 
   constructor(
@@ -200,7 +200,7 @@ export class TvArt {
    * may have the id of a deleted one.
    */
   private piecesChanged(contentIds: readonly string[]): void {
-    this.remove(this.state.get().artList.filter(({ id }) => contentIds.includes(id)))
+    this.removeFromScreen(this.state.get().artList.filter(({ id }) => contentIds.includes(id)))
     void this.refreshList()
     window.clearTimeout(this.lateListTimer)
     this.lateListTimer = window.setTimeout(() => void this.refreshList(), lateListDelayMs)
@@ -209,7 +209,7 @@ export class TvArt {
   /** Shows a list that was read again. Pieces that are still on the TV keep their places. */
   private showLatestList(listed: readonly TvPiece[]): void {
     const latest = new Map(listed.map((item) => [item.id, item]))
-    this.remove(this.state.get().artList.filter((item) => !isStillListed(item, latest)))
+    this.removeFromScreen(this.state.get().artList.filter((item) => !isStillListed(item, latest)))
     const artList = this.state.get().artList.map(({ id }) => latest.get(id)!)
     this.itemSettings.updateFromList(listed)
     this.update({ artList, isUnreadable: false })
@@ -219,7 +219,7 @@ export class TvArt {
   }
 
   /** Removes pieces from the screen, not from the TV. */
-  remove(pieces: readonly Pick<TvPiece, 'id'>[]): void {
+  removeFromScreen(pieces: readonly Pick<TvPiece, 'id'>[]): void {
     if (pieces.length === 0) return
     const contentIds = pieces.map(({ id }) => id)
     const gone = new Set(contentIds)
@@ -233,7 +233,7 @@ export class TvArt {
     this.requestSettingsSoon()
   }
 
-  /** Returns a function that says which pieces `remove` has removed since `followRemovals` was called. */
+  /** Returns a function that says which pieces `removeFromScreen` has removed since `followRemovals` was called. */
   followRemovals(): () => ReadonlySet<string> {
     const { length } = this.removed
     return () => new Set(this.removed.slice(length))

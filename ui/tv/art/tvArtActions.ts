@@ -70,7 +70,7 @@ export class TvArtActions {
         hostBridge.tvArt.deleteArtList(this.tv, contentIds, ...datesOf(own)),
       )
       if (deleted.length > 0) {
-        this.art.remove(deleted.map((id) => ({ id })))
+        this.art.removeFromScreen(deleted.map((id) => ({ id })))
         this.art.deselect(pieces)
         toast.success(`Deleted ${items(deleted.length)} from the TV.`)
       }
