@@ -3,7 +3,7 @@ import { Picture } from '../parts/Picture'
 import { defaultCollection } from '../collections/libraryRecords'
 import styles from './DiscoverCard.module.css'
 
-interface CollectionCardProps {
+interface DiscoverCardProps {
   name: string
   /** A line below the name, such as "by Anna". */
   subtitle?: string
@@ -18,7 +18,7 @@ interface CollectionCardProps {
 }
 
 /** The card of a curated collection, a community collection or a museum. */
-export function DiscoverCard(props: CollectionCardProps) {
+export function DiscoverCard(props: DiscoverCardProps) {
   const { name, subtitle, emoji, photo, color, cover, counts = [], onOpen } = props
   return (
     <li>

@@ -2,7 +2,7 @@ import type { ComponentProps, ReactNode } from 'react'
 import { joinClassNames } from './joinClassNames'
 import styles from './ChoiceButton.module.css'
 
-interface ChoiceRowProps extends Omit<ComponentProps<'button'>, 'children'> {
+interface ChoiceButtonProps extends Omit<ComponentProps<'button'>, 'children'> {
   icon: ReactNode
   name: string
   /** A smaller line of text below the name. */
@@ -12,7 +12,7 @@ interface ChoiceRowProps extends Omit<ComponentProps<'button'>, 'children'> {
 }
 
 /** An item in a list from which the user picks something, such as a TV. */
-export function ChoiceButton({ icon, name, detail, isLit, className, ...rest }: ChoiceRowProps) {
+export function ChoiceButton({ icon, name, detail, isLit, className, ...rest }: ChoiceButtonProps) {
   return (
     <button type="button" {...rest} className={joinClassNames(styles.row, isLit && styles.lit, className)}>
       {icon}

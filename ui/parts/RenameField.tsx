@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 
-interface NameFieldProps {
+interface RenameFieldProps {
   name: string
   label: string
   className?: string
@@ -13,7 +13,7 @@ interface NameFieldProps {
  * A text field that takes the place of a name while the user edits it. Enter or a click elsewhere saves the new name,
  * Escape cancels.
  */
-export function RenameField({ name, label, className, onDone }: NameFieldProps) {
+export function RenameField({ name, label, className, onDone }: RenameFieldProps) {
   const [text, setText] = useState(name)
   /**
    * True once `onDone` was called. Enter and Escape remove the field, which causes a blur event that must not call

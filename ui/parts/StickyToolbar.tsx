@@ -2,14 +2,14 @@ import type { ReactNode } from 'react'
 import { isClickOnBackground } from './isClickOnBackground'
 import styles from './StickyToolbar.module.css'
 
-interface ScreenBarProps {
+interface StickyToolbarProps {
   /** Called for a click on the bar that hits none of its controls. */
   onClickBackground?(): void
   children: ReactNode
 }
 
 /** A line of controls above a grid of pictures or collections. It stays visible while the user scrolls. */
-export function StickyToolbar({ onClickBackground, children }: ScreenBarProps) {
+export function StickyToolbar({ onClickBackground, children }: StickyToolbarProps) {
   return (
     <div className={styles.bar} onClick={(event) => isClickOnBackground(event) && onClickBackground?.()}>
       {children}

@@ -150,14 +150,14 @@ function SceneCard({ scene, live, actions }: { scene: Scene; live: TvLiveStates;
   )
 }
 
-interface SceneBadgeProps {
+interface SceneStatusBadgeProps {
   scene: Scene
   /** The number of TVs that show the scene at the moment. */
   showing: number
   isBeingShown: boolean
 }
 
-export function SceneStatusBadge({ scene: { items }, showing, isBeingShown }: SceneBadgeProps) {
+export function SceneStatusBadge({ scene: { items }, showing, isBeingShown }: SceneStatusBadgeProps) {
   const total = items.length
   if (isBeingShown) return <Tag tone="pending">Showing…</Tag>
   if (total > 0 && showing === total) {

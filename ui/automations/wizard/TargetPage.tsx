@@ -13,7 +13,7 @@ import styles from './TargetPage.module.css'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
 
-interface TargetProps {
+interface TargetPageProps {
   form: AutomationFormState
   tvs: readonly WindowTv[]
   walls: readonly Wall[]
@@ -25,7 +25,7 @@ interface TargetProps {
 type TargetMark = 'current' | 'covered' | null
 
 /** The wizard's page on which the user chooses where the automation runs: on one TV, a wall or all TVs. */
-export function TargetPage(props: TargetProps) {
+export function TargetPage(props: TargetPageProps) {
   const { form, tvs, onSpread } = props
   const { steps, multiTarget, targetType, targetDeviceKey, targetTvName } = form
   const isGone =
@@ -64,7 +64,7 @@ export function TargetPage(props: TargetProps) {
   )
 }
 
-function AutomationTargetList({ form, tvs, walls, change }: TargetProps) {
+function AutomationTargetList({ form, tvs, walls, change }: TargetPageProps) {
   const { steps, multiTarget, targetType, targetDeviceKey } = form
   const isSingleOnly = needSingleTv(steps)
   const onWalls = new Set(walls.flatMap(({ panels }) => panels.map(({ tvKey }) => tvKey as string)))

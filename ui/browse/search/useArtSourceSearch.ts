@@ -5,8 +5,8 @@ import { useStateKeptInHistory } from '../../window/useStateKeptInHistory'
 import { ArtSearch, type ArtSearchState } from './artSearch'
 
 /**
- * Searches one or several art sources for one screen. The search stops when the screen closes. `search` is the text of the current
- * search, `fetchImages` starts a new one, and `endReached` loads the next page.
+ * Searches one or several art sources for one screen. The search stops when the screen closes. `search` is the text of
+ * the current search, `fetchImages` starts a new one, and `endReached` loads the next page.
  */
 export function useArtSourceSearch() {
   const [artSearch] = useState(() => new ArtSearch())

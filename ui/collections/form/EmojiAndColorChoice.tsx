@@ -5,7 +5,7 @@ import { Tabs } from '../../parts/Tabs'
 import { collectionColorSwatches, collectionEmojiCategories } from './collectionLook'
 import styles from './EmojiAndColorChoice.module.css'
 
-interface LookChoiceProps {
+interface EmojiAndColorChoiceProps {
   emoji: string
   color: string
   /** Called with the value that the user has just chosen: an emoji or a colour. */
@@ -13,7 +13,7 @@ interface LookChoiceProps {
 }
 
 /** Lets the user choose a colour and an emoji, for example for a collection. */
-export function EmojiAndColorChoice({ emoji, color, onChange }: LookChoiceProps) {
+export function EmojiAndColorChoice({ emoji, color, onChange }: EmojiAndColorChoiceProps) {
   const [category, setCategory] = useState(collectionEmojiCategories[0]!)
   return (
     <>

@@ -10,7 +10,7 @@ import { isCollageWithoutFile, slotOfShownPiece, type ComposerTv, type SceneSlot
 import { SceneSlotPreview } from './SceneSlotPreview'
 import styles from './SceneComposer.module.css'
 
-interface ComposerTileProps {
+interface ComposerTvTileProps {
   tv: ComposerTv
   slot: SceneSlot | undefined
   live: TvLiveState | undefined
@@ -20,7 +20,7 @@ interface ComposerTileProps {
 }
 
 /** The screen of a TV in the scene editor: the art chosen for the scene or, in faint colours, what the TV shows now. */
-export function ComposerTvTile({ tv, slot, live, onPress, onAdjust, onLeaveOut }: ComposerTileProps) {
+export function ComposerTvTile({ tv, slot, live, onPress, onAdjust, onLeaveOut }: ComposerTvTileProps) {
   const { name, removed, orientation } = tv
   const shows = slotOfShownPiece(live) !== null
   const label = slot

@@ -14,7 +14,7 @@ interface PackedCollage extends Omit<Collage, 'tray' | 'slots'> {
 }
 
 /**
- * Returns functions that convert a collage to its stored form and back. `initialCollageEditorState` is the collage with which the
+ * Returns functions that convert a collage to its stored form and back. `initialCollage` is the collage with which the
  * editor was opened.
  */
 export const createCollageSerializer = (initialCollage: Pick<Collage, 'tray'>) => ({

@@ -12,7 +12,7 @@ import type {
   Size,
 } from '../../../shared/bridge/pictures'
 import { DEFAULT_FRAMING, FULL_CROP, cropPctForShape, type CropShape, type Framing } from './cropShapes'
-import { resolveAdjustment } from './effectiveChoices'
+import { resolveAdjustment } from './resolveAdjustment'
 
 /** The user's choices for framing a picture. Previews and the final file are made from these choices. */
 export interface ImageAdjustment {

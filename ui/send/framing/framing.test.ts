@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { createDefaultMatSettings, getTargetDimensions } from '../../../shared/frameMatting'
 import { recipeFromAdjustment, adaptAdjustmentToOrientation, type ImageAdjustment } from './adjustment'
-import { resolveAdjustment } from './effectiveChoices'
+import { resolveAdjustment } from './resolveAdjustment'
 import { stagedAdjustment, fitToAdjustment } from '../importing/importFraming'
 import { checkImageFit } from '../importing/checkImageFit'
 import {

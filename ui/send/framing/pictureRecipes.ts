@@ -22,8 +22,8 @@ interface Framed {
 }
 
 /**
- * Returns a copy of the artwork with the recipe of its crop or mat, so that the framed picture can be rendered again. The recipe also
- * lets Orvella distinguish the framed picture on a TV from the unframed artwork.
+ * Returns a copy of the artwork with the recipe of its crop or mat, so that the framed picture can be rendered again.
+ * The recipe also lets Orvella distinguish the framed picture on a TV from the unframed artwork.
  */
 export function attachArtworkRecipe<A extends Artwork | null | undefined>(
   artwork: A,

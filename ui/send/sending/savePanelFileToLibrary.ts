@@ -10,7 +10,8 @@ import { saveLocalCopy } from './localCopies'
 
 /**
  * Saves a finished picture in the library, and returns the record of the saved file. `unframed` is the artwork before
- * it was framed. `isKept` is false if the file is deleted once a TV has the picture.
+ * it was framed. `isKept` is false if the file is deleted once a TV has the picture. Also stores the mat as the last one
+ * that was used, and reports the download to the account.
  */
 export async function savePanelFileToLibrary(
   { filePath, artwork, mat }: Rendered,

@@ -20,7 +20,7 @@ export function ConnectionIcon({ availability }: { availability: TvAvailability 
   )
 }
 
-interface HeaderActionsProps {
+interface TvHeaderActionsProps {
   tv: WindowTv
   isSaved: boolean
   name: string
@@ -37,7 +37,7 @@ export function TvHeaderActions({
   connection: { availability, connect },
   hasSettings,
   onSettings,
-}: HeaderActionsProps) {
+}: TvHeaderActionsProps) {
   const { primaryKey, savePrimary } = usePrimaryTvChoice()
   const remove = useRemoveTv()
   const isPrimary = primaryKey === tvKeyOf(tv)

@@ -3,7 +3,7 @@ import { tooltipAttributes } from '../../parts/TooltipLayer'
 import { matteColorToHex, formatMatteLabel, type FALLBACK_MATTE_COLORS } from '../mattes/mattes'
 import styles from './TvArtInspector.module.css'
 
-interface ColorChipProps {
+interface MatteColorButtonProps {
   color: (typeof FALLBACK_MATTE_COLORS)[number]
   isActive: boolean
   isDisabled?: boolean
@@ -12,7 +12,7 @@ interface ColorChipProps {
   onChoose(): void
 }
 
-export function MatteColorButton({ color, isActive, isDisabled, isDimmed, onChoose }: ColorChipProps) {
+export function MatteColorButton({ color, isActive, isDisabled, isDimmed, onChoose }: MatteColorButtonProps) {
   const label = formatMatteLabel(color.color)
   return (
     <button

@@ -27,7 +27,7 @@ export function ArtPreview({ piece, box }: { piece: StagedArt; box?: Rect | null
  * Draws the large copy of a picture over the small copy, which the tray has loaded already. So the small one is visible
  * until the large one has loaded.
  */
-export function PictureOverThumbnail({ piece, style, className }: PictureAfterItsThumbnailProps) {
+export function PictureOverThumbnail({ piece, style, className }: PictureOverThumbnailProps) {
   return [TRAY_PICTURE_WIDTH_PX, SCREEN_WIDTH_PX].map((width) => (
     <img
       key={`${piece.id} ${width}`}
@@ -40,7 +40,7 @@ export function PictureOverThumbnail({ piece, style, className }: PictureAfterIt
   ))
 }
 
-interface PictureAfterItsThumbnailProps {
+interface PictureOverThumbnailProps {
   piece: StagedArt
   style?: CSSProperties
   className?: string

@@ -32,7 +32,8 @@ const copyWidth = 1920
 
 /**
  * Loads a small and a large picture for the crop dialog. Art from a catalogue is shown whole, without its earlier crop
- * and mat, and a file of the library as it was saved. If `image` changes, pictures that are still loading for the old one are ignored.
+ * and mat, and a file of the library as it was saved. If `image` changes, pictures that are still loading for the old
+ * one are ignored.
  */
 export function usePicturePreview(image: Artwork): PicturePreview {
   const [small, setSmall] = useState<Loaded | null>(null)
