@@ -8,8 +8,8 @@ export interface Size {
 }
 
 /**
- * The sizes of the last opened window and of its screen. They are saved so that the next start can open its window at
- * the right place, before a page can report the size of the screen.
+ * The size with which the last window was opened, and its screen. They are saved so that the next start can centre its
+ * window before a page can report the size of the screen. The size that a user gives a window is only kept in memory.
  */
 export interface LastWindow {
   /** The part of the screen that windows can use, which excludes taskbars. */
