@@ -19,9 +19,9 @@ import { toLoggable } from './storage/toLoggable'
  */
 export async function startWithEnvironment(
   environment: NodeJS.ProcessEnv,
-  /** The folder with the built files. */
-  app: string,
+  builtFolder: string,
   laterEnvironment: Promise<NodeJS.ProcessEnv> = Promise.resolve({}),
+  /** Prints a text in the terminal from which Orvella was started. */
   tell?: (text: string) => void,
 ): Promise<void> {
   guardAgainstBrokenOutputPipe(process.stdout, process.stderr)
@@ -30,17 +30,17 @@ export async function startWithEnvironment(
     console.error('[Host] Failed in the background:', toLoggable(reason)),
   )
   const argv = process.argv.slice(2)
-  const packaged = readPackagedSettings(app)
+  const packaged = readPackagedSettings(builtFolder)
   const env = { ...packaged, ...environment }
   const { developmentMode, opensRealNetwork, smokeTest } = readConfiguration(env)
   if (!opensRealNetwork) allowOnlyLoopbackConnections()
   const desktop = new ChromiumDesktop({
     version,
     isPackaged: packaged !== null,
-    app,
+    app: builtFolder,
     source: developmentMode
-      ? await createDevelopmentPageSource(join(app, '..'))
-      : createBuiltPageSource(join(app, 'ui')),
+      ? await createDevelopmentPageSource(join(builtFolder, '..'))
+      : createBuiltPageSource(join(builtFolder, 'ui')),
     userData: env.ORVELLA_DATA || defaultDataFolder({ developmentMode, env }),
     home: env.ORVELLA_HOME,
     downloads: env.ORVELLA_DOWNLOADS,
