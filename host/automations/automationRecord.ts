@@ -3,7 +3,6 @@ import { showsFilesOfThisComputer } from '../../shared/automationPictures'
 import type { RunType, Automation, AutomationAction, ScheduleConfig } from '../../shared/bridge/automations'
 import { isObject } from '../../shared/jsonObject'
 import { trimmedOrNull } from '../../shared/trimmedOrNull'
-import type { TvKey } from '../../shared/tvKeys'
 
 /**
  * An automation from the disk, the window or the account. Any version of Orvella may have written it, so fields can be
@@ -41,7 +40,7 @@ export function normalizeAutomation(record: unknown): Automation {
     oneTimeAt: trimmedOrNull(given.oneTimeAt),
     timezone: timezone && isValidTimezone(timezone) ? timezone : getSystemTimezone(),
     targetType: (targetTypes.includes(targetType) ? targetType : 'primary-tv') as Automation['targetType'],
-    targetDeviceKey: trimmedOrNull(given.targetDeviceKey) as TvKey | null,
+    targetDeviceKey: trimmedOrNull(given.targetDeviceKey),
     targetTvName: trimmedOrNull(given.targetTvName),
     action,
     scheduleConfig: isObject(given.scheduleConfig)

@@ -28,11 +28,7 @@ export async function pickArtworkForOneTv(
   }
   const pool = Array.isArray(imagePool) ? imagePool.filter(isObject) : []
   if (pool.length === 0) throw new Error('This random artwork schedule does not have any saved images.')
-  const pick = await host.pictureCycles.pickNext(
-    cycleIdOf(automation, stepIndex),
-    pool as ArtworkSnapshot[],
-    getArtworkStableId,
-  )
+  const pick = await host.pictureCycles.pickNext(cycleIdOf(automation, stepIndex), pool, getArtworkStableId)
   if (!pick.item) throw new Error('This random artwork schedule has an invalid image pool.')
   log('random-artwork-selected', { ...details(pick.item), ...cycleFieldsForLog(pick) })
   return pick.item
@@ -52,11 +48,11 @@ export async function pickArtworkForSeveralTvs(
   return repeatBehavior === 'fair-rotation'
     ? host.pictureCycles.pickNextForTvs(
         cycleId,
-        pool as ArtworkSnapshot[],
+        pool,
         getArtworkStableId,
         tvs.map(({ tvKey }) => tvKey),
       )
-    : tvs.map(() => pickRandomArtwork(pool as ArtworkSnapshot[]))
+    : tvs.map(() => pickRandomArtwork(pool))
 }
 
 export const cycleFieldsForLog = ({ cursor, cycleLength }: CyclePick<unknown>) => ({

@@ -177,7 +177,7 @@ export function pickNextInCycle(
     cursor = 0
     if (order.length > 1 && order[0] === lastShownId) {
       const j = 1 + Math.floor(Math.random() * (order.length - 1))
-      ;[order[0], order[j]] = [order[j]!, order[0]!]
+      ;[order[0], order[j]] = [order[j]!, order[0]]
     }
   }
   const chosenId = order[cursor]!

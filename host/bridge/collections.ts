@@ -44,8 +44,7 @@ export const collectionsHandlers = (host: Host): Handlers => {
     'collections.getCreationAttempts': () =>
       structuredClone(storage.view<CreationAttempts>(ATTEMPTS_KEY, 'object') ?? {}) as CreationAttempts,
     'collections.keepCreationAttempt': async (_context, collectionId, attempt) => {
-      const { [collectionId]: _, ...others } =
-        storage.view<CreationAttempts>(ATTEMPTS_KEY, 'object') ?? ({} as CreationAttempts)
+      const { [collectionId]: _, ...others } = storage.view<CreationAttempts>(ATTEMPTS_KEY, 'object') ?? {}
       const attempts = attempt ? { ...others, [collectionId]: attempt } : others
       const isKept = await storage.atomicWrite(ATTEMPTS_KEY, attempts, 'object')
       if (!isKept) throw new Error("Orvella couldn't save this attempt.")

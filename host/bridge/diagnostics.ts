@@ -8,8 +8,7 @@ export const diagnosticsHandlers = (host: Host): Handlers => ({
   'diagnostics.sendReport': async (_context, { email, autoReconnect } = {}) => {
     try {
       const options = { email, autoReconnect, includeHeavyDiagnostics: true }
-      const connectedTv = host.pool.connectedTv ?? null
-      const { reportId } = await sendReport(host, connectedTv, snapshotOf(host), options)
+      const { reportId } = await sendReport(host, host.pool.connectedTv, snapshotOf(host), options)
       return { success: true, reportId }
     } catch (error) {
       return { success: false, error: messageOf(error) }

@@ -12,7 +12,7 @@ export const createTvKeyTranslator =
   (saved: readonly SavedTv[]): ReplaceTvKey =>
   (tvKey) => {
     if (saved.some((tv) => tv.deviceKey === tvKey)) return tvKey
-    const replaced = saved.find((tv) => isSameTv({ deviceKey: tvKey as string }, tv))
+    const replaced = saved.find((tv) => isSameTv({ deviceKey: tvKey }, tv))
     return replaced ? replaced.deviceKey : tvKey
   }
 

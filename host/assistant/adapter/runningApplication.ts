@@ -109,7 +109,7 @@ export async function callApplication(
         if (error) reject(new Error(error.message))
         else resolve(result)
       } catch (error) {
-        reject(error as Error)
+        reject(error)
       }
     })
     socket.on('data', (chunk) => reader.push(chunk))

@@ -58,11 +58,11 @@ export function tvTools(context: ToolContext): ToolHandlers {
       return {
         connected: true,
         tv_name: tvNameOf(on),
-        art_mode: (artMode as { value?: unknown } | null)?.value ?? artMode ?? null,
+        art_mode: artMode?.value ?? artMode,
         current_art: currentArt,
         slideshow: slideshow && {
-          minutes: (slideshow as { value?: unknown }).value ?? null,
-          type: (slideshow as { type?: unknown }).type ?? null,
+          minutes: slideshow.value ?? null,
+          type: slideshow.type ?? null,
         },
       }
     },

@@ -97,7 +97,7 @@ function snapshotOfMetadata(metadata: ArtworkMetadata | null | undefined): Artwo
   const kept = METADATA_FIELDS.map((field) => [field, normalized(metadata?.[field])] as const).filter(
     ([, value]) => value !== null,
   )
-  return kept.length > 0 ? (Object.fromEntries(kept) as ArtworkMetadata) : null
+  return kept.length > 0 ? Object.fromEntries(kept) : null
 }
 
 function normalized(value: unknown): unknown {

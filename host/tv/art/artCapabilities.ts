@@ -118,7 +118,7 @@ export async function getArtmodeSettings(
       const events = ['get_artmode_settings', 'artmode_settings']
       const answer = await ask(context, 'get_artmode_settings', fields, events)
       if (answer) capabilities.artmodeSettings = 'new'
-      return answer as ArtmodeSettings | null
+      return answer
     } catch (error) {
       if (!isTvError(error) || capabilities.artmodeSettings === 'new') throw error
       refusal = error

@@ -80,7 +80,7 @@ export class ArtSettings {
   async getArtmodeStatus(timeoutMs?: number): Promise<ArtmodeStatus | null> {
     const events = ['get_artmode_status', 'artmode_status']
     const answer = await this.context.requests.ask('get_artmode_status', {}, events, timeoutMs)
-    if (answer) return answer as ArtmodeStatus
+    if (answer) return answer
     const known = this.context.artMode.lastKnown
     return known && { value: known.value, cached: true, updatedAt: known.updatedAt }
   }

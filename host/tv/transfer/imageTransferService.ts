@@ -101,11 +101,7 @@ export class ImageTransferService {
     if (!connection.isConnected()) throw notConnectedError()
     const tvKey = connection.getTvKey() ?? tvKeyOf(tv)!
     const imageData = await readFile(imagePath)
-    const {
-      width = null,
-      height = null,
-      format,
-    } = await this.options.images.readPictureSizeAndFormat(imagePath)
+    const { width, height, format } = await this.options.images.readPictureSizeAndFormat(imagePath)
     const artUuid = randomUUID()
     const apiVersion = await this.resolveApiVersion(artUuid, connection)
     const size = { width, height }
