@@ -89,6 +89,24 @@ test('a picture that was deleted on the TV and sent again isn’t sent once more
   })
 })
 
+test('an artwork that was deleted on the TV is sent again, also if its id was given to two photos since', async () => {
+  const { laptop, tv, id } = await start()
+  const own = artworkFromRecord({
+    id: 'local-1',
+    isLocal: true,
+    localPath: '/home/ada/a.jpg',
+    source: 'local',
+  })
+  tv.deletePiece(id!)
+  // The account isn't told about own photos, so it still lists "Hills" under this id.
+  expect(await laptop.send(20, own)).toMatchObject({ content_id: id })
+  tv.deletePiece(id!)
+  const photo = await plainPicture(384, 216, [0, 0, 200]).jpeg().toBuffer()
+  expect(await tv.receivePictureFromPhone(photo)).toMatchObject({ contentId: id })
+  await laptop.look()
+  expect(await laptop.send(11, hills)).toMatchObject({ skippedDuplicate: false })
+})
+
 test('on a TV that lists no dates, a phone’s photo isn’t taken for the deleted piece whose id it has', async () => {
   const { laptop, tv } = await start({ kind: 'frame-2019', dates: 'none' })
   const { content_id: id } = await laptop.send(40)

@@ -180,11 +180,14 @@ export class SentArtRecord {
     })
   }
 
-  /** True if the piece that was sent at `sentAt` was deleted, and the TV may have given its id to another piece. */
+  /**
+   * True if the piece that was sent at `sentAt` was deleted, and the TV may have given its id to other pieces. Only the
+   * last deleted piece with this id is stored, so this is also true for all earlier ones.
+   */
   wasReplaced(tv: TvIdentity, contentId: string, sentAt: string | null): boolean {
     const tvKey = tvKeyOf(tv)
     const ours = tvKey && this.store.read().replaced?.[tvKey]?.[contentId]
-    return Boolean(ours && sentAt) && Date.parse(ours!) === Date.parse(sentAt!)
+    return Boolean(ours && sentAt) && Date.parse(sentAt!) <= Date.parse(ours!)
   }
 
   /** Stores the records of a TV's art under its new key. Call this when a TV's key has changed. */

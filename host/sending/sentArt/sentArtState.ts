@@ -22,8 +22,8 @@ export interface SentArtState {
   readonly contentIndex: Readonly<Record<TvKey, ContentIndex>>
   /**
    * Deleted pieces whose ids the TV may have given to other pieces. For each TV, the keys are the deleted pieces'
-   * content ids, and the values are the times at which these pieces were sent. Orvella compares these times with
-   * the account's entries, to ignore entries of deleted pieces.
+   * content ids, and the values are the times at which the last pieces with these ids were sent. Orvella compares these
+   * times with the account's entries, to ignore entries of deleted pieces.
    */
   readonly replaced?: Readonly<Record<TvKey, Readonly<Record<string, string>>>>
 }
