@@ -80,8 +80,8 @@ export class FeedUpdater implements Updater {
       const { file, ...description } = await this.readLatestRelease()
       if (file && isNewerVersion(description.version, this.options.desktop.version)) {
         this.found = { ...description, file }
-        const isPrepared = await this.findPreparedUpdate(this.found)
-        this.events.fire(isPrepared ? 'update-downloaded' : 'update-available', description)
+        const isReady = await this.reusePreparedUpdate(this.found)
+        this.events.fire(isReady ? 'update-downloaded' : 'update-available', description)
       } else {
         this.found = null
         await this.clearUpdateFolder()
@@ -132,10 +132,10 @@ export class FeedUpdater implements Updater {
   }
 
   /**
-   * Whether an earlier run has prepared this update, but hasn't installed it. This happens on Windows, which ends
-   * programs without asking them when the computer shuts down.
+   * If an earlier run has prepared this update, but hasn't installed it, makes it ready to be installed and returns true.
+   * This happens on Windows, which ends programs without asking them when the computer shuts down.
    */
-  private async findPreparedUpdate({ version, file }: Prepared): Promise<boolean> {
+  private async reusePreparedUpdate({ version, file }: Prepared): Promise<boolean> {
     if (this.ready || this.downloading) return false
     const prepared = await readFile(this.readyFile, 'utf8').catch(() => null)
     if (prepared !== readyText({ version, file })) return false
