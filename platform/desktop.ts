@@ -126,7 +126,6 @@ export interface SmallCopy {
 export interface PageHandlers {
   /** Called for each message of a page, in order. */
   onFrame(page: DesktopPage, frame: string | Uint8Array): void
-  onPageClosed?(page: DesktopPage): void
   /** Called for a request that blocks the page's script until it is answered. */
   onSynchronousRequest(window: DesktopWindow, text: string): string
   /** Called when a link or script wants to open another site or a new window. The browser doesn't open it. */

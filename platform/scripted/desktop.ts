@@ -159,15 +159,10 @@ export class ScriptedDesktop implements Desktop {
 
   createWindow(options: WindowOptions): ScriptedWindow {
     this.note('createWindow', options)
-    const window = new ScriptedWindow(
-      (this.windowCount += 1),
-      options,
-      (closed) => {
-        this.open.splice(this.open.indexOf(closed), 1)
-        if (this.open.length === 0 && !this.quitting) this.events.fire('window-all-closed')
-      },
-      (page) => this.pageHandlers?.onPageClosed?.(page),
-    )
+    const window = new ScriptedWindow((this.windowCount += 1), options, (closed) => {
+      this.open.splice(this.open.indexOf(closed), 1)
+      if (this.open.length === 0 && !this.quitting) this.events.fire('window-all-closed')
+    })
     this.open.push(window)
     return window
   }

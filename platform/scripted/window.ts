@@ -28,7 +28,6 @@ export class ScriptedWindow implements DesktopWindow {
     readonly id: number,
     readonly options: WindowOptions,
     private readonly onClosed: (window: ScriptedWindow) => void,
-    private readonly onPageClosed: (page: ScriptedPage) => void,
   ) {
     this.visible = options.show
   }
@@ -108,7 +107,6 @@ export class ScriptedWindow implements DesktopWindow {
   private dropPage(): void {
     if (!this.page) return
     this.page.destroyed = true
-    this.onPageClosed(this.page)
     this.page = null
   }
 }

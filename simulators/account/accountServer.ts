@@ -23,11 +23,6 @@ import { SourceFaults } from './sourceFaults'
 import { createPictureAnswer } from '../art/artServer'
 
 export interface AccountServerOptions {
-  /**
-   * The server's port. By default, the port of the last run, which is stored in `file`. If this port is taken or
-   * unknown, a free port.
-   */
-  port?: number
   /** The file that stores the state between runs. Without it, the state is only in memory. */
   file?: string
   /** The people who have an account from the start. Ignored if `file` has the state of an earlier run. */
@@ -131,8 +126,8 @@ export async function startAccountServer(options: AccountServerOptions = {}): Pr
 
   // Uses the port of the last run again if possible, because the application has stored addresses that contain it.
   const lastPort = saved ? (JSON.parse(saved) as { port: number }).port : 0
-  const server = await startWebServer(answer, options.port ?? lastPort).catch((error: unknown) => {
-    if (options.port || !lastPort) throw error
+  const server = await startWebServer(answer, lastPort).catch((error: unknown) => {
+    if (!lastPort) throw error
     return startWebServer(answer)
   })
   const sourceFaults = new SourceFaults(server, options.art ?? server)

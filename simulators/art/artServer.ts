@@ -7,12 +7,12 @@ import { works } from './works'
  * Simulates the servers from which all art sources deliver their pictures. The simulated account server answers the
  * searches. "/" shows all works as a page, "/works" lists them as JSON.
  */
-export function startArtServer({ port }: { port?: number } = {}): Promise<WebServer> {
+export function startArtServer(): Promise<WebServer> {
   return startWebServer(async ({ path, query }) => {
     if (path === '/') return { body: pageOfAllWorks() }
     if (path === '/works') return { body: works }
     return createPictureAnswer(new URL(`${path}?${query.toString()}`, 'http://127.0.0.1'))
-  }, port)
+  })
 }
 
 /** The answer to a request for a picture. Only the path and the query of the address matter, not its host. */

@@ -26,7 +26,8 @@ export const lighten = (colour: Colour, amount: number): Colour =>
 const white: Colour = [255, 252, 244]
 const black: Colour = [16, 15, 20]
 
-export const clamp = (value: number, low = 0, high = 1): number => Math.min(high, Math.max(low, value))
+/** Limits a value to the range from 0 to 1. */
+export const clamp = (value: number): number => Math.min(1, Math.max(0, value))
 
 /** Returns 0 if `value` is below `from`, 1 if it is above `to`, and a smooth transition in between. */
 export function smoothstep(from: number, to: number, value: number): number {

@@ -30,9 +30,9 @@ const dog = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 1600 1200">
 <circle cx="706" cy="389" r="11" fill="#fff"/><circle cx="926" cy="389" r="11" fill="#fff"/>
 </svg>`
 
-export const renderDogPhoto = (width: number, height = Math.round(width * 0.75)): Promise<Buffer> =>
+export const renderDogPhoto = (width: number): Promise<Buffer> =>
   sharp(Buffer.from(dog), { density: (72 * width) / 1600 })
-    .resize(width, height, { fit: 'cover' })
+    .resize(width, Math.round(width * 0.75), { fit: 'cover' })
     .jpeg({ quality: 90 })
     .toBuffer()
 

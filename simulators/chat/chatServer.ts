@@ -22,7 +22,7 @@ export interface ChatServer extends WebServer {
 }
 
 /** Simulates the incoming webhook of a team chat. Like the real one, it rejects messages that are empty or too long. */
-export async function startChatServer({ port }: { port?: number } = {}): Promise<ChatServer> {
+export async function startChatServer(): Promise<ChatServer> {
   const messages: ChatServer['messages'] = []
   const path = '/services/T00SIMULATE/B00SIMULATE/simulatedwebhooktoken000'
   const server = await startWebServer(({ method, path: asked, json }) => {
@@ -32,7 +32,7 @@ export async function startChatServer({ port }: { port?: number } = {}): Promise
     if (blocks.length > MOST_BLOCKS || blocks.some(isTooLong)) return { status: 400, body: 'invalid_blocks' }
     messages.push({ blocks })
     return { body: 'ok' }
-  }, port)
+  })
   return { ...server, messages, webhook: server.origin + path }
 }
 

@@ -5,7 +5,7 @@ import { startFeedServer, type FeedServer } from './feedServer'
 let feed: FeedServer
 beforeAll(async () => {
   const files = { 'linux-x64': Buffer.from('a packed copy') }
-  feed = await startFeedServer({ release: { version: '1.0.100', releaseNotes: 'Fewer clicks', files } })
+  feed = await startFeedServer({ version: '1.0.100', releaseNotes: 'Fewer clicks', files })
 })
 afterAll(() => feed.close())
 

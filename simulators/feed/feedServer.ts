@@ -31,11 +31,9 @@ export interface FeedServer extends WebServer {
  * JSON text with `version`, `releaseNotes` and `files` (url, size and hexadecimal sha512), and `signature` is the
  * Ed25519 signature of exactly this text, as Base64.
  */
-export async function startFeedServer(
-  options: { port?: number; release?: Release } = {},
-): Promise<FeedServer> {
+export async function startFeedServer(initialRelease: Release | null = null): Promise<FeedServer> {
   const own = generateKeyPairSync('ed25519')
-  const behaviour = { release: options.release ?? null, foreignSignature: false, changedFile: false }
+  const behaviour = { release: initialRelease, foreignSignature: false, changedFile: false }
 
   const server = await startWebServer(({ path }) => {
     const { release, foreignSignature, changedFile } = behaviour
@@ -51,7 +49,7 @@ export async function startFeedServer(
     const file = release.files[path.replace('/files/', '')]
     if (!file) return { status: 404, body: 'No such file' }
     return { body: changedFile ? Buffer.from(file).fill('!', 0, 1) : file }
-  }, options.port)
+  })
 
   const document = ({ version, releaseNotes, files }: Release, key: KeyObject) => {
     const described = Object.entries(files).map(([target, bytes]) => [

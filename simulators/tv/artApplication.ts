@@ -150,8 +150,7 @@ export class ArtApplication implements ArtApp {
     if (!answer || plan.silent) return
     const [first, second] = answerNames[request.request] ?? [request.request, request.request]
     const event = plan.event ?? (this.behaviour.answerNames === 'first' ? first : second)
-    for (let copy = 0; copy < (plan.copies ?? 1); copy++)
-      tv.channels.sendEvent(client, { event, request_id: id, id, ...answer, ...plan.fields })
+    tv.channels.sendEvent(client, { event, request_id: id, id, ...answer, ...plan.fields })
   }
 }
 

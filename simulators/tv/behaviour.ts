@@ -27,8 +27,6 @@ export interface AnswerPlan {
   /** The TV refuses with this code. An empty string is a refusal without a code. */
   error?: string | number
   delayMs?: number
-  /** How many times the answer is sent. */
-  copies?: number
   /** The request id that the TV puts into the answer, instead of the right one. With null, the answer has no id. */
   id?: string | null
   /** The event name that the TV puts into the answer, instead of the usual one. */

@@ -1,12 +1,10 @@
 import { ChevronDown } from 'lucide-react'
-import { joinClassNames } from './joinClassNames'
 import { useLabelAttributes } from './useLabelAttributes'
 import styles from './Select.module.css'
 
 export interface Option<T extends string> {
   value: T
   label: string
-  disabled?: boolean
 }
 
 interface SelectProps<T extends string> {
@@ -16,19 +14,11 @@ interface SelectProps<T extends string> {
   disabled?: boolean
   /** The control's name for screen readers. Leave it out inside a Row, whose texts label the control. */
   label?: string
-  className?: string
 }
 
-export function Select<T extends string>({
-  value,
-  options,
-  onChange,
-  disabled,
-  label,
-  className,
-}: SelectProps<T>) {
+export function Select<T extends string>({ value, options, onChange, disabled, label }: SelectProps<T>) {
   return (
-    <span className={joinClassNames(styles.select, className)}>
+    <span className={styles.select}>
       <select
         {...useLabelAttributes(label)}
         value={value}
@@ -39,7 +29,7 @@ export function Select<T extends string>({
         }}
       >
         {options.map((option) => (
-          <option key={option.value} value={option.value} disabled={option.disabled}>
+          <option key={option.value} value={option.value}>
             {option.label}
           </option>
         ))}

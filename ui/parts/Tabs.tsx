@@ -17,17 +17,16 @@ interface TabsProps<T extends string> {
   onChange(value: NoInfer<T>): void
   label: string
   small?: boolean
-  className?: string
 }
 
 /** A row of tabs. The arrow keys only move the focus, so that no list is loaded before the user opens its tab. */
-export function Tabs<T extends string>({ value, options, onChange, label, small, className }: TabsProps<T>) {
+export function Tabs<T extends string>({ value, options, onChange, label, small }: TabsProps<T>) {
   const reachable = options.some((option) => option.value === value) ? value : options[0]?.value
   return (
     <div
       role="tablist"
       aria-label={label}
-      className={joinClassNames(styles.tabs, small && styles.small, className)}
+      className={joinClassNames(styles.tabs, small && styles.small)}
       onKeyDown={moveFocus}
     >
       {options.map((option) => (

@@ -21,16 +21,5 @@ export function Tag({ tone = 'neutral', dot, className, children }: TagProps) {
   )
 }
 
-/**
- * Shows a state, such as that of a TV, as a coloured dot. A text beside the dot, or `label`, must say the same in
- * words.
- */
-export function Dot({ tone, label }: { tone: Tone; label?: string }) {
-  return (
-    <span
-      className={joinClassNames(styles.dot, styles[tone])}
-      role={label ? 'img' : undefined}
-      aria-label={label}
-    />
-  )
-}
+/** Shows a state, such as that of a TV, as a coloured dot. A text beside the dot must say the same in words. */
+export const Dot = ({ tone }: { tone: Tone }) => <span className={joinClassNames(styles.dot, styles[tone])} />

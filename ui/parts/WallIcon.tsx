@@ -8,22 +8,19 @@ interface WallIconProps {
   panels?: readonly WallPanel[]
   className?: string
   style?: CSSProperties
-  /** Text for screen readers. Leave it out if the wall's name stands beside the icon. */
-  title?: string
   squeeze?: boolean
 }
 
 const nothing: readonly WallPanel[] = []
 
 /** Draws the outlines of a wall's TVs, arranged as on the wall. */
-export function WallIcon({ panels = nothing, className, style, title, squeeze = true }: WallIconProps) {
+export function WallIcon({ panels = nothing, className, style, squeeze = true }: WallIconProps) {
   const { width, screens } = useMemo(() => wallIconOutlines(panels, squeeze), [panels, squeeze])
-  const announced = title ? { role: 'img', 'aria-label': title } : { 'aria-hidden': true }
-  if (panels.length === 0) return <LayoutGrid {...announced} className={className} style={style} />
+  if (panels.length === 0) return <LayoutGrid aria-hidden className={className} style={style} />
   const isWide = width > 24
   return (
     <svg
-      {...announced}
+      aria-hidden
       viewBox={`0 0 ${width} 24`}
       width={isWide ? `${width / 24}em` : '1em'}
       height="1em"
@@ -35,7 +32,6 @@ export function WallIcon({ panels = nothing, className, style, title, squeeze = 
       className={className}
       style={{ ...(isWide && { width: `${(1.2 * width) / 24}rem` }), ...style }}
     >
-      {title && <title>{title}</title>}
       {screens.map(({ key, ...screen }) => (
         <rect key={key} {...screen} rx={1} />
       ))}

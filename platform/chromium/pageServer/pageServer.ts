@@ -274,7 +274,6 @@ export class PageServer {
         window.page = [...this.pages].find((other) => other.window === window) ?? null
         window.loaded &&= window.page !== null
       }
-      pageHandlers().onPageClosed?.(page)
     })
   }
 }

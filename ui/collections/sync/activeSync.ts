@@ -53,11 +53,8 @@ type Counts = Record<(typeof countNames)[number], number>
 /** News about a sync from the host. If a count is missing, it hasn't changed. */
 type SyncNews = SyncTarget & Partial<CollectionSyncProgress>
 
-export function activeSyncAfterProgress(
-  current: ActiveSync | null,
-  event: SyncNews,
-  now = new Date(),
-): ActiveSync | null {
+export function activeSyncAfterProgress(current: ActiveSync | null, event: SyncNews): ActiveSync {
+  const now = new Date()
   const { collectionId, tvKey, tvName, phase, itemId, lastError } = event
   const isSameRun = current?.collectionId === collectionId && current.tvKey === tvKey
   const before = isSameRun ? current : null

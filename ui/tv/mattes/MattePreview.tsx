@@ -19,11 +19,9 @@ interface MattePreviewProps {
   /** "#rrggbb", or a colour from the TV's own list. */
   matteColor?: string | MatteColor | null
   artworkSrc?: string
-  alt?: string
   /** Draws the TV's frame around the screen. */
   showBezel?: boolean
   portrait?: boolean
-  className?: string
 }
 
 const usualColor = '#e8e6e7'
@@ -49,17 +47,15 @@ export function MattePreview({
   matteType = 'modern',
   matteColor = null,
   artworkSrc = '',
-  alt = '',
   showBezel = true,
   portrait = false,
-  className,
 }: MattePreviewProps) {
   const picture = usePictureSize(artworkSrc)
   const geometry = getMatteGeometry(matteType, portrait)
   const aspect = tvScreenAspect(portrait)
   const area = pictureAreaAcrossSlots(geometry, picture, aspect)
   return (
-    <span className={joinClassNames(showBezel && styles.bezel, className)}>
+    <span className={joinClassNames(showBezel && styles.bezel)}>
       <span
         className={joinClassNames(styles.screen, geometry.matVisible && styles.mat)}
         style={{
@@ -84,13 +80,7 @@ export function MattePreview({
               }
             >
               {place && (
-                <Picture
-                  src={artworkSrc}
-                  alt={index === 0 ? alt : ''}
-                  eager
-                  className={styles.picture}
-                  style={placed(place)}
-                />
+                <Picture src={artworkSrc} alt="" eager className={styles.picture} style={placed(place)} />
               )}
             </span>
           )

@@ -27,14 +27,14 @@ export function ArtPreview({ piece, box }: { piece: StagedArt; box?: Rect | null
  * Draws the large copy of a picture over the small copy, which the tray has loaded already. So the small one is visible
  * until the large one has loaded.
  */
-export function PictureOverThumbnail({ piece, style, className }: PictureOverThumbnailProps) {
+export function PictureOverThumbnail({ piece, style }: PictureOverThumbnailProps) {
   return [TRAY_PICTURE_WIDTH_PX, SCREEN_WIDTH_PX].map((width) => (
     <img
       key={`${piece.id} ${width}`}
       src={smallCopyAddress(piece.path, width, piece.part)}
       alt=""
       draggable={false}
-      className={className ?? styles.part}
+      className={styles.part}
       style={style}
     />
   ))
@@ -43,5 +43,4 @@ export function PictureOverThumbnail({ piece, style, className }: PictureOverThu
 interface PictureOverThumbnailProps {
   piece: StagedArt
   style?: CSSProperties
-  className?: string
 }

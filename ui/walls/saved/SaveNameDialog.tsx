@@ -10,7 +10,6 @@ interface SaveNameDialogProps {
   title: string
   message?: string
   initialName?: string
-  confirmLabel?: string
   busy?: boolean
   /** Called with the trimmed name, which may be empty. */
   onConfirm(name: string): void
@@ -23,7 +22,6 @@ export function SaveNameDialog({
   title,
   message,
   initialName = '',
-  confirmLabel = 'Save',
   busy = false,
   onConfirm,
   onCancel,
@@ -52,7 +50,7 @@ export function SaveNameDialog({
             Cancel
           </Button>
           <Button variant="primary" busy={busy} onClick={confirm}>
-            {busy ? 'Saving…' : confirmLabel}
+            {busy ? 'Saving…' : 'Save'}
           </Button>
         </>
       }

@@ -170,7 +170,7 @@ test('an id in a path can’t change the path', () => {
 
 test('a request can have its own time limit, and its error says whether that was exceeded', async () => {
   const { api } = await openWindow(null, 50)
-  const paint = (timeoutMs?: number) => api.post(profile, {}, undefined, timeoutMs)
+  const paint = (timeoutMs?: number) => api.send({ method: 'POST', path: profile, body: {}, timeoutMs })
   server.fault(`POST ${profile}`, { delayMs: 400, status: 200, body: 'ok' })
   await expect(paint()).rejects.toMatchObject({ status: null, isTimeout: true })
   await expect(paint(20_000)).resolves.toMatchObject({ body: { ok: true } })

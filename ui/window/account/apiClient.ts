@@ -79,8 +79,8 @@ export class ApiClient {
     return this.send({ method: 'GET', path, query, signal, timeoutMs })
   }
 
-  post<Body>(path: string, body?: unknown, query?: Query, timeoutMs?: number): Promise<ApiAnswer<Body>> {
-    return this.send({ method: 'POST', path, body, query, timeoutMs })
+  post<Body>(path: string, body?: unknown): Promise<ApiAnswer<Body>> {
+    return this.send({ method: 'POST', path, body })
   }
 
   /**
@@ -92,12 +92,12 @@ export class ApiClient {
     return this.send(sentByHost(path, body))
   }
 
-  put<Body>(path: string, body?: unknown, query?: Query): Promise<ApiAnswer<Body>> {
-    return this.send({ method: 'PUT', path, body, query })
+  put<Body>(path: string, body?: unknown): Promise<ApiAnswer<Body>> {
+    return this.send({ method: 'PUT', path, body })
   }
 
-  delete<Body>(path: string, query?: Query): Promise<ApiAnswer<Body>> {
-    return this.send({ method: 'DELETE', path, query })
+  delete<Body>(path: string): Promise<ApiAnswer<Body>> {
+    return this.send({ method: 'DELETE', path })
   }
 
   refreshSession(): Promise<SessionResponse> {

@@ -31,10 +31,9 @@ class UnsplashApi {
     })
   }
 
-  getCollectionPhotos(id: string, page = 1, orientation: Orientation | null = null): Promise<ArtPage> {
+  getCollectionPhotos(id: string, page: number): Promise<ArtPage> {
     return withErrorLogged('Unsplash searchCollection error:', async () => {
-      return (await apiClient.get<ArtPage>(apiPath`/api/unsplash/collection/${id}`, { page, orientation }))
-        .body
+      return (await apiClient.get<ArtPage>(apiPath`/api/unsplash/collection/${id}`, { page })).body
     })
   }
 

@@ -15,9 +15,10 @@ interface Bin {
 
 /** Colours whose RGB distance is smaller than this count as the same colour. */
 const sameColorWithin = 48
+const mostColors = 10
 
 /** The dominant colours of a picture, the most frequent first. `pixels` are RGBA values. */
-export function dominantColors(pixels: ArrayLike<number>, maxCount = 10): PaletteColor[] {
+export function dominantColors(pixels: ArrayLike<number>): PaletteColor[] {
   const bins = new Map<number, Bin>()
   for (let at = 0; at < pixels.length; at += 4) {
     if (pixels[at + 3]! < 128) continue
@@ -33,7 +34,7 @@ export function dominantColors(pixels: ArrayLike<number>, maxCount = 10): Palett
 
   const found: Array<[number, number, number]> = []
   for (const bin of [...bins.values()].sort((a, b) => b.pixels - a.pixels)) {
-    if (found.length === maxCount) break
+    if (found.length === mostColors) break
     const color = [bin.red / bin.pixels, bin.green / bin.pixels, bin.blue / bin.pixels] as const
     const isNew = found.every(
       (other) => Math.hypot(...other.map((value, channel) => value - color[channel]!)) > sameColorWithin,

@@ -22,9 +22,9 @@ const sameFamilyWithin = 18
 const copyEdgePx = 100
 
 /** Muted mat colours that match the picture, the lightest first. Empty if the picture's pixels can't be read. */
-function suggestMatColors(picture: HTMLImageElement, count = 6): string[] {
+function suggestMatColors(picture: HTMLImageElement): string[] {
   try {
-    return matColorsFrom(dominantColors(pixelsOf(picture)), count)
+    return matColorsFrom(dominantColors(pixelsOf(picture)))
   } catch (error) {
     console.warn('No mat colours for this picture:', error)
     return []
@@ -35,7 +35,7 @@ function suggestMatColors(picture: HTMLImageElement, count = 6): string[] {
  * Chooses mat colours for a palette. Groups similar hues into families, and takes colours from each family in turn. The
  * family `null` contains the greys.
  */
-export function matColorsFrom(palette: readonly PaletteColor[], count = 6): string[] {
+export function matColorsFrom(palette: readonly PaletteColor[]): string[] {
   const families: Array<number | null> = []
   for (const { hue, saturation } of palette) {
     if (saturation < neutralBelow) {
@@ -45,7 +45,7 @@ export function matColorsFrom(palette: readonly PaletteColor[], count = 6): stri
     }
   }
   if (families.length === 0) return []
-  const colors = MAT_SUGGESTION_TONES.slice(0, count).map(([saturation, lightness], index) => {
+  const colors = MAT_SUGGESTION_TONES.map(([saturation, lightness], index) => {
     const hue = families[index % families.length]!
     return hue === null ? hslToHex(0, neutralSaturation, lightness) : hslToHex(hue, saturation, lightness)
   })
