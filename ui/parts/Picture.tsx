@@ -27,21 +27,21 @@ interface PictureProps {
  * How long to wait before a picture that couldn't be loaded is requested again. Meanwhile, its drive or the network may
  * have become available.
  */
-const restMs = 10_000
+const retryAfterMs = 10_000
 
 /**
  * Shows a picture, which fades in. The picture's place has its final size from the start, so nothing moves when the
  * picture has loaded.
  */
 export function Picture({ src, alt, preview, aspect, fit = 'cover', eager, className, style }: PictureProps) {
-  const [failed, setFailed] = useState<{ src: string; isResting: boolean } | null>(null)
+  const [failed, setFailed] = useState<{ src: string; isWaiting: boolean } | null>(null)
   const hasFailed = Boolean(src) && failed?.src === src
-  const isResting = hasFailed && failed!.isResting
+  const isWaiting = hasFailed && failed!.isWaiting
   useEffect(() => {
-    if (!isResting) return
-    const timer = setTimeout(() => setFailed((now) => now && { ...now, isResting: false }), restMs)
+    if (!isWaiting) return
+    const timer = setTimeout(() => setFailed((now) => now && { ...now, isWaiting: false }), retryAfterMs)
     return () => clearTimeout(timer)
-  }, [isResting])
+  }, [isWaiting])
   // The smaller copies from which the browser chooses one that fits the picture's place. Browsers can only measure this
   // place (`sizes="auto"`) for pictures that load lazily.
   const copies = src && !eager ? pictureSrcSet(src) : undefined
@@ -54,7 +54,7 @@ export function Picture({ src, alt, preview, aspect, fit = 'cover', eager, class
     >
       {/* The icon for a failed picture comes before the images, so that an image that has loaded covers it. */}
       {hasFailed && (
-        <ImageOff className={styles.missing} {...(isResting && { role: 'img', 'aria-label': alt })} />
+        <ImageOff className={styles.missing} {...(isWaiting && { role: 'img', 'aria-label': alt })} />
       )}
       {hasPreview && (
         <img
@@ -66,7 +66,7 @@ export function Picture({ src, alt, preview, aspect, fit = 'cover', eager, class
           onLoad={fadeIn}
         />
       )}
-      {src && !isResting && (
+      {src && !isWaiting && (
         <img
           {...shared}
           key={src}
@@ -76,7 +76,7 @@ export function Picture({ src, alt, preview, aspect, fit = 'cover', eager, class
           src={loadableAddress(src)}
           alt={alt}
           onLoad={fadeIn}
-          onError={() => setFailed({ src, isResting: true })}
+          onError={() => setFailed({ src, isWaiting: true })}
         />
       )}
     </span>

@@ -10,9 +10,6 @@ export interface Box {
   bottom: number
 }
 
-export const motion = { duration: 220, easing: 'cubic-bezier(0.2, 0, 0, 1)' }
-export const prefersReducedMotion = () => window.matchMedia('(prefers-reduced-motion: reduce)').matches
-
 const area = ({ left, top, right, bottom }: Box) => Math.max(0, right - left) * Math.max(0, bottom - top)
 
 const overlap = (a: Box, b: Box): Box => ({
@@ -54,12 +51,4 @@ export function visibleScrollAreaBox(element: Element): Box {
   const inWindow = { left: 0, top: 0, right: window.innerWidth, bottom: window.innerHeight }
   const scroller = findAncestor(element, scrollsVertically)
   return scroller ? overlap(scroller.getBoundingClientRect(), inWindow) : inWindow
-}
-
-/**
- * Cancels running animations, so that positions can be measured. Pass all elements in one call: measuring after each
- * cancelled animation would make the browser lay out the page each time.
- */
-export function cancelAnimations(elements: Iterable<Element>): void {
-  for (const element of elements) for (const animation of element.getAnimations()) animation.cancel()
 }

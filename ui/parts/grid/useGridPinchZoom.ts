@@ -1,10 +1,8 @@
 import { useEffect, useRef, type RefObject } from 'react'
 import { flushSync } from 'react-dom'
+import { cancelAnimations, motion, prefersReducedMotion } from './animation'
 import {
-  cancelAnimations,
   intersects,
-  motion,
-  prefersReducedMotion,
   scaleAround,
   visibleScrollAreaBox,
   visibleFraction,

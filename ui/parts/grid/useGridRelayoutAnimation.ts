@@ -1,11 +1,9 @@
 import { useCallback, useLayoutEffect, useRef, type RefObject } from 'react'
+import { cancelAnimations, motion, prefersReducedMotion } from './animation'
 import {
   distanceFromBox,
-  cancelAnimations,
   findAncestor,
   intersects,
-  motion,
-  prefersReducedMotion,
   scrollsVertically,
   visibleScrollAreaBox,
   type Point,
