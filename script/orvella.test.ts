@@ -55,6 +55,28 @@ it('the host saves bytes of the page unchanged, and serves their file as a pictu
   await page.evaluate((temp) => hostBridge.file.deleteTemp(temp), path)
 })
 
+// CSS rules that end with a part such as "> *" after ":has()" would cause this, and make imports of many photos slow.
+it('a new element does not make the browser compute the styles of all other elements again', async () => {
+  const { page } = orvella
+  const browser = page.context().browser()!
+  await browser.startTracing(page, { categories: ['disabled-by-default-devtools.timeline', 'devtools.timeline'] })
+  await page.evaluate(() => {
+    const list = document.createElement('div')
+    list.innerHTML = '<i></i>'.repeat(5000)
+    document.body.append(list)
+    for (let added = 0; added < 3; added++) {
+      void list.offsetHeight
+      list.append(document.createElement('b'))
+    }
+    void list.offsetHeight
+    list.remove()
+  })
+  const { traceEvents } = JSON.parse((await browser.stopTracing()).toString()) as {
+    traceEvents: { args: { elementCount?: number } }[]
+  }
+  expect(traceEvents.filter(({ args }) => Number(args.elementCount) >= 5000)).toHaveLength(1)
+})
+
 it('the host keeps running when its window is closed, and can show the window again', async () => {
   const { page, host } = orvella
   await page.close()
