@@ -59,7 +59,9 @@ it('the host saves bytes of the page unchanged, and serves their file as a pictu
 it('a new element does not make the browser compute the styles of all other elements again', async () => {
   const { page } = orvella
   const browser = page.context().browser()!
-  await browser.startTracing(page, { categories: ['disabled-by-default-devtools.timeline', 'devtools.timeline'] })
+  await browser.startTracing(page, {
+    categories: ['disabled-by-default-devtools.timeline', 'devtools.timeline'],
+  })
   await page.evaluate(() => {
     const list = document.createElement('div')
     list.innerHTML = '<i></i>'.repeat(5000)
