@@ -224,7 +224,7 @@ export class ReconnectingTv {
   private handlePrompt(prompt: TvAuthorizationPrompt): void {
     const { allowPrompts, isSelectedInWindow } = this.context
     if (prompt.phase === 'authorization_complete') {
-      return allowPrompts.withdraw(this.tvKey, this.isConnected)
+      return allowPrompts.withdraw(this.tvKey, false)
     }
     allowPrompts.showOrRemember(this.tvKey, prompt, this.wakers > 0 || isSelectedInWindow(this))
     this.tellOfNewQuestion()
@@ -253,6 +253,7 @@ export class ReconnectingTv {
   private handleConnected(): void {
     this.failures = 0
     this.hasAsked = false
+    this.context.allowPrompts.withdraw(this.tvKey, true)
     // The TV's pieces may have changed while it wasn't connected.
     this.shownArt.forgetThumbnails()
     this.context.options.push('walls.onArtChanged', { tvKey: this.tvKey })

@@ -242,6 +242,20 @@ describe('With simulated TVs', () => {
     },
   )
 
+  test.each(['frame-2022', 'frame-2024'] as const)(
+    'the message that nobody has chosen Allow on a %s in time disappears when the TV is connected',
+    async (kind) => {
+      const { tvs } = await start([{ kind, person: 'ask', promptMs: 30 }])
+      const [tv] = tvs
+      pool.setSavedTvs([target('a', 21)])
+      await until(() => pool.shownPrompt?.phase === 'authorization_timed_out')
+      tv!.behaviour.promptMs = 30_000
+      tv!.allow()
+      await allAuthorized()
+      expect(pool.shownPrompt).toBeNull()
+    },
+  )
+
   test('a TV that closes the connection with an invalid code while it asks doesn’t count as refusing', async () => {
     const { tvs } = await start([{ person: 'ask' }, { person: 'ask' }])
     const reached = reach(target('a', 21))
