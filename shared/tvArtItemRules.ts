@@ -20,3 +20,6 @@ export function supportsMattesForArtItem(item: Partial<TvArtItem>): boolean {
     .sort((a, b) => a - b)
   return short === FRAME_TV_HEIGHT && long === FRAME_TV_WIDTH
 }
+
+/** Whether a title is only an id that the TV has generated, which users wouldn't understand. */
+export const isSamsungGeneratedArtId = (title: string): boolean => /^(MY[_-]|SAM-)/i.test(title)

@@ -4,6 +4,7 @@ import type { ClaudeDesktopState } from '../../shared/bridge/assistant'
 import { isObject } from '../../shared/jsonObject'
 import { systemFolderForApplicationData, type Computer } from '../dataFolder'
 import { MIN_CONNECTOR_VERSION } from './connectorVersion'
+import { hasCode } from '../../shared/errorCodes'
 
 /** The id that Claude Desktop makes from the author and the name in the extension's manifest. */
 const EXTENSION_ID = 'local.mcpb.orvella.orvella'
@@ -36,7 +37,7 @@ export function readInstalledExtension(computer: Required<Computer>): InstalledE
       connectorVersion: Number(version ?? 1),
     }
   } catch (error) {
-    const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT'
+    const isMissing = hasCode(error, 'ENOENT')
     return isMissing ? { installed: false, enabled: false, connectorVersion: null } : null
   }
 }

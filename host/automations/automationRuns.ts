@@ -5,7 +5,7 @@ import { isObject } from '../../shared/jsonObject'
 import { messageOf } from '../../shared/messageOf'
 import type { AutomationStore } from './automationStore'
 import type { Clock } from './automationTimers'
-import { isOffBecauseTvWasRemoved, missingTv } from './removedTvs'
+import { isOffBecauseTvWasRemoved, TARGET_TV_GONE_MESSAGE } from './removedTvs'
 import { isDoneOrUnderWay, isOverAMinuteLate, isStillDue, isUnderWay } from './runConditions'
 import type { RunCoordinator } from './runCoordinator'
 import { summarizeAutomationForLog, summarizeRunResult, type LogSchedulerEvent } from './schedulerLog'
@@ -230,7 +230,7 @@ export class AutomationRuns {
       ...result,
       // If the user has removed the TV during the run, this text replaces the result. It shows later that the
       // automation must be switched on again when the TV is added again.
-      ...(!wasOnlyRun && isOffBecauseTvWasRemoved(automation) && { lastError: missingTv }),
+      ...(!wasOnlyRun && isOffBecauseTvWasRemoved(automation) && { lastError: TARGET_TV_GONE_MESSAGE }),
       ...(isOver && {
         enabled: false,
         ...(outcome.lastRunStatus === 'success' && { completedAt: finishedAt }),

@@ -3,11 +3,11 @@ import { readTarget } from '../../shared/automationTarget'
 import type { Automation } from '../../shared/bridge/automations'
 
 /** The `lastError` of an automation that was switched off because its TV was removed. */
-export const missingTv = 'Target TV is no longer available'
+export const TARGET_TV_GONE_MESSAGE = 'Target TV is no longer available'
 const missedWithoutTv = 'Its time passed while its TV was removed.'
 
 export const isOffBecauseTvWasRemoved = ({ enabled, lastError }: Automation): boolean =>
-  !enabled && lastError === missingTv
+  !enabled && lastError === TARGET_TV_GONE_MESSAGE
 
 /** The keys of the saved TVs, now and when they were last compared with the automations. */
 interface SavedTvs {
@@ -27,7 +27,7 @@ export function patchForRemovedOrAddedTv(
 ): Partial<Automation> | null {
   const { enabled, runType, oneTimeAt, targetType, targetDeviceKey: tvKey } = automation
   if (targetType !== 'specific-tv' || !tvKey) return null
-  if (!now.includes(tvKey)) return enabled ? { enabled: false, lastError: missingTv } : null
+  if (!now.includes(tvKey)) return enabled ? { enabled: false, lastError: TARGET_TV_GONE_MESSAGE } : null
   if (!isOffBecauseTvWasRemoved(automation) || before?.includes(tvKey)) return null
   // Earlier versions left automations off when their TV was added again. The user may want this automation to be off by
   // now, so it stays off.

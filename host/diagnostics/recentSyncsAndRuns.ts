@@ -1,6 +1,6 @@
 import type { Automation } from '../../shared/bridge/automations'
 import type { ListedTvSync, SyncState } from '../../shared/bridge/library'
-import { missingTv } from '../automations/removedTvs'
+import { TARGET_TV_GONE_MESSAGE } from '../automations/removedTvs'
 
 const MOST = 8
 const MOST_ITEM_ERRORS = 3
@@ -40,7 +40,9 @@ export const automationHasProblem = ({
   lastRunStatus,
   lastError,
 }: Pick<Automation, 'lastRunStatus' | 'lastError'>) =>
-  lastRunStatus === 'failed' || lastError === missingTv || (lastRunStatus === null && Boolean(lastError))
+  lastRunStatus === 'failed' ||
+  lastError === TARGET_TV_GONE_MESSAGE ||
+  (lastRunStatus === null && Boolean(lastError))
 
 /** Summarises automations for a report: first those with a problem, then the others that have run before. */
 export function summarizeAutomationRuns(automations: Automation[]) {

@@ -13,7 +13,7 @@ export type Block =
   | { type: 'section'; text: Text }
   | { type: 'context'; elements: Text[] }
 
-export interface ChatMessage {
+export interface SlackMessage {
   blocks: Block[]
 }
 
@@ -26,7 +26,7 @@ const SHOWN_BREADCRUMBS = 5
 export function formatSlackMessage(
   report: DiagnosticReport,
   { reportId, expiresAt }: { reportId: string; expiresAt: string },
-): ChatMessage {
+): SlackMessage {
   const { device, tv, connection, artDiagnostics: art, multiTv, keyFindings, breadcrumbs } = report
   const blocks: Block[] = [
     { type: 'header', text: { type: 'plain_text', text: 'Desktop Diagnostic Report' } },

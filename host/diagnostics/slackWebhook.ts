@@ -1,11 +1,11 @@
 import { messageOf } from '../../shared/messageOf'
-import { textSection, type ChatMessage } from './slackMessage'
+import { textSection, type SlackMessage } from './slackMessage'
 
 const SLACK_BLOCKS_PER_MESSAGE = 40
 
 /** Posts a message in the chat. A message that is too long for Slack is split into several. Throws if posting fails. */
 export async function postToSlack(
-  { blocks }: ChatMessage,
+  { blocks }: SlackMessage,
   webhook: string,
   timeoutMs: number,
 ): Promise<void> {
@@ -17,7 +17,7 @@ export async function postToSlack(
   }
 }
 
-async function post(message: ChatMessage, webhook: string, timeoutMs: number): Promise<void> {
+async function post(message: SlackMessage, webhook: string, timeoutMs: number): Promise<void> {
   const answer = await fetch(webhook, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },

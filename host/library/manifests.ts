@@ -1,7 +1,7 @@
 import { rename, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { MANIFEST_LOCKED_MESSAGE, type CollectionState } from '../../shared/bridge/library'
-import { codedError } from '../../shared/errorCodes'
+import { codedError, hasCode } from '../../shared/errorCodes'
 import { messageOf } from '../../shared/messageOf'
 import { readTextWithRetries } from '../../platform/busyFiles'
 import { replaceFile } from '../storage/replaceFile'
@@ -37,7 +37,7 @@ export class Manifests {
     try {
       text = await this.folder.withAccess(() => readTextWithRetries(this.pathOf(collectionId)))
     } catch (cause) {
-      if (isMissing(cause)) return null
+      if (hasCode(cause, 'ENOENT')) return null
       console.warn(`Failed to read manifest for ${collectionId}:`, messageOf(cause))
       throw codedError('LIBRARY_AWAY', MANIFEST_LOCKED_MESSAGE, { cause })
     }
@@ -104,9 +104,7 @@ export class Manifests {
     await this.folder
       .withAccess(() => rename(path, `${path}.damaged-${this.now()}`))
       .catch((error: unknown) => {
-        if (!isMissing(error)) throw error
+        if (!hasCode(error, 'ENOENT')) throw error
       })
   }
 }
-
-const isMissing = (error: unknown): boolean => (error as NodeJS.ErrnoException).code === 'ENOENT'

@@ -13,6 +13,7 @@ import type { SavedSession, SessionToSave, SignedOutMarker } from '../../shared/
 import { isObject } from '../../shared/jsonObject'
 import { replaceFileSync } from '../storage/replaceFile'
 import { safeJsonErrorMessage } from '../storage/toLoggable'
+import { hasCode } from '../../shared/errorCodes'
 
 /**
  * Keeps the window's sign-in on disk. All methods are synchronous: the account server accepts each refresh token only
@@ -31,7 +32,7 @@ export class AuthSessionStore {
       const value: unknown = JSON.parse(readFileSync(this.file, 'utf8'))
       return isObject(value) ? (value as unknown as SavedSession | SignedOutMarker) : null
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') {
+      if (!hasCode(error, 'ENOENT')) {
         console.error(`[AuthSessionStore] Could not read saved session: ${safeJsonErrorMessage(error)}`)
       }
       return null
@@ -87,7 +88,7 @@ export class AuthSessionStore {
         if (name.startsWith(`${basename(this.file)}.`) && name.endsWith('.tmp')) rmSync(join(folder, name))
       }
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code === 'ENOENT') return
+      if (hasCode(error, 'ENOENT')) return
       console.warn('[AuthSessionStore] Could not remove an unfinished copy:', (error as Error).message)
     }
   }

@@ -11,6 +11,7 @@ import {
   type DecryptedEntry,
   type EncryptionKey,
 } from './encryptedEntries'
+import { hasCode } from '../../shared/errorCodes'
 
 /**
  * Describes which values are valid. "object" also allows arrays. A function must return something truthy for a valid
@@ -213,7 +214,7 @@ export class AtomicStorageService {
     try {
       return decryptStoreFile(readWithRetriesSync(this.file), this.key)
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code === 'ENOENT') return []
+      if (hasCode(error, 'ENOENT')) return []
       throw error
     }
   }

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { closeSync, constants, existsSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { readWithRetriesSync } from '../../platform/busyFiles'
 import { decryptEntries, type DecryptedEntry, type EncryptionKey } from './encryptedEntries'
+import { hasCode } from '../../shared/errorCodes'
 
 const MARK = Buffer.from('orvella-changes-1\n')
 const ID_SIZE = 32
@@ -46,7 +47,7 @@ export class StoreJournal {
     try {
       content = readWithRetriesSync(this.file)
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code === 'ENOENT') return []
+      if (hasCode(error, 'ENOENT')) return []
       console.error('[Storage] The latest changes could not be read:', error)
       this.header = null
       this.mustKeep = true

@@ -7,7 +7,7 @@ import type { AtomicStorageService } from '../storage/atomicStorageService'
 import { hasSamePieces } from '../scenes/piecesWithTvs'
 import { withTvKeysReplaced, type ReplaceTvKey } from '../tv/withTvKeysReplaced'
 import { deleteFileQuietly } from './wallThumbnails'
-import { deleteThumbnails, hasPieceId, type SentPiece, type SendOutcome } from './wallSends'
+import { deleteThumbnails, hasPieceId, type SentToTvWithId, type SendOutcome } from './wallSends'
 
 /** `saved` marks sends that earlier versions kept permanently. `OldSavedSends` turns them into scenes. */
 export type StoredRecentSend = RecentSend & { saved?: boolean }
@@ -119,7 +119,7 @@ export class RecentSends {
     })
   }
 
-  private keepPieces(id: string, sent: readonly SentPiece[]): Promise<RecentSend['tvs']> {
+  private keepPieces(id: string, sent: readonly SentToTvWithId[]): Promise<RecentSend['tvs']> {
     return Promise.all(
       sent.map(async ({ tvKey, contentId, categoryId, version, thumbPath }, index) => {
         const thumb = thumbPath && (await this.thumbnails.move(id, `${index}.jpg`, thumbPath))

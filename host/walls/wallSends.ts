@@ -42,9 +42,9 @@ export interface NotSentToTv {
 export type SendOutcome = SentToTv | NotSentToTv
 
 /** A sent picture whose id on the TV is known, so that it can be shown again. */
-export type SentPiece = SentToTv & { contentId: string }
+export type SentToTvWithId = SentToTv & { contentId: string }
 
-export const hasPieceId = (outcome: SendOutcome): outcome is SentPiece =>
+export const hasPieceId = (outcome: SendOutcome): outcome is SentToTvWithId =>
   outcome.success && Boolean(outcome.contentId && outcome.tvKey)
 
 /** Deletes the files of the sent pictures' thumbnails, for callers that don't keep them. */
@@ -72,7 +72,7 @@ interface Ready extends SentToTv {
   tv: TvRecord
 }
 
-type PieceOnTv = Pick<SentPiece, 'contentId' | 'categoryId' | 'version'>
+type PieceOnTv = Pick<SentToTvWithId, 'contentId' | 'categoryId' | 'version'>
 
 interface ShowOptions {
   /** Why TVs that are off are woken. Null if they stay off. */

@@ -4,6 +4,7 @@ import type { PageHandlers } from '../../platform/desktop'
 import type { ImageProcessor } from '../images/imageProcessor'
 import type { LocalCollectionService } from '../library/localCollectionService'
 import type { FileSystemService } from '../storage/fileSystemService'
+import { hasCode } from '../../shared/errorCodes'
 
 /**
  * Makes the handler that gives pictures from disk to the page. If the page names a width, it gets a small copy, because
@@ -52,7 +53,7 @@ async function isMissing(path: string): Promise<boolean> {
     await access(path)
     return false
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return true
+    if (hasCode(error, 'ENOENT')) return true
     throw error
   }
 }

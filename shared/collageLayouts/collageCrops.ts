@@ -1,6 +1,5 @@
 import type { CropPct, Loose, Size } from '../frameMatting'
-
-const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))
+import { clamp } from '../clamp'
 
 /**
  * Limits each value of a collage's crop to 0..1. Null if the crop is invalid. The stored keys of collages depend on the

@@ -1,4 +1,5 @@
 import type { Loose } from './mat'
+import { clamp } from '../clamp'
 
 /**
  * A crop as fractions (0..1) of the picture, after applying the rotation in its metadata (EXIF). The same crop fits
@@ -27,8 +28,6 @@ export interface CropData {
  * be replaced by another way of rounding.
  */
 export const toFourDecimals = (value: number) => Number(value.toFixed(4))
-
-const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))
 
 export function normalizeCropPct(selection: Loose<CropPct>): CropPct | null {
   if (!selection) return null

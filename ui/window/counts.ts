@@ -12,6 +12,3 @@ export function formatCompactCount(value: unknown): string {
   const tenths = Math.floor(count / (unit / 10))
   return `${tenths < 100 ? tenths / 10 : Math.floor(tenths / 10)}${suffix}`
 }
-
-/** "1 image" or "3 images". */
-export const imageCountText = (count: number): string => `${count} ${count === 1 ? 'image' : 'images'}`

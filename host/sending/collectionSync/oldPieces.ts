@@ -15,7 +15,8 @@ import {
   type ItemOnTv,
   type SyncSituation,
 } from './syncPlan'
-import { imageCountText, type SyncProgress } from './syncProgress'
+import { imageCountText } from '../../../shared/imageCountText'
+import type { SyncProgress } from './syncProgress'
 
 type Services = Pick<Host, 'library' | 'uploadLedger' | 'tvConnections' | 'pieceActions'>
 

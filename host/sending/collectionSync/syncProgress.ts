@@ -4,6 +4,7 @@ import type {
   SyncStatusItem,
   TvSyncStatus,
 } from '../../../shared/bridge/library'
+import { imageCountText } from '../../../shared/imageCountText'
 import { messageOf } from '../../../shared/messageOf'
 import type { Host } from '../../host'
 import type { StatusUpdate } from '../../library/tvSyncStatuses'
@@ -160,5 +161,3 @@ export class SyncProgress {
     }
   }
 }
-
-export const imageCountText = (count: number) => (count === 1 ? '1 image' : `${count} images`)

@@ -1,7 +1,7 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { DisplayLabels } from '../../../shared/bridge/tv'
 import type { TvKey } from '../../../shared/tvKeys'
-import { isMyPhotosArtItem } from '../../../shared/tvArtItemRules'
+import { isMyPhotosArtItem, isSamsungGeneratedArtId } from '../../../shared/tvArtItemRules'
 import { isSamePiece } from '../../../shared/samePiece'
 import { isObject } from '../../../shared/jsonObject'
 import { wasSentLater } from './sentArtLookups'
@@ -27,8 +27,6 @@ const trimmed = (value: unknown): string => (typeof value === 'string' ? value.t
 const firstText = (...values: unknown[]): string | null => values.map(trimmed).find(Boolean) ?? null
 
 const contentIdOf = (item: TvItem) => item.content_id || item.contentId || null
-
-const isSamsungGeneratedArtId = (text: unknown): boolean => /^(MY[_-]|SAM-)/i.test(trimmed(text))
 
 const isUploadedArtItem = (item: TvItem): boolean =>
   isMyPhotosArtItem({

@@ -15,6 +15,7 @@ import {
   parseThumbnailFileName,
   thumbnailFileName,
 } from './thumbnailFiles'
+import { hasCode } from '../../../shared/errorCodes'
 
 type Key = TvKey | null | undefined
 type ContentId = string | null | undefined
@@ -262,7 +263,7 @@ async function entriesIn(folder: string): Promise<Dirent[]> {
   try {
     return await readdir(folder, { withFileTypes: true })
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return []
+    if (hasCode(error, 'ENOENT')) return []
     throw error
   }
 }

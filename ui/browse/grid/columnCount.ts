@@ -1,3 +1,5 @@
+import { clamp } from '../../../shared/clamp'
+
 /** The gap between pictures, in pixels. */
 export const ART_GRID_GAP = 32
 
@@ -9,8 +11,6 @@ export interface ReportedLayout {
   autoColumns: number | null
   gridWidth: number | null
 }
-
-const limit = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value))
 
 export function autoColumnsFor(width: number): number {
   if (width >= 1650) return 4
@@ -38,5 +38,5 @@ export function effectiveColumns(chosen: number | null, layout: ReportedLayout):
 
 export function normalizeColumns(value: unknown): number | null {
   const count = typeof value === 'string' && value.trim() === '' ? NaN : Math.round(Number(value ?? NaN))
-  return Number.isFinite(count) ? limit(count, 1, most) : null
+  return Number.isFinite(count) ? clamp(count, 1, most) : null
 }

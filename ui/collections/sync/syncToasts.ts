@@ -1,4 +1,5 @@
-import { imageCountText, toCount } from '../../window/counts'
+import { imageCountText } from '../../../shared/imageCountText'
+import { toCount } from '../../window/counts'
 import { syncFailureReasons, type SyncRun } from './syncTexts'
 
 /** The toast for the user when a sync has ended. Null if the sync hasn't ended. */

@@ -1,3 +1,5 @@
+import { clamp } from '../../../shared/clamp'
+
 /** The number of columns when a pinch on the trackpad begins, and the range in which the pinch can change it. */
 interface ColumnLimits {
   startColumns: number
@@ -13,8 +15,6 @@ const overshoot = 3 * softness
  * columns more or less, and not only at 0.5.
  */
 const eagerness = 0.2
-
-const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value))
 
 /** Adds one wheel event to a pinch. Returns the new sum of wheel movements and the scale at which to draw the grid. */
 export function pinchAfterWheelEvent(

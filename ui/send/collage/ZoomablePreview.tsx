@@ -4,6 +4,7 @@ import { joinClassNames } from '../../parts/joinClassNames'
 import { IconButton } from '../../parts/IconButton'
 import { tooltipAttributes } from '../../parts/TooltipLayer'
 import styles from './ZoomablePreview.module.css'
+import { clamp } from '../../../shared/clamp'
 
 interface ZoomablePreviewProps {
   children: ReactNode
@@ -20,8 +21,6 @@ interface View {
 const wholeView: View = { zoom: 1, x: 0, y: 0 }
 const mostZoom = 6
 const zoomStep = 0.25
-
-const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value))
 
 /** Corrects a view so that the content still covers the whole frame. */
 export function constrainView({ zoom, x, y }: View, width: number, height: number): View {

@@ -1,4 +1,5 @@
 import type { CropPct, Size } from '../../../shared/bridge/pictures'
+import { clamp } from '../../../shared/clamp'
 
 /** The size and position of a crop inside a picture. The crop's shape is stored separately. */
 export interface Framing {
@@ -50,7 +51,6 @@ export interface CropRect extends Size {
   y: number
 }
 
-const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value))
 const clampZoom = (zoom: unknown) => clamp(Number(zoom) || 1, 1, MAX_FRAMING_ZOOM)
 const centreOr = (value: unknown) => (Number.isFinite(Number(value)) ? Number(value) : 0.5)
 const isNear = (a: number, b: number) => Math.abs(a / b - 1) < 0.01

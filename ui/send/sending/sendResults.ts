@@ -6,7 +6,7 @@ import type { WallSendResult } from '../../../shared/bridge/scenesAndWalls'
 import type { UploadResult } from '../../../shared/bridge/sending'
 import type { TvKey } from '../../../shared/tvKeys'
 import { type NamedTv, tvNameOf } from '../../../shared/tvName'
-import { imageCountText } from '../../window/counts'
+import { imageCountText } from '../../../shared/imageCountText'
 import { sendFailureMessage } from '../../window/sendFailureMessage'
 
 /** What became of one picture that should be saved, sent, or both. */

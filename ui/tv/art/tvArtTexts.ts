@@ -1,4 +1,5 @@
 import { trimmedOrNull } from '../../../shared/trimmedOrNull'
+import { isSamsungGeneratedArtId } from '../../../shared/tvArtItemRules'
 
 export interface TvArtMetadataRow {
   label: string
@@ -9,11 +10,6 @@ export interface TvArtMetadataRow {
 type Described = Readonly<Record<string, unknown>>
 
 const contentIdOf = (item: Described) => trimmedOrNull(item.content_id) ?? trimmedOrNull(item.contentId)
-
-/** True for ids that a TV has generated. Such an id is no title that a user would understand. */
-function isSamsungGeneratedArtId(value: unknown): boolean {
-  return /^(MY[_-]|SAM-)/i.test(trimmedOrNull(value) ?? '')
-}
 
 export function getTvArtDisplayTitle(item: Described = {}): string {
   const contentId = contentIdOf(item)

@@ -1,12 +1,12 @@
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { jsonStorage } from '../../window/jsonStorage'
+import { clamp } from '../../../shared/clamp'
 
 const TV_GRID_COLUMN_RANGES = { landscape: [2, 6], portrait: [2, 8] } as const
 export const TV_GRID_NARROW_WIDTH = 760
 const TV_GRID_TILE_WIDTHS = { landscape: 200, portrait: 140 } as const
 export const TV_GRID_GAP = 24
 
-const limit = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value))
 const isNarrow = (width: number | null) => Boolean(width) && width! < TV_GRID_NARROW_WIDTH
 
 export const getTvGridMinColumns = (orientation: Orientation, narrow = false): number =>
@@ -17,12 +17,12 @@ export function getTvGridMaxColumns(orientation: Orientation, width: number | nu
   const [least, most] = TV_GRID_COLUMN_RANGES[orientation]
   if (!width) return most
   const fitting = Math.floor((width + TV_GRID_GAP) / (TV_GRID_TILE_WIDTHS[orientation] + TV_GRID_GAP))
-  return limit(fitting, least, most)
+  return clamp(fitting, least, most)
 }
 
 export function parseTvGridColumns(value: unknown, orientation: Orientation): number | null {
   const count = Math.round(Number(value))
-  return Number.isFinite(count) ? limit(count, 1, TV_GRID_COLUMN_RANGES[orientation][1]) : null
+  return Number.isFinite(count) ? clamp(count, 1, TV_GRID_COLUMN_RANGES[orientation][1]) : null
 }
 
 /**
@@ -36,7 +36,7 @@ export function clampTvGridColumns(
 ): number | null {
   if (count === null) return null
   const least = getTvGridMinColumns(orientation, isNarrow(width))
-  return limit(count, least, getTvGridMaxColumns(orientation, width))
+  return clamp(count, least, getTvGridMaxColumns(orientation, width))
 }
 
 /** Zooming "in" means one column fewer, so the thumbnails get larger. */
