@@ -18,8 +18,8 @@ type ShownPrompt = Exclude<TvAuthorizationPrompt, { phase: 'authorization_comple
 const patienceMs = 700
 
 /**
- * Shown on every screen while a TV is pairing: says what the user must do on the TV, or why pairing has failed. The
- * buttons only hide the prompt; they don't stop pairing.
+ * Shown on every screen of the main window while a TV is pairing: says what the user must do on the TV, or why pairing
+ * has failed. The buttons only hide the prompt; they don't stop pairing.
  */
 export function TvAuthPrompt() {
   const [prompt, setPrompt] = useState<ShownPrompt | null>(null)

@@ -1,6 +1,6 @@
 import type { Location } from 'react-router'
 import { sessionStore } from './account/sessionStore'
-import { emailSignIn } from './emailSignIn'
+import { emailSignIn } from './emailSignInWanted'
 import { jsonStorage } from './jsonStorage'
 import type { VisitedPlaces } from './visitedPlaces'
 

@@ -171,7 +171,8 @@ const coversPicture = ({ xPct, yPct, widthPct, heightPct }: CropPct) =>
   xPct < 0.002 && yPct < 0.002 && widthPct > 0.998 && heightPct > 0.998
 
 /**
- * The largest centred crop with exactly this aspect ratio. Even a picture with nearly the same aspect ratio is cropped.
+ * The largest centred crop with exactly this aspect ratio. Unlike `computeCoverCropPct`, it also crops a picture with
+ * nearly the same aspect ratio.
  */
 export function exactCoverCrop(width: number, height: number, aspect: number): CropPct {
   if (!width || !height || !aspect) return FULL_CROP

@@ -48,12 +48,11 @@ export function useGetTvsWithPicture(images: readonly Artwork[]): (image: Artwor
   const refresh = useCallback(async () => {
     const request = ++requests.newest
     const asked = latest.current
-    if (!hostBridge?.tvTracking || asked.length === 0) return setAnswer(nothing)
+    if (asked.length === 0) return setAnswer(nothing)
     let statuses: ArtworkPresence[] = []
     try {
       const fields = asked.map((image) => trackedOf(image).fields)
-      const answered = await hostBridge.tvTracking.getStatuses(fields)
-      if (Array.isArray(answered)) statuses = answered
+      statuses = await hostBridge.tvTracking.getStatuses(fields)
     } catch (error) {
       if (request === requests.newest) console.error('Failed to load TV artwork tracking:', error)
     }
@@ -70,13 +69,13 @@ export function useGetTvsWithPicture(images: readonly Artwork[]): (image: Artwor
   }, [images, refresh])
   useEffect(() => {
     const stops = [
-      hostBridge?.tvTracking?.onChange(() => void refresh()),
-      hostBridge?.tvConnection?.onConnectionChange(() => void refresh()),
+      hostBridge.tvTracking.onChange(() => void refresh()),
+      hostBridge.tvConnection.onConnectionChange(() => void refresh()),
     ]
     return () => {
       requests.newest++
       latest.current = []
-      for (const stop of stops) stop?.()
+      for (const stop of stops) stop()
     }
   }, [refresh, requests])
 
