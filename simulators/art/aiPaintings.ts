@@ -1,7 +1,7 @@
 import sharp from 'sharp'
 import { paintMotif, type Motif } from './paintMotif'
 import type { Colour } from './colour'
-import { applyPhotoColoursToMotif, applyStyleToMotif } from './styleEffects'
+import { withPhotoColours, withStyle } from './styleEffects'
 import { colourFieldMotif } from './motifs/colourFields'
 import { flowersMotif } from './motifs/flowers'
 import { hillsMotif } from './motifs/hills'
@@ -61,7 +61,7 @@ export async function paintFromPrompt({
   const reduce = longSide / Math.max(width, height)
   const size = { width: Math.round(width * reduce), height: Math.round(height * reduce) }
   const painted = await paintMotif(
-    applyStyleToMotif(await motifOf(wish, photo, size, random), style),
+    withStyle(await motifOf(wish, photo, size, random), style),
     random,
     size.width,
     size.height,
@@ -86,7 +86,7 @@ async function motifOf(
     .toColourspace('srgb')
     .raw()
     .toBuffer()
-  return applyPhotoColoursToMotif(motif, { data: colours })
+  return withPhotoColours(motif, { data: colours })
 }
 
 /** Paints a photo in its own colours, with brush strokes that follow the outlines in the photo. */

@@ -12,7 +12,7 @@ const CACHE_VERSION = 1
 const inProgress = new Map<string, Promise<Buffer>>()
 
 /** Paints a picture when it is first requested, and reads it from disk afterwards. */
-export function cachedPicture(fileName: string, paint: () => Promise<Buffer>): Promise<Buffer> {
+export function readCachedOrPaint(fileName: string, paint: () => Promise<Buffer>): Promise<Buffer> {
   const folder = join(tmpdir(), `orvella-simulated-art-${CACHE_VERSION}`)
   const file = join(folder, fileName)
   const running = inProgress.get(file)

@@ -3,7 +3,7 @@ import { paintFromPrompt, type AiPaintingOrder } from './aiPaintings'
 import { isVariation, worksWithVariations, type WorkVariation } from './workVariations'
 import { encodePainting, paintWorkAsJpeg, MAX_PAINTED_SIDE } from './paintWorkAsJpeg'
 import { PaintingWorkerPool } from './paintingWorkerPool'
-import { cachedPicture } from './pictureCache'
+import { readCachedOrPaint } from './pictureCache'
 import type { Work } from './works'
 
 export interface PictureSize {
@@ -28,7 +28,7 @@ export function startPaintingWorkers(workerFile: URL): void {
  */
 export function renderWork(work: Work, size: PictureSize = {}): Promise<Buffer> {
   const [width, height] = sizeInPixels(work, size)
-  return cachedPicture(`${work.id}-${width}x${height}.jpg`, () => createPicture(work, width, height))
+  return readCachedOrPaint(`${work.id}-${width}x${height}.jpg`, () => createPicture(work, width, height))
 }
 
 function sizeInPixels(work: Work, { width, height }: PictureSize): [number, number] {

@@ -86,7 +86,7 @@ const styleEffects: Record<string, StyleEffect> = {
   },
 }
 
-export function applyStyleToMotif(motif: Motif, style: string): Motif {
+export function withStyle(motif: Motif, style: string): Motif {
   const look = styleEffects[style]
   if (!look) return motif
   return {
@@ -99,7 +99,7 @@ export function applyStyleToMotif(motif: Motif, style: string): Motif {
 }
 
 /** Gives a motif the colours of a photo. Each tone gets the photo's average colour of a similar lightness. */
-export function applyPhotoColoursToMotif(motif: Motif, photo: { data: Uint8Array }): Motif {
+export function withPhotoColours(motif: Motif, photo: { data: Uint8Array }): Motif {
   const tones = Array.from({ length: 12 }, () => [0, 0, 0, 0])
   for (let at = 0; at + 2 < photo.data.length; at += 3) {
     const colour: Colour = [photo.data[at]!, photo.data[at + 1]!, photo.data[at + 2]!]

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import sharp from 'sharp'
-import { cachedPicture } from '../../art/pictureCache'
+import { readCachedOrPaint } from '../../art/pictureCache'
 import { createAiPainting } from '../../art/renderWork'
 import { renderDogPhoto } from '../../art/samplePhotos'
 import { aiArtOptions, exampleDescriptions, styles } from '../aiArt/aiArtOptions'
@@ -152,7 +152,7 @@ export const aiArtRoutes: Routes = {
       throw new HttpError(404, 'No such example')
     const name = `example-${[motif, style, orientation, longSide].join('-')}.jpg`
     return new CustomResponse({
-      body: await cachedPicture(name, () => paintExample(motif, style, orientation, longSide)),
+      body: await readCachedOrPaint(name, () => paintExample(motif, style, orientation, longSide)),
       headers: { 'Content-Type': 'image/jpeg', 'Cache-Control': 'public, max-age=31536000' },
     })
   },

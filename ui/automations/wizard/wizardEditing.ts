@@ -1,7 +1,7 @@
 import { maxAutomationSteps, type AutomationFormState } from '../form/formState'
 import { createDefaultStep, type StepFormState } from '../form/stepFormState'
 
-/** The form, and which of its steps is being edited. */
+/** The form, and which of its steps is being edited. Immutable: each change creates a new record. */
 export interface WizardState {
   form: AutomationFormState
   activeStep: number

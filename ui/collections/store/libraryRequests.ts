@@ -33,8 +33,8 @@ export function addPicturesToLibrary(
 }
 
 /**
- * Throws if the library can't be changed, for example because its drive is disconnected. Call this before a change on
- * the account that the library must also make.
+ * Throws if the library can't be changed, for example because its drive is disconnected. To find out, writes the
+ * collection's name to the library. Call this before a change on the account that the library must also make.
  */
 export async function assertLibraryWritable({ id, name }: UserCollection): Promise<void> {
   await hostBridge?.collections.updateMetadata({ collectionId: id, metadata: { name } })

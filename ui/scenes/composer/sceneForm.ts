@@ -43,6 +43,7 @@ export type SceneSlot =
 
 export type SceneSlots = ReadonlyMap<TvKey, SceneSlot>
 
+/** The TVs that the scene editor shows: all saved ones, and those of the scene that aren't saved any more. */
 export function composerTvs(saved: readonly WindowTv[], slots: SceneSlots): ComposerTv[] {
   const tvs = new Map<TvKey, ComposerTv>()
   for (const tv of saved) {

@@ -24,7 +24,7 @@ import {
   type CollageSlots,
 } from './collageSlots'
 
-/** The state of a collage in the editor. */
+/** The state of a collage in the editor. Immutable: each change creates a new record. */
 export interface Collage {
   /** All photos that the user can put into slots, in the order of the tray. */
   tray: readonly Artwork[]

@@ -4,7 +4,7 @@ import {
   changeTvArtFilter,
   DEFAULT_TV_ART_FILTERS,
   filterTvArt,
-  resetMissingFilters,
+  withMissingFiltersReset,
   withSelectedPiecesAdded,
   type TvArtFilters,
 } from './tvArtFilters'
@@ -41,11 +41,11 @@ test('selected pieces that no longer match the filters keep their places in the 
 test('filters are reset when their options are no longer offered', () => {
   const options = buildTvArtFilterOptions([{ content_id: 'a', matte_id: 'modern_navy' }])
   const chosen = filters({ matteState: 'with_mat', matteType: 'modern', matteColor: 'sage', filterId: 'Ink' })
-  expect(resetMissingFilters(chosen, options, ['Mono'])).toEqual(
+  expect(withMissingFiltersReset(chosen, options, ['Mono'])).toEqual(
     filters({ matteState: 'with_mat', matteType: 'modern' }),
   )
   const offered = filters({ matteColor: 'navy', filterId: 'Mono' })
-  expect(resetMissingFilters(offered, options, ['Mono'])).toBe(offered)
+  expect(withMissingFiltersReset(offered, options, ['Mono'])).toBe(offered)
 })
 
 const piece = (id: string, matte_id = 'none') => ({ id, content_id: id, matte_id }) as unknown as TvPiece

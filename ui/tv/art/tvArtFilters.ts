@@ -62,7 +62,7 @@ export function changeTvArtFilter<Field extends keyof TvArtFilters>(
  * Resets the matte type and colour if no piece has them any more, and the photo filter if the TV doesn't offer it.
  * Otherwise, the list could be empty.
  */
-export function resetMissingFilters(
+export function withMissingFiltersReset(
   filters: TvArtFilters,
   options: TvArtFilterOptions,
   photoFilters: readonly PhotoFilter[],

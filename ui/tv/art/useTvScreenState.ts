@@ -9,7 +9,7 @@ import {
   buildTvArtFilterOptions,
   filterTvArt,
   piecesInScope,
-  resetMissingFilters,
+  withMissingFiltersReset,
   withSelectedPiecesAdded,
 } from './tvArtFilters'
 import { buildTvArtInspectorState } from './tvArtInspectorState'
@@ -54,7 +54,7 @@ export function useTvScreenState(tv: WindowTv, { isKnown, isUsable }: TvConnecti
     [scoped, settings.inScope],
   )
   useLayoutEffect(() => {
-    tvArt.setFilters(resetMissingFilters(filters, filterOptions, settings.photoFilters))
+    tvArt.setFilters(withMissingFiltersReset(filters, filterOptions, settings.photoFilters))
   }, [tvArt, filters, filterOptions, settings.photoFilters])
 
   const currentId = currentArt?.content_id || null

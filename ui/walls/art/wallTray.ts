@@ -6,7 +6,7 @@ import { useStore } from '../../appStore'
 import { Observable, useObservable } from '../../tv/observable'
 import { thumbnailUrlOf } from '../../window/imageUrls'
 import { deleteStagedFiles, createStagedArt } from './createStagedArt'
-import { addToTray, noArt, clearAfterSend, keepArtOnlyFor, type StagedArt, type WallArt } from './wallArt'
+import { addToTray, artAfterSend, noArt, keepArtOnlyFor, type StagedArt, type WallArt } from './wallArt'
 
 /** A picture that is being loaded for the tray. */
 export interface Preparing {
@@ -64,7 +64,7 @@ class WallTray {
     if (staged.length > 0) this.change((art) => addToTray(art, staged))
   }
 
-  readonly clearAfterSend = (sent: WallArt): void => this.change((art) => clearAfterSend(art, sent))
+  readonly clearAfterSend = (sent: WallArt): void => this.change((art) => artAfterSend(art, sent))
 
   /** Runs a send, and keeps the temporary files until the send has ended. */
   readonly whileSending = <T>(send: () => Promise<T>): Promise<T> => this.files.whileSending(send)

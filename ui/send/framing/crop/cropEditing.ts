@@ -16,7 +16,7 @@ import type { ImageAdjustment } from '../adjustment'
 import { DEFAULT_FRAMING, FULL_CROP, inferShapeFromCrop, type CropShape, type Framing } from '../cropShapes'
 import { editableRecipeOf } from '../pictureRecipes'
 
-/** The user's choices so far in the crop dialog. */
+/** The user's choices so far in the crop dialog. Immutable: each change creates a new record. */
 export interface CropChoices {
   shape: CropShape
   framing: Framing
