@@ -23,7 +23,7 @@ export async function measureFirstFoundPictures(): Promise<Comparison> {
     // The page must have another origin than the account server, as in the application. Only then does the browser send
     // the additional preflight requests (CORS).
     await bare.goto(account.origin.replace('127.0.0.1', 'localhost'))
-    for (const one of [page, bare]) await withoutCache(one)
+    for (const one of [page, bare]) await disableCache(one)
 
     const sums = { ours: 0, baseline: 0 }
     for (let round = -words.length; round < 5 * words.length; round++) {
@@ -43,7 +43,7 @@ export async function measureFirstFoundPictures(): Promise<Comparison> {
   }
 }
 
-async function withoutCache(page: Page): Promise<void> {
+async function disableCache(page: Page): Promise<void> {
   const session = await page.context().newCDPSession(page)
   await session.send('Network.enable')
   await session.send('Network.setCacheDisabled', { cacheDisabled: true })

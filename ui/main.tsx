@@ -3,7 +3,7 @@ import './parts/base.css'
 import { sessionStore } from './window/account/sessionStore'
 import { AppRoot } from './shell/AppRoot'
 import { appStore } from './appStore'
-import { moveSettingsToHost } from './store/moveSettingsToHost'
+import { copyOldSettingsToHost } from './store/copyOldSettingsToHost'
 import { answerHostRequests } from './shell/hostRequests'
 
 answerHostRequests()
@@ -11,4 +11,6 @@ const restored = sessionStore.restore()
 if (!['in-sync', 'empty', 'no-bridge'].includes(restored)) {
   console.log(`[auth] Session restored from saved copy (${restored})`)
 }
-void moveSettingsToHost(appStore).then(() => createRoot(document.getElementById('root')!).render(<AppRoot />))
+void copyOldSettingsToHost(appStore).then(() =>
+  createRoot(document.getElementById('root')!).render(<AppRoot />),
+)

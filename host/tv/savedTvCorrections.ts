@@ -69,7 +69,7 @@ export class SavedTvCorrections {
     const { settings } = this.context
     const turned = (saved: SavedTv): SavedTv => {
       // After an update from an earlier version, the user's choice of an orientation may be stored only in the page.
-      // Until the page has sent it (see `moveSettingsToHost`), the saved orientation counts as chosen.
+      // Until the page has sent it (see `copyOldSettingsToHost`), the saved orientation counts as chosen.
       const mayBeChosen = settings.current().pictures === null
       const chosen = saved.orientationOverride ?? (mayBeChosen ? saved.orientation : null)
       return { ...saved, reportedOrientation: reported, orientation: chosen ?? reported }

@@ -91,7 +91,7 @@ export class FeedUpdater implements Updater {
   }
 
   downloadUpdate(): Promise<void> {
-    this.downloading ??= this.reportingErrors(() => this.fetchFound()).finally(
+    this.downloading ??= this.reportingErrors(() => this.prepareFoundUpdate()).finally(
       () => (this.downloading = null),
     )
     return this.downloading
@@ -119,7 +119,7 @@ export class FeedUpdater implements Updater {
     return readLatestRelease(source, `${process.platform}-${process.arch}`)
   }
 
-  private async fetchFound(): Promise<void> {
+  private async prepareFoundUpdate(): Promise<void> {
     const { found } = this
     if (!found) throw new Error('There is no update to download. Check for updates first.')
     const { file, ...description } = found

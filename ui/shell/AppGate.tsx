@@ -4,7 +4,7 @@ import { SendCardsCorner } from '../send/sending/SendCardsCorner'
 import { lazyScreen } from './AppRoutes'
 import { MainLayout } from './MainLayout'
 import { useStoreActions, useStoreState } from '../appStore'
-import { useSaveFolderStatus } from './useSaveFolderStatus'
+import { useCheckOrResetSaveFolder } from './useCheckOrResetSaveFolder'
 
 const Onboarding = lazyScreen(() => import('../onboarding/Onboarding'), 'Onboarding')
 
@@ -13,7 +13,7 @@ export function AppGate() {
   const isOnboarded = useStoreState((state) => state.onboarding.completed)
   const orientation = useStoreState((state) => state.orientationMode.value)
   const resetOnboarding = useStoreActions((actions) => actions.onboarding.reset)
-  const saveFolder = useSaveFolderStatus()
+  const saveFolder = useCheckOrResetSaveFolder()
   const isValid = ['landscape', 'portrait'].includes(orientation) && saveFolder === 'fine'
 
   useEffect(() => {

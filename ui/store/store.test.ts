@@ -8,7 +8,7 @@ import { jsonStorage } from '../window/jsonStorage'
 import type { WindowTv } from '../window/savedTvs'
 import { createAppStore } from '../appStore'
 import { isSameTv } from '../../shared/tvKeys'
-import { moveSettingsToHost } from './moveSettingsToHost'
+import { copyOldSettingsToHost } from './copyOldSettingsToHost'
 
 const frame = (ip: string, more: Partial<WindowTv> = {}): WindowTv => ({ ip, name: `Frame ${ip}`, ...more })
 const wall = (id: string): Wall => ({ id, name: id, gapCm: 8, bezel: 'gray', panels: [] })
@@ -113,9 +113,9 @@ test('settings that an earlier version’s page has stored move to the host', as
   const store = createAppStore()
 
   fails.get = true
-  await moveSettingsToHost(store)
+  await copyOldSettingsToHost(store)
   fails.get = false
-  await moveSettingsToHost(store)
+  await copyOldSettingsToHost(store)
   expect(saved).toMatchObject({
     tv: {
       selectedTVs: [{ ip: '10.0.0.1' }, { ip: '10.0.0.2', orientation: 'portrait' }],
@@ -138,7 +138,7 @@ test('the host keeps its own TVs, and only gets the orientations that the user h
   jsonStorage.set('saveFolderPath', '/old')
   const { saved } = host({ selectedTVs: [frame('10.0.0.1', { customName: null })] as SavedTv[] })
   saved.library.saveFolderPath = '/home/anna/Art'
-  await moveSettingsToHost(createAppStore())
+  await copyOldSettingsToHost(createAppStore())
   expect(saved.tv.selectedTVs).toMatchObject([
     { customName: null, orientation: 'portrait', orientationOverride: 'portrait' },
   ])

@@ -21,7 +21,7 @@ import { useEditableWall, type EditableWall } from './editing/useEditableWall'
 import { WallWithArt } from './WallWithArt'
 import { WallLoadingOrMissing } from './WallLoadingOrMissing'
 import { saveWallAsScene } from './saved/saveWallAsScene'
-import { saveDialogTexts } from './saved/saveDialogTexts'
+import { textsOfSaveDialog } from './saved/textsOfSaveDialog'
 import { SaveNameDialog } from './saved/SaveNameDialog'
 import { useScenesAndRecentSends } from './saved/useScenesAndRecentSends'
 import { useOrientationPolling } from '../tv/useOrientationPolling'
@@ -204,7 +204,7 @@ function SavedButtons({ wall }: { wall: Wall }) {
       )}
       <SaveNameDialog
         isOpen={isNaming}
-        {...saveDialogTexts(wall)}
+        {...textsOfSaveDialog(wall)}
         busy={isSaving}
         onConfirm={(name) => void save(name)}
         onCancel={() => setNaming(false)}

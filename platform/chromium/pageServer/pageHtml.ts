@@ -44,7 +44,7 @@ export function contentSecurityPolicy(origin: string, nonce: string | null, loop
  * Adds a title and two scripts to the page's head: the values that the page needs at the start, and the overlay that
  * draws menus and dialogs.
  */
-export function addTitleAndScripts(
+export function withTitleAndScripts(
   html: string,
   { nonce, title, values }: { nonce: string; title: string; values: Record<string, unknown> },
 ): string {

@@ -12,7 +12,7 @@ import { sendFile } from './sendFile'
 import {
   contentSecurityPolicy,
   darkPage,
-  addTitleAndScripts,
+  withTitleAndScripts,
   redirectScript,
   newNonce,
   emptyPageWithStylesOf,
@@ -196,7 +196,7 @@ export class PageServer {
         ),
       })
       response.end(
-        addTitleAndScripts(pathname === QUESTION_PAGE ? emptyPageWithStylesOf(html) : html, {
+        withTitleAndScripts(pathname === QUESTION_PAGE ? emptyPageWithStylesOf(html) : html, {
           nonce,
           title: window.options.title,
           values: parts.pageHandlers().pageValues(window),

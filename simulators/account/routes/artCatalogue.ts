@@ -155,7 +155,7 @@ const featured: Featured[] = [
 const worksOfFeatured = ({ words }: Featured) =>
   works.filter(({ tags }) => words.some((word) => tags.includes(word)))
 
-function findFeatured(id = ''): Featured {
+function findFeaturedOrThrow(id = ''): Featured {
   const found = featured.find((one) => one.id === id)
   if (!found) throw new HttpError(404, 'Collection not found')
   return found
@@ -227,15 +227,17 @@ export const catalogueRoutes: Routes = {
         .filter((one) => !type || one.type === type),
     }
   },
-  'GET /api/collection/:id': (call) => toFeatured(findFeatured(call.params.id), 0, call),
+  'GET /api/collection/:id': (call) => toFeatured(findFeaturedOrThrow(call.params.id), 0, call),
   'GET /api/collections/:id/images': (call) => ({
-    images: worksOfFeatured(findFeatured(call.params.id)).map((work) => toSearchResult(work, call.origin)),
+    images: worksOfFeatured(findFeaturedOrThrow(call.params.id)).map((work) =>
+      toSearchResult(work, call.origin),
+    ),
   }),
 
   'GET /api/artists': (call) => ({ artists: listedArtists.map((artist) => toArtist(artist, call)) }),
-  'GET /api/artists/:slug': (call) => toArtist(findArtist(call.params.slug), call),
+  'GET /api/artists/:slug': (call) => toArtist(findArtistOrThrow(call.params.slug), call),
   'GET /api/artists/:slug/images': (call) => {
-    const artist = findArtist(call.params.slug)
+    const artist = findArtistOrThrow(call.params.slug)
     return works.filter((work) => work.artist === artist).map((work) => toChartItem(work, call.origin))
   },
 }
@@ -248,7 +250,7 @@ function worksOfUserOrCollection(name = ''): Work[] {
   return new Random(name).shuffled(worksOfSource('unsplash'))
 }
 
-function findArtist(slug = ''): Artist {
+function findArtistOrThrow(slug = ''): Artist {
   const found = listedArtists.find((artist) => artist.slug === slug)
   if (!found) throw new HttpError(404, 'Artist not found')
   return found

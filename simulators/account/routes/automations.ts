@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { HttpError, withRequiredSignIn, textOrNull, type Routes } from '../routing'
 import type { JsonObject, Person } from '../accountState'
 
-function findAutomation({ automations }: Person, id = ''): JsonObject {
+function findAutomationOrThrow({ automations }: Person, id = ''): JsonObject {
   const found = automations.find((automation) => automation.id === id)
   if (!found) throw new HttpError(404, 'Automation not found')
   return found
@@ -26,17 +26,17 @@ export const automationRoutes: Routes = withRequiredSignIn({
   },
 
   'PUT /api/user-automations/:id': (person, { params, body }) => ({
-    automation: Object.assign(findAutomation(person, params.id), body, { id: params.id }),
+    automation: Object.assign(findAutomationOrThrow(person, params.id), body, { id: params.id }),
   }),
 
   'PATCH /api/user-automations/:id/runtime': (person, { params, body }) => {
     const unknown = Object.keys(body).find((field) => !runFields.includes(field))
     if (unknown) throw new HttpError(400, `${unknown} is not run metadata`)
-    return { automation: Object.assign(findAutomation(person, params.id), body) }
+    return { automation: Object.assign(findAutomationOrThrow(person, params.id), body) }
   },
 
   'DELETE /api/user-automations/:id': (person, { params }) => {
-    const found = findAutomation(person, params.id)
+    const found = findAutomationOrThrow(person, params.id)
     person.automations = person.automations.filter((automation) => automation !== found)
     return { success: true }
   },

@@ -39,13 +39,13 @@ export function toCollectionForOwner(owner: Person, collection: Collection, orig
   }
 }
 
-function findOwnCollection({ collections }: Person, id = ''): Collection {
+function findOwnCollectionOrThrow({ collections }: Person, id = ''): Collection {
   const found = collections.find((collection) => collection.id === id)
   if (!found) throw new HttpError(404, 'Collection not found')
   return found
 }
 
-export function findSharedCollection(
+export function findSharedCollectionOrThrow(
   { people }: AccountState,
   token = '',
 ): { owner: Person; collection: Collection } {
@@ -145,22 +145,22 @@ export const collectionRoutes: Routes = withRequiredSignIn({
   },
 
   'PUT /api/user-collections/:id': (person, { params, body, origin }) => {
-    const collection = findOwnCollection(person, params.id)
+    const collection = findOwnCollectionOrThrow(person, params.id)
     updateDetails(collection, body)
     return { collection: toCollectionForOwner(person, collection, origin) }
   },
 
   'DELETE /api/user-collections/:id': (person, { params }) => {
-    const gone = findOwnCollection(person, params.id)
+    const gone = findOwnCollectionOrThrow(person, params.id)
     person.collections = person.collections.filter((collection) => collection !== gone)
     return { success: true }
   },
 
   'GET /api/user-collections/:id/images': (person, call) =>
-    pageOfImages(findOwnCollection(person, call.params.id), call),
+    pageOfImages(findOwnCollectionOrThrow(person, call.params.id), call),
 
   'POST /api/user-collections/:id/images': (person, { params, body }) => {
-    const collection = findOwnCollection(person, params.id)
+    const collection = findOwnCollectionOrThrow(person, params.id)
     const row = toImageRow(body)
     if (hasImage(collection, row)) throw new HttpError(409, 'This image is already in the collection')
     collection.images.unshift(row)
@@ -169,7 +169,7 @@ export const collectionRoutes: Routes = withRequiredSignIn({
   },
 
   'POST /api/user-collections/:id/images/bulk': (person, { params, body }) => {
-    const collection = findOwnCollection(person, params.id)
+    const collection = findOwnCollectionOrThrow(person, params.id)
     const added: ImageRow[] = []
     let duplicates = 0
     let errors = 0
@@ -189,7 +189,7 @@ export const collectionRoutes: Routes = withRequiredSignIn({
   },
 
   'DELETE /api/user-collections/:id/images/:row': (person, { params }) => {
-    const collection = findOwnCollection(person, params.id)
+    const collection = findOwnCollectionOrThrow(person, params.id)
     const left = collection.images.filter(({ id }) => id !== params.row)
     if (left.length === collection.images.length) throw new HttpError(404, 'Image not found')
     collection.images = left
@@ -197,13 +197,13 @@ export const collectionRoutes: Routes = withRequiredSignIn({
   },
 
   'POST /api/user-collections/:id/share': (person, { params, origin }) => {
-    const collection = findOwnCollection(person, params.id)
+    const collection = findOwnCollectionOrThrow(person, params.id)
     collection.shareToken ??= randomUUID()
     return { shareToken: collection.shareToken, webUrl: `${origin}/shared/${collection.shareToken}` }
   },
 
   'POST /api/user-collections/:id/publish': (person, { params, origin }) => {
-    const collection = findOwnCollection(person, params.id)
+    const collection = findOwnCollectionOrThrow(person, params.id)
     const refusal = publishRefusal(person, collection)
     if (refusal) throw new HttpError(422, refusal.error, refusal)
     collection.publishedAt ??= new Date().toISOString()
@@ -211,7 +211,7 @@ export const collectionRoutes: Routes = withRequiredSignIn({
   },
 
   'DELETE /api/user-collections/:id/publish': (person, { params, origin }) => {
-    const collection = findOwnCollection(person, params.id)
+    const collection = findOwnCollectionOrThrow(person, params.id)
     collection.publishedAt = null
     return { collection: toCollectionForOwner(person, collection, origin) }
   },

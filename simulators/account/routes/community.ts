@@ -14,7 +14,7 @@ const listPublishedCollections = ({ people }: AccountState): Published[] =>
       .map((collection) => ({ owner, collection })),
   )
 
-export function findPublishedCollection(state: AccountState, id = ''): Published {
+export function findPublishedCollectionOrThrow(state: AccountState, id = ''): Published {
   const found = listPublishedCollections(state).find(({ collection }) => collection.id === id)
   if (!found) throw new HttpError(404, 'Collection not found')
   return found
@@ -61,7 +61,7 @@ export const communityRoutes: Routes = {
   },
 
   'GET /api/community/:id': ({ state, params, origin, person }) => {
-    const found = findPublishedCollection(state, params.id)
+    const found = findPublishedCollectionOrThrow(state, params.id)
     const { collection, owner } = found
     return {
       collection: toCard(found, origin),
@@ -77,13 +77,13 @@ export const communityRoutes: Routes = {
   },
 
   'POST /api/community/:id/view': ({ state, params }) => {
-    findPublishedCollection(state, params.id).collection.views += 1
+    findPublishedCollectionOrThrow(state, params.id).collection.views += 1
     return { success: true }
   },
 
   ...withRequiredSignIn({
     'POST /api/community/:id/save': (person, { state, params, origin }) => {
-      const { collection, owner } = findPublishedCollection(state, params.id)
+      const { collection, owner } = findPublishedCollectionOrThrow(state, params.id)
       if (owner === person) throw new HttpError(400, 'This collection is your own')
       if (hasCopyOf(person, collection)) {
         throw new HttpError(409, 'You have already saved this collection')

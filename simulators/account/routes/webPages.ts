@@ -1,15 +1,15 @@
 import { CustomResponse, type Routes } from '../routing'
 import type { Collection, Person } from '../accountState'
-import { findSharedCollection } from './collections'
-import { findPublishedCollection } from './community'
+import { findSharedCollectionOrThrow } from './collections'
+import { findPublishedCollectionOrThrow } from './community'
 import { escapeHtml } from '../html'
 
 /** The web pages behind links to collections. They are made for people who may not know Orvella. */
 export const webPageRoutes: Routes = {
   'GET /shared/:token': ({ state, params }) =>
-    collectionPage(findSharedCollection(state, params.token), 'shared'),
+    collectionPage(findSharedCollectionOrThrow(state, params.token), 'shared'),
   'GET /community/:id': ({ state, params }) =>
-    collectionPage(findPublishedCollection(state, params.id), 'published'),
+    collectionPage(findPublishedCollectionOrThrow(state, params.id), 'published'),
 }
 
 function collectionPage({ owner, collection }: { owner: Person; collection: Collection }, how: string) {

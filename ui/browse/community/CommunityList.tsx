@@ -34,7 +34,7 @@ export function CommunityList({ view, onChange }: CommunityListProps) {
   const { tab, text, term } = view
   const isSearching = term !== ''
   const list = useStoreState((state) => state.community.lists[isSearching ? 'search' : tab])
-  const load = useLoading(view, list)
+  const load = useLoadList(view, list)
   useSearchTerm(view, onChange)
   const hasCards = list.items.length > 0
   useLoadMoreOnScroll(load, {
@@ -127,7 +127,7 @@ function Card({ collection }: { collection: CommunityCard }) {
 }
 
 /** Loads the shown list if necessary, and returns a function that loads more of it. */
-function useLoading({ tab, term }: CommunityView, list: CommunityListState) {
+function useLoadList({ tab, term }: CommunityView, list: CommunityListState) {
   const loadList = useStoreActions((actions) => actions.community.loadList)
   const load = ({ reset = false } = {}) => loadList({ sort: tab, search: term || undefined, reset })
 

@@ -32,7 +32,7 @@ export function useMeasuredPictureShapes(
 ) {
   const [measurements, noteMeasured] = useReducer((count: number) => count + 1, 0)
   const isNoting = useRef(false)
-  const keyOf = usePictureKeys(getImageUrl)
+  const keyOf = useGetPictureKey(getImageUrl)
 
   const shapes = useMemo(
     () => images.map((image) => pictureShapes.get(keyOf(image)) ?? recordedShapeOf(image) ?? placeholder),
@@ -65,7 +65,7 @@ export function useMeasuredPictureShapes(
  * Returns a function that gives the key of a picture in `pictureShapes`. The keys are cached, because the whole list is
  * laid out again with each page that is added.
  */
-function usePictureKeys(getImageUrl: (image: Artwork) => string | null | undefined) {
+function useGetPictureKey(getImageUrl: (image: Artwork) => string | null | undefined) {
   const urlOf = useRef(getImageUrl)
   urlOf.current = getImageUrl
   const [keys] = useState(() => new WeakMap<Artwork, string>())

@@ -94,7 +94,7 @@ export const addImagesBulkThunk: UserCollections['addImagesBulkThunk'] = thunk(
     const addToAccount = async (images: Artwork[]) => {
       const answer = await userCollectionsApi.addImagesToCollectionBulk(collectionId, images)
       const rows = answer.details?.added_images ?? []
-      const added = rows.map((row) => toCollectionImage(row, images.find(isMadeFrom(row))))
+      const added = rows.map((row) => toCollectionImage(row, findImageOfRow(row, images)))
       actions.addImagesToCollection({ collectionId, images: added })
       return { answer, added }
     }
@@ -134,7 +134,10 @@ export const addImagesBulkThunk: UserCollections['addImagesBulkThunk'] = thunk(
   },
 )
 
-function isMadeFrom(row: AccountCollectionImage): (image: Artwork) => boolean {
+/** Finds the image for which the account has made this row. */
+function findImageOfRow(row: AccountCollectionImage, images: readonly Artwork[]): Artwork | undefined {
   const added = originalFromRecord(row)
-  return ({ id, original }) => isSameOriginal(original ?? { source: null, id: String(id) }, added)
+  return images.find(({ id, original }) =>
+    isSameOriginal(original ?? { source: null, id: String(id) }, added),
+  )
 }

@@ -8,7 +8,7 @@ interface Identified {
  * Returns the list `read`, together with the changes that the user made while it was being read: items that were added
  * or removed between `before` and `now`.
  */
-export function addChangesMadeWhileReading<Item extends Identified>(
+export function withChangesMadeWhileReading<Item extends Identified>(
   before: readonly Item[],
   now: readonly Item[],
   read: Item[],
@@ -24,7 +24,7 @@ export function addChangesMadeWhileReading<Item extends Identified>(
  * Returns the collections `read`, together with the changes that the user made while they were being read: collections
  * and pictures that were added or removed, and changed fields such as the name.
  */
-export function addCollectionChangesMadeWhileReading(
+export function withCollectionChangesMadeWhileReading(
   before: readonly UserCollection[],
   now: readonly UserCollection[],
   read: readonly UserCollection[],
@@ -34,14 +34,14 @@ export function addCollectionChangesMadeWhileReading(
   const updated = read.map((collection) => {
     const [then, present] = [had.get(collection.id), has.get(collection.id)]
     if (!present || then === present) return collection
-    const images = addChangesMadeWhileReading(
+    const images = withChangesMadeWhileReading(
       accountRowsOf(then ?? {}),
       accountRowsOf(present),
       accountRowsOf(collection).filter(({ id }) => !present.deletedRowIds?.includes(id)),
     )
     return { ...collection, ...changedFields(then, present), images, remoteImages: images }
   })
-  return addChangesMadeWhileReading(before, now, updated)
+  return withChangesMadeWhileReading(before, now, updated)
 }
 
 function changedFields(then: UserCollection | undefined, now: UserCollection): Partial<UserCollection> {

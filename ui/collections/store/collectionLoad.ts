@@ -17,7 +17,7 @@ import {
   readAccountPicturesOfCollection,
   toUserCollection,
 } from './accountRecords'
-import { addCollectionChangesMadeWhileReading } from './changesMadeWhileReading'
+import { withCollectionChangesMadeWhileReading } from './changesMadeWhileReading'
 import { combineRecords, isCollectionVisibleTo, accountMetadataIfLibraryDiffers } from './combineRecords'
 import { readDesktopStates } from './desktopStates'
 
@@ -157,7 +157,7 @@ export class CollectionLoad {
     const states = await this.unlessSignedOut(readDesktopStates(others).catch(() => ({})))
     // The user may have renamed a collection while the account was being read. The new name is newer than the
     // account's.
-    const latest = addCollectionChangesMadeWhileReading(this.before, this.context.collections(), account)
+    const latest = withCollectionChangesMadeWhileReading(this.before, this.context.collections(), account)
     const byId = new Map(latest.map((collection) => [collection.id, collection]))
     const updates = [...summaries, ...Object.values(states).map(withId)].flatMap((kept) => {
       const collection = byId.get(kept.id)
@@ -214,7 +214,7 @@ export class CollectionLoad {
       }),
     )
     const present = this.context.collections()
-    const latest = addCollectionChangesMadeWhileReading(this.before, present, collections)
+    const latest = withCollectionChangesMadeWhileReading(this.before, present, collections)
     const files = new Map(present.map(({ id, localArtifacts }) => [id, localArtifacts]))
     this.context.actions.setCollections(
       latest.map((collection) => {

@@ -19,7 +19,7 @@ import {
   readAccountPicturesOfCollection,
   toUserCollection,
 } from './accountRecords'
-import { addChangesMadeWhileReading } from './changesMadeWhileReading'
+import { withChangesMadeWhileReading } from './changesMadeWhileReading'
 import { accountMetadataIfLibraryDiffers, isCollectionVisibleTo } from './combineRecords'
 
 /**
@@ -180,7 +180,7 @@ function updatePublications(
  */
 function withRows(now: UserCollection, then: UserCollection, read: Artwork[]): UserCollection {
   const present = accountRowsOf(now)
-  const rows = addChangesMadeWhileReading(accountRowsOf(then), present, read)
+  const rows = withChangesMadeWhileReading(accountRowsOf(then), present, read)
   if (!now.imagesLoadFailed && isSameList(rows, present)) return now
   const localArtifacts = filesInDisplayOrder(now.localArtifacts, rows)
   return { ...now, images: rows, remoteImages: rows, localArtifacts, imagesLoadFailed: false }

@@ -45,12 +45,10 @@ function Sections() {
   )
 }
 
-const isAtSettings = isAtOrBelow('/settings')
-
 function Footer() {
   const go = useGo()
   const isSignedIn = useStoreState((state) => state.auth.isAuthenticated)
-  const isOpen = useLocationPart(isAtSettings)
+  const isOpen = useLocationPart((location) => isAtOrBelow('/settings', location))
   return (
     <footer className={styles.footer}>
       <UserAvatar onClick={() => go(isSignedIn ? '/account' : '/auth')} />

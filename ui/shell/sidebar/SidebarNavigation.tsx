@@ -10,7 +10,7 @@ const isHome = ({ pathname }: Location) => pathname === '/'
  * because that collection has a row of its own.
  */
 const isAtCollections = (location: Location) =>
-  isAtOrBelow('/collections')(location) && !location.state?.viewUserCollection
+  isAtOrBelow('/collections', location) && !location.state?.viewUserCollection
 const collectionsList = { showCollectionsList: true }
 
 export function SidebarNavigation({ hasAiArt }: { hasAiArt: boolean }) {

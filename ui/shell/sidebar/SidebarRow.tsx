@@ -63,7 +63,12 @@ interface SidebarLinkProps extends SidebarRowProps {
 }
 
 /** A button with the role of a link: screen readers announce a link, and the space bar works too. */
-export function SidebarLink({ to, state, isAt = isAtOrBelow(to), ...row }: SidebarLinkProps) {
+export function SidebarLink({
+  to,
+  state,
+  isAt = (location) => isAtOrBelow(to, location),
+  ...row
+}: SidebarLinkProps) {
   const go = useGo()
   const isActive = useLocationPart(isAt)
   return (
@@ -76,7 +81,5 @@ export function SidebarLink({ to, state, isAt = isAtOrBelow(to), ...row }: Sideb
   )
 }
 
-export const isAtOrBelow =
-  (path: string): ((location: Location) => boolean) =>
-  ({ pathname }) =>
-    pathname === path || pathname.startsWith(`${path}/`)
+export const isAtOrBelow = (path: string, { pathname }: Location): boolean =>
+  pathname === path || pathname.startsWith(`${path}/`)

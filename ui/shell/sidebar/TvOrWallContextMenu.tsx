@@ -40,7 +40,7 @@ function useTvItems(tv: WindowTv | undefined): MenuItem[] {
   const go = useGo()
   const readPlace = useReadLocation()
   const { primaryKey, savePrimary } = usePrimaryTvChoice()
-  const removeTv = useRemoveTv((removed) => isAtOrBelow(tvScreenPath(removed))(readPlace()))
+  const removeTv = useRemoveTv((removed) => isAtOrBelow(tvScreenPath(removed), readPlace()))
   if (!tv) return []
   const isPrimary = tvKeyOf(tv) === primaryKey
 

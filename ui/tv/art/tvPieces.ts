@@ -9,6 +9,7 @@ export const isStoreArt = ({ content_id: id }: Pick<TvArtItem, 'content_id'>) =>
 export const listedMatteIdOf = (item: Pick<TvArtItem, 'matte_id' | 'portrait_matte_id'>): string =>
   item.matte_id || item.portrait_matte_id || 'none'
 
+/** Returns the list with the piece that the TV shows now at its start. */
 export function moveCurrentArtFirst<T extends Pick<TvArtItem, 'content_id'>>(
   items: readonly T[],
   currentId: string | null = null,

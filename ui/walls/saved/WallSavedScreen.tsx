@@ -23,7 +23,7 @@ import { WallLoadingOrMissing } from '../WallLoadingOrMissing'
 import { wallPath } from '../wallPath'
 import { formatRelativeTime } from './formatRelativeTime'
 import { saveWallAsScene } from './saveWallAsScene'
-import { saveDialogTexts } from './saveDialogTexts'
+import { textsOfSaveDialog } from './textsOfSaveDialog'
 import { SaveNameDialog } from './SaveNameDialog'
 import { useScenesAndRecentSends } from './useScenesAndRecentSends'
 import { WallPreview } from './WallPreview'
@@ -161,7 +161,7 @@ function SavedOnWall({ wall }: { wall: Wall }) {
               message: `It becomes one of ${wall.name}'s scenes, also on the Scenes page, and stays until you remove it.`,
               initialName: kept.name,
             }
-          : saveDialogTexts(wall))}
+          : textsOfSaveDialog(wall))}
         busy={isSaving}
         onConfirm={(name) => void save(name)}
         onCancel={() => setNaming(null)}

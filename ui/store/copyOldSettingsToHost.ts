@@ -14,7 +14,9 @@ const read = <T>(key: string) => jsonStorage.get<T | undefined>(key, undefined)
  * has TVs or a save folder, it keeps its own. If this fails, the next start tries again. The page's entries stay, so that
  * users who go back to an earlier version keep their settings.
  */
-export async function moveSettingsToHost({ getActions }: Pick<typeof appStore, 'getActions'>): Promise<void> {
+export async function copyOldSettingsToHost({
+  getActions,
+}: Pick<typeof appStore, 'getActions'>): Promise<void> {
   if (window.hostValues?.savedSettings?.pictures) return
   try {
     const { settings } = hostBridge

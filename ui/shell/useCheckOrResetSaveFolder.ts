@@ -9,7 +9,7 @@ import { useStoreActions, useStoreState } from '../appStore'
  * if the folder is inside the data folder of a build for app stores, where users wouldn't find their pictures. In this
  * case, also clears the setting and asks the user to choose another folder. Returns "fine" until the host has answered.
  */
-export function useSaveFolderStatus(): 'fine' | 'missing' | 'out of reach' {
+export function useCheckOrResetSaveFolder(): 'fine' | 'missing' | 'out of reach' {
   const folder = useStoreState((state) => state.saveFolderPath.value)
   const setFolder = useStoreActions((actions) => actions.saveFolderPath.set)
   const [isRead, setRead] = useState(!hostBridge)
