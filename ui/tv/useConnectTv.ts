@@ -19,12 +19,13 @@ export function useConnectTv(tv: WindowTv, availability: TvAvailability, logTag:
       const attempt = {}
       const hide = () => setShownAttempt((shown) => (shown === attempt ? null : shown))
       setShownAttempt(attempt)
-      if (options?.byItself && !options.wakes) window.setTimeout(hide, usualMs)
+      const timer = options?.byItself && !options.wakes ? window.setTimeout(hide, usualMs) : undefined
       try {
         await hostBridge.tvConnection.connect(tv, options)
       } catch (error) {
         console.error(`${logTag} Connection failed:`, error)
       }
+      window.clearTimeout(timer)
       hide()
     },
     [tv, logTag],
