@@ -14,7 +14,7 @@ import styles from './SidebarCard.module.css'
 export function UpdateCard() {
   const { status, progress, downloadUpdate, installUpdate } = useUpdater()
   const [isBusy, setBusy] = useState(false)
-  useFailures()
+  useFailureMessages()
 
   const begin = async (...step: Parameters<typeof runUpdateRequestOrShowError>) => {
     setBusy(true)
@@ -64,7 +64,7 @@ export function UpdateCard() {
 }
 
 /** Shows a message when a download or an installation has failed, because the card isn't visible then. */
-function useFailures() {
+function useFailureMessages() {
   useEffect(() => {
     if (!hostBridge || hostBridge.isStoreBuild) return
     let before: UpdateStatus = 'idle'
