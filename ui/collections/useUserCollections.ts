@@ -19,8 +19,7 @@ export function useUserCollections(isShown = true) {
     // If the last load has failed and another user signs in, only `hasFailed` changes. So it must be in this list for
     // the new user's collections to be loaded.
   }, [isWanted, hasFailed, load])
-  // After a successful load, `isReady` stays true while the collections are loaded again, because the known ones can
-  // still be used.
-  const isReady = hasLoaded || (hasFailed && !isLoading)
+  // While the collections are loaded again, `isReady` stays true, because the known ones can still be used.
+  const isReady = hasLoaded || hasFailed
   return { collections, isLoading, hasLoaded, hasFailed, isReady }
 }
