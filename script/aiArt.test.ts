@@ -203,3 +203,21 @@ it('a painting that is added before the user loads more of the list causes no du
   await press('Show more (1)')
   await eventually(async () => expect(await button(/^(Show more|Loading)/).count()).toBe(0))
 })
+
+it('half an order is still there after the user has looked at AI Art', async () => {
+  const { page } = orvella
+  const note = page.getByPlaceholder('Add a note (optional)')
+  offerPhoto('sea.jpg', await phonePhoto())
+  await goTo('Create with AI')
+  await press(/^Choose a photo/)
+  await page.getByAltText('Your photo').waitFor()
+  await press('Choose a style')
+  await press('Oil painting')
+  await note.fill('make it autumn')
+
+  await press('View all AI Art')
+  await press('Go back')
+  await page.getByAltText('Your photo').waitFor()
+  await press('Style: Oil painting')
+  expect(await note.inputValue()).toBe('make it autumn')
+})

@@ -17,6 +17,7 @@ import { Spinner } from '../../parts/Spinner'
 import { TextField } from '../../parts/TextField'
 import { tooltipAttributes } from '../../parts/TooltipLayer'
 import type { AiOptions, AiUsage } from '../aiArtApi'
+import { photoPreviewAddress } from '../framing/PhotoFraming'
 import { styleSampleUrl } from './styleExamples'
 import { StylePicker } from './StylePicker'
 import type { Studio } from './useStudio'
@@ -74,7 +75,7 @@ export function Composer({ studio, options, usage, descriptionRef }: ComposerPro
           <div>
             {inspiration && (
               <div className={styles.inspiration}>
-                <img src={inspiration.preview} alt="" />
+                <img src={photoPreviewAddress(inspiration)} alt="" />
                 <p>
                   <strong>Inspiration photo</strong>
                   <span>Its subjects and colors guide the scene; it isn&apos;t copied.</span>

@@ -8,6 +8,7 @@ import { aiArtApi, type AiExample, type AiStyle, type AiUsage, type PaintingAnsw
 import { downloadPainting } from '../downloadPainting'
 import { cropPhotoForUpload, type PreparedPhoto } from '../framing/cropPhotoForUpload'
 import type { FramedPhoto } from '../framing/PhotoFraming'
+import type { LocalPhoto } from '../framing/pickLocalImage'
 import { paintingRowToArtwork, type PaintingRow } from '../paintingArtwork'
 import { paintingFailureText, usageFromFailure } from './paintingFailure'
 import { paintingUnderWay, runPaintingRequest, usePaintingUnderWay } from './paintingUnderWay'
@@ -39,7 +40,7 @@ export interface AiPainting extends PaintingRow {
 
 interface PaintingChoices extends Pick<AiRecap, 'mode' | 'words' | 'style' | 'orientation'> {
   photo: FramedPhoto | null
-  inspiration: PreparedPhoto | null
+  inspiration: LocalPhoto | null
 }
 
 interface PaintingOrderOptions {
@@ -96,7 +97,7 @@ export function usePaintingGeneration({ examples, usage, onUsage, onError }: Pai
       const picture =
         mode === 'photo'
           ? photo && (await cropPhotoForUpload(photo, orientation, photo.framing))
-          : inspiration
+          : inspiration && (await cropPhotoForUpload(inspiration, null))
       setRecap({ ...choices, picture, styleThumb: recapSampleUrl(examples, style.id, mode), usage })
     } catch (failure) {
       isOrdering.current = false

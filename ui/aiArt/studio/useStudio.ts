@@ -4,12 +4,12 @@ import type { Orientation } from '../../../shared/bridge/pictures'
 import { measurePicture } from '../../parts/measurePicture'
 import { constrainFraming, DEFAULT_FRAMING, type Framing } from '../../send/framing/cropShapes'
 import { useStoreState } from '../../appStore'
-import { toUserMessage } from '../../window/toUserMessage'
+import { useStateKeptInHistory } from '../../window/useStateKeptInHistory'
 import type { AiOptions, AiUsage } from '../aiArtApi'
-import { unreadablePhotoText, cropPhotoForUpload, type PreparedPhoto } from '../framing/cropPhotoForUpload'
+import { unreadablePhotoText } from '../framing/cropPhotoForUpload'
 import { photoPreviewAddress, type FramedPhoto } from '../framing/PhotoFraming'
 import { tvAspectRatio } from '../framing/framingGeometry'
-import { pickLocalImage } from '../framing/pickLocalImage'
+import { pickLocalImage, type LocalPhoto } from '../framing/pickLocalImage'
 import { paintingUnderWay } from './paintingUnderWay'
 import { usePaintingGeneration } from './usePaintingGeneration'
 import { useStyleChoice } from './useStyleChoice'
@@ -21,11 +21,14 @@ export function useStudio(
   onUsage: (usage: AiUsage) => void,
 ) {
   const appOrientation = useStoreState((state) => state.orientationMode.value)
-  const [mode, setMode] = useState<PaintingMode>(() => paintingUnderWay()?.mode ?? 'photo')
-  const [words, setWords] = useState<Record<PaintingMode, string>>({ photo: '', describe: '' })
-  const [photo, setPhoto] = useState<FramedPhoto | null>(null)
-  const [inspiration, setInspiration] = useState<PreparedPhoto | null>(null)
-  const [orientation, setOrientation] = useState<Orientation>(
+  const [mode, setMode] = useStateKeptInHistory<PaintingMode>(
+    'mode',
+    () => paintingUnderWay()?.mode ?? 'photo',
+  )
+  const [words, setWords] = useStateKeptInHistory('words', () => ({ photo: '', describe: '' }))
+  const [photo, setPhoto] = useStateKeptInHistory<FramedPhoto | null>('photo', () => null)
+  const [inspiration, setInspiration] = useStateKeptInHistory<LocalPhoto | null>('inspiration', () => null)
+  const [orientation, setOrientation] = useStateKeptInHistory<Orientation>('orientation', () =>
     appOrientation === 'portrait' ? 'portrait' : 'landscape',
   )
   const [error, setError] = useState<string | null>(null)
@@ -57,26 +60,14 @@ export function useStudio(
     await prepareOrder({ mode, words: words[mode].trim(), style, orientation, photo, inspiration })
   }
 
-  /** Lets the user choose the photo to paint. If `path` is given, takes that photo. */
-  const choosePhoto = async (path?: string) => {
+  /** Lets the user choose a photo, and then calls `onPicked` with it. If `path` is given, takes that photo. */
+  const pickPhoto = async (path: string | undefined, onPicked: (photo: LocalPhoto) => void) => {
     const picked = await pickLocalImage(path)
     if (!picked) return
     // Loads the reduced copy of the photo first. Otherwise, its place on the screen would be empty for a moment.
     if (!(await measurePicture(photoPreviewAddress(picked)))) return setError(unreadablePhotoText)
     setError(null)
-    setPhoto({ ...picked, framing: DEFAULT_FRAMING })
-    clearResult('photo')
-  }
-
-  const chooseInspiration = async (path?: string) => {
-    const picked = await pickLocalImage(path)
-    if (!picked) return
-    try {
-      setInspiration(await cropPhotoForUpload(picked, null))
-      setError(null)
-    } catch (failure) {
-      setError(toUserMessage(failure))
-    }
+    onPicked(picked)
   }
 
   return {
@@ -98,9 +89,13 @@ export function useStudio(
       setPickerOpen(false)
       return paint()
     },
-    choosePhoto,
+    choosePhoto: (path?: string) =>
+      pickPhoto(path, (picked) => {
+        setPhoto({ ...picked, framing: DEFAULT_FRAMING })
+        clearResult('photo')
+      }),
     removePhoto: () => setPhoto(null),
-    chooseInspiration,
+    chooseInspiration: (path?: string) => pickPhoto(path, setInspiration),
     removeInspiration: () => setInspiration(null),
     setWords: (text: string) => setWords((before) => ({ ...before, [mode]: text })),
     switchTo(next: PaintingMode) {

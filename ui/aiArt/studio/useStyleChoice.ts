@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import toast from 'react-hot-toast'
 import type { PaintingMode } from '../../../shared/bridge/aiArt'
+import { useStateKeptInHistory } from '../../window/useStateKeptInHistory'
 import type { AiStyle } from '../aiArtApi'
 
 /** The id of the style that is preselected for "Paint an idea". */
@@ -12,10 +13,10 @@ const highlightMs = 900
  * have a style each.
  */
 export function useStyleChoice(styles: readonly AiStyle[], mode: PaintingMode) {
-  const [ids, setIds] = useState<Record<PaintingMode, string | null>>({
+  const [ids, setIds] = useStateKeptInHistory<Record<PaintingMode, string | null>>('styles', () => ({
     photo: null,
     describe: defaultIdeaStyle,
-  })
+  }))
   const [isPickerOpen, setPickerOpen] = useState(false)
   const [isStyleHighlighted, setStyleHighlighted] = useState(false)
   return {
