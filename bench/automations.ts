@@ -2,9 +2,9 @@ import { randomUUID } from 'node:crypto'
 import { guest, openOrvella } from '../script/openOrvella'
 import { addTvsAndSignIn } from '../script/userSteps'
 import type { Automation, AutomationAction } from '../shared/bridge/automations'
-import type { SavedTv } from '../shared/bridge/settings'
 import { startPhotoServer } from './batch'
 import { compareWithBaseline, type Comparison } from './compareWithBaseline'
+import { saveTvs } from './saveTvs'
 import { compareStartWithEmptyStore } from './start'
 
 const ROUNDS = 9
@@ -17,11 +17,9 @@ const PANEL = { width: 3840, height: 2160 }
 export async function measureRunNowWithLargePicture(): Promise<Comparison> {
   const orvella = await openOrvella({ tvs: [{ name: 'Salon', person: 'allows', pieces: 0 }] })
   const server = await startPhotoServer(2 * (ROUNDS + 3))
-  const { host, home } = orvella
+  const { host } = orvella
   try {
-    const [{ ip, name }] = home.tvs as [(typeof home.tvs)[0]]
-    const tv = { ip, name, deviceKey: ip } as SavedTv
-    await host.settings.updateTvPreferences({ selectedTVs: [tv], primaryTvIp: ip })
+    const [tv] = await saveTvs(orvella)
     await host.tvConnections.reach(tv, null)
     const connection = host.tvConnections.to(tv)
 

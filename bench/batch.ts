@@ -9,6 +9,7 @@ import { renderWork } from '../simulators/art/renderWork'
 import { findWork } from '../simulators/art/works'
 import { startWebServer } from '../simulators/web/webServer'
 import { medianRound, type Comparison } from './compareWithBaseline'
+import { saveTvs } from './saveTvs'
 
 const PICTURES = 5
 const TURNS = 9
@@ -21,11 +22,9 @@ const PANEL = { width: 3840, height: 2160 }
 export async function measureBatchOfLargePictures(): Promise<Comparison> {
   const orvella = await openOrvella({ tvs: [{ name: 'Salon', person: 'allows', pieces: 0 }] })
   const server = await startPhotoServer(2 * PICTURES * TURNS + 2)
-  const { host, home } = orvella
+  const { host } = orvella
   try {
-    const [{ ip, name }] = home.tvs as [(typeof home.tvs)[0]]
-    const tv = { ip, name, deviceKey: ip } as SavedTv
-    await host.settings.updateTvPreferences({ selectedTVs: [tv], primaryTvIp: ip })
+    const [tv] = await saveTvs(orvella)
     const deliver = await loadDeliver(host, tv)
     const send = (images: Artwork[]) =>
       deliver({ pictures: images.map((image) => ({ image })), tv, isBatch: true })

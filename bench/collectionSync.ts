@@ -1,10 +1,10 @@
 import { openOrvella, guest } from '../script/openOrvella'
 import type { TvSyncStatus } from '../shared/bridge/library'
-import type { SavedTv } from '../shared/bridge/settings'
 import { sampleCollections } from '../simulators/account/sampleCollections'
 import { startPhotoServer } from './batch'
 import type { Comparison } from './compareWithBaseline'
 import { countRerenderedElements, renderTrackerScript } from './rerenders'
+import { saveTvs } from './saveTvs'
 import { signInThroughStorage } from './signInThroughStorage'
 import { tvKeyOf } from '../shared/tvKeys'
 
@@ -19,11 +19,9 @@ export async function measureSyncToSlowTv(): Promise<Comparison> {
     tvs: [{ name: 'Salon', person: 'allows', pieces: 0, confirmAfterMs: 1000 }],
   })
   const server = await startPhotoServer(2 * PICTURES)
-  const { host, home } = orvella
+  const { host } = orvella
   try {
-    const [{ ip, name }] = home.tvs as [(typeof home.tvs)[0]]
-    const tv = { ip, name, deviceKey: ip } as SavedTv
-    await host.settings.updateTvPreferences({ selectedTVs: [tv], primaryTvIp: ip })
+    const [tv] = await saveTvs(orvella)
     const context = { page: null, fromAssistant: false }
     await host.tvConnections.reach(tv, null)
     const connection = host.tvConnections.to(tv)

@@ -1,5 +1,5 @@
-import { chromium, type Page } from 'playwright-core'
-import { findBrowser } from '../platform/chromium/browser/findBrowser'
+import type { Page } from 'playwright-core'
+import { launchBrowser } from '../script/launchBrowser'
 import { openOrvella } from '../script/openOrvella'
 import type { Comparison } from './compareWithBaseline'
 
@@ -13,13 +13,10 @@ export async function measureFirstFoundPictures(): Promise<Comparison> {
   const { page, account, end } = await openOrvella()
   // Each search takes 200 ms, about as long as in a fast art source in reality.
   account.behaviour.searchTakesMs = [200, 200]
-  const browser = await chromium.launch({
-    executablePath: findBrowser()!,
-    args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
-  })
+  const browser = await launchBrowser([], { viewport: { width: 1400, height: 900 } })
   try {
     await page.setViewportSize({ width: 1400, height: 900 })
-    const bare = await browser.newPage({ viewport: { width: 1400, height: 900 } })
+    const bare = await browser.context.newPage()
     // The page must have another origin than the account server, as in the application. Only then does the browser send
     // the additional preflight requests (CORS).
     await bare.goto(account.origin.replace('127.0.0.1', 'localhost'))

@@ -3,12 +3,12 @@ import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { openOrvella } from '../script/openOrvella'
 import type { HostBridge } from '../shared/bridge'
-import type { SavedTv } from '../shared/bridge/settings'
 import type { TvRecord } from '../shared/bridge/tv'
 import type { SimulatedTv } from '../simulators/tv/simulatedTv'
 import { compareWithBaseline, type Comparison } from './compareWithBaseline'
 import { countRerenderedElements, renderTrackerScript } from './rerenders'
 import { replacePlaywrightConnection } from './replacePlaywrightConnection'
+import { saveTvs } from './saveTvs'
 
 declare const hostBridge: HostBridge
 
@@ -33,8 +33,7 @@ async function openTvsWithArt(...pieces: number[]) {
   await page.setViewportSize({ width: 1400, height: 900 })
   await page.addInitScript(renderTrackerScript)
   for (const tv of home.tvs) await fillCache(tv)
-  const selectedTVs = home.tvs.map(({ ip, name }) => ({ ip, name, deviceKey: ip }) as SavedTv)
-  await host.settings.updateTvPreferences({ selectedTVs, primaryTvIp: home.tvs[0]!.ip })
+  await saveTvs(orvella)
   await page.reload()
   await page.locator('[data-content-id]').first().waitFor()
   return orvella

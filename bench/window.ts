@@ -4,10 +4,9 @@ import { createReadStream, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
-import { chromium } from 'playwright-core'
 import type { Page } from 'playwright-core'
 import { WebSocketServer } from 'ws'
-import { findBrowser } from '../platform/chromium/browser/findBrowser'
+import { launchBrowser } from '../script/launchBrowser'
 import { openOrvella } from '../script/openOrvella'
 import type { HostBridge } from '../shared/bridge'
 import { compareWithBaseline } from './compareWithBaseline'
@@ -77,12 +76,9 @@ async function withBarePage(
   sockets.on('connection', (socket) => socket.on('message', (data) => socket.send(String(data))))
   server.listen(0, '127.0.0.1')
   await once(server, 'listening')
-  const browser = await chromium.launch({
-    executablePath: findBrowser()!,
-    args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
-  })
+  const browser = await launchBrowser()
   try {
-    const bare = await browser.newPage()
+    const bare = await browser.context.newPage()
     await bare.goto(`http://127.0.0.1:${(server.address() as AddressInfo).port}/`)
     return await measure(orvella.page, bare, picture)
   } finally {
