@@ -132,8 +132,8 @@ export class FeedUpdater implements Updater {
   }
 
   /**
-   * If an earlier run has prepared this update, but hasn't installed it, makes it ready to be installed and returns true.
-   * This happens on Windows, which ends programs without asking them when the computer shuts down.
+   * If an earlier run has prepared this update, but hasn't installed it, makes it ready to be installed and returns
+   * true. This happens on Windows, which ends programs without asking them when the computer shuts down.
    */
   private async reusePreparedUpdate({ version, file }: Prepared): Promise<boolean> {
     if (this.ready || this.downloading) return false

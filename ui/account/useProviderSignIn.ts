@@ -7,7 +7,7 @@ import { useStoreActions } from '../appStore'
 
 const names = { google: 'Google', apple: 'Apple' }
 
-const say = (error: unknown, fallback: string) => toast.error(signInErrorMessage(error, fallback))
+const showError = (error: unknown, fallback: string) => toast.error(signInErrorMessage(error, fallback))
 
 /**
  * Returns a function that starts a sign-in with Google or Apple. The user continues outside this window, and the host
@@ -30,7 +30,7 @@ export function useProviderSignIn(onSignedIn?: () => void): (provider: SignInPro
         }
         finish().catch((error: unknown) => {
           console.error('OAuth callback error:', error)
-          say(error, 'Failed to sign in. Please try again.')
+          showError(error, 'Failed to sign in. Please try again.')
         })
       }),
     [complete],
@@ -43,7 +43,7 @@ export function useProviderSignIn(onSignedIn?: () => void): (provider: SignInPro
       await hostBridge.auth.startOAuth(provider)
     } catch (error) {
       console.error(`${names[provider]} OAuth error:`, error)
-      say(error, `Failed to start ${names[provider]} sign in`)
+      showError(error, `Failed to start ${names[provider]} sign in`)
     }
   }
 }

@@ -44,7 +44,7 @@ const findPerson = ({ state }: RouteCall, email: unknown): Person | undefined =>
   state.people.find((person) => person.email.toLowerCase() === String(email).trim().toLowerCase())
 
 /** The application's real server sends the message of a sign-in error in two fields, so this server does the same. */
-const refuse = (status: number, message: string) => new HttpError(status, message, { message })
+const refusal = (status: number, message: string) => new HttpError(status, message, { message })
 
 function sendMail({ state, origin }: RouteCall, to: string, subject: string, path: string): void {
   state.mails.push({ to, subject, link: `${origin}${path}` })
@@ -52,15 +52,15 @@ function sendMail({ state, origin }: RouteCall, to: string, subject: string, pat
 
 function checkPassword(password: unknown): string {
   if (typeof password === 'string' && password.length >= 6) return password
-  throw refuse(400, 'Password should be at least 6 characters.')
+  throw refusal(400, 'Password should be at least 6 characters.')
 }
 
 export const signInRoutes: Routes = {
   'POST /api/auth/signup': (call) => {
     const email = String(call.body.email ?? '').trim()
-    if (!/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email)) throw refuse(400, 'Enter a valid email address.')
+    if (!/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email)) throw refusal(400, 'Enter a valid email address.')
     const password = checkPassword(call.body.password)
-    if (findPerson(call, email)) throw refuse(400, 'An account with this email already exists.')
+    if (findPerson(call, email)) throw refusal(400, 'An account with this email already exists.')
     const person = newPerson(email, {
       emailConfirmedAt: null,
       displayName: textOrNull(call.body.display_name),
@@ -77,8 +77,8 @@ export const signInRoutes: Routes = {
   'POST /api/auth/login': (call) => {
     const person = findPerson(call, call.body.email)
     if (!person || !isPasswordCorrect(person, call.body.password))
-      throw refuse(401, 'Invalid login credentials')
-    if (call.behaviour.signUpNeedsLink && !person.emailConfirmedAt) throw refuse(403, 'Email not confirmed')
+      throw refusal(401, 'Invalid login credentials')
+    if (call.behaviour.signUpNeedsLink && !person.emailConfirmedAt) throw refusal(403, 'Email not confirmed')
     return signedInAnswer(call, person)
   },
 
@@ -101,7 +101,7 @@ export const signInRoutes: Routes = {
 
   'POST /api/auth/apple/native': (call) => {
     const { authorization_code: code, identity_token: token, user, email } = call.body
-    if (call.pagePassword) throw refuse(403, 'Sign in with the password instead.')
+    if (call.pagePassword) throw refusal(403, 'Sign in with the password instead.')
     if (!textOrNull(code) || !textOrNull(token)) throw new HttpError(400, 'Apple sent no authorization')
     const address = textOrNull(email) ?? `${textOrNull(user) ?? 'someone'}@privaterelay.example`
     return signedInAnswer(call, findOrCreatePerson(call, 'apple', address))
