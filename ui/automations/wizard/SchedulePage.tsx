@@ -53,9 +53,11 @@ export function SchedulePage({ form, change: changeForm }: SchedulePageProps) {
           change({ scheduled: value !== 'manual', runType: value as AutomationFormState['runType'] })
         }
       >
-        {!form.scheduled && (
-          <p className={styles.hint}>It runs when you click Run Now, or from Orvella&apos;s menu.</p>
-        )}
+        <p className={styles.hint}>
+          {form.scheduled
+            ? 'Orvella has to be running, but its window can be closed. To start Orvella after each restart, turn on "Launch at Login" in Settings.'
+            : "It runs when you click Run Now, or from Orvella's menu."}
+        </p>
       </Pills>
       {form.scheduled && form.runType === 'recurring' && <Recurring form={form} change={change} />}
       {form.scheduled && form.runType === 'one-time' && (
