@@ -132,7 +132,10 @@ export interface Artwork {
    * it was made. Ignored if `defaultFraming` is true.
    */
   trackAsDistinctVariant?: boolean
-  /** True if Orvella has chosen the crop, and not the user. */
+  /**
+   * True if Orvella has chosen the crop. False if the user has chosen it, or if the picture was made from a file of this
+   * computer, which may already contain a mat. Missing if this isn't known, for example in collections.
+   */
   defaultFraming?: boolean | null
   processingMode?: ProcessingMode | null
   /** The part of the file that shows the picture, if the file also contains a mat or a background. */

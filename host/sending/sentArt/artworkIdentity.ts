@@ -34,7 +34,7 @@ export function artworkIdentityForAccount(artwork: Artwork): ArtworkIdentity | n
  * Collections don't store `defaultFraming`, so their pictures are recognised by their recipes.
  */
 function variantKeyOf({ defaultFraming, variantKey, recipe }: Artwork): string {
-  if (defaultFraming || (recipe && hasOnlyDefaultCrop(recipe))) return ''
+  if (defaultFraming ?? (recipe && hasOnlyDefaultCrop(recipe))) return ''
   return variantKey ? String(variantKey) : isObject(recipe) ? 'framed-on-desktop' : ''
 }
 

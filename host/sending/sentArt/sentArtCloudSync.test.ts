@@ -264,6 +264,9 @@ test('an artwork that another device has sent is found, but not with a crop or m
   expect(await record.findUnframedPieces(hall, { ...framed, defaultFraming: true })).toHaveLength(1)
   expect(await record.findUnframedPieces(hall, framed)).toEqual([])
   expect(await record.findUnframedPieces(hall, { ...hills, recipe: { kind: 'mat' } as never })).toEqual([])
+  // A scene's picture can be a file of the library that already contains a mat. Its recipe only describes the crop.
+  const recipe = buildArtworkRecipe({ cropSelection: wholeWidth })
+  expect(await record.findUnframedPieces(hall, { ...hills, recipe, defaultFraming: false })).toEqual([])
   expect(asked()).toHaveLength(2)
 
   server.fault('/api/user-tv-art/check', { status: 500, times: 1 })

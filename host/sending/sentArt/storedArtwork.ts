@@ -64,7 +64,7 @@ export function storedFieldsOf(artwork: Artwork): ArtworkRecord {
     assetId: artwork.assetId || null,
     localPath: artwork.localPath || null,
     recipe: typeof recipe === 'object' ? recipe : null,
-    defaultFraming: artwork.defaultFraming ? true : null,
+    defaultFraming: artwork.defaultFraming ?? null,
     ...(artwork.isAnotherUsers && { isAnotherUsers: true }),
   }
 }

@@ -71,6 +71,10 @@ test('the art in a scene is stored with its source and its framing', () => {
     recipe: { orientationMode: 'landscape' },
     artwork: { defaultFraming: true },
   })
+  // A file of the library may already contain a mat, so it isn't the original, although its recipe looks the same.
+  const file = { ...museum, assetId: 'a', localPath: '/library/7.jpg' }
+  const unchanged = buildSceneItemSource(file, fitToAdjustment('fill'), 'landscape')
+  expect(unchanged).toMatchObject({ recipe: fitted!.recipe, artwork: { defaultFraming: false } })
   const cell = { image: { id: 1, original: null, source: 'museum', urls: museum.urls } }
   const recipe = buildCollageRecipe({ cells: [cell, cell] })
   const fromAnotherComputer = buildSceneItemSource(

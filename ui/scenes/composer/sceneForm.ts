@@ -110,7 +110,7 @@ export function buildSceneItemSource(
       recipe,
       variantKey: buildArtworkVariantKey(recipe),
       trackAsDistinctVariant: true,
-      ...(defaultFraming && { defaultFraming }),
+      defaultFraming,
     }),
   })
   if (localPath) return { kind: 'local', localPath, recipe, title, artwork: { ...artwork, kind: 'local' } }

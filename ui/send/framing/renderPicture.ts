@@ -46,7 +46,7 @@ export async function makeAdjustedPanelFile(
   })
   const { path } = await frame(file, artwork, { orientationMode })
   const hasDefaultFraming = !image.localPath && isUnchangedFill(adjustment)
-  return { filePath: path, mat, artwork: hasDefaultFraming ? withDefaultFraming(artwork) : artwork }
+  return { filePath: path, mat, artwork: withDefaultFraming(artwork, hasDefaultFraming) }
 }
 
 /**
@@ -73,7 +73,7 @@ export async function makeAutoFramedPanelFile(
   }
   const { path, cropPct } = await frame(file, null, { orientationMode, isCentred: true })
   const artwork = attachArtworkRecipe(image, { orientationMode, cropSelection: cropPct })
-  return { filePath: path, mat: null, artwork: withDefaultFraming(artwork) }
+  return { filePath: path, mat: null, artwork: withDefaultFraming(artwork, true) }
 }
 
 /** Makes the file for the panel, and deletes the given one. The recipe of `framed` says how the picture is framed. */
@@ -84,5 +84,5 @@ const frame = (
 ): Promise<FramedFile> =>
   hostBridge.image.frameForPanel(tempFile, (framed?.recipe as ArtworkRecipe | null) ?? null, options)
 
-const withDefaultFraming = (artwork: Artwork): Artwork =>
-  artwork.recipe ? { ...artwork, defaultFraming: true } : artwork
+const withDefaultFraming = (artwork: Artwork, defaultFraming: boolean): Artwork =>
+  artwork.recipe ? { ...artwork, defaultFraming } : artwork
