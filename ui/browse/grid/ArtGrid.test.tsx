@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, screen, waitFor, within } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { artworkFromRecord, type ArtworkRecord } from '../../../shared/artworkRecords'
@@ -105,6 +106,22 @@ test('a picture shows which collections and TVs have it, and new results don’t
 
   fireEvent.click(within(tile(1)).getByRole('button', { name: 'Open Room 1' }))
   expect(place()).toEqual({ path: '/collections', state: { viewUserCollection: 'c1' } })
+})
+
+test('a double-click opens the preview, unless its first click was on something else, such as a closed dialog', async () => {
+  const [onPreview, onSelect] = [vi.fn(), vi.fn()]
+  openTestWindow(
+    <ArtGrid images={[picture(1)]} getImageUrl={() => '/a.jpg'} {...{ onPreview, onSelect }} />,
+    { bridge: { tvTracking: { getStatuses: () => [] } } },
+  )
+  const shown = screen.getByRole('button', { name: 'Picture 1' })
+  fireEvent.click(shown, { detail: 2 })
+  fireEvent.doubleClick(shown, { detail: 2 })
+  expect(onPreview).not.toHaveBeenCalled()
+  expect(onSelect).not.toHaveBeenCalled()
+
+  await userEvent.dblClick(shown)
+  expect(onPreview).toHaveBeenCalledOnce()
 })
 
 test('pictures of two museums with the same id aren’t mixed up when the list changes', () => {

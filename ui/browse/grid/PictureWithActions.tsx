@@ -13,6 +13,7 @@ import {
 } from './pictureBadges/CollectionStatusBadges'
 import { formatDownloadCount, LEAST_SHOWN_DOWNLOADS } from './formatDownloadCount'
 import { TvScreenIcon } from './TvScreenIcon'
+import { useIgnoreDoubleClickFromElsewhere } from './useIgnoreDoubleClickFromElsewhere'
 import styles from './PictureWithActions.module.css'
 
 interface PictureWithActionsProps extends Omit<StatusBadges, 'badges'> {
@@ -51,7 +52,11 @@ interface PictureWithActionsProps extends Omit<StatusBadges, 'badges'> {
 export function PictureWithActions(props: PictureWithActionsProps) {
   const { src, preview, alt = '', title, id, aspect, selected = false, onClick, onContextMenu } = props
   return (
-    <div className={joinClassNames(styles.tile, selected && styles.selected)} onContextMenu={onContextMenu}>
+    <div
+      className={joinClassNames(styles.tile, selected && styles.selected)}
+      onContextMenu={onContextMenu}
+      {...useIgnoreDoubleClickFromElsewhere()}
+    >
       <button
         type="button"
         data-id={id}
