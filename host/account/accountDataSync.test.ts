@@ -608,15 +608,17 @@ it('what another device has changed arrives after a failed sync, without another
   })
 })
 
-it('a session report without changes makes two requests, and waiting reports share them', async () => {
+it('a sync without changes makes two requests, and waiting syncs share them', async () => {
   const { anna, computer, report, asked } = await start()
   const here = computer()
   await here.changeTvs([a, b])
   anna.automations = [{ ...automation('1') }]
   await report(here)
   const before = asked().length
-  await Promise.all([report(here), report(here), report(here)])
+  const sync = () => here.accountDataSync.syncAll()
+  await Promise.all([sync(), sync(), sync()])
+  await here.settled()
   const reads = asked().slice(before)
   expect(reads.every((one) => one.startsWith('GET'))).toBe(true)
-  expect(reads.length).toBeLessThanOrEqual(4)
+  expect(reads).toHaveLength(2)
 })
