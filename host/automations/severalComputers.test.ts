@@ -266,7 +266,8 @@ test.each<[string, { isTvOffAt9?: boolean; hasLaptopPhotos?: boolean }, string]>
       if (!isTvOff) await here.pictureCycles.pickNext(id, ['boats', 'sea'], (picture) => picture)
       runs.push(name)
     }
-    const runCoordinator = coordinatorOf(here, false, { randomWait }, pool)
+    // Longer than a busy machine needs for a run.
+    const runCoordinator = coordinatorOf(here, false, { randomWait, notBestWait: 1000 }, pool)
     await here.scheduler.initialize(show, null, { runCoordinator })
     await report(here)
     return here
