@@ -20,6 +20,9 @@ import type { PoolReachOptions, TvConnectionPoolOptions, TvPoolDiagnostics } fro
 /** A TV's last messages may arrive this long after it has been switched off. */
 const LATE_MESSAGE_MS = 1000
 
+/** A search asks every address in the home, so a TV that is off must not cause searches all day. */
+const MAX_SEARCHES = 4
+
 interface PooledTvContext {
   options: TvConnectionPoolOptions
   limits: PoolTimeLimits
@@ -45,6 +48,8 @@ export class ReconnectingTv {
   private reconnectTimer: NodeJS.Timeout | undefined
   /** How often in a row the TV was lost or couldn't be connected. The pause before the next attempt depends on it. */
   private failures = 0
+  /** How often Orvella may still search for the TV at other addresses by itself. */
+  private searchesLeft = MAX_SEARCHES
   /** True if the user has been told about the TV's Allow question since the TV was last connected. */
   private hasAsked = false
   /** How many callers of `reach` are waking the TV now. */
@@ -90,6 +95,12 @@ export class ReconnectingTv {
 
   /** Makes one attempt to connect the TV, and never wakes it. */
   connectOnce(onQuestion?: () => void): Promise<void> {
+    this.searchesLeft = MAX_SEARCHES
+    return this.connectAgain(onQuestion)
+  }
+
+  /** Like `connectOnce`, but doesn't restart the searches for the TV. This can be called every minute. */
+  connectAgain(onQuestion?: () => void): Promise<void> {
     this.failures = 0
     return this.connect(onQuestion)
   }
@@ -191,10 +202,12 @@ export class ReconnectingTv {
   private reconnectLater(): void {
     clearTimeout(this.reconnectTimer)
     this.failures += 1
-    // Searches for the TV at other addresses, because its address may have changed after a power cut. The searches end
-    // after about six minutes.
+    // Searches for the TV at other addresses, because its address may have changed after a power cut.
     const isOutOfReach = this.connection.failure instanceof TvUnreachableError
-    if (isOutOfReach && this.failures >= 3 && this.failures <= 6) this.context.options.lookElsewhere?.()
+    if (isOutOfReach && this.failures >= 3 && this.searchesLeft > 0) {
+      this.searchesLeft -= 1
+      this.context.options.lookElsewhere?.()
+    }
     this.reconnectTimer = setTimeout(() => {
       this.connect().catch(() => {})
     }, this.waitAfter(this.failures))
@@ -252,6 +265,7 @@ export class ReconnectingTv {
 
   private handleConnected(): void {
     this.failures = 0
+    this.searchesLeft = MAX_SEARCHES
     this.hasAsked = false
     this.context.allowPrompts.withdraw(this.tvKey, true)
     // The TV's pieces may have changed while it wasn't connected.

@@ -9,6 +9,7 @@ import { TvConnection, type TvConnectionEvent } from './tvConnection'
 import { createTestTvServices } from '../testTvServices'
 import type { PoolTimeLimits } from '../timeLimits'
 import { TvConnectionPool } from './tvConnectionPool'
+import { TvUnreachableError } from '../tvErrors'
 import { newWakeReason } from '../wakeReason'
 
 type Push = [name: string, payload: { tvKey: string; state?: string; orientation?: string }]
@@ -418,7 +419,9 @@ describe('With a connection that the test controls', () => {
   function start() {
     const pushed: Push[] = []
     const made: ReturnType<typeof idleConnection>[] = []
+    const lookElsewhere = vi.fn()
     const pool = new TvConnectionPool({
+      lookElsewhere,
       makeConnection: (receive) => {
         const connection = idleConnection(receive)
         made.push(connection)
@@ -427,8 +430,28 @@ describe('With a connection that the test controls', () => {
       wake: () => () => {},
       push: (name, ...payload) => void pushed.push([name, payload[0] as Push[1]]),
     })
-    return { pool, pushed, made }
+    return { pool, pushed, made, lookElsewhere }
   }
+
+  test('while a TV is off, the home isn’t searched for it again whenever the user returns to the window', async () => {
+    const { pool, made, lookElsewhere } = start()
+    pool.setSavedTvs([target('a', 21)])
+    const { connect, report } = made[0]!
+    connect.mockImplementation(async () => report('off', new TvUnreachableError('192.168.77.21')))
+    report('off')
+    const useWindow = async () => {
+      for (let minute = 0; minute < 60; minute += 2) {
+        pool.connectOfflineTvs()
+        await vi.advanceTimersByTimeAsync(2 * MINUTE)
+      }
+    }
+    await useWindow()
+    expect(lookElsewhere).toHaveBeenCalledTimes(4)
+    // The computer may have been in another network, so the TV is searched for again.
+    pool.reconnectAfterSleep()
+    await useWindow()
+    expect(lookElsewhere).toHaveBeenCalledTimes(8)
+  })
 
   test('an unreachable TV is tried again after growing pauses of up to 5 min, and at once on request', async () => {
     const { pool, made } = start()

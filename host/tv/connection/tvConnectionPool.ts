@@ -128,7 +128,8 @@ export class TvConnectionPool {
    */
   connectOfflineTvs(tvKeys?: readonly TvKey[]): void {
     if (this.wakeTimer) return
-    this.connectNow(this.offline().filter(({ tvKey }) => !tvKeys || tvKeys.includes(tvKey)))
+    const wanted = this.offline().filter(({ tvKey }) => !tvKeys || tvKeys.includes(tvKey))
+    for (const tv of wanted) tv.connectAgain().catch(() => {})
   }
 
   /** Renews all connections after the computer has slept, because the old ones are dead even if they seem open. */
@@ -146,7 +147,7 @@ export class TvConnectionPool {
     clearTimeout(this.wakeTimer)
     this.wakeTimer = setTimeout(() => {
       this.wakeTimer = undefined
-      this.connectOfflineTvs()
+      this.connectNow(this.offline())
     }, this.limits.afterComputerWakes)
   }
 
