@@ -36,7 +36,10 @@ interface SentEntry<E> {
    * the list didn't have the entry. Any other version on the account comes from another device.
    */
   versions: (E | undefined)[]
-  /** The number of the edit that first sent the latest version. */
+  /**
+   * The number of the edit that first sent the latest version. If this edit has reached the account, an older version
+   * there means that another device has undone it.
+   */
   editNumber: number
   repeats: number
   /** From this time on, other devices most likely know the change, and no longer undo it by accident. */

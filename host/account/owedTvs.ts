@@ -94,7 +94,10 @@ function changesIn(
   return before && { before: whole(before), after: whole(after ?? localTvs) }
 }
 
-/** Doesn't compare the keys themselves, because a TV that was added by its IP address may have got a new key since. */
+/**
+ * Whether a TV is one of those with the given keys. Uses `isSameTv`, because a TV that was added by its IP address may
+ * have got a new key since.
+ */
 const isOneOf = (keys: readonly string[]) => (tv: SavedTv) =>
   keys.some((deviceKey) => isSameTv({ deviceKey }, tv))
 

@@ -53,8 +53,8 @@ export class PictureCycles {
   }
 
   /**
-   * Call this when a run of the automation begins on this computer. The run may pick no picture, for example because the
-   * TV is off.
+   * Stores that this computer has run the automation, even if the run picks no picture. The computer that did the last
+   * run is preferred for the next one, because only it knows which pictures were shown.
    */
   noteRun(automationId: string): void {
     for (const [key, cycle] of Object.entries(this.all())) {

@@ -106,7 +106,7 @@ export function createPartSource(
   orientationMode: Orientation,
 ): SceneItemSource | null {
   const source = sourceOf(artwork)
-  // A collage without a file has only the address of a thumbnail.
+  // A collage without a file has only the address of a thumbnail, so it can't be sent again.
   if (!source || (source.kind === 'remote' && isCollageRecipe(source.recipe))) return null
   const cropSelection = {
     xPct: part.left / size.width,

@@ -1,9 +1,9 @@
 import type { Lan } from '../../../platform/lan'
 import type { DiscoveredTv } from '../../../shared/bridge/tv'
 import { decodeHtmlEntities } from '../../../shared/htmlEntities'
-import { extractTwoDigitModelYear } from '../deviceInformation'
 import { httpGetFromTv } from '../fetchTvJson'
-import { isObject, parseJsonObjectOrThrow, stringOrNull, type JsonObject } from '../../../shared/jsonObject'
+import { parseJsonObjectOrThrow, stringOrNull, type JsonObject } from '../../../shared/jsonObject'
+import { deviceOf, isFrame } from './isArtCapableTv'
 
 /**
  * Reads the information that a device sends about itself. Devices other than TVs may answer with an error page, so the
@@ -24,24 +24,7 @@ export async function fetchDeviceInfoOrThrow(
   }
 }
 
-const deviceOf = (info: JsonObject): JsonObject | null => (isObject(info.device) ? info.device : null)
-
 export const deviceTypeOf = (info: JsonObject): string | null => stringOrNull(deviceOf(info)?.type)
-
-const isFrame = ({ FrameTVSupport: support }: JsonObject) => support === true || support === 'true'
-
-/**
- * Whether a TV has Art Mode, or may have it. Since 2025, some Samsung TVs other than The Frame also have it, but their
- * device information doesn't say so. If the user has entered the TV's address, any Samsung TV counts.
- */
-export function isArtCapableTv(info: JsonObject, { isChosenByUser = false } = {}): boolean {
-  const device = deviceOf(info)
-  if (!device) return false
-  if (isFrame(device)) return true
-  const isSamsung =
-    /samsung/i.test(stringOrNull(device.type) ?? '') || /tizen/i.test(stringOrNull(device.OS) ?? '')
-  return isSamsung && (isChosenByUser || extractTwoDigitModelYear(device.model) >= 25)
-}
 
 /** Describes a TV for the window. `fallback` has the name and id to use if the device information has none. */
 export function toDiscoveredTv(

@@ -9,7 +9,7 @@ import type { DiscoveredTv, ScanProgress } from '../../../shared/bridge/tv'
 import { startHome, type SimulatedHome } from '../../../simulators/home'
 import { testFolder } from '../../storage/testFolder'
 import { eventually } from '../../../script/eventually'
-import { isArtCapableTv } from './discoveredTv'
+import { isArtCapableTv } from './isArtCapableTv'
 import { TvDiscoveryService } from './tvDiscoveryService'
 
 const usualLimits = { ssdp: 100, deviceInformation: 5000 }

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import {
-  withWebPageProtection,
+  asProtectedWebPages,
   HttpError,
   CustomResponse,
   withRequiredSignIn,
@@ -108,7 +108,7 @@ export const signInRoutes: Routes = {
   },
 
   // On these pages, anybody can sign in to any account without its password, so they are protected from other websites.
-  ...withWebPageProtection({
+  ...asProtectedWebPages({
     'GET /api/auth/google': (call) => signInWithProvider(call, 'google'),
     'GET /api/auth/apple': (call) => signInWithProvider(call, 'apple'),
   }),
