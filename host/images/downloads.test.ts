@@ -66,6 +66,25 @@ test.each(failures)(
   },
 )
 
+test('downloads wait for a connection that is lost for a moment, but only the first one waits if it stays away', async () => {
+  const { pictures } = createTestImageProcessor()
+  let failures = 3
+  let requests = 0
+  const url = await serve((request, response) => {
+    requests += 1
+    if (failures-- > 0) request.socket.destroy()
+    else response.end('a picture')
+  })
+  await pictures.downloadOriginal(url)
+  expect(requests).toBe(4)
+
+  failures = Infinity
+  await expect(pictures.downloadOriginal(url)).rejects.toThrow('Check your internet connection')
+  requests = 0
+  await expect(pictures.downloadOriginal(url)).rejects.toThrow('Check your internet connection')
+  expect(requests).toBe(1)
+})
+
 test('a museum’s picture is downloaded through the account server, with a longer time limit', () => {
   const museum = 'https://www.artic.edu/iiif/2/a/full/843,/0/default.jpg'
   expect(downloadAddressAndTimeout(museum, 60_000, 'https://api.test')).toEqual({

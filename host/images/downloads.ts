@@ -3,6 +3,7 @@ import { ARTIC_DOWNLOAD_TIMEOUT_MS, isArticImageUrl, proxyArticImageUrl } from '
 import { codedError } from '../../shared/errorCodes'
 import type { Size } from '../../shared/frameMatting'
 import { uncroppedUnsplashUrl } from '../../shared/unsplashUrl'
+import { ConnectionFailure, type DownloadRetries } from './downloadRetries'
 import { withFastJpegOutput } from './encoding'
 import { assertImageWithinLimits } from './imageLimits'
 import type { PictureFiles } from './pictureFiles'
@@ -21,6 +22,7 @@ export interface DownloadTools {
   contact?: string
   /** The usual time limits for a whole download, in milliseconds. Pictures from artic.edu get more time. */
   timeLimits: { original: number; resized: number }
+  retries: DownloadRetries
 }
 
 /** The size limit of a download. Without a limit, a server could send data until the host's memory is full. */
@@ -79,9 +81,9 @@ export const userAgentHeaders = (contact?: string, product = 'Orvella/1.0') => (
   'User-Agent': contact ? `${product} (${contact})` : product,
 })
 
-async function fetchBytes(
+function fetchBytes(
   sourceUrl: string,
-  { accountServer, contact }: Pick<DownloadTools, 'accountServer' | 'contact'>,
+  { accountServer, contact, retries }: Pick<DownloadTools, 'accountServer' | 'contact' | 'retries'>,
   timeLimit: number,
   product: string,
 ): Promise<Buffer> {
@@ -90,18 +92,21 @@ async function fetchBytes(
     timeLimit,
     accountServer,
   )
+  return retries.run(() => fetchBytesOnce(imageUrl, timeout, userAgentHeaders(contact, product)))
+}
+
+async function fetchBytesOnce(
+  imageUrl: string,
+  timeout: number,
+  headers: Record<string, string>,
+): Promise<Buffer> {
   const signal = AbortSignal.timeout(timeout)
-  const failed = (cause: unknown) => {
-    const reason = signal.aborted
-      ? 'The picture took too long to download. Try again.'
-      : "Orvella couldn't download the picture. Check your internet connection, then try again."
-    return new Error(reason, { cause })
+  const fail = (cause: unknown) => {
+    if (signal.aborted) throw new Error('The picture took too long to download. Try again.', { cause })
+    const message = "Orvella couldn't download the picture. Check your internet connection, then try again."
+    throw new ConnectionFailure(message, { cause })
   }
-  const response = await fetch(imageUrl, { signal, headers: userAgentHeaders(contact, product) }).catch(
-    (error) => {
-      throw failed(error)
-    },
-  )
+  const response = await fetch(imageUrl, { signal, headers }).catch(fail)
   if (!response.ok) {
     await response.body?.cancel()
     if (response.status === 404 || response.status === 410) {
@@ -109,9 +114,7 @@ async function fetchBytes(
     }
     throw new Error(`Request failed with status code ${response.status}`)
   }
-  const bytes = await readBodyOrNullIfTooLong(response, MOST_BYTES).catch((error) => {
-    throw failed(error)
-  })
+  const bytes = await readBodyOrNullIfTooLong(response, MOST_BYTES).catch(fail)
   if (!bytes) throw new Error('The picture is too large to download.')
   return bytes
 }

@@ -1,6 +1,7 @@
 import type { PictureSize } from '../../shared/bridge/pictures'
 import type { CropData, CropPct, FrameRenderOptions, OrientationMode, Size } from '../../shared/frameMatting'
 import type { CollageRenderOptions } from '../../shared/collageLayouts'
+import { DownloadRetries } from './downloadRetries'
 import { downloadOriginal, downloadIntoMemory, type DownloadTools } from './downloads'
 import type { PictureWork } from './pictureWork'
 import { photoFilesOfCollage } from './renderCollage'
@@ -16,9 +17,10 @@ export class ImageProcessor {
 
   constructor(
     private readonly work: PictureWork,
-    tools: Omit<DownloadTools, 'timeLimits'> & Partial<DownloadTools>,
+    tools: Omit<DownloadTools, 'timeLimits' | 'retries'> & Partial<DownloadTools>,
   ) {
-    this.tools = { timeLimits: { original: 60_000, resized: 30_000 }, ...tools }
+    const timeLimits = { original: 60_000, resized: 30_000 }
+    this.tools = { timeLimits, retries: new DownloadRetries(1000), ...tools }
   }
 
   downloadOriginal(imageUrl: string, saveFolder: string | null = null): Promise<string> {

@@ -2,6 +2,7 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { testFolder } from '../storage/testFolder'
+import { DownloadRetries } from './downloadRetries'
 import { ImageProcessor } from './imageProcessor'
 import { unrestrictedAccess, PictureFiles } from './pictureFiles'
 import type { DownloadTools } from './downloads'
@@ -55,6 +56,7 @@ export function createTestImageProcessor({
         files,
         accountServer: 'http://127.0.0.1:9',
         contact,
+        retries: new DownloadRetries(0),
         ...(timeLimits && { timeLimits }),
       },
     ),

@@ -101,11 +101,11 @@ test('A sync sends each picture once, and a repeated sync sends only what is mis
 })
 
 test('If a picture can’t be made, the others are still sent, and resuming the sync only tries the failed ones', async () => {
-  const { sync, sent, host, remoteImages } = await start()
+  const { sync, sent, host, art, remoteImages } = await start()
   const [photo] = await host.library.getLocalArtifacts('sea')
   unlinkSync(photo!.localPath)
   const broken = [
-    { ...remoteImages[0]!, urls: { full: 'http://127.0.0.1:9/x.jpg' } },
+    { ...remoteImages[0]!, urls: { full: `${art.origin}/works/none.jpg` } },
     ...remoteImages.slice(1),
   ]
   const status = await sync({ remoteImages: broken })
@@ -113,6 +113,12 @@ test('If a picture can’t be made, the others are still sent, and resuming the 
   expect(status.lastError).toContain("This photo's file is missing from your library.")
   expect(await sync({ resume: true })).toMatchObject({ state: 'failed', uploadedCount: 1, failedCount: 1 })
   expect(sent()).toEqual([4, 0])
+})
+
+test('A picture that couldn’t be downloaded in advance is downloaded again before it counts as failed', async () => {
+  const { sync, art } = await start()
+  art.fault(`GET /works/${works[1]!.id}*`, { status: 503, times: 1 })
+  expect(await sync()).toMatchObject({ state: 'completed', uploadedCount: 5 })
 })
 
 test('A photo that is removed from the collection during a sync doesn’t count as failed', async () => {

@@ -30,11 +30,15 @@ export class PreparedPictures {
     private readonly collection: { readonly collectionId: string },
   ) {}
 
-  /** Returns the file for the item at this index. Makes it now if it wasn't prepared in advance. */
-  takeOrPrepare(index: number): Promise<Preparation> {
+  /**
+   * Returns the file for the item at this index. Makes it now if it wasn't prepared in advance, or if that has failed.
+   * The computer may have slept during the download, for example.
+   */
+  async takeOrPrepare(index: number): Promise<Preparation> {
     const { ahead } = this
     this.ahead = null
-    return ahead?.index === index ? ahead.work : this.prepare(index)
+    const prepared = ahead?.index === index ? await ahead.work : null
+    return prepared?.ok ? prepared : this.prepare(index)
   }
 
   /**

@@ -90,7 +90,7 @@ test('"Re-send" deletes only pictures that no other collection has, also after a
   expect(onTv()).toEqual({ old: 3, sent: 2 })
 
   // `fourth` can't be downloaded any more, so its old copy must stay on the TV.
-  const broken = { ...fourth, urls: { full: 'http://127.0.0.1:9/x.jpg' } }
+  const broken = { ...fourth, urls: { full: `${art.origin}/works/none.jpg` } }
   await sync([third, broken], { collectionId: 'winter', clearScope: 'collection' })
   expect(onTv()).toEqual({ old: 3, sent: 2 })
   expect(tv.receivedRequests('delete_image_list')).toHaveLength(4)

@@ -1,0 +1,38 @@
+import { setTimeout as pause } from 'node:timers/promises'
+
+/** Thrown if a download has failed because of the connection. Another attempt may succeed. */
+export class ConnectionFailure extends Error {}
+
+const ATTEMPTS = 5
+
+/**
+ * Repeats downloads that fail because of the connection. The internet may be away for some seconds, for example after
+ * the computer has woken up. Without further attempts, all remaining pictures of a sync would fail in this time.
+ */
+export class DownloadRetries {
+  /**
+   * True if the last download has failed in spite of all attempts. The next ones then get only one attempt, because
+   * hundreds of pictures may follow.
+   */
+  private isOffline = false
+
+  /** The pause doubles with each further attempt. */
+  constructor(private readonly firstPauseMs: number) {}
+
+  async run<T>(download: () => Promise<T>): Promise<T> {
+    for (let attempt = 1; ; attempt++) {
+      try {
+        const result = await download()
+        this.isOffline = false
+        return result
+      } catch (error) {
+        const hasNoConnection = error instanceof ConnectionFailure
+        if (!hasNoConnection || this.isOffline || attempt === ATTEMPTS) {
+          this.isOffline = hasNoConnection
+          throw error
+        }
+      }
+      await pause(this.firstPauseMs * 2 ** (attempt - 1))
+    }
+  }
+}
