@@ -123,6 +123,17 @@ test('it checks every 6 hours, even when an update is ready to install, and stop
   expect(updater.calls).toHaveLength(3)
 })
 
+test('if the computer has no network when it wakes up, updates are found soon afterwards', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const { updater, ask } = start()
+  updater.onCheck = () => Promise.reject(new Error('Offline'))
+  await vi.advanceTimersByTimeAsync(6 * HOURS)
+  updater.onCheck = () => updater.report('update-available', release)
+  await vi.advanceTimersByTimeAsync(HOURS / 4)
+  expect(await ask('getStatus')).toMatchObject({ status: 'available' })
+})
+
 describe('On macOS', () => {
   const from = (folder: string, more: Partial<Script> = {}) =>
     start({ platform: 'darwin', executable: `${folder}/Orvella.app/Contents/MacOS/Orvella`, ...more })

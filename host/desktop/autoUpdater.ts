@@ -23,6 +23,7 @@ interface Context {
 }
 
 const UPDATE_CHECK_INTERVAL_MS = 21_600_000
+const CHECK_AGAIN_AFTER_FAILURE_MS = 600_000
 
 /**
  * Checks regularly for a new version, downloads it when the user agrees, and reports the progress to the window. A
@@ -91,7 +92,6 @@ export class AutoUpdater {
     updater.on('error', (error) => this.noteError(error))
 
     this.checkPeriodically(updater)
-    this.updaterCheckTimer ??= setInterval(() => this.checkPeriodically(updater), UPDATE_CHECK_INTERVAL_MS)
   }
 
   /**
@@ -113,7 +113,7 @@ export class AutoUpdater {
   }
 
   stopChecking(): void {
-    clearInterval(this.updaterCheckTimer)
+    clearTimeout(this.updaterCheckTimer)
   }
 
   getUpdaterStateSnapshot(): UpdaterState {
@@ -197,8 +197,18 @@ export class AutoUpdater {
   }
 
   private checkPeriodically(updater: Updater): void {
+    this.checkAfter(UPDATE_CHECK_INTERVAL_MS, updater)
     if (this.reportLocationIssue()) return
-    updater.checkForUpdates().catch((error: unknown) => console.error('Update check failed:', error))
+    updater.checkForUpdates().catch((error: unknown) => {
+      console.error('Update check failed:', error)
+      // A check that was due during sleep runs as soon as the computer wakes up, when it has no network yet.
+      this.checkAfter(CHECK_AGAIN_AFTER_FAILURE_MS, updater)
+    })
+  }
+
+  private checkAfter(ms: number, updater: Updater): void {
+    clearTimeout(this.updaterCheckTimer)
+    this.updaterCheckTimer = setTimeout(() => this.checkPeriodically(updater), ms)
   }
 
   /** If macOS can't update this copy in its present place, reports that to the window, and returns the issue. */
