@@ -203,6 +203,32 @@ describe('TVs', () => {
     expect(anna.tvList.tvs).toMatchObject([{ customName: 'Salon' }])
   })
 
+  it.each([
+    { customName: 'Salon' },
+    { primaryTvKey: 'b' },
+    { primaryTvKey: null },
+    { autoReconnectEnabled: true },
+  ])(
+    'changed and changed back at once stay changed back, although the account has got the first change: %o',
+    async (choice) => {
+      const { anna, computer, report } = await start()
+      const here = computer({ checkAfterMs: 1000 })
+      anna.tvList = { tvs: [a, b], primaryDeviceKey: 'a', autoReconnectEnabled: false }
+      await report(here)
+      const { customName, ...others } = choice
+      const old = here.settings.current().tv
+      const selectedTVs = old.selectedTVs.map((tv) => (customName ? { ...tv, customName } : tv))
+      for (const next of [{ ...old, ...others, selectedTVs }, old]) {
+        const before = here.settings.current().tv
+        await here.settings.replaceTvPreferences(next)
+        await here.accountDataSync.syncChangedTvs(before)
+      }
+      expect(here.settings.current().tv).toEqual(old)
+      expect(anna.tvList).toMatchObject({ primaryDeviceKey: 'a', autoReconnectEnabled: false })
+      expect(anna.tvList.tvs[0]).not.toMatchObject({ customName: 'Salon' })
+    },
+  )
+
   it('renamed or removed offline stay renamed or removed, also after a restart', async () => {
     const { server, anna, computer, report, accountTvs } = await start()
     const folder = testFolder()

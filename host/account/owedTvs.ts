@@ -2,7 +2,12 @@ import type { SavedTv, TvPreferences } from '../../shared/bridge/settings'
 import type { AtomicStorageService, DeepReadonly } from '../storage/atomicStorageService'
 import { normalizeSettings } from '../storage/settingsRecord'
 import { OwedRecords } from './owedRecords'
-import type { RemoteTv, TvChanges } from './remoteTvState'
+import {
+  applyTvPreferenceChanges,
+  type RemoteTv,
+  type TvChanges,
+  type TvPreferencesDraft,
+} from './remoteTvState'
 import { isSameTv } from '../../shared/tvKeys'
 
 interface Owed {
@@ -12,7 +17,7 @@ interface Owed {
    * The user's list before and after the changes that the account doesn't have yet. `before` is null if there are no
    * such changes. Earlier versions of Orvella didn't store `after`.
    */
-  before: TvPreferences | null
+  before: TvPreferencesDraft | null
   after?: TvPreferences
 }
 
@@ -31,19 +36,14 @@ export class OwedTvs {
 
   /** Call after the user has changed their TVs. `added` are the TVs that weren't in the list before. */
   noteChangedTvs(userId: string, { before, after }: TvChanges, added: readonly SavedTv[]): void {
-    const isIn = ({ selectedTVs }: TvPreferences, tv: SavedTv) =>
-      selectedTVs.some((other) => isSameTv(other, tv))
-    this.records.change(userId, (owed) => {
-      const base = changesIn(owed, after)?.before ?? before
-      // TVs that the user has added since the last sync, and has now removed. The account may have them already. So
-      // they are added to `before`: the difference to `after` then tells the account to remove them.
-      const removed = before.selectedTVs.filter((tv) => !isIn(after, tv) && !isIn(base, tv))
-      return {
-        tvs: [...new Set([...owed.tvs, ...keysOf(added)])],
-        before: { ...base, selectedTVs: [...base.selectedTVs, ...removed] },
-        after,
-      }
-    })
+    this.records.change(userId, (owed) => ({
+      tvs: [...new Set([...owed.tvs, ...keysOf(added)])],
+      // `before` must differ from `after` in everything that the user has changed, even if the user has now undone an
+      // earlier change, because the account may have that one already. So this stores the values from just before the
+      // latest change.
+      before: applyTvPreferenceChanges(after, before, changesIn(owed, after)?.before ?? before),
+      after,
+    }))
   }
 
   /** Returns the user's TVs before and after the changes that must be sent. Null if the account has all changes. */
@@ -90,7 +90,7 @@ function changesIn(
   { before, after }: DeepReadonly<Owed>,
   localTvs: DeepReadonly<TvPreferences>,
 ): TvChanges | null {
-  const whole = (tv: DeepReadonly<TvPreferences>) => normalizeSettings({ tv: structuredClone(tv) }).tv
+  const whole = (tv: DeepReadonly<TvPreferencesDraft>) => normalizeSettings({ tv: structuredClone(tv) }).tv
   return before && { before: whole(before), after: whole(after ?? localTvs) }
 }
 
