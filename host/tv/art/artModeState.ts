@@ -2,14 +2,15 @@ import type { ArtmodeStatus, TvAnswer } from '../../../shared/bridge/tv'
 import { eventNameOf } from '../connection/tvMessage'
 import { stringOrNull } from '../../../shared/jsonObject'
 
-export const isArtmodeStatusEvent = (event: string): boolean => event.includes('artmode_status')
+/** Whether a TV's event says if the TV is in Art Mode. */
+export const tellsArtMode = (event: string): boolean =>
+  event === 'art_mode_changed' || event.includes('artmode_status')
 
 /** The Art Mode value in a TV's message, in lower case, or null if the message has none. */
 export function artmodeValueOf(answer: TvAnswer): string | null {
   const { value, status } = answer
   const event = eventNameOf(answer)
-  const texts =
-    event === 'art_mode_changed' ? [status, value] : isArtmodeStatusEvent(event) ? [value, status] : []
+  const texts = event === 'art_mode_changed' ? [status, value] : tellsArtMode(event) ? [value, status] : []
   return (
     texts
       .map(stringOrNull)

@@ -1,4 +1,4 @@
-import { artmodeValueOf, isArtmodeStatusEvent } from '../art/artModeState'
+import { artmodeValueOf, tellsArtMode } from '../art/artModeState'
 import type { ConnectionRecorder } from './connectionRecorder'
 import { ART_MESSAGE, eventNameOf, requestIdOf, type ParsedMessage } from './tvMessage'
 
@@ -19,14 +19,13 @@ export function recordTvMessage(
   recorder.recordMessage({ phase: 'parsed', messageEvent, payload })
   if (answer) {
     const event = eventNameOf(answer)
-    const tellsArtmode = isArtmodeStatusEvent(event) || event === 'art_mode_changed'
     recorder.recordMessage({
       phase: 'd2d-parsed',
       messageEvent,
       d2dEvent: answer.event ?? null,
       requestId: requestIdOf(answer),
       errorCode: answer.error_code ?? null,
-      ...(tellsArtmode && { artmodeValue: artmodeValueOf(answer) }),
+      ...(tellsArtMode(event) && { artmodeValue: artmodeValueOf(answer) }),
     })
   } else if (messageEvent === ART_MESSAGE) {
     const dataPreview = typeof message.data === 'string' ? message.data.slice(0, 160) : null

@@ -53,6 +53,7 @@ function nextColumn(ends: readonly number[], inTurn: number): number {
   return ends[inTurn]! - shortest > mostAhead ? ends.indexOf(shortest) : inTurn
 }
 
+/** `columnOf` has the column of every picture, as `assignColumns` returns it. */
 export function layOutColumns(
   width: number,
   columns: number,

@@ -1,9 +1,8 @@
 import toast from 'react-hot-toast'
 import type { Artwork } from '../../../shared/artwork'
 import { SerialQueue } from '../../../shared/serialQueue'
-import { hostBridge } from '../../bridge'
 import { reloadCollections } from '../../collections/reloadCollections'
-import { isCataloguePictureInCollection } from '../../collections/isCataloguePictureInCollection'
+import { findMissingPictures } from '../../collections/findMissingPictures'
 import type { UserCollection } from '../../collections/userCollection'
 import { appStore } from '../../appStore'
 import { fixableReasonOr } from '../../window/toUserMessage'
@@ -74,13 +73,17 @@ export class CollectionAdditions {
    * before, or because the user repeats an import that was cancelled or has failed.
    */
   private async addMissing(saved: readonly Artwork[], collectionId: string): Promise<void> {
-    let missing = await findMissing(saved, collectionId, this.areSent)
+    const find = async () => {
+      const collection = findCollection(collectionId)
+      return collection ? findMissingPictures(collection, saved, this.areSent) : [...saved]
+    }
+    let missing = await find()
     // Loads the collections again, but only once, because another device may have removed pictures that the window
     // still shows in the collection.
     if (missing.length < saved.length && !this.hasReloaded) {
       this.hasReloaded = true
       await reloadCollections()
-      missing = await findMissing(saved, collectionId, this.areSent)
+      missing = await find()
     }
     if (missing.length === 0) return
     const { addImagesBulkThunk } = appStore.getActions().userCollections
@@ -92,46 +95,3 @@ export class CollectionAdditions {
 
 const findCollection = (collectionId: string) =>
   appStore.getState().userCollections.collections.find(({ id }) => id === collectionId)
-
-async function findMissing(
-  saved: readonly Artwork[],
-  collectionId: string,
-  areSent: boolean,
-): Promise<Artwork[]> {
-  const collection = findCollection(collectionId)
-  if (!collection) return [...saved]
-  const arePresent = await Promise.all(
-    saved.map(
-      async (picture) =>
-        isCataloguePictureInCollection(collection, picture) ||
-        (await hasFile(collection, picture)) ||
-        (areSent && (await hasTurnedVersion(collection, picture))),
-    ),
-  )
-  return saved.filter((_, index) => !arePresent[index])
-}
-
-/**
- * Whether the collection has a readable file with the same content. The user's own photos have no catalogue id by which
- * they could be recognised.
- */
-async function hasFile({ localArtifacts }: UserCollection, { fileHash }: Artwork): Promise<boolean> {
-  const file = fileHash && localArtifacts.find((one) => one.fileHash === fileHash)
-  return Boolean(file && (await isUpright(file)) !== null)
-}
-
-/** Whether the collection has a readable file of the same photo that was made for a TV with the other orientation. */
-async function hasTurnedVersion({ localArtifacts }: UserCollection, picture: Artwork): Promise<boolean> {
-  const { photoHash } = picture
-  const versions = photoHash ? localArtifacts.filter((one) => one.photoHash === photoHash) : []
-  if (versions.length === 0) return false
-  const [own, ...others] = await Promise.all([picture, ...versions].map(isUpright))
-  return own !== null && others.includes(!own)
-}
-
-/** Null if the file can't be read. */
-const isUpright = ({ localPath }: Artwork): Promise<boolean | null> =>
-  hostBridge.image.getDimensions(localPath!).then(
-    ({ width, height }) => height > width,
-    () => null,
-  )

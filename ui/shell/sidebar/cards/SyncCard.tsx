@@ -13,7 +13,7 @@ import { useGo } from '../../../window/navigation'
 import { useStoreActions, useStoreState } from '../../../appStore'
 import type { ActiveSync } from '../../../collections/sync/activeSync'
 import { SidebarCard } from './SidebarCard'
-import { syncPercentage, syncProgressText, syncTitle } from './syncProgress'
+import { syncBarPercentage, syncProgressText, syncTitle } from './syncProgress'
 import { useRestoreAndRemoveSyncCard } from './useRestoreAndRemoveSyncCard'
 import { syncMessageId, useSyncMessagesAndResumeButton } from './useSyncMessagesAndResumeButton'
 import cardStyles from './SidebarCard.module.css'
@@ -76,7 +76,7 @@ function Card({ sync, children }: { sync: ActiveSync; children?: ReactNode }) {
       >
         <OpenCollectionButton id={sync.collectionId} />
         {!isSyncing && tvName && <span className={cardStyles.text}>{tvName}</span>}
-        <ProgressBar label="Sync progress" value={syncPercentage(sync) / 100} />
+        <ProgressBar label="Sync progress" value={syncBarPercentage(sync) / 100} />
         <span className={cardStyles.text}>{syncProgressText(sync)}</span>
         {children && reason && (
           <p className={styles.error} {...tooltipAttributesWithFullName(reason)}>

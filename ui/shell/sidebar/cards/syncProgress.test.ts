@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { syncPercentage, syncProgressText, syncTitle, type FollowedSync } from './syncProgress'
+import { syncBarPercentage, syncProgressText, syncTitle, type FollowedSync } from './syncProgress'
 
 const uploading = { state: 'syncing', phase: 'upload', uploadTotalItems: 10 }
 
@@ -33,7 +33,7 @@ test.each<[FollowedSync, number, string]>([
   [{ state: 'failed' }, 0, 'TV sync'],
   [{ state: 'completed' }, 100, 'Nothing new to upload'],
 ])('the progress of %j is %i %%, with the text "%s"', (sync, percentage, text) => {
-  expect([syncPercentage(sync), syncProgressText(sync)]).toEqual([percentage, text])
+  expect([syncBarPercentage(sync), syncProgressText(sync)]).toEqual([percentage, text])
 })
 
 test('the title only contains the TV’s name while pictures are being sent', () => {

@@ -24,7 +24,7 @@ export function syncTitle({ state, phase, tvName }: FollowedSync): string {
  * The length of the progress bar in percent. Deleting the TV's old art fills only the start of the bar, and uploads
  * fill the rest, so that the bar doesn't move backwards between the two.
  */
-export function syncPercentage(sync: FollowedSync): number {
+export function syncBarPercentage(sync: FollowedSync): number {
   const total = uploadTotalOf(sync)
   if (sync.state === 'completed') return 100
   if (sync.state !== 'syncing') {

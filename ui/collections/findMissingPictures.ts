@@ -1,0 +1,49 @@
+import type { Artwork } from '../../shared/artwork'
+import { hostBridge } from '../bridge'
+import { isCataloguePictureInCollection } from './isCataloguePictureInCollection'
+import type { UserCollection } from './userCollection'
+
+/**
+ * Returns the saved pictures that a collection doesn't have yet. With `ignoresOrientation`, a photo isn't missing if the
+ * collection has it in the other orientation.
+ */
+export async function findMissingPictures(
+  collection: UserCollection,
+  saved: readonly Artwork[],
+  ignoresOrientation: boolean,
+): Promise<Artwork[]> {
+  const arePresent = await Promise.all(
+    saved.map(
+      async (picture) =>
+        isCataloguePictureInCollection(collection, picture) ||
+        (await hasFile(collection, picture)) ||
+        (ignoresOrientation && (await hasTurnedVersion(collection, picture))),
+    ),
+  )
+  return saved.filter((_, index) => !arePresent[index])
+}
+
+/**
+ * Whether the collection has a readable file with the same content. The user's own photos have no catalogue id by which
+ * they could be recognised.
+ */
+async function hasFile({ localArtifacts }: UserCollection, { fileHash }: Artwork): Promise<boolean> {
+  const file = fileHash && localArtifacts.find((one) => one.fileHash === fileHash)
+  return Boolean(file && (await isUpright(file)) !== null)
+}
+
+/** Whether the collection has a readable file of the same photo that was made for a TV with the other orientation. */
+async function hasTurnedVersion({ localArtifacts }: UserCollection, picture: Artwork): Promise<boolean> {
+  const { photoHash } = picture
+  const versions = photoHash ? localArtifacts.filter((one) => one.photoHash === photoHash) : []
+  if (versions.length === 0) return false
+  const [own, ...others] = await Promise.all([picture, ...versions].map(isUpright))
+  return own !== null && others.includes(!own)
+}
+
+/** Null if the file can't be read. */
+const isUpright = ({ localPath }: Artwork): Promise<boolean | null> =>
+  hostBridge.image.getDimensions(localPath!).then(
+    ({ width, height }) => height > width,
+    () => null,
+  )
