@@ -3,6 +3,7 @@ import toast from 'react-hot-toast'
 import { Button } from '../parts/Button'
 import { Notice } from '../parts/Notice'
 import { tooltipAttributes } from '../parts/TooltipLayer'
+import { shortenHomePath } from '../window/computer'
 import { usePrepareGoIfStillHere } from '../window/navigation'
 import { useStoreActions, useStoreState } from '../appStore'
 import { toUserMessage } from '../window/toUserMessage'
@@ -18,14 +19,16 @@ import styles from './CollectionNotices.module.css'
 export function CollectionNotices({ collection }: { collection: UserCollection }) {
   const missing = countPicturesWithMissingFile(collection)
   const hasLoadFailed = useHasLoadFailed(collection)
+  const saveFolder = useStoreState((state) => state.saveFolderPath.value)
   return (
     <>
       {missing > 0 && (
         <Notice className={styles.notice}>
           <p>
             <strong>{missing === 1 ? "1 image can't be shown." : `${missing} images can't be shown.`}</strong>{' '}
-            {missing === 1 ? "Its file isn't" : "Their files aren't"} in your library folder. If the folder is
-            on a drive or in the cloud, check that it's connected.
+            {missing === 1 ? "Its file isn't" : "Their files aren't"} in your library folder
+            {saveFolder && `, "Collections" in ${shortenHomePath(saveFolder)}`}. If you have deleted this
+            folder, put it back. If it is on a drive or in the cloud, check that it's connected.
           </p>
         </Notice>
       )}

@@ -164,13 +164,19 @@ test.each<[string, () => Promise<never>, () => Promise<unknown>]>([
   },
 )
 
-test('a collection isn’t called empty if its images couldn’t be loaded, and says which files are missing', async () => {
+test('a collection isn’t called empty if its images couldn’t be loaded, and says where files are missing', async () => {
   open(null, {}, { ...onAccount, imagesLoadFailed: true })
   await screen.findByText("Couldn't load this collection's images")
   expect(screen.queryByText('No images in this collection yet')).toBeNull()
   cleanup()
-  open(null, {}, { ...holiday, localArtifacts: [{ ...photo, assetId: 'a' }], missingFiles: ['a'] })
-  await screen.findByText("1 image can't be shown.")
+  const { store } = open(
+    null,
+    {},
+    { ...holiday, localArtifacts: [{ ...photo, assetId: 'a' }], missingFiles: ['a'] },
+  )
+  act(() => store.getActions().saveFolderPath.set('/Users/ada/Downloads'))
+  const notice = await screen.findByText("1 image can't be shown.")
+  expect(notice.parentElement?.textContent).toContain('"Collections" in /Users/ada/Downloads')
 })
 
 test('a sync asks for a TV when none is connected, and goes to the one that was chosen', async () => {
