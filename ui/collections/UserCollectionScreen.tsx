@@ -162,9 +162,16 @@ function NoImages({ collection }: { collection: UserCollection }) {
   }
   return (
     <EmptyState title="No images in this collection yet">
-      {collection.isPublic
-        ? 'Add images from search or popular screens.'
-        : `Use Add Images to import images from your ${systemWords.computer}, or add images from search and popular screens.`}
+      {collection.isPublic ? (
+        'Add images from search or popular screens.'
+      ) : (
+        <>
+          <p>
+            {`Use Add Images to import images from your ${systemWords.computer}, or add images from search and popular screens.`}
+          </p>
+          <p>Photos stay on the computer where you added them.</p>
+        </>
+      )}
     </EmptyState>
   )
 }
