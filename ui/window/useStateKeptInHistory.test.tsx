@@ -35,6 +35,8 @@ test.each([
   ['stays when the user returns', ['Leave', 'Go back'], 'half'],
   ['can be empty again', ['Clear', 'Leave', 'Go back'], ''],
   ['belongs to its own place', ['Leave', 'New'], ''],
+  ['is that of the place to which the user returns', ['New', 'Clear', 'Go back'], 'half'],
+  ['is that of the place to which the user goes forward', ['New', 'Clear', 'Go back', 'Go forward'], ''],
   ['is deleted with its place', ['Go back', 'Leave', 'New'], ''],
   ['is gone after it is finished', ['Finish', 'Leave', 'Go back'], ''],
   ['is replaced by its result', ['Save', 'Leave', 'Go back'], 'saved'],

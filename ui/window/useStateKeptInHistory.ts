@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { useLocation } from 'react-router'
+import { useLocation, useNavigationType } from 'react-router'
 import { unfinishedWork } from './storedHistory'
 
 /** Converts the work into a value that can be stored as JSON, and back. */
@@ -22,17 +22,26 @@ export function useStateKeptInHistory<T>(
   { pack = (work) => work, unpack = (stored) => stored as T }: Partial<Packing<T>> = {},
 ) {
   const { key } = useLocation()
-  const [begun] = useState(() => {
+  const move = useNavigationType()
+  const open = () => {
     const stored = unfinishedWork.get(key, name)
-    return { hasChanged: stored !== undefined, work: stored === undefined ? begin() : unpack(stored) }
-  })
+    return { key, isStored: stored !== undefined, work: stored === undefined ? begin() : unpack(stored) }
+  }
+  const [begun, setBegun] = useState(open)
   const [work, change] = useState(() => begun.work)
-  /** False until the user has changed something. Until then, nothing is stored. */
-  const hasChanged = useRef(begun.hasChanged)
+  if (begun.key !== key) {
+    // The screen stays open if the next place belongs to it, too, such as another search. A new place starts with the
+    // current work, but "Go back" and "Go forward" bring back the work of their place.
+    const next = move === 'POP' ? open() : { ...begun, key }
+    setBegun(next)
+    if (move === 'POP') change(() => next.work)
+  }
   const isFinished = useRef(false)
   useEffect(() => {
-    hasChanged.current ||= work !== begun.work
-    if (hasChanged.current && !isFinished.current) unfinishedWork.set(key, name, pack(work))
+    if (isFinished.current) return
+    // Nothing is stored until the user has changed something.
+    if (begun.isStored || work !== begun.work) unfinishedWork.set(key, name, pack(work))
+    else unfinishedWork.delete(key, name)
     // eslint-disable-next-line react-hooks/exhaustive-deps -- `pack` may be a new function each time
   }, [key, name, work, begun])
 
