@@ -52,12 +52,19 @@ test('"Go back" shows a list where the user has left it, even if the list loads 
   await act(() => navigate('/artists/ilse-vormann'))
   expect(content.scrollTop).toBe(0)
 
-  room.height = 0
   await act(() => navigate(-1))
+  await nextFrames()
+  // The old content disappears, and the new one is loaded.
+  room.height = 0
   for (let page = 0; page < 4; page++) {
     await vi.advanceTimersByTimeAsync(1500)
     room.height += 200
   }
   await nextFrames()
   expect(content.scrollTop).toBe(600)
+
+  window.dispatchEvent(new Event('wheel'))
+  content.scrollTop = 100
+  await nextFrames()
+  expect(content.scrollTop).toBe(100)
 })

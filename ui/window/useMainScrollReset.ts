@@ -24,12 +24,13 @@ export function useScrollMemory(opensAtSection: boolean): void {
     start = (move === 'POP' && !opensAtSection && scrolledIn.get(key)) || 0
 
     const endsAt = performance.now() + longestGrowthMs
-    const followGrowth = () => {
-      if (main.scrollTop >= start - 1 || performance.now() > endsAt) return
+    // Repeats this until the user does something, because the browser scrolls when the screen's content is replaced.
+    const keepPosition = () => {
+      if (start === 0 || performance.now() > endsAt) return
       main.scrollTo(0, start)
-      frame = requestAnimationFrame(followGrowth)
+      frame = requestAnimationFrame(keepPosition)
     }
-    let frame = requestAnimationFrame(followGrowth)
+    let frame = requestAnimationFrame(keepPosition)
 
     const listening = new AbortController()
     const options = { signal: listening.signal, capture: true, passive: true }
