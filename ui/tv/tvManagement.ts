@@ -30,6 +30,7 @@ const withTv = (tvs: WindowTv[], tv: WindowTv) => {
   return index < 0 ? [...tvs, tv] : tvs.with(index, tv)
 }
 
+/** Creates the part of the store that has the saved TVs. */
 export function createTvManagementState(): TvManagement {
   const saved = window.hostValues?.savedSettings?.tv
   /** The number of times that the user has changed the list. */

@@ -19,7 +19,10 @@ export const styles: readonly Style[] = [
   { id: 'hokusai', label: 'Katsushika Hokusai', group: 'artist' },
 ]
 
-/** The texts from which the examples of the kind "text" are painted. Each key is the `motif` of such an example. */
+/**
+ * What users would have typed for the example paintings that show a described idea. Each key is such an example's
+ * `motif`.
+ */
 export const exampleDescriptions: Record<string, string> = {
   garden: 'A garden in bloom',
   harbor: 'A quiet harbor at dusk with boats',

@@ -7,7 +7,7 @@ import type { SlideshowStatus } from '../../../shared/bridge/tv'
 import { installTestBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
 import { ArtSettingsPanel } from './ArtSettingsPanel'
-import { parseArtSettings, parseSlideshowSettings, useArtSettings } from './useArtSettings'
+import { parseReportedArtSettings, parseSlideshowSettings, useArtSettings } from './useArtSettings'
 
 const salon: WindowTv = { ip: '10.0.0.1', deviceKey: 'salon' }
 const hall: WindowTv = { ip: '10.0.0.2', deviceKey: 'hall' }
@@ -30,7 +30,7 @@ test.each([
   ],
   [null, {}],
 ])('the settings %j are read as %j', (answer, values) => {
-  expect(parseArtSettings(answer)).toEqual(values)
+  expect(parseReportedArtSettings(answer)).toEqual(values)
 })
 
 test.each<[SlideshowStatus | null, object]>([

@@ -36,7 +36,7 @@ const defaultValues: ArtSettingsValues = {
 
 const sliderPauseMs = 500
 
-export function parseArtSettings(answer: unknown): Partial<ArtSettingsValues> {
+export function parseReportedArtSettings(answer: unknown): Partial<ArtSettingsValues> {
   const settings = settingsByName(answer) ?? {}
   const has = (name: string) => settings[name] != null
   const number = (name: string, otherwise: number) => {
@@ -93,7 +93,7 @@ export function useArtSettings(tv: WindowTv, logTag = '[ArtSettings]') {
       if (slideshow.status === 'fulfilled') take(parseSlideshowSettings(slideshow.value))
       else console.warn(`${logTag} Slideshow status unavailable`, slideshow.reason)
       // If the TV doesn't answer in time, the value is null.
-      if (settings.status === 'fulfilled' && settings.value) take(parseArtSettings(settings.value))
+      if (settings.status === 'fulfilled' && settings.value) take(parseReportedArtSettings(settings.value))
       else if (isWanted) {
         console.error(`${logTag} Error loading settings:`, settings)
         toast.error('Failed to load art settings')
