@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openSamplesPage } from '../../../bench/samplesPage'
 import { eventually } from '../../../script/eventually'
@@ -186,6 +186,21 @@ test('a drag with Shift adds to the selection', async () => {
   await drag(middle, below)
   await page.keyboard.up('Shift')
   await expectSelected('true', 'true')
+})
+
+test('a click during which the pointer moves a little is no drag, so other pictures stay selected', async () => {
+  await showTile('tile-90')
+  const [one, other] = ['90', '91'].map((id) => page.locator(`[data-id="tile-${id}"]`)) as [Locator, Locator]
+  await one.click({ position: { x: 10, y: 10 } })
+  const { x, y } = (await other.boundingBox())!
+  await page.keyboard.down('Control')
+  await page.mouse.move(x + 20, y + 20)
+  await page.mouse.down()
+  await page.mouse.move(x + 26, y + 24, { steps: 3 })
+  await page.mouse.up()
+  await page.keyboard.up('Control')
+  await eventually(async () => expect(await other.getAttribute('aria-pressed')).toBe('true'))
+  expect(await one.getAttribute('aria-pressed')).toBe('true')
 })
 
 test('the Tab key follows the order of the list, and visits the actions of each picture', async () => {

@@ -23,7 +23,8 @@ interface DragSelection {
   isOff?: boolean
 }
 
-const threshold = 4
+/** How far the pointer must move before a press counts as a drag, in pixels. Many people move it while they click. */
+const threshold = 10
 const edge = 50
 const fastestScroll = 20
 const scrollEveryMs = 16
