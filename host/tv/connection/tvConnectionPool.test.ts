@@ -127,6 +127,8 @@ describe('With simulated TVs', () => {
       const [tv] = tvs
       pool.setSavedTvs([target('a', 21)])
       await until(() => tokens.hasRefused({ deviceKey: 'a' }))
+      // This happens whenever the user returns to the window.
+      pool.connectOfflineTvs()
       await pause(400)
       expect(questionsOf(tv!)).toBe(3)
       tokens.forgetRefusal({ deviceKey: 'a' })
