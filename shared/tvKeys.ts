@@ -23,7 +23,7 @@ export const isAddressBasedTvKey = (tvKey: TvKey): boolean => tvKey.startsWith('
 
 /**
  * True if both records are of the same TV. A record without a device id matches any TV at the address in its key,
- * unless the record has a new address now. Two different device ids are always two TVs, even at the same address,
+ * unless that TV has moved to another address. Two different device ids are always two TVs, even at the same address,
  * because one of the addresses is outdated.
  */
 export function isSameTv(left: TvIdentity | null | undefined, right: TvIdentity | null | undefined): boolean {

@@ -6,11 +6,11 @@ import type { PictureWork } from './pictureWork'
  * it then notices if the TV has this file already, for example from a sync.
  */
 export async function canPanelShowFileAsIs(
-  images: Pick<PictureWork, 'readPictureSizeAndFormat'>,
+  images: Pick<PictureWork, 'readStoredSizeAndFormat'>,
   path: string,
   panel: Size,
 ): Promise<boolean> {
-  const { format, orientation = 1, width, height } = await images.readPictureSizeAndFormat(path)
+  const { format, orientation = 1, width, height } = await images.readStoredSizeAndFormat(path)
   const hasSize = width === panel.width && height === panel.height
   return hasSize && orientation === 1 && (format === 'jpeg' || format === 'png')
 }

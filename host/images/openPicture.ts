@@ -59,8 +59,11 @@ export const readHeader = async (images: SharpLoader, imagePath: string): Promis
 
 export type PictureSizeAndFormat = Pick<Metadata, 'width' | 'height' | 'format' | 'orientation'>
 
-/** Reads the size and the format that are stored in a picture file. Throws if the picture is too large to open. */
-export async function readPictureSizeAndFormat(
+/**
+ * Reads the size and the format that are stored in a picture file. The size is that before the rotation by
+ * `orientation`. Throws if the picture is too large to open.
+ */
+export async function readStoredSizeAndFormat(
   images: SharpLoader,
   path: string,
 ): Promise<PictureSizeAndFormat> {

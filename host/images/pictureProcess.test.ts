@@ -28,7 +28,7 @@ test('pictures are made in the process, and errors keep their codes', async () =
   expect(Buffer.isBuffer(await work.encodeWebpCopy(made, 100))).toBe(true)
 
   const giant = await work
-    .readPictureSizeAndFormat(await photo('wide.jpg', 10_001, 10))
+    .readStoredSizeAndFormat(await photo('wide.jpg', 10_001, 10))
     .catch((error: unknown) => error)
   expect(giant).toBeInstanceOf(Error)
   expect(giant).toMatchObject({ code: 'IMAGE_TOO_LARGE', message: IMAGE_TOO_LARGE_MESSAGE })

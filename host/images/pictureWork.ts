@@ -1,7 +1,7 @@
 import { saveBytesResizedToFill } from './downloads'
 import { replaceDamagedFileError } from './damagedFiles'
 import { replacePixelLimitError } from './imageLimits'
-import { readPictureSizeAndFormat } from './openPicture'
+import { readStoredSizeAndFormat } from './openPicture'
 import {
   createThumbnailForPortrait,
   encodePreviewForAiApp,
@@ -37,7 +37,7 @@ const operations = {
   exportWithoutMetadataBase64,
   getAutoCropPct,
   getImageDimensions,
-  readPictureSizeAndFormat,
+  readStoredSizeAndFormat,
   readPixelsOfTinyCopy,
   renderCollage,
   renderForPanel: renderToPanelFile,

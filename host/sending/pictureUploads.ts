@@ -29,7 +29,7 @@ interface Context {
   sentArtReconciler: Pick<SentArtReconciler, 'notifyWindowSoon'>
   sentArtCloudSync: Pick<SentArtCloudSync, 'findUnframedPieces'>
   transfers: Pick<ImageTransferService, 'uploadToTV'>
-  images: Pick<PictureWork, 'readPictureSizeAndFormat' | 'createThumbnailForPortrait'>
+  images: Pick<PictureWork, 'readStoredSizeAndFormat' | 'createThumbnailForPortrait'>
   files: Pick<FileSystemService, 'isMasBuild' | 'isSandboxSafePath' | 'copyToTemp' | 'deleteTemp'>
   thumbnails: Pick<TvThumbnailCache, 'saveOrvellaPreview'>
   tvConnections: Pick<TvConnections, 'keyOf' | 'reach' | 'savedRecordOf' | 'to'>
@@ -142,7 +142,7 @@ export class PictureUploads {
   private async findAndRecordDuplicate(sending: Sending): Promise<UploadResult | null> {
     const { imagePath, hash, tv, artwork = null, connection, purpose = null } = sending
     const { uploadLedger, images } = this.context
-    const readSize = () => images.readPictureSizeAndFormat(imagePath).catch(() => null)
+    const readSize = () => images.readStoredSizeAndFormat(imagePath).catch(() => null)
     const known = await unlessUnavailable('Failed to validate duplicate entry', () =>
       this.duplicates.findUploadedFile(tv, hash, readSize, connection),
     )

@@ -33,7 +33,7 @@ import { loginItemOfThisCopy, type LoginItem, wasOpenedAtLogin } from './system/
 import { parseLaunchMessage, claimSingleInstance, ENDING } from './system/singleInstance'
 import { SystemPrograms } from './system/systemPrograms'
 import { watchForUnlock, watchForWake } from './system/wakeWatch'
-import type { Display } from './windows/createWindowBrowser'
+import type { Display } from './windows/prepareWindowBrowser'
 import type { ChromiumWindow } from './windows/window'
 import { ChromiumWindows } from './windows/windows'
 

@@ -64,7 +64,8 @@ try {
 
 /**
  * Renames a folder. Tries again for ten seconds, because an ending process or a virus scanner may still use its files.
- * After three seconds, it moves the folder's contents instead, because a program may keep running in the folder.
+ * After three seconds, it moves the folder's contents instead, because Windows doesn't rename a folder while a program
+ * in it is running.
  */
 async function moveWithRetries(from: string, to: string): Promise<void> {
   for (let tries = 1; ; tries++) {

@@ -26,7 +26,7 @@ import {
 
 export interface ImageTransferOptions {
   lan: Lan
-  images: Pick<PictureWork, 'readPictureSizeAndFormat' | 'readPixelsOfTinyCopy'>
+  images: Pick<PictureWork, 'readStoredSizeAndFormat' | 'readPixelsOfTinyCopy'>
   store: ConstructorParameters<typeof UnconfirmedUploads>[0]
   limits?: TvTimeLimits
   now?: () => number
@@ -101,7 +101,7 @@ export class ImageTransferService {
     if (!connection.isConnected()) throw notConnectedError()
     const tvKey = connection.getTvKey() ?? tvKeyOf(tv)!
     const imageData = await readFile(imagePath)
-    const { width, height, format } = await this.options.images.readPictureSizeAndFormat(imagePath)
+    const { width, height, format } = await this.options.images.readStoredSizeAndFormat(imagePath)
     const artUuid = randomUUID()
     const apiVersion = await this.resolveApiVersion(artUuid, connection)
     const size = { width, height }

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import type { DesktopWindow, WindowOptions } from '../../desktop'
 import { profilesFolder } from '../browser/snapStore'
-import { createWindowBrowser, type BrowserSetup } from './createWindowBrowser'
+import { prepareWindowBrowser, type BrowserSetup } from './prepareWindowBrowser'
 import { ChromiumWindow } from './window'
 import { QUESTION_PAGE, type WindowBrowser } from './windowBrowser'
 
@@ -27,8 +27,8 @@ export class ChromiumWindows {
       profile: join(profiles, 'questions'),
       devToolsPort: devToolsPort === undefined ? undefined : 0,
     }
-    this.mainBrowser = createWindowBrowser(setup, main, onStartFailed)
-    const questions = createWindowBrowser(setup, forQuestions, () =>
+    this.mainBrowser = prepareWindowBrowser(setup, main, onStartFailed)
+    const questions = prepareWindowBrowser(setup, forQuestions, () =>
       [...questions.windows].forEach((window) => window.close()),
     )
     this.questionBrowser = questions

@@ -60,18 +60,18 @@ interface AccountRows {
  * meanwhile, the following rows move up, and one of them may be missing in the answer. So an incomplete answer is read
  * a second time.
  *
- * If all rows that belong to `files` are missing, the answer may be wrong. So the rows count as deleted only if another
- * answer says the same.
+ * If all rows that belong to `filesToExpect` are missing, the answer may be wrong. So the rows count as deleted only if
+ * another answer says the same.
  */
 export async function readAccountPicturesOfCollection(
   collectionId: string,
-  files: readonly LibraryFile[],
+  filesToExpect: readonly LibraryFile[],
 ): Promise<AccountRows> {
   const once = await readOnce(collectionId)
   const first = once.readAt === null ? await readOnce(collectionId) : once
-  if (first.readAt === null || !lacksAllRowsOf(files, first)) return first
+  if (first.readAt === null || !lacksAllRowsOf(filesToExpect, first)) return first
   const second = await readOnce(collectionId)
-  const isAgreed = second.readAt !== null && lacksAllRowsOf(files, second)
+  const isAgreed = second.readAt !== null && lacksAllRowsOf(filesToExpect, second)
   return { ...second, readAt: isAgreed ? first.readAt : null }
 }
 

@@ -80,8 +80,8 @@ export async function renderEditorCollage(
 
 /**
  * Returns the path of a temp copy of a photo. The host deletes the copy after it has rendered the collage. Some
- * catalogue pictures are downloaded through the account server. That server's address is only used here, and isn't
- * stored in the recipe.
+ * catalogue pictures are downloaded through the account server. The recipe keeps their original addresses, because that
+ * server may have another address on another device.
  */
 async function prepareCollageSource(photo: Artwork): Promise<string> {
   const { localPath } = photo

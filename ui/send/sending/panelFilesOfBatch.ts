@@ -23,7 +23,7 @@ export class PanelFilesOfBatch {
       return makeFile(picture, orientation, tell)
     }
     this.ahead = null
-    // The network may have been away for a moment while the last picture was sent, so a failed file is made again.
+    // The network may have been away for a moment while the previous picture was sent, so a failed file is made again.
     return ahead.file.catch(() => makeFile(picture, orientation, tell))
   }
 

@@ -32,7 +32,10 @@ const listedSettings = (item: TvPiece): ArtItemSettings => ({
   filterError: null,
 })
 
-/** The mattes and photo filters of the pieces on one TV. Known ones are requested again only for selected pieces. */
+/**
+ * The mattes and photo filters of the pieces on one TV. Known ones are requested again only for selected pieces,
+ * because a phone may have changed them.
+ */
 export class TvArtItemSettings {
   readonly state = new Observable<ItemSettingsState>({
     inScope: none,

@@ -27,7 +27,7 @@ export interface BrowserSetup extends Pick<
 }
 
 /** Creates a `WindowBrowser` with its own profile. Doesn't start a browser yet. */
-export function createWindowBrowser(
+export function prepareWindowBrowser(
   { program, display, platform, userData, loopbackOnly, ...page }: BrowserSetup,
   profileOptions: Pick<BrowserStart, 'profile' | 'devToolsPort'>,
   onStartFailed: () => void,
