@@ -82,7 +82,9 @@ export function toStoredArtwork(artwork: Artwork): ArtworkRecord {
   const { id, source } = original
   return {
     ...record,
-    ...{ image_id: id, remoteImageId: id, remoteImageSource: source },
+    image_id: id,
+    remoteImageId: id,
+    remoteImageSource: source,
     ...(entry && { originalRemoteEntry: { ...entry, id, image_id: id, source, source_name: source } }),
   }
 }

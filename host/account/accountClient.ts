@@ -60,7 +60,8 @@ export class AccountClient {
     const before = this.accessToken
     this.sessionUser = user && typeof user === 'object' ? { ...user } : null
     this.accessToken = trimmedOrNull(accessToken)
-    // When the page loads, it first passes its stored token, which may be the one that the account has refused.
+    // The same token again isn't a new session: a page that loads first passes its stored token, which the account may
+    // have refused.
     if (this.accessToken !== before) this.noteNewSession()
   }
 

@@ -46,7 +46,11 @@ export function withChanges(current: Automation, changes: Partial<Automation>): 
       ...changes.action,
       params: { ...current.action.params, ...changes.action?.params },
     },
-    ...{ id, ownerUserId, ownerEmail, storageScope, createdAt },
+    id,
+    ownerUserId,
+    ownerEmail,
+    storageScope,
+    createdAt,
   })
 }
 

@@ -118,7 +118,9 @@ export const runOnEachTv = (
   )
 
 export const notConnectedResult = (tvKey: Panel['tvKey']): StepResult => ({
-  ...{ tvKey, success: false, offline: true },
+  tvKey,
+  success: false,
+  offline: true,
   error: 'Not connected',
 })
 

@@ -24,8 +24,11 @@ export async function sendAndShowArtwork(run: OneTvRun, artwork: ArtworkSnapshot
   const held = artwork && (await findArtworkOnTv(host, run.connection(), tv.orientation, artwork))
   const result = held
     ? {
-        ...{ success: true, skippedDuplicate: true },
-        ...{ content_id: held.contentId, category_id: held.categoryId, version: held.version },
+        success: true,
+        skippedDuplicate: true,
+        content_id: held.contentId,
+        category_id: held.categoryId,
+        version: held.version,
       }
     : await upload(run, artwork)
   const { content_id: contentId, category_id: categoryId = null, version } = result

@@ -57,8 +57,12 @@ async function readCollectionWhenNoSyncRuns(
     }
     if (host.collectionSyncRuns.getActiveRun()) continue
     const request = {
-      ...{ collectionId, tvKey: tvKeyOf(tv)!, clearExisting: Boolean(clearExisting), clearScope },
-      ...{ orientationMode, remoteImages },
+      collectionId,
+      tvKey: tvKeyOf(tv)!,
+      clearExisting: Boolean(clearExisting),
+      clearScope,
+      orientationMode,
+      remoteImages,
     }
     return { request, photosElsewhere: countPhotosElsewhere(params, localArtifacts) }
   }

@@ -184,7 +184,9 @@ export class ChromiumDesktop implements Desktop {
     const { userData, loopbackOnly, devToolsPort } = this.options
     const { origin, cookie, startPages } = this.server
     const page = {
-      ...{ origin, cookie, startPages },
+      origin,
+      cookie,
+      startPages,
       onUpdate: () => this.overlays.endUnseenQuestions(),
       onOutsideAddress: (address: string, opensWindow?: boolean) => {
         if (!opensWindow || !this.links.openIfSentBackByMacOS(address))

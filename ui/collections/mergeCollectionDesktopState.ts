@@ -1,6 +1,5 @@
-import type { Artwork } from '../../shared/artwork'
 import type { CollectionState } from '../../shared/bridge/library'
-import { AccountRowMatcher } from '../../shared/accountRowMatcher'
+import { filesInDisplayOrder } from './filesInDisplayOrder'
 import { defaultCollection, localArtifactToDisplayImage } from './libraryRecords'
 import { accountRowsOf, type UserCollection } from './userCollection'
 
@@ -35,24 +34,6 @@ export function mergeCollectionDesktopState(
     isLocalOnly: desktop?.isLocalOnly ?? collection.isLocalOnly ?? false,
   }
 }
-
-/**
- * Sorts a collection's files. Files without a row on the account come first, the newest at the top. The others follow
- * in the order of their rows.
- */
-export function filesInDisplayOrder(files: readonly Artwork[], rows: readonly Artwork[]): Artwork[] {
-  const accountRows = new AccountRowMatcher(rows)
-  const places = new Map(files.map((file) => [file, accountRows.findBest(file)?.index ?? -1]))
-  const placeOf = (file: Artwork) => places.get(file)!
-  const ownFirst = files.filter((file) => placeOf(file) < 0).sort(newestFirst)
-  const others = files.filter((file) => placeOf(file) >= 0)
-  return [...ownFirst, ...others.sort((left, right) => placeOf(left) - placeOf(right))]
-}
-
-const newestFirst = (left: Artwork, right: Artwork) =>
-  timeOf(right) - timeOf(left) || (right.order ?? 0) - (left.order ?? 0)
-
-const timeOf = ({ createdAt }: Artwork) => new Date(createdAt ?? 0).getTime() || 0
 
 /**
  * Chooses which value to show for a field of a collection. The library's value is used if it has one, otherwise the

@@ -83,7 +83,9 @@ export function makeSyncStepPictureRecord(image: Artwork): ArtworkRecord {
   const source = first(image.source, original?.source) ?? 'remote'
   return {
     id: first(image.id, id),
-    ...{ source, provider: source, remoteImageSource: first(original?.source, image.source) },
+    source,
+    provider: source,
+    remoteImageSource: first(original?.source, image.source),
     sourceItemId: id,
     sourceImageId: id,
     image_id: id,

@@ -33,8 +33,8 @@ export function PublishCollectionModal({ isOpen, onClose, ...rest }: PublishColl
 
 interface Typed {
   name: string
-  /** The collection's stored name at the time when this state was set. */
-  from: string
+  /** The stored name with which the field began. If the stored name changes, the field shows the new one. */
+  storedName: string
   /** The server's reason for refusing the name. Null if the server hasn't refused it. */
   refusal: string | null
 }
@@ -42,10 +42,14 @@ interface Typed {
 function PublishForm(props: Omit<PublishCollectionModalProps, 'isOpen'>) {
   const { collection, isPublishing, onPublish, onClose } = props
   const known = collection?.name ?? ''
-  const [{ name, from, refusal }, setState] = useState<Typed>({ name: known, from: known, refusal: null })
+  const [{ name, storedName, refusal }, setState] = useState<Typed>({
+    name: known,
+    storedName: known,
+    refusal: null,
+  })
   // The stored name can change while the dialog is open, because publishing saves the typed name before the server
   // checks it. The field then shows the stored name.
-  if (from !== known) setState({ name: known, from: known, refusal: null })
+  if (storedName !== known) setState({ name: known, storedName: known, refusal: null })
   // While publishing, the dialog doesn't say why the collection can't be published. It would otherwise say for a moment
   // that the collection is already published.
   const blocker = isPublishing ? null : blockerOf(props)
@@ -71,7 +75,7 @@ function PublishForm(props: Omit<PublishCollectionModalProps, 'isOpen'>) {
         maxLength={60}
         value={name}
         disabled={blocker !== null || isPublishing}
-        onChange={(text) => setState({ name: text, from, refusal: null })}
+        onChange={(text) => setState({ name: text, storedName, refusal: null })}
         error={blocker ?? refusal ?? nameProblem}
         hint={hint}
         trailing={<span className={styles.counter}>{name.length}/60</span>}

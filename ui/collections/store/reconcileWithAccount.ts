@@ -6,7 +6,7 @@ import { idAsText } from '../../../shared/artworkReaders'
 import { hostBridge } from '../../bridge'
 import type { UserCollections } from './userCollections'
 import { isLocalOnlyCollection } from '../libraryRecords'
-import { filesInDisplayOrder } from '../mergeCollectionDesktopState'
+import { filesInDisplayOrder } from '../filesInDisplayOrder'
 import { accountRowsOf, type UserCollection } from '../userCollection'
 
 type Reconciliation = Required<Omit<ReconcileRequest, 'collectionId'>>

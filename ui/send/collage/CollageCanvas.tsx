@@ -1,7 +1,7 @@
 import { useMemo, useRef, type CSSProperties } from 'react'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { getCollagePreviewLayout } from '../../../shared/collageLayouts'
-import { insetShadowCss } from '../framing/mat/matDepthCss'
+import { innerBoxShadow } from '../framing/mat/matDepthCss'
 import { useElementSize } from '../framing/useElementSize'
 import { hasSpreadPhoto, type Collage } from './collage'
 import { CollageDividerHandle } from './CollageDividerHandle'
@@ -60,7 +60,7 @@ export function CollageCanvas({ collage, orientation, drag, disabled, actions, o
             {layout.detail.outerShadow && (
               <div
                 className={styles.frameShadow}
-                style={{ boxShadow: insetShadowCss(layout.detail.outerShadow, 0.5) }}
+                style={{ boxShadow: innerBoxShadow(layout.detail.outerShadow, 0.5) }}
               />
             )}
             {!drag &&

@@ -7,7 +7,7 @@ import { IconButton } from '../../parts/IconButton'
 import { Picture } from '../../parts/Picture'
 import { placePictureBehindCrop } from '../framing/cssPlacement'
 import { cropPctToRect } from '../framing/cropShapes'
-import { matDepthCss, dropShadowCss } from '../framing/mat/matDepthCss'
+import { matDepthCss, outerBoxShadow } from '../framing/mat/matDepthCss'
 import { collageCellImageUrl, collageThumbUrl } from './collagePictures'
 import type { CollageSlot } from './collageSlots'
 import type { DraggedPhoto } from './collageAfterDrop'
@@ -93,7 +93,7 @@ export const CollageSlotView = memo(function CollageSlotView({
     >
       <div
         className={styles.photo}
-        style={{ borderRadius: cornerRadius, boxShadow: photo && dropShadowCss(detail.openingShadow) }}
+        style={{ borderRadius: cornerRadius, boxShadow: photo && outerBoxShadow(detail.openingShadow) }}
       >
         {photo ? (
           <Picture

@@ -19,7 +19,7 @@ import type { ArtworkBackground, MatSettings, Orientation, Size } from '../../..
 import { joinClassNames } from '../../parts/joinClassNames'
 import { Picture } from '../../parts/Picture'
 import type { CropRect } from './cropShapes'
-import { matDepthCss, dropShadowCss, insetShadowCss } from './mat/matDepthCss'
+import { matDepthCss, outerBoxShadow, innerBoxShadow } from './mat/matDepthCss'
 import { toPercentages, placePictureBehindCrop } from './cssPlacement'
 import { useElementSize } from './useElementSize'
 import { useWheelZoom } from './useWheelZoom'
@@ -131,7 +131,7 @@ export function TvPreview({
             className={joinClassNames(styles.opening, isMovable && styles.movable)}
             style={{
               ...toPercentages(model.opening, panel),
-              boxShadow: dropShadowCss(detail?.openingShadow),
+              boxShadow: outerBoxShadow(detail?.openingShadow),
             }}
             {...(isMovable && {
               tabIndex: 0,
@@ -153,7 +153,7 @@ export function TvPreview({
             {detail && <div className={styles.depth} style={matDepthCss(detail)} />}
           </div>
           {detail?.outerShadow && (
-            <div className={styles.depth} style={{ boxShadow: insetShadowCss(detail.outerShadow, 0.5) }} />
+            <div className={styles.depth} style={{ boxShadow: innerBoxShadow(detail.outerShadow, 0.5) }} />
           )}
         </div>
       )}

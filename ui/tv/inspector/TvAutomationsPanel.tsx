@@ -55,7 +55,9 @@ function useAutomationsOnTv(tvKey: TvKey | null, scenes: readonly Scene[] | null
   const primaryTvKey = useStoreState((state) => state.primaryTvKey.value)
   const walls = useStoreState((state) => state.walls.items)
   const home = {
-    ...{ tvKeys: tvs.map(tvKeyOf), primaryTvKey, walls },
+    tvKeys: tvs.map(tvKeyOf),
+    primaryTvKey,
+    walls,
     findScene: (id: string) => scenes?.find((scene) => scene.id === id),
   }
   const isHere = (automation: Automation) =>

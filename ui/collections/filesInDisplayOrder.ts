@@ -1,0 +1,20 @@
+import type { Artwork } from '../../shared/artwork'
+import { AccountRowMatcher } from '../../shared/accountRowMatcher'
+
+/**
+ * Sorts a collection's files. Files without a row on the account come first, the newest at the top. The others follow
+ * in the order of their rows.
+ */
+export function filesInDisplayOrder(files: readonly Artwork[], rows: readonly Artwork[]): Artwork[] {
+  const accountRows = new AccountRowMatcher(rows)
+  const places = new Map(files.map((file) => [file, accountRows.findBest(file)?.index ?? -1]))
+  const placeOf = (file: Artwork) => places.get(file)!
+  const ownFirst = files.filter((file) => placeOf(file) < 0).sort(newestFirst)
+  const others = files.filter((file) => placeOf(file) >= 0)
+  return [...ownFirst, ...others.sort((left, right) => placeOf(left) - placeOf(right))]
+}
+
+const newestFirst = (left: Artwork, right: Artwork) =>
+  timeOf(right) - timeOf(left) || (right.order ?? 0) - (left.order ?? 0)
+
+const timeOf = ({ createdAt }: Artwork) => new Date(createdAt ?? 0).getTime() || 0
