@@ -1,5 +1,5 @@
 import type { Artwork } from './artwork'
-import { areFromDifferentCatalogues } from './artworkReaders'
+import { areFromDifferentCatalogues } from './sameOriginal'
 
 /** The fields by which a library file is compared with the account's rows. */
 export type LibraryFile = Pick<

@@ -1,5 +1,5 @@
 import { isArtSource, type ArtSource } from './artSources'
-import type { Artwork, Original } from './artwork'
+import type { Artwork } from './artwork'
 import { normalizeSourceName } from './artworkRecords'
 import { trimmedOrNull } from './trimmedOrNull'
 import { localFileUrl } from './localFileUrl'
@@ -21,21 +21,6 @@ type Origin = Partial<Pick<Artwork, 'original' | 'source'>>
  */
 export const originalSourceOf = ({ original, source }: Origin): string | null =>
   original?.source ?? normalizeSourceName(source)
-
-type WithSource = Pick<Original, 'source'> | null | undefined
-
-/**
- * True if the pictures are from two different catalogues. They are different pictures even if their ids are the same,
- * because several museums number their works. False if one of the sources isn't a catalogue.
- */
-export const areFromDifferentCatalogues = (left: WithSource, right: WithSource): boolean =>
-  left?.source !== right?.source && isArtSource(left?.source) && isArtSource(right?.source)
-
-/** Whether both are the same picture, however they are framed. */
-export const isSameOriginal = (
-  left: Original | null | undefined,
-  right: Original | null | undefined,
-): boolean => left != null && left.id === right?.id && !areFromDifferentCatalogues(left, right)
 
 /**
  * Whether other computers can load the picture, or the picture from which it was made. True for art from catalogues,

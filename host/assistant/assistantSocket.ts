@@ -8,7 +8,9 @@ interface Options {
   onConnection(socket: Socket): void
   /** Called each time the socket has been opened, because its path may have changed. */
   onListening(path: string): void
-  /** How often the socket file gets a new date, in milliseconds. */
+  /**
+   * How often the socket file gets a new date, in milliseconds. Without one, macOS deletes it as an old temporary file.
+   */
   touchMs?: number
 }
 

@@ -32,7 +32,9 @@ interface Options {
   socketPath: string
   handlers: ToolHandlers
   onActivity?: (activity: AssistantActivity) => void
-  /** How often the socket file gets a new date, in milliseconds. */
+  /**
+   * How often the socket file gets a new date, in milliseconds. Without one, macOS deletes it as an old temporary file.
+   */
   touchMs?: number
 }
 

@@ -42,7 +42,10 @@ export async function downloadOriginal(
   return files.create({ namePrefix: 'frame-original', saveFolder }, (path) => writeFile(path, bytes))
 }
 
-/** Downloads a picture without storing it, for `saveBytesResizedToFill`. */
+/**
+ * Downloads a picture without storing it, for `saveBytesResizedToFill`. Names Orvella as its earlier versions did,
+ * because picture servers may know that name.
+ */
 export const downloadIntoMemory = (tools: DownloadTools, imageUrl: string): Promise<Buffer> =>
   fetchBytes(imageUrl, tools, tools.timeLimits.resized, 'Kelvaro/1.0')
 

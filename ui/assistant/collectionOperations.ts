@@ -1,5 +1,6 @@
 import type { Artwork } from '../../shared/artwork'
-import { isSameOriginal, tileUrlOf } from '../../shared/artworkReaders'
+import { tileUrlOf } from '../../shared/artworkReaders'
+import { isSameOriginal } from '../../shared/sameOriginal'
 import { COLLECTION_COLORS } from '../../shared/collectionColors'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { TvKey } from '../../shared/tvKeys'

@@ -1,5 +1,6 @@
 import type { Artwork } from '../../shared/artwork'
-import { hasOnlineOriginal, isSameOriginal } from '../../shared/artworkReaders'
+import { hasOnlineOriginal } from '../../shared/artworkReaders'
+import { isSameOriginal } from '../../shared/sameOriginal'
 import { AccountRowMatcher } from '../../shared/accountRowMatcher'
 import { thumbnailUrlOf } from '../window/imageUrls'
 import { isLocalOnlyCollection } from './libraryRecords'

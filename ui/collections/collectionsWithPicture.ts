@@ -1,5 +1,5 @@
 import type { Artwork, Original } from '../../shared/artwork'
-import { areFromDifferentCatalogues } from '../../shared/artworkReaders'
+import { areFromDifferentCatalogues } from '../../shared/sameOriginal'
 import { defaultCollection } from './libraryRecords'
 import { filterPickableCollections } from './pickableCollections'
 import { accountRowsOf, type UserCollection } from './userCollection'

@@ -1,5 +1,5 @@
 import type { Artwork } from '../../shared/artwork'
-import { isSameOriginal } from '../../shared/artworkReaders'
+import { isSameOriginal } from '../../shared/sameOriginal'
 import { isCollageRecipe } from '../../shared/collageLayouts'
 import { accountRowsOf, type UserCollection } from './userCollection'
 

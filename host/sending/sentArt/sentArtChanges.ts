@@ -1,5 +1,5 @@
 import { artworkFromRecord, type ArtworkRecord } from '../../../shared/artworkRecords'
-import { areFromDifferentCatalogues } from '../../../shared/artworkReaders'
+import { areFromDifferentCatalogues } from '../../../shared/sameOriginal'
 import type { TvPresence } from '../../../shared/bridge/sending'
 import type { PieceVersions } from '../../../shared/bridge/tv'
 import type { TvKey } from '../../../shared/tvKeys'

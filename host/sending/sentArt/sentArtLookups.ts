@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import { areFromDifferentCatalogues } from '../../../shared/artworkReaders'
+import { areFromDifferentCatalogues } from '../../../shared/sameOriginal'
 import { artworkFromRecord, originalFromRecord, type ArtworkRecord } from '../../../shared/artworkRecords'
 import type { ArtworkPresence, TrackedArtwork, TvPresence } from '../../../shared/bridge/sending'
 import type { TvKey } from '../../../shared/tvKeys'

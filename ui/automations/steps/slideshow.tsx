@@ -1,6 +1,7 @@
 import { GalleryHorizontalEnd } from 'lucide-react'
 import type { SlideshowStep } from '../../../shared/bridge/automations'
 import type { SlideshowMode } from '../../../shared/bridge/tv'
+import { SLIDESHOW_INTERVAL_OPTIONS } from '../../tv/settings/settingOptions'
 import type { StepFormProps, StepType } from '../stepTypes'
 import { Pills } from '../wizard/Pills'
 
@@ -32,14 +33,6 @@ const modes = [
   { value: 'sequential', label: 'Sequential' },
   { value: 'off', label: 'Turn Off' },
 ]
-const durations = [
-  { value: '3', label: '3min' },
-  { value: '15', label: '15min' },
-  { value: '60', label: '1hr' },
-  { value: '720', label: '12hr' },
-  { value: '1440', label: '1day' },
-  { value: '10080', label: '7days' },
-]
 
 function SlideshowForm({ settings, change }: StepFormProps<Settings>) {
   return (
@@ -53,7 +46,7 @@ function SlideshowForm({ settings, change }: StepFormProps<Settings>) {
       {settings.mode !== 'off' && (
         <Pills
           label="Duration"
-          options={durations}
+          options={SLIDESHOW_INTERVAL_OPTIONS}
           isChosen={(minutes) => minutes === settings.duration}
           onChoose={(duration) => change({ duration })}
         />

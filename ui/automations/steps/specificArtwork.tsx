@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { Frame } from 'lucide-react'
 import type { Artwork } from '../../../shared/artwork'
-import { isSameOriginal } from '../../../shared/artworkReaders'
+import { isSameOriginal } from '../../../shared/sameOriginal'
 import { artworkFromRecord } from '../../../shared/artworkRecords'
 import { getArtworkStableId } from '../../../shared/automationPictures'
 import type { ArtworkSnapshot, SpecificArtworkStep } from '../../../shared/bridge/automations'

@@ -1,6 +1,6 @@
 import { thunk } from 'easy-peasy'
 import type { Artwork } from '../../../shared/artwork'
-import { isSameOriginal } from '../../../shared/artworkReaders'
+import { isSameOriginal } from '../../../shared/sameOriginal'
 import { originalFromRecord } from '../../../shared/artworkRecords'
 import type { CollectionState } from '../../../shared/bridge/library'
 import { sessionStore } from '../../window/account/sessionStore'

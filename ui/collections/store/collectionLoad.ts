@@ -44,7 +44,10 @@ interface LoadContext {
 export class CollectionLoad {
   private readonly unlessSignedOut = createSignOutGuard()
   private readonly before: UserCollection[]
-  /** When reading each collection's rows began, in milliseconds since 1970. Null if the answer may be incomplete. */
+  /**
+   * When Orvella began to read each collection's pictures from the account, in milliseconds since 1970. Only files that
+   * were synced before this can count as removed on another device. Null if the answer may be incomplete.
+   */
   private readonly rowsReadAt = new Map<string, number | null>()
 
   constructor(private readonly context: LoadContext) {

@@ -82,7 +82,10 @@ export async function finishPictureAndShowResult(
   return countOutcomes(outcomes)
 }
 
-/** Tells the user how many pictures of a batch were sent or saved. */
+/**
+ * Waits until a batch's pictures are in their collection, and then tells the user how many were sent or saved. Deletes
+ * local copies that the user doesn't want.
+ */
 export async function finishBatchAndShowResult(
   { tv: chosenTv, collection = null }: Delivery,
   outcomes: readonly Outcome[],

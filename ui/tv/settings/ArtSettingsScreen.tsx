@@ -7,6 +7,7 @@ import { useStableTv } from '../useStableTv'
 import { useTvAvailability } from '../useTvLiveStates'
 import { ArtSettingsPanel } from './ArtSettingsPanel'
 
+/** The art settings of the TV whose key is in the page's address. */
 export function ArtSettingsScreen() {
   const { tvKey } = useParams()
   const saved = useStoreState((state) => findTvByKey(state.tvManagement.selectedTVs, tvKey))
