@@ -23,8 +23,8 @@ export type ErrorCode =
   | 'TRANSFER_FAILED'
   | 'SYNC_CANCELLED'
   | 'IMAGE_TOO_LARGE'
-  /** The website of a catalogue picture has deleted the picture. */
-  | 'SOURCE_GONE'
+  /** A catalogue picture couldn't be downloaded. The error's text tells the user why. */
+  | 'DOWNLOAD_FAILED'
   | 'LIBRARY_ACCESS_DENIED'
   /** The user hasn't given Orvella access to a folder. Only builds for the Mac App Store need such access. */
   | 'FOLDER_NOT_GRANTED'

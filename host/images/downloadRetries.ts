@@ -1,7 +1,10 @@
 import { setTimeout as pause } from 'node:timers/promises'
+import type { ErrorCode } from '../../shared/errorCodes'
 
 /** Thrown if a download has failed because of the connection. Another attempt may succeed. */
-export class ConnectionFailure extends Error {}
+export class ConnectionFailure extends Error {
+  readonly code: ErrorCode = 'DOWNLOAD_FAILED'
+}
 
 const ATTEMPTS = 5
 

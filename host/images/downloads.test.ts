@@ -58,10 +58,13 @@ const failures: [string, RequestListener, string, timeLimit?: number][] = [
 ]
 
 test.each(failures)(
-  '%s leaves no file and causes a clear error',
+  '%s leaves no file and causes a clear error, which the user sees',
   async (_name, answer, message, original = 10_000) => {
     const { pictures, folder } = createTestImageProcessor({ timeLimits: { original, resized: 0 } })
-    await expect(pictures.downloadOriginal(await serve(answer))).rejects.toThrow(message)
+    await expect(pictures.downloadOriginal(await serve(answer))).rejects.toMatchObject({
+      code: 'DOWNLOAD_FAILED',
+      message: expect.stringContaining(message),
+    })
     expect(readdirSync(folder)).toEqual([])
   },
 )

@@ -105,7 +105,9 @@ async function fetchBytesOnce(
 ): Promise<Buffer> {
   const signal = AbortSignal.timeout(timeout)
   const fail = (cause: unknown) => {
-    if (signal.aborted) throw new Error('The picture took too long to download. Try again.', { cause })
+    if (signal.aborted) {
+      throw codedError('DOWNLOAD_FAILED', 'The picture took too long to download. Try again.', { cause })
+    }
     const message = "Orvella couldn't download the picture. Check your internet connection, then try again."
     throw new ConnectionFailure(message, { cause })
   }
@@ -113,11 +115,11 @@ async function fetchBytesOnce(
   if (!response.ok) {
     await response.body?.cancel()
     if (response.status === 404 || response.status === 410) {
-      throw codedError('SOURCE_GONE', 'A picture is no longer on its website.')
+      throw codedError('DOWNLOAD_FAILED', 'A picture is no longer on its website.')
     }
     throw new Error(`Request failed with status code ${response.status}`)
   }
   const bytes = await readBodyOrNullIfTooLong(response, MOST_BYTES).catch(fail)
-  if (!bytes) throw new Error('The picture is too large to download.')
+  if (!bytes) throw codedError('DOWNLOAD_FAILED', 'The picture is too large to download.')
   return bytes
 }

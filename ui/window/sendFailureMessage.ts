@@ -37,9 +37,9 @@ export function sendFailureMessage(
     return `Couldn't connect to ${tvNameOrNull(tv) ?? 'your TV'}`
   }
   // A file is missing, for example because the user has deleted the photo or disconnected its drive. Or the TV has
-  // refused the picture, for example because it is full. Or a museum has deleted it. These errors bring their own texts,
-  // such as that of `UploadRefusedError` on the host.
-  if (hasCode(failure, 'ENOENT', 'UPLOAD_REFUSED', 'SOURCE_GONE')) return toUserMessage(failure)
+  // refused the picture, for example because it is full. Or a catalogue picture can't be downloaded. These errors bring
+  // their own texts, such as that of `UploadRefusedError` on the host.
+  if (hasCode(failure, 'ENOENT', 'UPLOAD_REFUSED', 'DOWNLOAD_FAILED')) return toUserMessage(failure)
   if (attempt === 'send picture') return fixableReasonOr(failure, fallback)
   if (hasCode(failure, 'NO_HANDLER')) {
     const renderer = attempt === 'send collage' ? 'collage renderer' : 'new mat renderer'
