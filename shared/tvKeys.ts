@@ -22,9 +22,9 @@ export function tvKeyOf(tv: TvIdentity | null | undefined): TvKey | null {
 export const isAddressBasedTvKey = (tvKey: TvKey): boolean => tvKey.startsWith('manual:')
 
 /**
- * True if both records are of the same TV. A record without a device id matches any TV at the address in its key,
- * unless that TV has moved to another address. Two different device ids are always two TVs, even at the same address,
- * because one of the addresses is outdated.
+ * True if both records are of the same TV. The key of a record without a device id contains an address. This record
+ * matches any TV that is at this address now, unless its own `ip` is already a different one. Two different device ids
+ * are always two TVs, even at the same address, because one of the addresses is outdated.
  */
 export function isSameTv(left: TvIdentity | null | undefined, right: TvIdentity | null | undefined): boolean {
   const [leftKey, rightKey] = [tvKeyOf(left), tvKeyOf(right)]

@@ -43,8 +43,8 @@ export async function downloadOriginal(
 }
 
 /**
- * Downloads a picture without storing it, for `saveBytesResizedToFill`. Names Orvella as its earlier versions did,
- * because picture servers may know that name.
+ * Downloads a picture without storing it, for `saveBytesResizedToFill`. Still sends the `User-Agent` of earlier
+ * versions, because some picture servers may only accept that one.
  */
 export const downloadIntoMemory = (tools: DownloadTools, imageUrl: string): Promise<Buffer> =>
   fetchBytes(imageUrl, tools, tools.timeLimits.resized, 'Kelvaro/1.0')

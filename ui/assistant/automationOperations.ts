@@ -48,7 +48,9 @@ export async function describeAutomations({
  * pictures can't be loaded or whose collections were deleted. The host then uses the pictures that are stored in the
  * step, but a step that syncs a collection fails.
  */
-export async function loadStepsWithCurrentPictures({ steps }: Record<string, unknown>): Promise<unknown> {
+export async function loadStepsWithCurrentPictures({
+  steps,
+}: Record<string, unknown>): Promise<(AutomationStep | null)[]> {
   const given = steps as AutomationStep[]
   const ids = given.flatMap(collectionIdsStoredInStep)
   const known = collectionsById(await loadPickableCollections())

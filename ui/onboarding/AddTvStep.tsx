@@ -56,7 +56,7 @@ export function AddTvStep({ onNext, onBack }: StepProps) {
       >
         {adding.error && <Notice tone="danger">{adding.error}</Notice>}
         {scan.isScanning && (
-          <ProgressBar label="Scan" value={scanned / total} className={styles.stillScanning} />
+          <ProgressBar label="Scan" fraction={scanned / total} className={styles.stillScanning} />
         )}
         <div className={styles.found}>
           {scan.tvs.map((tv) => (
@@ -106,7 +106,7 @@ function ScanView({ adding, scan, onScan }: { adding: AddingTv; scan: Scan; onSc
       <div className={styles.progress}>
         {scan.isScanning && (
           <>
-            <ProgressBar label="Scan" value={scanned / total} />
+            <ProgressBar label="Scan" fraction={scanned / total} />
             {scanned}/{total} scanned ({found} found)
           </>
         )}

@@ -3,13 +3,13 @@ import styles from './ProgressBar.module.css'
 
 interface ProgressBarProps {
   /** From 0 to 1, or null while the progress is unknown. */
-  value: number | null
+  fraction: number | null
   label: string
   className?: string
 }
 
-export function ProgressBar({ value, label, className }: ProgressBarProps) {
-  const part = value === null ? null : Math.min(1, Math.max(0, value))
+export function ProgressBar({ fraction, label, className }: ProgressBarProps) {
+  const part = fraction === null ? null : Math.min(1, Math.max(0, fraction))
   return (
     <div
       role="progressbar"

@@ -58,7 +58,7 @@ export function TooltipLayer() {
     let touched: Element | null = null
     let clickedAt: PointerEvent | null = null
     /** True while a key that moves the focus is pressed. */
-    let isMoving = false
+    let isFocusKeyPressed = false
 
     const hide = () => {
       window.clearTimeout(waiting)
@@ -82,9 +82,9 @@ export function TooltipLayer() {
       if (pointerType !== 'touch' && !isResting) showFor(target, 450)
     }
     // Shows a tooltip on focus only if the user has moved the focus by keyboard, not if an opening dialog has taken it.
-    const onFocus = (event: FocusEvent) => isMoving && showFor(event.target, 0)
+    const onFocus = (event: FocusEvent) => isFocusKeyPressed && showFor(event.target, 0)
     const onKey = (event: KeyboardEvent) => {
-      isMoving = event.type === 'keydown' && !event.altKey && /^(Tab|Arrow)/.test(event.key)
+      isFocusKeyPressed = event.type === 'keydown' && !event.altKey && /^(Tab|Arrow)/.test(event.key)
     }
 
     const listening = new AbortController()

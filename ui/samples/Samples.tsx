@@ -380,8 +380,8 @@ function Waiting() {
     <Sample title="Waiting, and nothing yet">
       <div className={styles.line}>
         <Spinner label="Loading" size={24} />
-        <ProgressBar label="Sending" value={0.4} className={styles.progress} />
-        <ProgressBar label="Connecting" value={null} className={styles.progress} />
+        <ProgressBar label="Sending" fraction={0.4} className={styles.progress} />
+        <ProgressBar label="Connecting" fraction={null} className={styles.progress} />
       </div>
       <EmptyState
         icon={<Frame />}

@@ -43,7 +43,7 @@ export function UpdateSettings() {
     downloading: [
       <>
         Downloading update{version}... {progress}%
-        <ProgressBar label="Download progress" value={progress / 100} className={styles.progress} />
+        <ProgressBar label="Download progress" fraction={progress / 100} className={styles.progress} />
       </>,
       <Button small disabled>
         Downloading...

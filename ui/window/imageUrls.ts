@@ -22,8 +22,8 @@ export function toProxiedUrl(url: string | null | undefined): string | null {
 }
 
 /**
- * The address from which the page loads a picture. Pictures on the web are loaded through the image proxy, unless their
- * website lets any page load them.
+ * The address from which `Picture` loads a picture. Elsewhere, pass it to `loadableAddress`, because it may begin with
+ * `local-file:`. Pictures on the web are loaded through the image proxy, unless their website lets any page load them.
  */
 export function toDisplayImageUrl(
   url: string | null | undefined,
@@ -42,6 +42,7 @@ const toDirectImageUrl = (url: string | null, image: Artwork): string | null =>
     ? toDisplayImageUrl(url, image)
     : url
 
+/** The address of a thumbnail for `Picture`. Elsewhere, pass it to `loadableAddress`. */
 export const thumbnailUrlOf = (image: Pick<Artwork, 'urls' | 'localPath' | 'source'>): string | null =>
   toDisplayImageUrl(tileUrlOf(image), image)
 

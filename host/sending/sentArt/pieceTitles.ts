@@ -10,7 +10,7 @@ import type { ArtworkOnTvs, SentArtState } from './sentArtState'
 // TVs give uploaded pictures no titles, or only generated ids. Pieces that were sent by Orvella get their titles from
 // the record of sent art.
 
-export interface TrackedLabel {
+interface TrackedLabel {
   title: string
   source: string | null
   metadata: Record<string, unknown> | null

@@ -24,6 +24,7 @@ export interface ParsedMessage {
 
 export const ART_MESSAGE = 'd2d_service_message'
 
+/** Never throws. If the message can't be parsed, `problem` says why. */
 export function parseMessage(raw: Buffer): ParsedMessage {
   const message: ParsedMessage = { raw, message: null, answer: null, problem: null, thumbnail: null }
   try {

@@ -8,7 +8,7 @@ import type {
   SaveDialogOptions,
 } from '../../desktop'
 import type { ChromiumWindows } from '../windows/windows'
-import { findReachableDrives } from './drives'
+import { findReachableWindowsDrives } from './drives'
 import { createFolder, nearestFolder, pathExists, readFolder, type Shortcuts } from './folders'
 import type { FileRequest, Folder, Question } from './overlay/messages'
 import type { Overlays } from './overlays'
@@ -83,7 +83,7 @@ export class Dialogs {
   private async findShortcuts(): Promise<Shortcuts> {
     const { platform, paths } = this.system
     const [drives, folders] = await Promise.all([
-      findReachableDrives(platform),
+      findReachableWindowsDrives(platform),
       findUserFolders(platform, paths.home).then((found) => onlyReachable(found, paths.home)),
     ])
     return { places: [{ name: 'Home', path: paths.home }, ...folders], drives }

@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process'
 import type { PlatformName } from '../../desktop'
 
 const PATIENCE_MS = 1000
-const ROOTS = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'].map((letter) => `${letter}:\\`)
+const DRIVES = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'].map((letter) => `${letter}:\\`)
 
 const ASK = `
   for (const path of process.argv.slice(1)) {
@@ -11,11 +11,11 @@ const ASK = `
 `
 
 /** Returns the drives of a Windows computer that answer within a second. On other systems, the list is empty. */
-export const findReachableDrives = (
+export const findReachableWindowsDrives = (
   platform: PlatformName,
-  roots = ROOTS,
+  drives = DRIVES,
   patienceMs = PATIENCE_MS,
-): Promise<string[]> => (platform === 'win32' ? findReachablePaths(roots, patienceMs) : Promise.resolve([]))
+): Promise<string[]> => (platform === 'win32' ? findReachablePaths(drives, patienceMs) : Promise.resolve([]))
 
 /**
  * Returns those of the `paths` that exist and answer in time. A disconnected network drive can take half a minute, and

@@ -44,7 +44,7 @@ const Badge = ({ startedAt }: { startedAt: number }) => (
 const Bar = ({ startedAt }: { startedAt: number }) => (
   <ProgressBar
     label="Painting"
-    value={Math.min(0.95, useSecondsSince(startedAt) / usualSeconds)}
+    fraction={Math.min(0.95, useSecondsSince(startedAt) / usualSeconds)}
     className={styles.bar}
   />
 )

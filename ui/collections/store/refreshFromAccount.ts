@@ -125,7 +125,8 @@ async function reconcile(
 }
 
 /**
- * Reads a collection's rows. For a long collection, first asks whether they have changed, which takes only one request.
+ * Returns a collection's rows. For a long collection, first asks whether they have changed, which takes only one
+ * request, and returns the known rows if they haven't.
  */
 async function readRowsIfChanged(
   collection: UserCollection,

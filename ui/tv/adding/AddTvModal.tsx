@@ -131,7 +131,7 @@ function ScanTab({ adding, scan }: { adding: AddingTv; scan: ReturnType<typeof u
         </Button>
         {isScanning && (
           <div className={styles.progress}>
-            <ProgressBar label="Scan" value={progress.scanned / progress.total} />
+            <ProgressBar label="Scan" fraction={progress.scanned / progress.total} />
             <span>
               Scanned {progress.scanned}/{progress.total} ({Math.max(progress.found, tvs.length)} found)
             </span>

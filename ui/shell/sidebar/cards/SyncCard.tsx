@@ -76,7 +76,7 @@ function Card({ sync, children }: { sync: ActiveSync; children?: ReactNode }) {
       >
         <OpenCollectionButton id={sync.collectionId} />
         {!isSyncing && tvName && <span className={cardStyles.text}>{tvName}</span>}
-        <ProgressBar label="Sync progress" value={syncBarPercentage(sync) / 100} />
+        <ProgressBar label="Sync progress" fraction={syncBarPercentage(sync) / 100} />
         <span className={cardStyles.text}>{syncProgressText(sync)}</span>
         {children && reason && (
           <p className={styles.error} {...tooltipAttributesWithFullName(reason)}>

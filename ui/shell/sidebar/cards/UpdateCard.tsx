@@ -40,7 +40,7 @@ export function UpdateCard() {
     case 'downloading':
       return (
         <SidebarCard title="Downloading" icon={icon}>
-          <ProgressBar label="Download progress" value={progress / 100} />
+          <ProgressBar label="Download progress" fraction={progress / 100} />
           <span className={styles.text}>{progress}%</span>
         </SidebarCard>
       )
