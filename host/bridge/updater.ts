@@ -1,4 +1,4 @@
-import { confirmRestart } from '../desktop/quit'
+import { confirmRestart } from '../desktop/quitIfConfirmed'
 import type { Host } from '../host'
 import type { Handlers } from './registry'
 

@@ -8,7 +8,7 @@ import type {
 } from '../../shared/bridge/application'
 import type { Pushes } from '../window/pushes'
 import type { Configuration } from '../configuration'
-import type { Quitting } from './quit'
+import type { Quitting } from './quitIfConfirmed'
 import { getDialogIcon } from './dialogIcon'
 import { isStoreBuild } from './storeBuild'
 import { getMacUpdaterLocationIssue, type UpdaterLocationIssue } from './updaterLocation'

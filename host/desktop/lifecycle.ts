@@ -1,5 +1,5 @@
 import type { Host } from '../host'
-import { requestAppQuit } from './quit'
+import { requestAppQuit } from './quitIfConfirmed'
 import { bringForward, openMainOrOnboardingWindow, showMainWindow } from './applicationWindows'
 
 /** Smoke test for releases: prints OK and exits. Runs before the single-instance check. */

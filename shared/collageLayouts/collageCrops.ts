@@ -19,7 +19,10 @@ export function clampCropPct(selection: Loose<CropPct>): CropPct | null {
   return { xPct, yPct, widthPct, heightPct }
 }
 
-/** The largest centred crop with this aspect ratio. Null if a size or the aspect ratio isn't positive. */
+/**
+ * The largest centred crop with this aspect ratio, for a collage. (`computeCoverCropPct` has that of a single picture.)
+ * Null if a size or the aspect ratio isn't positive.
+ */
 export function getCoverCropPct(imageSize: Size, aspectRatio: number): CropPct | null {
   const { width, height } = imageSize
   if (!(width > 0 && height > 0 && aspectRatio > 0)) return null

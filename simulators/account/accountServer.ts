@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from '
 import { dirname, join } from 'node:path'
 import { startWebServer, type Answer, type ReceivedRequest, type WebServer } from '../web/webServer'
 import { PaintingFiles } from './aiArt/paintingFiles'
-import { objectOrEmpty, createRouter, HttpError, CustomResponse, type Behaviour } from './routing'
+import { objectOrEmpty, createRouteFinder, HttpError, CustomResponse, type Behaviour } from './routing'
 import { aiArtRoutes } from './routes/aiArt'
 import { catalogueRoutes } from './routes/artCatalogue'
 import { collectionRoutes } from './routes/collections'
@@ -56,7 +56,7 @@ export interface AccountServer extends WebServer {
   person(email: string): Person
 }
 
-const router = createRouter({
+const router = createRouteFinder({
   ...controlPageRoutes,
   ...signInRoutes,
   ...tvRoutes,

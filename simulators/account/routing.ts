@@ -117,7 +117,7 @@ export const asProtectedWebPages = (routes: Routes): Routes =>
 
 export type Router = (method: string, path: string) => { route: Route; params: Record<string, string> } | null
 
-export function createRouter(routes: Routes): Router {
+export function createRouteFinder(routes: Routes): Router {
   const compiled = Object.entries(routes).map(([name, route]) => {
     const [method, path = ''] = name.split(' ')
     return { method, route, form: new RegExp(`^${path.replace(/:(\w+)/g, '(?<$1>[^/]+)')}$`) }

@@ -21,7 +21,10 @@ export interface LocationContext extends LibraryMoveContext {
   writes: PhotoWrites
 }
 
-/** Opens the library in the save folder that the settings name, and changes these settings. */
+/**
+ * Opens the library in its save folder. If the user chooses another folder, saves this choice and, if wanted, moves the
+ * library there.
+ */
 export class LibraryLocation {
   private readonly move: LibraryMove
   /** True while the library moves to another save folder. This takes minutes if the folder is on another disk. */
@@ -69,7 +72,7 @@ export class LibraryLocation {
     await this.configureUnlocked(settings.current().library, {
       isChosen: Boolean(patch.saveFolderPath?.trim()),
     })
-    // Opening the library has also finished the move. This is a second attempt in case opening failed.
+    // `configureUnlocked` normally finishes the move. If it has failed, this tries again.
     if (isMove)
       await this.move.finish().catch((error: unknown) => {
         console.warn('[Library] The next start finishes the move:', messageOf(error))

@@ -8,7 +8,7 @@ import type { TrayIcon } from './trayIcon'
 
 const TRAY = 'tray:'
 
-/** The application's menu, the tray's menu and context menus. The windows show all of them. */
+/** The application's menu, the tray's menu and context menus. Orvella draws all of them in its windows. */
 export class Menus {
   private applicationMenu: MenuItem[] = []
   private buildTrayMenu: (() => MenuItem[] | Promise<MenuItem[]>) | null = null
