@@ -5,7 +5,7 @@ import type { AssistantActivity, AssistantStatus } from '../../shared/bridge/ass
 import { isObject, stringOrNull, type JsonObject } from '../../shared/jsonObject'
 import { messageOf } from '../../shared/messageOf'
 import { AssistantSocket } from './assistantSocket'
-import { catalogueOfThisVersion, TOOLS } from './toolCatalogue'
+import { ownCatalogue, TOOLS } from './toolCatalogue'
 import { Chat } from './chat'
 import { CONNECTOR_VERSION, MIN_CONNECTOR_VERSION } from './connectorVersion'
 import { DISCOVERY_FILE, type AssistantDiscovery } from './discoveryFile'
@@ -174,7 +174,7 @@ export class AssistantControlServer {
         return {
           connectorVersion: CONNECTOR_VERSION,
           minConnectorVersion: MIN_CONNECTOR_VERSION,
-          ...catalogueOfThisVersion(),
+          ...ownCatalogue(),
         }
       default:
         throw new ToolError(`Unknown method ${String(method)}`)

@@ -271,7 +271,8 @@ export const TOOLS: AssistantTool[] = [
   ),
 ]
 
-export const catalogueOfThisVersion = (): AssistantCatalogue => ({
+/** What this copy of Orvella offers to AI apps. The adapter prefers the catalogue of the running application. */
+export const ownCatalogue = (): AssistantCatalogue => ({
   instructions: INSTRUCTIONS,
   tools: TOOLS,
   preview: artPreviewPage(),

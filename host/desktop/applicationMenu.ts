@@ -4,6 +4,7 @@ import type { Host } from '../host'
 import { isStoreBuild } from './storeBuild'
 
 /** Sets the application menu and the about panel. */
+/** Sets the application's menu, and the texts of its about panel. */
 export function createMenu({
   desktop,
   pushes,

@@ -7,7 +7,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { ConfirmModal } from './ConfirmModal'
 import { Dialog } from './Dialog'
 import { HeaderActionMenu } from './HeaderActionMenu'
-import { useTakeOverLostFocus } from './useTakeOverLostFocus'
+import { useTakeFocusOfReplacedElement } from './useTakeFocusOfReplacedElement'
 
 afterEach(cleanup)
 
@@ -90,7 +90,7 @@ test('an element that replaces a focused button takes over its focus, but not th
   const user = userEvent.setup()
   function Successor() {
     const place = useRef<HTMLDivElement>(null)
-    useTakeOverLostFocus(place)
+    useTakeFocusOfReplacedElement(place)
     return <div ref={place} tabIndex={-1} role="status" />
   }
   function Connection() {

@@ -75,8 +75,8 @@ export class SentPieceFinder {
     const { tvKey, date, others, isDateListed } = sent
     const dated = await this.dates.findPieceByDate(sent, connection, { throwOnError: true })
     if (dated) return dated
-    // After Orvella's start, only the stored upload says whether the TV lists these dates. If it does, thumbnails
-    // aren't compared, because those of similar photos look the same.
+    // If the TV lists the sent dates, the picture is only looked for by its date, because thumbnails of similar photos
+    // look the same. After Orvella's start, only the stored upload says whether the TV lists them.
     const hasListedDate = this.dates.tvListsSentDates(tvKey) ?? isDateListed
     for (const pauseMs of [0, this.limits.uploadLook]) {
       await pause(pauseMs)

@@ -1,7 +1,7 @@
 import { useRef, type KeyboardEvent, type PointerEvent, type ReactNode } from 'react'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { smallCopyAddress } from '../../parts/loadableAddress'
-import { useTakeOverLostFocus } from '../../parts/useTakeOverLostFocus'
+import { useTakeFocusOfReplacedElement } from '../../parts/useTakeFocusOfReplacedElement'
 import { DEFAULT_FRAMING, FRAMING_ZOOM_STEP, framingRect, type Framing } from '../../send/framing/cropShapes'
 import { placePictureBehindCrop } from '../../send/framing/cssPlacement'
 import { useWheelZoom } from '../../send/framing/useWheelZoom'
@@ -50,7 +50,7 @@ const keyZooms: Record<string, number> = {
 export function PhotoFraming({ photo, orientation, onFraming, children }: PhotoFramingProps) {
   const slot = useRef<HTMLDivElement>(null)
   const last = useRef<{ x: number; y: number } | null>(null)
-  useTakeOverLostFocus(slot)
+  useTakeFocusOfReplacedElement(slot)
   const aspectRatio = tvAspectRatio(orientation)
   const { zoom } = photo.framing
   const rect = framingRect(photo.width, photo.height, aspectRatio, photo.framing)

@@ -7,7 +7,7 @@ import { IconButton } from '../../parts/IconButton'
 import { Picture } from '../../parts/Picture'
 import { Screen } from '../../parts/Screen'
 import { Tabs } from '../../parts/Tabs'
-import { useTakeOverLostFocus } from '../../parts/useTakeOverLostFocus'
+import { useTakeFocusOfReplacedElement } from '../../parts/useTakeFocusOfReplacedElement'
 import { useGo } from '../../window/navigation'
 import type { AiExample, AiOptions, AiUsage } from '../aiArtApi'
 import { usePhotoDropTarget } from '../../send/importing/currentPhotoDropTarget'
@@ -137,7 +137,7 @@ function PhotoToPaint({ studio }: { studio: Studio }) {
 
 function EmptySlot({ onClick }: { onClick(): void }) {
   const button = useRef<HTMLButtonElement>(null)
-  useTakeOverLostFocus(button)
+  useTakeFocusOfReplacedElement(button)
   return (
     <button ref={button} type="button" className={styles.emptySlot} onClick={onClick}>
       <ImageUp aria-hidden />

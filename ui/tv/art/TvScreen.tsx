@@ -7,7 +7,7 @@ import { EmptyState } from '../../parts/EmptyState'
 import { GridZoom } from '../../parts/grid/GridZoom'
 import { Screen } from '../../parts/Screen'
 import { Spinner } from '../../parts/Spinner'
-import { useTakeOverLostFocus } from '../../parts/useTakeOverLostFocus'
+import { useTakeFocusOfReplacedElement } from '../../parts/useTakeFocusOfReplacedElement'
 import { findTvByKey, type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../appStore'
 import { useIsNewNavigation } from '../../window/useIsNewNavigation'
@@ -120,7 +120,7 @@ function TvScreen({ tvKey, saved, isHome }: { tvKey: TvKey; saved: WindowTv | un
  * the "Connect" button.
  */
 function Content({ place, children }: { place: RefObject<HTMLDivElement | null>; children: ReactNode }) {
-  useTakeOverLostFocus(place)
+  useTakeFocusOfReplacedElement(place)
   return (
     <div ref={place} tabIndex={-1} className={styles.content}>
       {children}
@@ -248,7 +248,7 @@ function NotConnected({ connection: { availability, connect } }: { connection: T
 
 function ConnectToTv({ onClick }: { onClick(): void }) {
   const button = useRef<HTMLButtonElement>(null)
-  useTakeOverLostFocus(button)
+  useTakeFocusOfReplacedElement(button)
   return (
     <Button ref={button} variant="primary" onClick={onClick}>
       Connect to TV
@@ -258,7 +258,7 @@ function ConnectToTv({ onClick }: { onClick(): void }) {
 
 function Connecting({ isAsking }: { isAsking: boolean }) {
   const place = useRef<HTMLDivElement>(null)
-  useTakeOverLostFocus(place)
+  useTakeFocusOfReplacedElement(place)
   return (
     <div ref={place} tabIndex={-1}>
       <EmptyState
