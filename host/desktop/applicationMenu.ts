@@ -3,7 +3,6 @@ import type { MenuEvent } from '../window/pushes'
 import type { Host } from '../host'
 import { isStoreBuild } from './storeBuild'
 
-/** Sets the application menu and the about panel. */
 /** Sets the application's menu, and the texts of its about panel. */
 export function createMenu({
   desktop,
