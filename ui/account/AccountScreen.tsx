@@ -45,7 +45,7 @@ function Account({ user }: { user: AccountUser }) {
   const [isDeleting, setDeleting] = useState(false)
   const close = () => setQuestion(null)
   const profile = user.user_metadata
-  // This screen prefers the name that the user typed when creating the account.
+  // Unlike `displayName.ts`, this prefers the name that the user typed when creating the account.
   const name = profile?.display_name || profile?.full_name || profile?.name || 'User'
 
   // Loads the user's record again, because the user may have confirmed a new email address since the sign-in.

@@ -22,7 +22,7 @@ type Scan = ReturnType<typeof useTvScan>
 
 export function AddTvStep({ onNext, onBack }: StepProps) {
   const adding = useAddTv({ isFirst: true })
-  const scan = useTvScan({ addsFinalResult: false })
+  const scan = useTvScan()
   const hasTvs = useStoreState((state) => state.tvManagement.selectedTVs.length > 0)
   const [isManual, setManual] = useState(false)
   // How many TVs were in the list of found TVs when the user left it. The list opens again when the scan finds more.

@@ -17,7 +17,7 @@ interface TrackedLabel {
   lastSentAt: string | null
 }
 
-/** A piece as the TV describes it, in its art list or in an event. */
+/** A piece as the TV describes it, in its art list or in an event. TVs write the names of its fields in two ways. */
 interface TvItem {
   [field: string]: unknown
 }
@@ -76,6 +76,7 @@ function readableSource({ artwork, source, assetId }: ArtworkOnTvs): string | nu
   return trimmed(named) || (artwork?.localPath || artwork?.assetId || assetId ? 'local' : null)
 }
 
+/** Returns the piece with a title for users, and where this title comes from. */
 export function withDisplayTitle<Item extends TvItem>(
   state: SentArtState,
   tvKey: TvKey | null,

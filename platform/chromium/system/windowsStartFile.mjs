@@ -6,9 +6,9 @@ const startDetached =
  * that a .cmd file starts directly keeps the file's console window open, and ends if the user closes this window. So
  * Node.js first starts Orvella as a process without a console, and the window closes at once.
  *
- * @param {string} node
- * @param {string[]} args
+ * @param {string} quotedNode
+ * @param {string[]} quotedArgs
  */
-export const windowsStartFile = (node, args) =>
+export const windowsStartFile = (quotedNode, quotedArgs) =>
   // `chcp 65001` is for paths with letters such as "ü", because the file is written in UTF-8.
-  `@chcp 65001 >nul\r\n@${node} -e "${startDetached}" ${args.join(' ')}\r\n`
+  `@chcp 65001 >nul\r\n@${quotedNode} -e "${startDetached}" ${quotedArgs.join(' ')}\r\n`

@@ -86,9 +86,9 @@ export function changeSettings(collage: Collage, change: Partial<CollageSettings
 export const changeMat = (
   collage: Collage,
   orientation: Orientation,
-  next: (mat: MatSettings) => MatSettings,
+  change: (mat: MatSettings) => MatSettings,
 ): Collage =>
-  changeSettings(collage, { mat: next(adaptLinkedMatToOrientation(collage.settings.mat, orientation)) })
+  changeSettings(collage, { mat: change(adaptLinkedMatToOrientation(collage.settings.mat, orientation)) })
 
 /** These settings put the dividers back to their positions in the template. */
 const untouched = { splits: undefined, flow: undefined }

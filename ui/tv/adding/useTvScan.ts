@@ -8,12 +8,10 @@ const notBegun = { scanned: 0, total: 254, found: 0 }
 interface TvScanOptions {
   /** Lists each TV as soon as a scan finds it, even if another part of the window has started the scan. */
   listsTvsDuringScan?: boolean
-  /** When the scan ends, adds those TVs from its result that no event has announced. */
-  addsFinalResult?: boolean
 }
 
 /** Lets the user scan the home network, and lists the TVs that were found. */
-export function useTvScan({ listsTvsDuringScan = true, addsFinalResult = true }: TvScanOptions = {}) {
+export function useTvScan({ listsTvsDuringScan = true }: TvScanOptions = {}) {
   const [isScanning, setScanning] = useState(false)
   const [tvs, setTvs] = useState<DiscoveredTv[]>([])
   const [progress, setProgress] = useState(notBegun)
@@ -32,8 +30,8 @@ export function useTvScan({ listsTvsDuringScan = true, addsFinalResult = true }:
     setProgress(notBegun)
     try {
       const found = await hostBridge.tvDiscovery.startScan()
-      if (addsFinalResult)
-        setTvs((known) => [...new Map([...known, ...found].map((tv) => [tv.ip, tv])).values()])
+      // Adds the TVs that no event has announced.
+      setTvs((known) => [...new Map([...known, ...found].map((tv) => [tv.ip, tv])).values()])
     } catch (error) {
       console.error('Scan failed:', error)
     }

@@ -19,6 +19,7 @@ export interface StatusBadges {
 }
 
 interface CollectionStatusBadgesProps extends StatusBadges {
+  /** Opens the collection. In grids, this is done by `useTileActions`. */
   onBadgeClick?(badge: CollectionBadge): void
   onTvBadgeClick?(tvs: readonly TvPresence[]): void
 }
