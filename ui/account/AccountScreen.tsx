@@ -68,7 +68,6 @@ function Account({ user }: { user: AccountUser }) {
   }
 
   const deleteAccount = async () => {
-    if (isDeleting) return
     setDeleting(true)
     try {
       await authService.deleteAccount()

@@ -112,7 +112,7 @@ export function CollectionMenu({ collection }: { collection: UserCollection }) {
         message={`"${name}" will no longer appear in Community. You can publish it again later.`}
         confirmLabel="Unpublish"
         confirmVariant="danger"
-        onConfirm={() => void unpublish()}
+        onConfirm={unpublish}
         onCancel={close}
       />
       <DeleteCollectionModal isOpen={open === 'delete'} collection={collection} onClose={close} />

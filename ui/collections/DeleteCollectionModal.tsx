@@ -42,7 +42,7 @@ export function DeleteCollectionModal({ isOpen, collection, onClose }: DeleteCol
       }
       confirmLabel={isMissing ? 'Remove' : 'Delete'}
       confirmVariant="danger"
-      onConfirm={() => void confirm()}
+      onConfirm={confirm}
       onCancel={onClose}
     />
   )

@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { TriangleAlert } from 'lucide-react'
 import { Button } from './Button'
 import { Dialog } from './Dialog'
@@ -10,7 +11,8 @@ interface ConfirmModalProps {
   confirmLabel: string
   /** "danger" is for actions that the user could regret, such as deleting. */
   confirmVariant?: 'primary' | 'danger'
-  onConfirm(): void
+  /** If this returns a promise, the button is busy until it settles, so a second click doesn't repeat the work. */
+  onConfirm(): unknown
   onCancel(): void
 }
 
@@ -27,6 +29,15 @@ export function ConfirmModal({
   onConfirm,
   onCancel,
 }: ConfirmModalProps) {
+  const [isBusy, setBusy] = useState(false)
+  const confirm = async () => {
+    setBusy(true)
+    try {
+      await onConfirm()
+    } finally {
+      setBusy(false)
+    }
+  }
   return (
     <Dialog
       isOpen={isOpen}
@@ -40,7 +51,7 @@ export function ConfirmModal({
           <Button autoFocus onClick={onCancel}>
             Cancel
           </Button>
-          <Button variant={confirmVariant} onClick={onConfirm}>
+          <Button variant={confirmVariant} busy={isBusy} onClick={() => void confirm()}>
             {confirmLabel}
           </Button>
         </>

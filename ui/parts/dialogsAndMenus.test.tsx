@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { useRef, useState } from 'react'
-import { cleanup, fireEvent, render, screen, waitForElementToBeRemoved } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitForElementToBeRemoved } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import toast from 'react-hot-toast'
 import { afterEach, expect, test, vi } from 'vitest'
@@ -11,7 +11,7 @@ import { useTakeFocusOfReplacedElement } from './useTakeFocusOfReplacedElement'
 
 afterEach(cleanup)
 
-function Question({ onConfirm = () => {} }) {
+function Question({ onConfirm }: { onConfirm?: () => unknown }) {
   const [isOpen, setOpen] = useState(false)
   return (
     <>
@@ -22,7 +22,7 @@ function Question({ onConfirm = () => {} }) {
         message="This can't be undone."
         confirmLabel="Delete"
         confirmVariant="danger"
-        onConfirm={onConfirm}
+        onConfirm={() => onConfirm?.()}
         onCancel={() => setOpen(false)}
       />
     </>
@@ -143,6 +143,20 @@ test('if a double-click opens a dialog, its second click neither closes nor answ
     expect(onConfirm).not.toHaveBeenCalled()
     await user.click(screen.getByText('Cancel'))
   }
+})
+
+test('a second click on the confirming button does nothing until the work of the first one has ended', async () => {
+  const user = userEvent.setup()
+  let end = () => {}
+  const onConfirm = vi.fn(() => new Promise<void>((resolve) => (end = resolve)))
+  render(<Question onConfirm={onConfirm} />)
+  await user.click(screen.getByText('Remove…'))
+  await user.dblClick(screen.getByText('Delete'))
+  expect(onConfirm).toHaveBeenCalledOnce()
+
+  await act(async () => end())
+  await user.click(screen.getByText('Delete'))
+  expect(onConfirm).toHaveBeenCalledTimes(2)
 })
 
 test('the first Escape closes an open menu, the second one the dialog below it', async () => {
