@@ -60,7 +60,7 @@ export async function downloadToTemp(
   })
   if (!bytes) {
     throw new ToolError(
-      'image_data is too large (over 30 MB). Save the image to a file and pass image_path instead.',
+      `The image at ${url} is too large (over 30 MB). Save it to a file and pass image_path instead.`,
     )
   }
   return forAssistant(() => writeImageData(bytes, imageTempDir))

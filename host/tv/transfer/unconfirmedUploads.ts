@@ -70,8 +70,9 @@ export class UnconfirmedUploads {
   }
 
   /**
-   * Call this when the upload ledger has the picture. Removes it from the stored list at once. Otherwise, if the user
-   * chose "Send again" after a restart, Orvella would find the picture on the TV and send nothing.
+   * Call this when the upload ledger has the picture. Removes it from the stored list at once. Otherwise, after a
+   * restart, Orvella would take it for an unconfirmed picture. If the user then asked for a second copy with "Send
+   * again", Orvella would find the first one and send nothing.
    */
   async noteRecorded(tvKey: TvKey, hash: string): Promise<void> {
     this.unrecorded = this.unrecorded.filter(

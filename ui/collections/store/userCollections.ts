@@ -64,6 +64,7 @@ interface UserCollectionsState {
 
 type Change<Payload = void> = Action<UserCollections, Payload>
 
+/** Also changes the account or this computer's library, while a `Change` only changes what the window shows. */
 export type Operation<Payload, Result> = Thunk<
   UserCollections,
   Payload,

@@ -16,7 +16,10 @@ export type SignInResult = AuthCallbackPayload &
     familyName?: string | null
   }
 
-/** Parses the address that the browser opens at the end of a sign-in. Its values can follow "?" or "#". */
+/**
+ * Parses the address that the browser opens at the end of a sign-in. Its values can follow "?" or "#". Throws if the
+ * address is invalid.
+ */
 export function parseOAuthCallbackUrl(address: string): AuthCallbackPayload {
   // For an invalid address, `new URL` throws an error that contains the whole address with its tokens. So the address
   // is checked first.
