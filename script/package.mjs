@@ -32,8 +32,8 @@ const settings = [
 ]
 
 /**
- * Makes a copy of Orvella that contains Node.js and all packages. Returns the program and the arguments that start the
- * copy.
+ * Makes a copy of Orvella that contains Node.js and all packages. Replaces `folder` if it exists. Returns the program
+ * and the arguments that start the copy.
  */
 export async function packageOrvella(folder, env = process.env) {
   await buildAll()

@@ -38,9 +38,9 @@ export class OwedTvs {
   noteChangedTvs(userId: string, { before, after }: TvChanges, added: readonly SavedTv[]): void {
     this.records.change(userId, (owed) => ({
       tvs: [...new Set([...owed.tvs, ...keysOf(added)])],
-      // `before` must differ from `after` in everything that the user has changed, even if the user has now undone an
-      // earlier change, because the account may have that one already. So this stores the values from just before the
-      // latest change.
+      // `before` must differ from `after` in everything that the account may have wrong. If the user changes a name
+      // from A to B and back to A, the account may already have B, so `before` gets B. Values that the latest change
+      // didn't touch stay as they were in `before`.
       before: applyTvPreferenceChanges(after, before, changesIn(owed, after)?.before ?? before),
       after,
     }))

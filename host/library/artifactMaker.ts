@@ -168,6 +168,7 @@ export class ArtifactMaker {
     }
   }
 
+  /** Names copies of photos. Files that were made for a TV's panel keep the names that `PictureFiles` gave them. */
   private newName(localPath: string): string {
     return `${this.context.now()}-${randomUUID()}${extname(localPath) || '.jpg'}`
   }

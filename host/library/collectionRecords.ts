@@ -64,7 +64,7 @@ export function normalizeCollectionState(stored: LooseState, collectionId: strin
 
 const listOf = <T>(value: T[]): T[] => (Array.isArray(value) ? value.filter(isObject) : [])
 
-/** The content of a collection's `manifest.json`. */
+/** The content of a collection's `manifest.json`. `now` is used for dates that are missing. */
 export const toManifest = (state: CollectionState, now: string) => ({
   version: 1,
   collectionId: state.collectionId,

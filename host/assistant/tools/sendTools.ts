@@ -33,6 +33,10 @@ function forAssistant<T>(work: () => T): T {
   }
 }
 
+/**
+ * Returns the picture that an AI app has passed: a web address that isn't loaded yet, or a file, which may be the
+ * user's own. The caller must call its `cleanup`, which deletes only temporary files.
+ */
 export const readImageArgument = ({ imageTempDir }: ToolContext, args: Record<string, unknown>): ImageInput =>
   forAssistant(() => resolveImageInput(args, { tempDir: imageTempDir }))
 

@@ -280,7 +280,8 @@ export class BrowserProcess {
       void this.command(tab, 'Page.handleJavaScriptDialog', { accept }).catch(() => {})
       if (!accept && !this.reloading.delete(tab.sessionId)) this.events.onLeavingRefused(tab)
     })
-    // After a tab has loaded a new page, unfinished work in that page can prevent closing and reloading again.
+    // The permission to close or reload only holds for the page that was left. The new page may refuse both if it has
+    // unfinished work.
     this.onTab('Page.frameNavigated', (tab) => {
       this.leaving.delete(tab.sessionId)
       this.reloading.delete(tab.sessionId)

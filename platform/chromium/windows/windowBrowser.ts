@@ -41,7 +41,7 @@ const END_MS = 5000
 /**
  * Starts, changes and ends a browser so that it matches the host's windows. While a window is visible, the browser
  * shows it. While all are hidden, a headless browser keeps their pages running. If no window needs a page, no browser
- * runs.
+ * runs. Pages that have crashed are loaded again.
  */
 export class WindowBrowser implements BrowserOfWindow {
   readonly windows: ChromiumWindow[] = []
