@@ -10,7 +10,10 @@ export function isCollectionVisibleTo(userId: Id, summary: CollectionSummary): b
   return userId ? String(summary.userId) === String(userId) : summary.isLocalOnly
 }
 
-/** Combines the account's collections with the library's data about them, and adds those that only the library has. */
+/**
+ * Combines the account's collections with the library's data about them, and adds those that only the library has. All
+ * `desktopRecords` must be visible to the user. `userId` only serves to say why one is missing on the account.
+ */
 export function combineRecords(
   accountRecords: UserCollection[],
   desktopRecords: UserCollection[],

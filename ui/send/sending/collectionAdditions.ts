@@ -2,7 +2,7 @@ import toast from 'react-hot-toast'
 import type { Artwork } from '../../../shared/artwork'
 import { SerialQueue } from '../../../shared/serialQueue'
 import { reloadCollections } from '../../collections/reloadCollections'
-import { findMissingPictures } from '../../collections/findMissingPictures'
+import { findPicturesNotInCollection } from '../../collections/findPicturesNotInCollection'
 import type { UserCollection } from '../../collections/userCollection'
 import { appStore } from '../../appStore'
 import { fixableReasonOr } from '../../window/toUserMessage'
@@ -75,7 +75,7 @@ export class CollectionAdditions {
   private async addMissing(saved: readonly Artwork[], collectionId: string): Promise<void> {
     const find = async () => {
       const collection = findCollection(collectionId)
-      return collection ? findMissingPictures(collection, saved, this.areSent) : [...saved]
+      return collection ? findPicturesNotInCollection(collection, saved, this.areSent) : [...saved]
     }
     let missing = await find()
     // Loads the collections again, but only once, because another device may have removed pictures that the window

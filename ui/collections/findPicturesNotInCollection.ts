@@ -7,7 +7,7 @@ import type { UserCollection } from './userCollection'
  * Returns the saved pictures that a collection doesn't have yet. With `ignoresOrientation`, a photo isn't missing if the
  * collection has it in the other orientation.
  */
-export async function findMissingPictures(
+export async function findPicturesNotInCollection(
   collection: UserCollection,
   saved: readonly Artwork[],
   ignoresOrientation: boolean,
