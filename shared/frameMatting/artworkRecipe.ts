@@ -77,8 +77,8 @@ export function buildArtworkRecipe({
 export function hasOnlyDefaultCrop({ cropPct, mat, background }: Partial<ArtworkRecipe>): boolean {
   if (!cropPct || mat?.enabled || background) return false
   const { xPct, yPct, widthPct, heightPct } = cropPct
-  const isCentred = [2 * xPct + widthPct, 2 * yPct + heightPct].every((sum) => Math.abs(sum - 1) < 0.001)
-  return isCentred && Math.max(widthPct, heightPct) > 0.999
+  const isCentred = [2 * xPct + widthPct, 2 * yPct + heightPct].every((sum) => Math.abs(sum - 1) < 0.002)
+  return isCentred && Math.max(widthPct, heightPct) > 0.998
 }
 
 /** Like `buildArtworkVariantKey`, for a picture with a mat. Null if the mat is disabled. */

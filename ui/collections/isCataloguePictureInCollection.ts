@@ -1,6 +1,7 @@
 import type { Artwork } from '../../shared/artwork'
 import { isSameOriginal } from '../../shared/sameOriginal'
 import { isCollageRecipe } from '../../shared/collageLayouts'
+import { hasOnlyDefaultCrop } from '../../shared/frameMatting'
 import { accountRowsOf, type UserCollection } from './userCollection'
 
 /**
@@ -13,14 +14,5 @@ export function isCataloguePictureInCollection(collection: UserCollection, image
   )
 }
 
-const framingOf = ({ recipe, variantKey }: Artwork) => (isOnlyFitted(recipe) ? '' : variantKey || '')
-
-/** Whether a recipe only crops the picture to the shape of a screen, at the centre. */
-function isOnlyFitted(recipe: Artwork['recipe']): boolean {
-  if (!recipe || isCollageRecipe(recipe) || recipe.mat?.enabled || recipe.background || !recipe.cropPct) {
-    return false
-  }
-  const { xPct, yPct, widthPct, heightPct } = recipe.cropPct
-  const isCentred = [2 * xPct + widthPct, 2 * yPct + heightPct].every((sum) => Math.abs(sum - 1) < 0.002)
-  return isCentred && Math.max(widthPct, heightPct) > 0.998
-}
+const framingOf = ({ recipe, variantKey }: Artwork) =>
+  recipe && !isCollageRecipe(recipe) && hasOnlyDefaultCrop(recipe) ? '' : variantKey || ''
