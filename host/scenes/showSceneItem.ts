@@ -59,8 +59,8 @@ export async function showSceneItem(
   }
   const leave = (): SceneShowResult => ({ tvKey, success: true, skipped: true })
 
-  // `claim` cancels older requests to show art on the TV. Automations must not do this while somebody is watching
-  // something. Only they pass `isBusy`, so `claim` is then called only after `isBusy` has said that the TV is free.
+  // `claim` cancels older requests to show art on the TV. Automations must not do this while the TV shows a programme.
+  // Only they pass `isBusy`, so `claim` is then called only after `isBusy` has said that the TV is free.
   const isReplaced = () => !isBusy && !claim(tvKey)
   if (isReplaced()) return leave()
   tell({ status: 'showing' })

@@ -29,15 +29,6 @@ export function ConfirmModal({
   onConfirm,
   onCancel,
 }: ConfirmModalProps) {
-  const [isBusy, setBusy] = useState(false)
-  const confirm = async () => {
-    setBusy(true)
-    try {
-      await onConfirm()
-    } finally {
-      setBusy(false)
-    }
-  }
   return (
     <Dialog
       isOpen={isOpen}
@@ -51,13 +42,33 @@ export function ConfirmModal({
           <Button autoFocus onClick={onCancel}>
             Cancel
           </Button>
-          <Button variant={confirmVariant} busy={isBusy} onClick={() => void confirm()}>
-            {confirmLabel}
-          </Button>
+          <ConfirmButton variant={confirmVariant} label={confirmLabel} onConfirm={onConfirm} />
         </>
       }
     >
       <p className={styles.message}>{message}</p>
     </Dialog>
+  )
+}
+
+/** Has its own state, so that the button isn't busy with the last question's work when the dialog opens again. */
+function ConfirmButton({
+  variant,
+  label,
+  onConfirm,
+}: Pick<ConfirmModalProps, 'onConfirm'> & { variant: 'primary' | 'danger'; label: string }) {
+  const [isBusy, setBusy] = useState(false)
+  const confirm = async () => {
+    setBusy(true)
+    try {
+      await onConfirm()
+    } finally {
+      setBusy(false)
+    }
+  }
+  return (
+    <Button variant={variant} busy={isBusy} onClick={() => void confirm()}>
+      {label}
+    </Button>
   )
 }

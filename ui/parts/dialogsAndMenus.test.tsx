@@ -159,6 +159,19 @@ test('a second click on the confirming button does nothing until the work of the
   expect(onConfirm).toHaveBeenCalledTimes(2)
 })
 
+test('a question that is opened again can be confirmed while the work of the last one is still running', async () => {
+  const user = userEvent.setup()
+  const onConfirm = vi.fn(() => new Promise<void>(() => {}))
+  render(<Question onConfirm={onConfirm} />)
+  for (const times of [1, 2]) {
+    await user.click(screen.getByText('Remove…'))
+    await user.click(screen.getByText('Delete'))
+    expect(onConfirm).toHaveBeenCalledTimes(times)
+    await user.click(screen.getByText('Cancel'))
+    await waitForElementToBeRemoved(() => screen.queryByText('Delete'))
+  }
+})
+
 test('the first Escape closes an open menu, the second one the dialog below it', async () => {
   const user = userEvent.setup()
   const onClose = vi.fn()

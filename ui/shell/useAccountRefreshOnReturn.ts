@@ -1,9 +1,7 @@
 import { useEffect } from 'react'
 import { isNotFullyLoaded } from '../collections/store/accountRecords'
 import { useStoreActions, useStoreState } from '../appStore'
-import { retryWhenOnlineOrAfterDelay } from '../window/retryWhenOnlineOrAfterDelay'
-
-const refreshEveryMs = 60_000
+import { refreshOnReturnToWindow, repeatUntilDone } from './refreshOnReturnToWindow'
 
 /**
  * Reads the user's collections, TVs, walls and automations again when the user returns to the window, because another
@@ -35,61 +33,4 @@ export function useAccountRefreshOnReturn(): void {
   useEffect(() => {
     if (userId && unread) return repeatUntilDone(() => refreshCollections(unread.split(' ')))
   }, [userId, unread, refreshCollections])
-}
-
-/**
- * Calls `refresh` when the user returns to the window, or uses the window again after a pause, for example because they
- * have used their phone. This happens at most once a minute. If `refresh` returns false, it is called again until it
- * returns true or the window is hidden, because the network of a laptop that wakes up may come back late. Returns a
- * function that stops all of this.
- */
-export function refreshOnReturnToWindow(refresh: () => Promise<boolean>): () => void {
-  const listening = new AbortController()
-  let lastRefreshAt = 0
-  let lastUseAt = Date.now()
-  let cancel = () => {}
-  const onReturn = () => {
-    const now = Date.now()
-    lastUseAt = now
-    if (document.hidden || now - lastRefreshAt < refreshEveryMs) return
-    lastRefreshAt = now
-    cancel()
-    cancel = repeatUntilDone(async () => {
-      if (!document.hidden) return refresh()
-      // The refresh has failed so far, so the user's next return to the window must start it again, even within a
-      // minute.
-      lastRefreshAt = 0
-      return true
-    }, true)
-  }
-  const onUse = () => {
-    if (Date.now() - lastUseAt < refreshEveryMs) lastUseAt = Date.now()
-    else onReturn()
-  }
-  const options = { signal: listening.signal, passive: true }
-  window.addEventListener('focus', onReturn, options)
-  document.addEventListener('visibilitychange', onReturn, options)
-  for (const type of ['pointermove', 'keydown']) window.addEventListener(type, onUse, options)
-  return () => {
-    listening.abort()
-    cancel()
-  }
-}
-
-/** Calls `task` whenever the internet may be back, until it returns true. Returns a function that stops this. */
-function repeatUntilDone(task: () => Promise<boolean>, beginsNow = false): () => void {
-  let isStopped = false
-  let cancel = () => {}
-  const plan = () => {
-    if (!isStopped) cancel = retryWhenOnlineOrAfterDelay(() => void run())
-  }
-  const run = async () => {
-    if (!(await task().catch(() => false))) plan()
-  }
-  if (beginsNow) void run()
-  else plan()
-  return () => {
-    isStopped = true
-    cancel()
-  }
 }

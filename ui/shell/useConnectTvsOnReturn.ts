@@ -1,10 +1,10 @@
 import { useEffect } from 'react'
 import { hostBridge } from '../bridge'
-import { refreshOnReturnToWindow } from './useAccountRefreshOnReturn'
+import { refreshOnReturnToWindow } from './refreshOnReturnToWindow'
 
 /**
- * Connects offline TVs when the page is loaded, and when the user returns to the window: somebody may have switched the
- * TVs on in the meantime. The host itself tries this only every few minutes. TVs that are off stay off.
+ * Connects offline TVs when the page is loaded, and when the user returns to the window, because the TVs may have been
+ * switched on in the meantime. The host itself tries this only every few minutes. TVs that are off stay off.
  */
 export function useConnectTvsOnReturn(): void {
   useEffect(() => {

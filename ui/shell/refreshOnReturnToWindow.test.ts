@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { refreshOnReturnToWindow } from './useAccountRefreshOnReturn'
+import { refreshOnReturnToWindow } from './refreshOnReturnToWindow'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
