@@ -32,7 +32,7 @@ export class AssistantTv {
    * Like `tvOfChat`, for a tool that tells the assistant which TV is connected. Before connect_tv, the chat changes to the
    * TV that is connected in the window now.
    */
-  tvToReport(chat: Chat): Promise<TvRecord | null> {
+  refreshTvOfChat(chat: Chat): Promise<TvRecord | null> {
     return chat.tvKeyQueue.run(() => {
       chat.windowTvKey = null
       return this.findTvOfChat(chat)
@@ -63,12 +63,12 @@ export class AssistantTv {
   async connectTvOfChat(chat: Chat, wakeReason: WakeReason | null): Promise<TvRecord> {
     const tv = await this.tvOfChat(chat)
     if (!tv) throw noTvError(tv)
-    await this.connectUnlessTvAsksForPermission(tv, wakeReason)
+    await this.connectOrThrowIfTvAsksForPermission(tv, wakeReason)
     return this.host.tvConnections.savedRecordOf(tv)
   }
 
   /** Connects the TV if it isn't connected. Throws as soon as the TV asks for permission on its screen. */
-  async connectUnlessTvAsksForPermission(tv: TvRecord, wakeReason: WakeReason | null): Promise<void> {
+  async connectOrThrowIfTvAsksForPermission(tv: TvRecord, wakeReason: WakeReason | null): Promise<void> {
     const { tvConnections } = this.host
     // Fails at once if the TV is already asking for permission. Another attempt to connect could make it ask once more.
     if (tvConnections.stateOf(tv) === 'awaiting_authorization') throw noTvError(tv)

@@ -5,13 +5,13 @@ import type { AssistantActivity, AssistantStatus } from '../../shared/bridge/ass
 import { isObject, stringOrNull, type JsonObject } from '../../shared/jsonObject'
 import { messageOf } from '../../shared/messageOf'
 import { AssistantSocket } from './assistantSocket'
-import { ownCatalogue, TOOLS } from './toolCatalogue'
+import { catalogueOfThisVersion, TOOLS } from './toolCatalogue'
 import { Chat } from './chat'
 import { CONNECTOR_VERSION, MIN_CONNECTOR_VERSION } from './connectorVersion'
 import { DISCOVERY_FILE, type AssistantDiscovery } from './discoveryFile'
 import { LineReader } from './lineReader'
 import { readToolArguments } from './toolArguments'
-import { errorMessageOrAdvice, textForAssistant, ToolError } from './toolError'
+import { failureReason, textForAssistant, ToolError } from './toolError'
 
 const SETTINGS_FILE = 'assistant-settings.json'
 const PROTOCOL_VERSION = 1
@@ -156,7 +156,7 @@ export class AssistantControlServer {
         phase: 'error',
         ...(tool && { tool }),
         client: stringOrNull(params.client),
-        message: errorMessageOrAdvice(error),
+        message: failureReason(error),
       })
       reply({ error: { message: textForAssistant(error) } })
     }
@@ -174,7 +174,7 @@ export class AssistantControlServer {
         return {
           connectorVersion: CONNECTOR_VERSION,
           minConnectorVersion: MIN_CONNECTOR_VERSION,
-          ...ownCatalogue(),
+          ...catalogueOfThisVersion(),
         }
       default:
         throw new ToolError(`Unknown method ${String(method)}`)

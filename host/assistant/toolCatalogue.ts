@@ -272,7 +272,7 @@ export const TOOLS: AssistantTool[] = [
 ]
 
 /** What this copy of Orvella offers to AI apps. The adapter prefers the catalogue of the running application. */
-export const ownCatalogue = (): AssistantCatalogue => ({
+export const catalogueOfThisVersion = (): AssistantCatalogue => ({
   instructions: INSTRUCTIONS,
   tools: TOOLS,
   preview: artPreviewPage(),

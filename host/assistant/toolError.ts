@@ -8,12 +8,12 @@ export class ToolError extends Error {
 
 /** The text that an assistant reads after a failed tool call. */
 export function textForAssistant(error: unknown): string {
-  const reason = errorMessageOrAdvice(error)
+  const reason = failureReason(error)
   return error instanceof ToolError ? reason : `Orvella couldn't do that: ${reason}`
 }
 
 /** The error's message, or advice if a TV has refused a request. Such an error's message contains only a number. */
-export const errorMessageOrAdvice = (error: unknown): string =>
+export const failureReason = (error: unknown): string =>
   hasCode(error, 'TV_REFUSED')
     ? 'the TV refused it. Make sure that its Art Mode works, then try again.'
     : messageOf(error)

@@ -1,6 +1,6 @@
 import { isObject, stringOrNull, type JsonObject } from '../../../shared/jsonObject'
 import { messageOf } from '../../../shared/messageOf'
-import { ownCatalogue, type AssistantCatalogue } from '../toolCatalogue'
+import { catalogueOfThisVersion, type AssistantCatalogue } from '../toolCatalogue'
 import { callApplication, keepConnectedToApplication } from './runningApplication'
 import { clientNameWithHostApp } from './clientName'
 import { toMcpToolResult } from './toolResult'
@@ -33,7 +33,7 @@ const catalogKey = ({ tools, preview }: AssistantCatalogue) => JSON.stringify([t
  * because this program may come from an older version of Orvella.
  */
 export class Adapter {
-  private readonly own = ownCatalogue()
+  private readonly own = catalogueOfThisVersion()
   private catalogue = this.own
   /** The `catalogKey` of the list of tools that the AI app has read. Null until it has read one. */
   private listedKey: string | null = null

@@ -112,7 +112,7 @@ async function sendAndShow(
   wakeReason: WakeReason,
 ): Promise<unknown> {
   try {
-    await tv.connectUnlessTvAsksForPermission(on, wakeReason)
+    await tv.connectOrThrowIfTvAsksForPermission(on, wakeReason)
     const result = await invoke('image.upload', picture, on, artwork, { wantedAt: wakeReason.since })
     const { success, content_id: contentId, category_id: categoryId, version } = result
     if (!success || !contentId) {

@@ -40,7 +40,7 @@ export function tvTools(context: ToolContext): ToolHandlers {
 
   return {
     async get_tv_status(_args, chat) {
-      const on = await tv.tvToReport(chat)
+      const on = await tv.refreshTvOfChat(chat)
       if (!on || !(await tv.isAnswering(on))) {
         return {
           connected: false,
@@ -68,7 +68,7 @@ export function tvTools(context: ToolContext): ToolHandlers {
     },
 
     async list_tvs(_args, chat) {
-      const own = await tv.tvToReport(chat)
+      const own = await tv.refreshTvOfChat(chat)
       const { tvs } = await askWindow<{ tvs: ListedTv[] }>('listTvs')
       const connectedKey = own && tvConnections.isConnected(own) ? tvConnections.keyOf(own) : null
       const shown = await Promise.all(tvs.map(({ tvKey }) => currentArtOf({ ip: '', deviceKey: tvKey })))
