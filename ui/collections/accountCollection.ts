@@ -1,6 +1,20 @@
 import type { Artwork, ArtworkUrls } from '../../shared/artwork'
 import type { CollectionType, ConversionState } from '../../shared/bridge/library'
-import type { PublicationFields } from './sharing/publishingRules'
+import type { Publication } from './userCollection'
+
+/** The fields about a collection's publication. Servers send them in snake case or camel case. */
+interface PublicationFields {
+  is_public?: unknown
+  isPublic?: unknown
+  published_at?: string | number | null
+  publishedAt?: string | number | null
+  moderation_status?: string | null
+  moderationStatus?: string | null
+  source_collection_id?: string | null
+  sourceCollectionId?: string | null
+  community_url?: string | null
+  communityUrl?: string | null
+}
 
 /** One of the user's collections as the account lists it. */
 export interface AccountCollection extends PublicationFields {
@@ -36,4 +50,16 @@ export interface AccountCollectionImage {
     | null
   remoteImageId?: string | null
   remoteImageSource?: string | null
+}
+
+export function normalizePublication(collection: PublicationFields): Publication {
+  const published = collection.published_at ?? collection.publishedAt
+  const publishedAt = published == null ? NaN : new Date(published).getTime()
+  return {
+    isPublic: Boolean(collection.is_public ?? collection.isPublic),
+    publishedAt: Number.isNaN(publishedAt) ? null : publishedAt,
+    moderationStatus: collection.moderation_status || collection.moderationStatus || 'ok',
+    sourceCollectionId: collection.source_collection_id || collection.sourceCollectionId || null,
+    communityUrl: collection.community_url || collection.communityUrl || null,
+  }
 }

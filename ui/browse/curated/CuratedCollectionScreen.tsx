@@ -7,9 +7,8 @@ import { Button } from '../../parts/Button'
 import { EmptyState } from '../../parts/EmptyState'
 import { Screen } from '../../parts/Screen'
 import { thumbnailUrlOf } from '../../window/imageUrls'
-import { curatedIdOf, type CuratedCollection } from './curatedCollections'
+import { curatedEmojiOf, curatedIdOf, type CuratedCollection } from './curatedCollections'
 import { useCuratedCollections } from './useCuratedCollections'
-import { curatedEmojiOf } from './curatedSections'
 import { NewCollageButton } from '../NewCollageButton'
 
 export function CuratedCollectionScreen({ collection: given }: { collection: CuratedCollection }) {

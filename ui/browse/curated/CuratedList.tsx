@@ -5,9 +5,10 @@ import { Notice } from '../../parts/Notice'
 import { Screen } from '../../parts/Screen'
 import { DiscoverCard, CollectionCardList } from '../DiscoverCard'
 import { CollectionCardSkeleton } from '../CollectionCardSkeleton'
-import type { CuratedCollection } from './curatedCollections'
+import { curatedEmojiOf, type CuratedCollection } from './curatedCollections'
+import { curatedImageCount } from './curatedImageCount'
 import { useCuratedCollections } from './useCuratedCollections'
-import { curatedSections, curatedEmojiOf, curatedImageCount } from './curatedSections'
+import { curatedSections } from './curatedSections'
 import styles from './CuratedList.module.css'
 
 interface CuratedListProps {

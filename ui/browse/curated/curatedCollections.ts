@@ -25,3 +25,17 @@ export const curatedTypeLabel = ({ type }: Pick<CuratedCollection, 'type'>): str
 
 export const curatedIdOf = ({ collection_id, slug, id }: CuratedCollection): string =>
   String(collection_id ?? slug ?? id)
+
+const keywordEmoji = [
+  ['fall', '🍂'],
+  ['spring', '🌼'],
+  ['summer', '☀️'],
+  ['winter', '🎄'],
+  ['classics', '🖼️'],
+  ['reframed', '🖼️'],
+] as const
+
+export function curatedEmojiOf({ emoji, name }: CuratedCollection): string {
+  const lower = (name ?? '').toLowerCase()
+  return emoji || keywordEmoji.find(([word]) => lower.includes(word))?.[1] || '🎨'
+}

@@ -2,19 +2,16 @@ import { useState } from 'react'
 import { Button } from '../../parts/Button'
 import { Dialog } from '../../parts/Dialog'
 import { TextField } from '../../parts/TextField'
-import { collectionHasDesktopOnlyImages } from '../collectionDisplayImages'
-import { publishErrorMessage, missingPublishRequirements, whyNameCannotBePublished } from './publishingRules'
-import type { UserCollection } from '../userCollection'
 import { NameRefused } from './publicationFailure'
+import {
+  whyCollectionCannotBePublished,
+  whyNameCannotBePublished,
+  type PublicationAttempt,
+} from './publishingRules'
 import styles from './Sharing.module.css'
 
-interface PublishCollectionModalProps {
+interface PublishCollectionModalProps extends PublicationAttempt {
   isOpen: boolean
-  collection: UserCollection | null
-  isAuthenticated: boolean
-  isEmailVerified: boolean
-  /** The number of the collection's pictures on the account. */
-  imageCount: number
   isPublishing: boolean
   /** Publishes the collection under this name. Throws `NameRefused` if the server requires another name. */
   onPublish(name: string): Promise<void>
@@ -26,7 +23,7 @@ const hint = 'Other Frame owners can browse and save this collection.'
 export function PublishCollectionModal({ isOpen, onClose, ...rest }: PublishCollectionModalProps) {
   return (
     <Dialog isOpen={isOpen} size="small" title="Publish this collection" onClose={onClose}>
-      <PublishForm key={rest.collection?.id} {...rest} onClose={onClose} />
+      <PublishForm key={rest.collection.id} {...rest} onClose={onClose} />
     </Dialog>
   )
 }
@@ -41,7 +38,7 @@ interface Typed {
 
 function PublishForm(props: Omit<PublishCollectionModalProps, 'isOpen'>) {
   const { collection, isPublishing, onPublish, onClose } = props
-  const known = collection?.name ?? ''
+  const known = collection.name
   const [{ name, storedName, refusal }, setState] = useState<Typed>({
     name: known,
     storedName: known,
@@ -52,7 +49,7 @@ function PublishForm(props: Omit<PublishCollectionModalProps, 'isOpen'>) {
   if (storedName !== known) setState({ name: known, storedName: known, refusal: null })
   // While publishing, the dialog doesn't say why the collection can't be published. It would otherwise say for a moment
   // that the collection is already published.
-  const blocker = isPublishing ? null : blockerOf(props)
+  const blocker = isPublishing ? null : whyCollectionCannotBePublished(props)
   const nameProblem = whyNameCannotBePublished(name)
 
   const publish = async () => {
@@ -95,26 +92,4 @@ function PublishForm(props: Omit<PublishCollectionModalProps, 'isOpen'>) {
       </div>
     </>
   )
-}
-
-const missing = { login: 'Sign in before publishing.', email: 'email_not_verified', images: 'too_few_images' }
-
-/** Says why the collection can't be published. Null if it can, or if only its name must be changed. */
-function blockerOf({
-  collection,
-  isAuthenticated,
-  isEmailVerified,
-  imageCount,
-}: Omit<PublishCollectionModalProps, 'isOpen'>): string | null {
-  if (!collection) return 'This collection is no longer available.'
-  if (collection.isPublic) return 'This collection is already published.'
-  if (collection.isLocalOnly) return 'Save this collection to your account before publishing.'
-  if (collection.isProtected) return publishErrorMessage('favorites_not_publishable')
-  const [first] = missingPublishRequirements({ isAuthenticated, isEmailVerified, imageCount })
-  if (first) return first === 'login' ? missing.login : publishErrorMessage(missing[first])
-  if (collection.moderationStatus === 'hidden') return publishErrorMessage('hidden_by_moderation')
-  if (collection.moderationStatus === 'pending_review') return publishErrorMessage('pending_review')
-  return collectionHasDesktopOnlyImages(collection)
-    ? publishErrorMessage('local_images_not_publishable')
-    : null
 }

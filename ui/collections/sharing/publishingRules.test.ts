@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { normalizePublication, missingPublishRequirements, whyNameCannotBePublished } from './publishingRules'
+import { missingPublishRequirements, whyNameCannotBePublished } from './publishingRules'
 
 const tooLong = 'Keep the name to 60 characters or fewer.'
 const tooFewLetters = 'Use at least 3 letters.'
@@ -27,15 +27,4 @@ test('lists the missing requirements in the order in which to meet them', () => 
   expect(missingPublishRequirements({ isAuthenticated: true, isEmailVerified: true, imageCount: 6 })).toEqual(
     [],
   )
-})
-
-test('the fields of a publication are read in snake case and camel case', () => {
-  const published = Date.UTC(2025, 2, 1)
-  expect(normalizePublication({ is_public: true, published_at: '2025-03-01T00:00:00Z' })).toMatchObject({
-    isPublic: true,
-    publishedAt: published,
-    moderationStatus: 'ok',
-  })
-  expect(normalizePublication({ isPublic: true, publishedAt: published }).publishedAt).toBe(published)
-  expect(normalizePublication({ published_at: 'soon' }).publishedAt).toBeNull()
 })

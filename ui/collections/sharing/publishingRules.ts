@@ -1,5 +1,6 @@
 import { toCount } from '../../window/counts'
-import type { Publication } from '../userCollection'
+import { collectionHasDesktopOnlyImages } from '../collectionDisplayImages'
+import type { UserCollection } from '../userCollection'
 import { systemWords } from '../../../shared/systemWords'
 
 const minPublishedImages = 6
@@ -80,28 +81,30 @@ export function publishErrorMessage(code: string | null | undefined): string {
   return refusals.get(code ?? '') ?? "Couldn't update this collection right now. Please try again."
 }
 
-/** The fields about a collection's publication. Servers send them in snake case or camel case. */
-export interface PublicationFields {
-  is_public?: unknown
-  isPublic?: unknown
-  published_at?: string | number | null
-  publishedAt?: string | number | null
-  moderation_status?: string | null
-  moderationStatus?: string | null
-  source_collection_id?: string | null
-  sourceCollectionId?: string | null
-  community_url?: string | null
-  communityUrl?: string | null
+const requirementTexts: Record<PublishRequirement, string> = {
+  login: 'Sign in before publishing.',
+  email: publishErrorMessage('email_not_verified'),
+  images: publishErrorMessage('too_few_images'),
 }
 
-export function normalizePublication(collection: PublicationFields): Publication {
-  const published = collection.published_at ?? collection.publishedAt
-  const publishedAt = published == null ? NaN : new Date(published).getTime()
-  return {
-    isPublic: Boolean(collection.is_public ?? collection.isPublic),
-    publishedAt: Number.isNaN(publishedAt) ? null : publishedAt,
-    moderationStatus: collection.moderation_status || collection.moderationStatus || 'ok',
-    sourceCollectionId: collection.source_collection_id || collection.sourceCollectionId || null,
-    communityUrl: collection.community_url || collection.communityUrl || null,
-  }
+export interface PublicationAttempt {
+  collection: UserCollection
+  isAuthenticated: boolean
+  isEmailVerified: boolean
+  /** The number of the collection's pictures on the account. */
+  imageCount: number
+}
+
+/** Says why a collection can't be published, whatever its name is. Null if it can. */
+export function whyCollectionCannotBePublished(attempt: PublicationAttempt): string | null {
+  const { collection } = attempt
+  if (collection.isPublic) return 'This collection is already published.'
+  if (collection.isLocalOnly) return 'Save this collection to your account before publishing.'
+  if (collection.isProtected) return publishErrorMessage('favorites_not_publishable')
+  const [requirement] = missingPublishRequirements(attempt)
+  if (requirement) return requirementTexts[requirement]
+  if (collection.moderationStatus === 'hidden') return publishErrorMessage('hidden_by_moderation')
+  if (collection.moderationStatus === 'pending_review') return publishErrorMessage('pending_review')
+  if (collectionHasDesktopOnlyImages(collection)) return publishErrorMessage('local_images_not_publishable')
+  return null
 }

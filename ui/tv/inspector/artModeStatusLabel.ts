@@ -1,29 +1,36 @@
-type Answer = Readonly<Record<string, unknown>>
+import { isObject, stringOrNull } from '../../../shared/jsonObject'
 
-const asAnswer = (value: unknown) => (typeof value === 'object' ? (value as Answer | null) : null)
-const names = ['value', 'status', 'mode', 'artmode', 'artmode_status', 'art_mode_status']
-
-/** The Art Mode status as a text such as "On". TVs answer in many different forms. */
+/** The Art Mode status that a TV has reported, as a word such as "On". "Unknown" if the answer doesn't contain it. */
 export function getArtModeStatusLabel(answer: unknown): string {
-  const status = asAnswer(answer)
-  const data = asAnswer(status?.data)
-  const candidates = [...names.map((name) => status?.[name]), data?.value, data?.status]
-  if (typeof status?.data === 'string') candidates.push(...wordsIn(status.data))
-
-  const word = candidates.find((value): value is string => typeof value === 'string' && value.trim() !== '')
-  if (!word) return 'Unknown'
-  const text = word.trim()
-  const known = text.toLowerCase()
-  if (known === 'on') return 'On'
-  if (known === 'off') return 'Off'
+  const word = findStatus(answer)
+  if (word === null) return 'Unknown'
+  const text = /^(on|off)$/i.test(word) ? word.toLowerCase() : word
   return text.charAt(0).toUpperCase() + text.slice(1)
 }
 
-function wordsIn(data: string): unknown[] {
+const ownFields = ['value', 'status', 'mode', 'artmode', 'artmode_status', 'art_mode_status']
+
+/** TVs send the status in different fields. Some put it into `data`, which is an object, its JSON or only the status. */
+function findStatus(answer: unknown): string | null {
+  const data = isObject(answer) ? answer.data : null
+  return (
+    firstText(answer, ownFields) ??
+    firstText(data, ['value', 'status']) ??
+    (typeof data === 'string' ? statusInText(data) : null)
+  )
+}
+
+function statusInText(data: string): string | null {
   try {
-    const parsed = asAnswer(JSON.parse(data))
-    return [parsed?.value, parsed?.status, parsed?.mode]
+    return firstText(JSON.parse(data), ['value', 'status', 'mode'])
   } catch {
-    return [data]
+    return data.trim() || null
   }
+}
+
+/** The first of these fields with a text that isn't blank. */
+function firstText(record: unknown, fields: readonly string[]): string | null {
+  if (!isObject(record)) return null
+  const texts = fields.map((field) => stringOrNull(record[field])?.trim())
+  return texts.find(Boolean) ?? null
 }
