@@ -47,17 +47,17 @@ const described = (artwork: Artwork) => ({
 const isManagedCollection = ({ isProtected, isSystemCollection }: UserCollection) =>
   isProtected || isSystemCollection
 
-function refuseManaged(collection: UserCollection, change: string): void {
+function assertNotManaged(collection: UserCollection, change: string): void {
   if (isManagedCollection(collection)) {
     throw new Error(`"${collection.name}" is managed by Orvella and can't be ${change}.`)
   }
 }
 
-function refuseMissing(collection: UserCollection, action: string): void {
+function assertOnAccount(collection: UserCollection, action: string): void {
   if (isMissingFromAccount(collection)) throw new Error(missingFromAccountMessage(collection, action))
 }
 
-function refuseNotLoaded(collection: UserCollection): void {
+function assertFullyLoaded(collection: UserCollection): void {
   if (isNotFullyLoaded(collection)) throw new Error(notFullyLoadedMessage)
 }
 
@@ -134,7 +134,7 @@ export const collectionOperations: Operations = {
   async getCollectionArt({ collectionId, limit, skip }) {
     const collection = await findCollectionForAssistant(collectionId)
     const artworks = getCollectionDisplayImages(collection)
-    if (artworks.length === 0) refuseNotLoaded(collection)
+    if (artworks.length === 0) assertFullyLoaded(collection)
     const count = Math.min(Math.max(Math.floor(Number(limit)) || 24, 1), 100)
     const start = Math.max(Math.floor(Number(skip)) || 0, 0)
     return {
@@ -162,7 +162,7 @@ export const collectionOperations: Operations = {
       ? toCollectionImageData(await findArtwork(copyOf as Record<string, unknown>))
       : (imageData as Artwork)
     const collection = await findCollectionForAssistant(collectionId)
-    refuseMissing(collection, 'add art to it')
+    assertOnAccount(collection, 'add art to it')
     const { name } = collection
     const isThere = collection.images.some(
       (row) =>
@@ -179,7 +179,7 @@ export const collectionOperations: Operations = {
 
   async addLocalArt({ collectionId, path, title }) {
     const collection = await findCollectionForAssistant(collectionId)
-    refuseMissing(collection, 'add art to it')
+    assertOnAccount(collection, 'add art to it')
     const localPath = String(path)
     const add = async () => {
       const [{ width, height }, small] = await Promise.all([
@@ -264,8 +264,8 @@ export const collectionOperations: Operations = {
 
   async updateCollection({ collectionId, name, emoji, description, color }) {
     const collection = await findCollectionForAssistant(collectionId)
-    refuseManaged(collection, 'changed')
-    refuseMissing(collection, 'change it')
+    assertNotManaged(collection, 'changed')
+    assertOnAccount(collection, 'change it')
     const newName = given(name)?.trim()
     if (newName === '') throw new Error("The name can't be empty.")
     const changed = {
@@ -285,9 +285,9 @@ export const collectionOperations: Operations = {
   async deleteCollection({ collectionId, confirmName }) {
     const collection = await findCollectionForAssistant(collectionId)
     const { id, name } = collection
-    refuseManaged(collection, 'deleted')
+    assertNotManaged(collection, 'deleted')
     // Without its artworks, a full collection would look empty, and the user might agree to delete it.
-    refuseNotLoaded(collection)
+    assertFullyLoaded(collection)
     if (confirmName == null) {
       const artworks = getCollectionDisplayImages(collection)
       return {
@@ -315,8 +315,8 @@ export const collectionOperations: Operations = {
   async syncCollection({ collectionId, tvKey }) {
     const collection = await findCollectionForAssistant(collectionId)
     const { id, name } = collection
-    refuseMissing(collection, 'sync it to a TV')
-    refuseNotLoaded(collection)
+    assertOnAccount(collection, 'sync it to a TV')
+    assertFullyLoaded(collection)
     const artworks = getCollectionDisplayImages(collection).length
     if (artworks === 0) throw new Error(`${name} has no artworks to send.`)
     const sync = collectionActions().applyCollectionToTv({ collectionId: id, tvKey: tvKey as TvKey })

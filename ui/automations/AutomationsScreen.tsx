@@ -1,12 +1,10 @@
-import { useMemo, useState } from 'react'
+import { useMemo } from 'react'
 import { CalendarClock, Plus } from 'lucide-react'
 import toast from 'react-hot-toast'
 import { hasOneTimeRunStarted } from '../../shared/automationTiming'
 import type { Automation } from '../../shared/bridge/automations'
-import { clearsTv, clearTvDialogOptions } from '../../shared/clearingAutomations'
 import { tvKeyOf } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
-import { hostBridge } from '../bridge'
 import { filterPickableCollections } from '../collections/pickableCollections'
 import { useUserCollections } from '../collections/useUserCollections'
 import { collectionsById } from '../collections/userCollection'
@@ -16,7 +14,6 @@ import { Screen } from '../parts/Screen'
 import { Spinner } from '../parts/Spinner'
 import { useScenes } from '../scenes/useScenes'
 import { useStoreState } from '../appStore'
-import { toUserMessage } from '../window/toUserMessage'
 import { useStateKeptInHistory } from '../window/useStateKeptInHistory'
 import { AutomationCard } from './AutomationCard'
 import { useDescribeProblem } from './automationProblems'
@@ -24,6 +21,7 @@ import { describeAutomationAction } from './automationSummaries'
 import { automationRunType } from './automationRunType'
 import type { AutomationFormState } from './form/formState'
 import { saveAutomation } from './saveAutomation'
+import { useAutomationActions } from './useAutomationActions'
 import { useAutomations } from './useAutomations'
 import { AutomationWizard } from './wizard/AutomationWizard'
 import styles from './AutomationsScreen.module.css'
@@ -45,7 +43,9 @@ export function AutomationsScreen() {
   const primaryTvName = primary ? tvNameOf(primary) : null
 
   const [edited, setEdited] = useStateKeptInHistory<Edited | null>('edited automation', () => null)
-  const [runningIds, setRunningIds] = useState<readonly string[]>([])
+  const { runningIds, runNow, toggle, remove } = useAutomationActions(reload, (automation) =>
+    describeAutomationAction(automation, collections, tvs),
+  )
 
   const create = () => {
     if (primaryKey) setEdited({ automation: null, openedAt: Date.now() })
@@ -57,46 +57,6 @@ export function AutomationsScreen() {
     // While the automation was being saved, the user may have opened another one. The wizard then stays open.
     setEdited((now) => (now === edited ? null : now))
     await reload()
-  }
-  const runNow = async (automation: Automation) => {
-    const { id, name } = automation
-    const does = describeAutomationAction(automation, collections, tvs)
-    const question = clearTvDialogOptions(name, does[0]!.toLowerCase() + does.slice(1))
-    if (clearsTv(automation) && !(await hostBridge.dialog.confirm(question))) return
-    const failure = 'Failed to run automation'
-    // Messages with the same id replace each other. So the message about a failure replaces "Automation run started".
-    const note = toast.success('Automation run started', { id: `run ${id}` })
-    setRunningIds((ids) => [...ids, id])
-    try {
-      const result = await hostBridge.scheduler.runNow(id)
-      if (result && 'skipped' in result && result.reason === 'already-running') {
-        toast('This automation is already running', { id: note })
-      }
-    } catch (error) {
-      console.error(`${failure}:`, error)
-      toast.error(toUserMessage(error, failure), { id: note })
-    }
-    setRunningIds((ids) => ids.filter((one) => one !== id))
-    await reload()
-  }
-  const toggle = async ({ id, enabled }: Automation) => {
-    const done = enabled ? 'Automation paused' : 'Automation enabled'
-    const change = () => hostBridge.scheduler.update(id, { enabled: !enabled })
-    if (await attempt(change, done, 'Failed to update automation')) await reload()
-  }
-  const remove = async ({ id, name }: Automation) => {
-    const isConfirmed = await hostBridge.dialog.confirm({
-      type: 'question',
-      title: 'Delete automation?',
-      message: `Delete "${name}"?`,
-      detail: 'This removes the automation and stops future runs.',
-      buttons: ['Cancel', 'Delete'],
-      defaultId: 1,
-      cancelId: 0,
-    })
-    if (!isConfirmed) return
-    const change = () => hostBridge.scheduler.delete(id)
-    if (await attempt(change, 'Automation deleted', 'Failed to delete automation')) await reload()
   }
 
   return (
@@ -167,18 +127,6 @@ export function AutomationsScreen() {
       />
     </Screen>
   )
-}
-
-async function attempt(work: () => Promise<unknown>, done: string, failure: string): Promise<boolean> {
-  try {
-    await work()
-    toast.success(done)
-    return true
-  } catch (error) {
-    console.error(`${failure}:`, error)
-    toast.error(toUserMessage(error, failure))
-    return false
-  }
 }
 
 function sectionsOf(automations: Automation[]): [title: string, records: Automation[]][] {
