@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { CloudOff, Sparkles } from 'lucide-react'
 import { useLocation, useNavigate } from 'react-router'
 import type { Artwork } from '../../shared/artwork'
-import { ArtGrid, type Modifiers } from '../browse/grid/ArtGrid'
+import { ArtGrid } from '../browse/grid/ArtGrid'
 import { useGridZoomProps } from '../browse/grid/useGridZoomProps'
 import { PreviewModal } from '../browse/preview/PreviewModal'
 import { Button } from '../parts/Button'
@@ -44,12 +44,7 @@ export function AiArtScreen() {
 
   const zoom = useGridZoomProps()
   const selection = useImageSelection<Artwork>()
-  const { selectRange, toggleSelection, selectSingle, handleDragSelect, resetSelection } = selection
-  const onSelect = (event: Modifiers, painting: Artwork) => {
-    if (event.shiftKey) selectRange(painting, paintings)
-    else if (event.metaKey || event.ctrlKey) toggleSelection(painting)
-    else selectSingle(painting)
-  }
+  const { resetSelection } = selection
   const { sendToTv, addToCollection, download, modals } = useAiArtActions()
   const { askToDelete, confirmDialog } = useDeletePaintingDialog((id) => {
     forget(id)
@@ -97,8 +92,8 @@ export function AiArtScreen() {
             getImageUrl={thumbnailUrlPreferringDirect}
             showCollectionStatus={false}
             isSelected={selection.isSelected}
-            onSelect={onSelect}
-            onDragSelect={handleDragSelect}
+            onSelect={(event, painting) => selection.selectByClick(event, painting, paintings)}
+            onDragSelect={selection.handleDragSelect}
             onResetSelection={resetSelection}
             onPreview={setPreviewed}
             onDownload={(painting) => void download(painting)}

@@ -1,4 +1,4 @@
-import { useCallback, useState } from 'react'
+import { useState } from 'react'
 import type { Artwork } from '../../shared/artwork'
 import { AddToCollectionModal } from '../collections/adding/AddToCollectionModal'
 import { useDeliver } from '../send/sending/useDeliver'
@@ -14,18 +14,15 @@ export function useAiArtActions() {
   const askForTv = useAskForSendTarget()
   const deliver = useDeliver()
   const [collected, setCollected] = useState<Artwork | Artwork[] | null>(null)
+  const sendToTv = async (painting: Artwork) => {
+    const target = await askForTv([painting])
+    const { orientation } = painting
+    if (target) await deliver({ pictures: [{ image: painting }], ...target, isSendOnly: true, orientation })
+  }
   return {
-    sendToTv: useCallback(
-      async (painting: Artwork) => {
-        const target = await askForTv([painting])
-        const { orientation } = painting
-        if (target)
-          await deliver({ pictures: [{ image: painting }], ...target, isSendOnly: true, orientation })
-      },
-      [askForTv, deliver],
-    ),
-    addToCollection: useCallback((paintings: Artwork | Artwork[]) => setCollected(paintings), []),
-    download: useCallback((painting: Artwork) => withPageKeptOpen(() => downloadPainting(painting)), []),
+    sendToTv,
+    addToCollection: (paintings: Artwork | Artwork[]) => setCollected(paintings),
+    download: (painting: Artwork) => withPageKeptOpen(() => downloadPainting(painting)),
     modals: (
       <AddToCollectionModal
         isOpen={collected !== null}

@@ -1,14 +1,13 @@
-import { useCallback, useLayoutEffect, useMemo, useState } from 'react'
+import { useLayoutEffect, useState } from 'react'
 import type { Artwork } from '../../shared/artwork'
 import { isCollageRecipe } from '../../shared/collageLayouts'
 import { AddToCollectionModal } from '../collections/adding/AddToCollectionModal'
 import { GridZoom } from '../parts/grid/GridZoom'
 import { selectionKeyOf } from '../parts/grid/selection'
-import { useImageSelection } from '../parts/grid/useImageSelection'
+import { useImageSelection, type Modifiers } from '../parts/grid/useImageSelection'
 import type { CollageEntryState } from '../send/collage/initialCollageEditorState'
 import { useAskForSendTarget } from '../send/sendTo/sendToContext'
 import { useGo } from '../window/navigation'
-import type { Modifiers } from './grid/ArtGrid'
 import { useGridZoomProps } from './grid/useGridZoomProps'
 import { PreviewModal } from './preview/PreviewModal'
 import { SelectionMenu } from './SelectionMenu'
@@ -60,79 +59,51 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
     makesPolyptychs = true,
   } = options
   const zoom = useGridZoomProps()
-  const selection = useImageSelection<Artwork>()
-  const { selectedImages, selectRange, toggleSelection, selectSingle, handleDragSelect } = selection
+  const selection = useSelectionOfShown(images)
   const { deselect, resetSelection } = selection
-  // Deselects pictures that aren't shown any more, so that the user can't send them by mistake.
-  useLayoutEffect(() => {
-    const selected = Object.keys(selectedImages)
-    if (selected.length === 0) return
-    const shown = new Set(images.map(selectionKeyOf))
-    deselect(selected.filter((key) => !shown.has(key)))
-  }, [images, selectedImages, deselect])
   const one = useSaveOrSendPicture({ sendsOnly: own !== undefined, preferredCollectionId: own?.id })
-  // Deselects only the pictures that were saved or sent, because the user may have selected others meanwhile.
-  const onDone = useCallback((done: Artwork[]) => deselect(done.map(selectionKeyOf)), [deselect])
-  const many = useBatchActions({ asksForCollection, makesPolyptychs, onDone })
+  const many = useBatchActions({
+    asksForCollection,
+    makesPolyptychs,
+    // Deselects only the pictures that were saved or sent, because the user may have selected others meanwhile.
+    onDone: (done) => deselect(done.map(selectionKeyOf)),
+  })
   const askForTv = useAskForSendTarget()
   const [previewed, setPreviewed] = useState<Artwork | null>(null)
   const [collected, setCollected] = useState<Artwork | Artwork[] | null>(null)
 
   const go = useGo()
-  const collectionId = own?.id ?? null
-  const editCollage = useCallback(
-    (image: Artwork) => {
-      const { recipe } = image
-      if (!isCollageRecipe(recipe)) return
-      go('/collage', { state: { edit: { recipe, image, collectionId } } satisfies CollageEntryState })
-    },
-    [go, collectionId],
-  )
-  const { download, send } = one
-  const { download: downloadMany, send: sendMany, combine } = many
-  const sendAll = useCallback(
-    async (list: Artwork[]) => {
-      const target = await askForTv(list)
-      const [first, ...others] = list
-      if (!target || !first) return
-      if (others.length === 0) send(first, target.tv, target.isAgain)
-      else sendMany([first, ...others], target.tv)
-    },
-    [askForTv, send, sendMany],
-  )
-  const forOne = useMemo(
-    () => ({
-      onPreview: (image: Artwork) => setPreviewed(image),
-      onDownload: (image: Artwork) => (isCollageRecipe(image.recipe) ? editCollage(image) : download(image)),
-      onSendToTV: (image: Artwork) => void sendAll([image]),
-      onAddToCollection: (image: Artwork) => setCollected(image),
-    }),
-    [download, sendAll, editCollage],
-  )
-  const forMany = useMemo(
-    () => ({
-      onBatchDownload(list: Artwork[]) {
-        if (list.length > 0) downloadMany(list)
-      },
-      onBatchSendToTV: (list: Artwork[]) => void sendAll(list),
-      onBatchCreateCollage: (list: Artwork[]) => combine(list),
-      onBatchAddToCollection(list: Artwork[]) {
-        if (list.length > 0) setCollected(list)
-      },
-    }),
-    [sendAll, downloadMany, combine],
-  )
+  const editCollage = (image: Artwork) => {
+    const { recipe } = image
+    if (!isCollageRecipe(recipe)) return
+    const edit = { recipe, image, collectionId: own?.id ?? null }
+    go('/collage', { state: { edit } satisfies CollageEntryState })
+  }
+  const send = async (list: Artwork[]) => {
+    const target = await askForTv(list)
+    const [first, ...others] = list
+    if (!target || !first) return
+    if (others.length === 0) one.send(first, target.tv, target.isAgain)
+    else many.send([first, ...others], target.tv)
+  }
+  const forOne = {
+    onPreview: setPreviewed,
+    onDownload: (image: Artwork) =>
+      isCollageRecipe(image.recipe) ? editCollage(image) : one.download(image),
+    onSendToTV: (image: Artwork) => void send([image]),
+    onAddToCollection: (image: Artwork) => setCollected(image),
+  }
+  const forMany = {
+    onBatchDownload: (list: Artwork[]) => list.length > 0 && many.download(list),
+    onBatchSendToTV: (list: Artwork[]) => void send(list),
+    onBatchCreateCollage: many.createCollage,
+    onBatchAddToCollection: (list: Artwork[]) => list.length > 0 && setCollected(list),
+  }
 
   /** Removes pictures from the collection and deselects them. */
   const remove = async (list: Artwork[]) => {
     await own?.remove(list)
     deselect(list.map(selectionKeyOf))
-  }
-
-  const onSelect = (event: Modifiers, image: Artwork) => {
-    if (event.shiftKey) selectRange(image, images)
-    else if (event.metaKey || event.ctrlKey) toggleSelection(image)
-    else selectSingle(image)
   }
 
   const header = images.length > 0 && (
@@ -182,11 +153,24 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
       }),
       showCollectionStatus,
       isSelected: selection.isSelected,
-      onSelect,
-      onDragSelect: handleDragSelect,
+      onSelect: (event: Modifiers, image: Artwork) => selection.selectByClick(event, image, images),
+      onDragSelect: selection.handleDragSelect,
       onResetSelection: resetSelection,
     },
     dialogs,
     selection,
   }
+}
+
+/** The selected pictures. Deselects those that aren't shown any more, so that the user can't send them by mistake. */
+function useSelectionOfShown(images: readonly Artwork[]) {
+  const selection = useImageSelection<Artwork>()
+  const { selectedImages, deselect } = selection
+  useLayoutEffect(() => {
+    const selected = Object.keys(selectedImages)
+    if (selected.length === 0) return
+    const shown = new Set(images.map(selectionKeyOf))
+    deselect(selected.filter((key) => !shown.has(key)))
+  }, [images, selectedImages, deselect])
+  return selection
 }

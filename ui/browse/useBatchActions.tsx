@@ -1,4 +1,3 @@
-import { useCallback } from 'react'
 import toast from 'react-hot-toast'
 import { useNavigate } from 'react-router'
 import type { Artwork } from '../../shared/artwork'
@@ -17,8 +16,8 @@ interface BatchActionsOptions {
   asksForCollection?: boolean
   /** Whether a single picture can be made into a polyptych (one picture across several panels). */
   makesPolyptychs?: boolean
-  /** Called when the pictures were sent or saved. Pass a function that stays the same between renders. */
-  onDone: (images: Artwork[]) => void
+  /** Called when the pictures were sent or saved. */
+  onDone(images: Artwork[]): void
 }
 
 /** Actions for several pictures: save them in a collection, send them to a TV, or make a collage of them. */
@@ -36,42 +35,39 @@ export function useBatchActions({
       filterPickableCollections(state.userCollections.collections).length === 0,
   )
 
-  const askAndDeliver = useCallback(
-    async (images: Artwork[], tv: WindowTv | null) => {
-      let collection: UserCollection | null | undefined
-      if (!tv || (asksForCollection && !hasNoCollections)) {
-        collection = await ask<UserCollection>(({ isOpen, answer }) => (
-          <AddToCollectionModal
-            isOpen={isOpen}
-            mode="select"
-            imageData={images}
-            onClose={() => answer(null)}
-            onSelectCollection={answer}
-          />
-        ))
-        if (!collection) return
-      }
-      const pictures = images.map((image) => ({ image }))
-      if (await deliver({ pictures, tv, collection, isBatch: true })) onDone(images)
-    },
-    [ask, asksForCollection, hasNoCollections, onDone],
-  )
+  const askAndDeliver = async (images: Artwork[], tv: WindowTv | null) => {
+    let collection: UserCollection | null | undefined
+    if (!tv || (asksForCollection && !hasNoCollections)) {
+      collection = await ask<UserCollection>(({ isOpen, answer }) => (
+        <AddToCollectionModal
+          isOpen={isOpen}
+          mode="select"
+          imageData={images}
+          onClose={() => answer(null)}
+          onSelectCollection={answer}
+        />
+      ))
+      if (!collection) return
+    }
+    const pictures = images.map((image) => ({ image }))
+    if (await deliver({ pictures, tv, collection, isBatch: true })) onDone(images)
+  }
+
+  /** Opens the collage editor with the pictures. */
+  const createCollage = (images: Artwork[]) => {
+    const spread = images.length === 1
+    if (!makesPolyptychs && images.length < 2) {
+      toast.error('Select at least two images to build a collage.')
+    } else if (images.length === 0) toast.error('Select images to build a collage.')
+    else if (spread && isCollageRecipe(images[0]!.recipe)) {
+      toast.error("A collage can't be made into a polyptych.")
+    } else void navigate('/collage', { state: { images, spread } satisfies CollageEntryState })
+  }
+
   return {
-    download: useCallback((images: Artwork[]) => void askAndDeliver(images, null), [askAndDeliver]),
-    send: useCallback((images: Artwork[], tv: WindowTv) => void askAndDeliver(images, tv), [askAndDeliver]),
-    combine: useCallback(
-      (images: Artwork[]) => {
-        const spread = images.length === 1
-        if (!makesPolyptychs && images.length < 2) {
-          return void toast.error('Select at least two images to build a collage.')
-        }
-        if (images.length === 0) toast.error('Select images to build a collage.')
-        else if (spread && isCollageRecipe(images[0]!.recipe)) {
-          toast.error("A collage can't be made into a polyptych.")
-        } else void navigate('/collage', { state: { images, spread } satisfies CollageEntryState })
-      },
-      [navigate, makesPolyptychs],
-    ),
+    download: (images: Artwork[]) => void askAndDeliver(images, null),
+    send: (images: Artwork[], tv: WindowTv) => void askAndDeliver(images, tv),
+    createCollage,
     dialogs: question,
   }
 }

@@ -1,4 +1,4 @@
-import { useCallback, useState } from 'react'
+import { useState } from 'react'
 import type { Artwork } from '../../shared/artwork'
 import { SerialQueue } from '../../shared/serialQueue'
 import { tvKeyOf } from '../../shared/tvKeys'
@@ -15,9 +15,9 @@ import type { WindowTv } from '../window/savedTvs'
  * The user's framing of each picture that is being sent or saved. If sending or saving fails, the next attempt starts
  * with this framing.
  */
-const pending = new Map<string, ImageAdjustment>()
+const framings = new Map<string, ImageAdjustment>()
 
-const pendingKey = (image: Artwork, tv: WindowTv | null) => `${tvKeyOf(tv)} ${selectionKeyOf(image)}`
+const framingKeyOf = (image: Artwork, tv: WindowTv | null) => `${tvKeyOf(tv)} ${selectionKeyOf(image)}`
 
 interface Framed {
   adjustment: ImageAdjustment
@@ -40,62 +40,54 @@ export function useSaveOrSendPicture({ sendsOnly = false, preferredCollectionId 
   /** More pictures can be chosen while the dialogs for the first one are open. Their dialogs follow one after another. */
   const [turns] = useState(() => new SerialQueue())
 
-  const askAndDeliver = useCallback(
-    async (image: Artwork, chosenTv: WindowTv | null, isAgain = false) => {
-      const isSendOnly = sendsOnly && chosenTv !== null
-      const choice = await ask<Destination & { isManual?: boolean }>(({ isOpen, answer }) => (
-        <ImageStaging
-          isOpen={isOpen}
-          tv={chosenTv}
-          onlySaves={!chosenTv}
-          preferredCollectionId={preferredCollectionId}
-          tempOnlyTvSend={isSendOnly}
-          onSelectManual={(destination) => answer({ ...destination, isManual: true })}
-          onSelectAuto={answer}
-          onClose={() => answer(null)}
-        />
-      ))
-      if (!choice) return
-      const { collection, isManual } = choice
-      const framed = isManual
-        ? await ask<Framed>(({ isOpen, answer }) => (
-            <CropAdjustModal
-              isOpen={isOpen}
-              image={image}
-              tv={choice.tv}
-              initialAdjustment={pending.get(pendingKey(image, choice.tv))}
-              tempOnlyTvSend={isSendOnly}
-              saveToCollection={Boolean(collection)}
-              onSendOrSave={(adjustment, tv) => answer({ adjustment, tv })}
-              onClose={() => answer(null)}
-            />
-          ))
-        : { adjustment: undefined, tv: choice.tv }
-      if (!framed) return
-      const { adjustment, tv } = framed
-      const key = pendingKey(image, tv)
-      if (adjustment) pending.set(key, adjustment)
-      const pictures = [{ image, framing: adjustment ?? ('automatic' as const) }]
-      void deliver({ pictures, tv, collection, isSendOnly, isAgain }).then((result) => {
-        if (!result?.failure && pending.get(key) === adjustment) pending.delete(key)
-      })
-    },
-    [ask, deliver, sendsOnly, preferredCollectionId],
-  )
+  const askAndDeliver = async (image: Artwork, chosenTv: WindowTv | null, isAgain = false) => {
+    const isSendOnly = sendsOnly && chosenTv !== null
+    const choice = await ask<Destination & { isManual?: boolean }>(({ isOpen, answer }) => (
+      <ImageStaging
+        isOpen={isOpen}
+        tv={chosenTv}
+        onlySaves={!chosenTv}
+        preferredCollectionId={preferredCollectionId}
+        tempOnlyTvSend={isSendOnly}
+        onSelectManual={(destination) => answer({ ...destination, isManual: true })}
+        onSelectAuto={answer}
+        onClose={() => answer(null)}
+      />
+    ))
+    if (!choice) return
+    const { collection, isManual } = choice
+    const framed = isManual
+      ? await ask<Framed>(({ isOpen, answer }) => (
+          <CropAdjustModal
+            isOpen={isOpen}
+            image={image}
+            tv={choice.tv}
+            initialAdjustment={framings.get(framingKeyOf(image, choice.tv))}
+            tempOnlyTvSend={isSendOnly}
+            saveToCollection={Boolean(collection)}
+            onSendOrSave={(adjustment, tv) => answer({ adjustment, tv })}
+            onClose={() => answer(null)}
+          />
+        ))
+      : { adjustment: undefined, tv: choice.tv }
+    if (!framed) return
+    const { adjustment, tv } = framed
+    const key = framingKeyOf(image, tv)
+    if (adjustment) framings.set(key, adjustment)
+    const pictures = [{ image, framing: adjustment ?? ('automatic' as const) }]
+    void deliver({ pictures, tv, collection, isSendOnly, isAgain }).then((result) => {
+      if (!result?.failure && framings.get(key) === adjustment) framings.delete(key)
+    })
+  }
+
   return {
-    download: useCallback(
-      (image: Artwork) => void turns.run(() => askAndDeliver(image, null)),
-      [turns, askAndDeliver],
-    ),
-    send: useCallback(
-      (image: Artwork, tv: WindowTv, isAgain = false) => {
-        // A file of the library has already been framed, so no dialog is needed.
-        if (sendsOnly && image.localPath) {
-          void deliver({ pictures: [{ image }], tv, isSendOnly: true, isAgain })
-        } else void turns.run(() => askAndDeliver(image, tv, isAgain))
-      },
-      [turns, askAndDeliver, sendsOnly, deliver],
-    ),
+    download: (image: Artwork) => void turns.run(() => askAndDeliver(image, null)),
+    send(image: Artwork, tv: WindowTv, isAgain = false) {
+      // A file of the library has already been framed, so no dialog is needed.
+      if (sendsOnly && image.localPath) {
+        void deliver({ pictures: [{ image }], tv, isSendOnly: true, isAgain })
+      } else void turns.run(() => askAndDeliver(image, tv, isAgain))
+    },
     dialogs: question,
   }
 }

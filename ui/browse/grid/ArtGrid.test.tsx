@@ -11,7 +11,7 @@ import { toCollectionImage } from '../../collections/accountImageRecords'
 import type { UserCollection } from '../../collections/userCollection'
 import { openTestWindow } from '../../testWindow'
 import { ArtGrid } from './ArtGrid'
-import { ArtTile } from './ArtTile'
+import { ArtTile } from './tile/ArtTile'
 
 beforeEach(() => {
   class Observer {

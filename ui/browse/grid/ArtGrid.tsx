@@ -1,6 +1,7 @@
 import { useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { Artwork } from '../../../shared/artwork'
 import type { TvPresence } from '../../../shared/bridge/sending'
+import type { Modifiers } from '../../parts/grid/useImageSelection'
 import { SelectionRectangle } from '../../parts/grid/SelectionRectangle'
 import { countColumns, gridMarks, gridSelector, itemSelector } from '../../parts/grid/gridMarks'
 import { pendingZoomAnchor } from '../../parts/grid/zoomAnchor'
@@ -8,28 +9,21 @@ import { selectionKeyOf } from '../../parts/grid/selection'
 import { useSelectByDragging } from '../../parts/grid/useSelectByDragging'
 import { useGridRelayoutAnimation } from '../../parts/grid/useGridRelayoutAnimation'
 import { useSelectionShortcuts } from '../../parts/grid/useSelectionShortcuts'
-import { ArtTile } from './ArtTile'
-import { pictureIndexesInArea } from './columnLayout'
-import { gridColumnStore } from './gridColumnStore'
-import { TvTrackingModal } from './pictureBadges/TvTrackingModal'
-import { useColumnLayout } from './useColumnLayout'
-import { useGridWidthAndColumns } from './useGridWidthAndColumns'
-import { usePicturesToRender } from './usePicturesToRender'
-import { useMeasuredPictureShapes } from './useMeasuredPictureShapes'
+import { ArtTile } from './tile/ArtTile'
+import { pictureIndexesInArea } from './layout/columnLayout'
+import { gridColumnStore } from './layout/gridColumnStore'
+import { TvTrackingModal } from './tile/badges/TvTrackingModal'
+import { useColumnLayout } from './layout/useColumnLayout'
+import { useGridWidthAndColumns } from './layout/useGridWidthAndColumns'
+import { usePicturesToRender } from './layout/usePicturesToRender'
+import { useMeasuredPictureShapes } from './layout/useMeasuredPictureShapes'
 import { tileIndexOf, useTileFocus } from './useTileFocus'
 import { useTileActions } from './useTileActions'
-import { useGetTileMarks } from './useGetTileMarks'
+import { useGetTileMarks } from './tile/useGetTileMarks'
 import styles from './ArtGrid.module.css'
 
 type ForOne = (image: Artwork) => void
 type ForMany = (images: Artwork[]) => void
-
-/** The modifier keys of a click on a picture. */
-export interface Modifiers {
-  shiftKey: boolean
-  metaKey: boolean
-  ctrlKey: boolean
-}
 
 /** The tiles and the menu only offer the actions whose callbacks are given. "Show in Folder" needs no callback. */
 export interface ArtGridProps {
@@ -91,7 +85,6 @@ const columnLines = (column: number) => `${column + 1} / ${column + 2}`
 export function ArtGrid(props: ArtGridProps) {
   const { images, getImageUrl, isSelected, getNote, onResetSelection, pickOnly = false } = props
   const container = useRef<HTMLDivElement>(null)
-  const scroller = useRef<HTMLElement>(null)
   const grid = useRef<HTMLDivElement>(null)
   const frame = useRef<HTMLDivElement>(null)
 
@@ -103,7 +96,7 @@ export function ArtGrid(props: ArtGridProps) {
   // Renders pictures far above and below the visible area, because a pinch can shrink the grid a lot before new
   // pictures are rendered.
   const screensAround = Math.max(1, maxColumns / columns - 1)
-  const { places, holdAt } = usePicturesToRender(container, scroller, layout, keys, screensAround)
+  const { scroller, places, holdAt } = usePicturesToRender(container, layout, keys, screensAround)
 
   const capture = useGridRelayoutAnimation(container, columns, {
     gridSelector,

@@ -1,6 +1,6 @@
 import { useRef } from 'react'
-import { layOutColumns, leftEdgeOfPicture } from './columnLayout'
-import { useGridWidthAndColumns } from './useGridWidthAndColumns'
+import { layOutColumns, leftEdgeOfPicture } from './layout/columnLayout'
+import { useGridWidthAndColumns } from './layout/useGridWidthAndColumns'
 import styles from './MediaGridSkeleton.module.css'
 
 /** Different shapes, width by height, so that the placeholders look like a grid of real pictures. */

@@ -1,29 +1,18 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { ContextMenuItem } from '../../../shared/bridge/application'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
+import type { ArtGridProps } from './ArtGrid'
 
-type Given = unknown
+type Entry = [id: string, label: string, isOffered: unknown]
 
-/** The actions for which a grid has callbacks. The menu offers these and "Show in Folder". */
-interface Offered {
-  onPreview?: Given
-  onDownload?: Given
-  onBatchDownload?: Given
-  onSendToTV?: Given
-  onBatchSendToTV?: Given
-  onAddToCollection?: Given
-  onBatchAddToCollection?: Given
-  onBatchCreateCollage?: Given
-  onEditCollage?: Given
-  onRemove?: Given
-  onBatchRemove?: Given
-  removeLabel?: string
-}
-
-type Entry = [id: string, label: string, isOffered: Given]
-
-/** The context menu for one picture, or for all selected pictures. */
-export function gridMenuItems(targets: readonly Artwork[], offered: Offered): ContextMenuItem[] {
+/**
+ * The context menu for one picture, or for all selected pictures. It offers "Show in Folder", and the actions for which
+ * the grid has callbacks.
+ */
+export function gridMenuItems(
+  targets: readonly Artwork[],
+  offered: Partial<ArtGridProps>,
+): ContextMenuItem[] {
   const count = targets.length
   const [image] = targets
   if (!image) return []

@@ -1,6 +1,6 @@
 import { useMemo, useSyncExternalStore } from 'react'
-import { effectiveColumns, leastColumns, mostColumns, normalizeColumns } from './columnCount'
-import { gridColumnStore } from './gridColumnStore'
+import { effectiveColumns, leastColumns, mostColumns, normalizeColumns } from './layout/columnCount'
+import { gridColumnStore } from './layout/gridColumnStore'
 
 /** Returns the props for the `GridZoom` control of an `ArtGrid`. */
 export function useGridZoomProps() {

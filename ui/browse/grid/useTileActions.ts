@@ -2,7 +2,7 @@ import type { TvPresence } from '../../../shared/bridge/sending'
 import { useStableCallbacks } from '../../parts/useStableCallbacks'
 import { useGo } from '../../window/navigation'
 import type { ArtGridProps } from './ArtGrid'
-import type { TileActions } from './ArtTile'
+import type { TileActions } from './tile/ArtTile'
 import { useOpenGridMenu } from './useOpenGridMenu'
 
 /**

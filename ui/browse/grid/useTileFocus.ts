@@ -1,6 +1,6 @@
 import { useState, type FocusEvent, type KeyboardEvent, type RefObject } from 'react'
 import { flushSync } from 'react-dom'
-import { pictureIndexBelow, type ColumnLayout } from './columnLayout'
+import { pictureIndexBelow, type ColumnLayout } from './layout/columnLayout'
 
 /** The list index of the picture to which an element belongs, or -1. */
 export function tileIndexOf(target: EventTarget): number {

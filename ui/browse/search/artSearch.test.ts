@@ -59,11 +59,11 @@ test('the first answer is shown while the other sources are still searching', as
   await latest('cleveland')()
   expect(standing('cleveland')).toMatchObject({ searched: true, loading: false, found: ['cleveland'] })
 
-  void search.next('cleveland')
-  void search.next('cleveland')
+  void search.loadNextPage('cleveland')
+  void search.loadNextPage('cleveland')
   await latest('cleveland')(3)
   expect(ids('cleveland')).toHaveLength(23)
-  void search.next('cleveland')
+  void search.loadNextPage('cleveland')
   expect(standing('cleveland').loading).toBe(false)
 })
 
@@ -90,7 +90,7 @@ test('after a failure, a source isn’t asked for ten seconds, and then for the 
   for (const source of searchedTogether) await latest(source)(offline)
   expect(standing()).toMatchObject({ searched: true, haveAllFailed: true, loading: false })
   for (let half = 0; half < 19; half++) {
-    void search.next('wikimedia')
+    void search.loadNextPage('wikimedia')
     await vi.advanceTimersByTimeAsync(500)
   }
   expect(pages()).toEqual([0])

@@ -32,10 +32,10 @@ const forAll = (state: (source: ArtSource) => SourceState) =>
 
 /**
  * The pause before a source is asked again after a failure. It doubles with each further failure, up to
- * `longestRestMs`.
+ * `longestPauseMs`.
  */
-const restMs = 10_000
-const longestRestMs = 300_000
+const firstPauseMs = 10_000
+const longestPauseMs = 300_000
 
 /**
  * Searches several art sources at the same time. Each answer is shown as soon as it arrives. A new search cancels the
@@ -44,19 +44,19 @@ const longestRestMs = 300_000
 export class ArtSearch {
   state: ArtSearchState = { query: '', sources: forAll(empty) }
   private readonly listeners = new Set<() => void>()
-  private readonly resting = new Map<ArtSource, number>()
-  private readonly nextRestMs = new Map<ArtSource, number>()
-  private asked: readonly ArtSource[] = searchedTogether
-  private running = new AbortController()
-  private ending: number | undefined
+  private readonly pauseTimers = new Map<ArtSource, number>()
+  private readonly nextPauseMs = new Map<ArtSource, number>()
+  private searchedSources: readonly ArtSource[] = searchedTogether
+  private requests = new AbortController()
+  private cancelTimer: number | undefined
 
   subscribe = (listener: () => void): (() => void) => {
-    clearTimeout(this.ending)
+    clearTimeout(this.cancelTimer)
     this.listeners.add(listener)
     return () => {
       this.listeners.delete(listener)
       // Stops the search only after a delay, because React can unmount a screen and mount it again at once.
-      this.ending = window.setTimeout(() => this.listeners.size === 0 && this.giveUp())
+      this.cancelTimer = window.setTimeout(() => this.listeners.size === 0 && this.cancelRequests())
     }
   }
 
@@ -64,31 +64,31 @@ export class ArtSearch {
 
   /** Searches the source `only`. Without it, searches all sources in `searchedTogether`. */
   search = async (query: string, only: ArtSource | null = null): Promise<void> => {
-    this.giveUp()
-    this.asked = only ? [only] : searchedTogether
+    this.cancelRequests()
+    this.searchedSources = only ? [only] : searchedTogether
     const sources = forAll((source) => {
       const { images } = this.state.sources[source]
       return { ...empty(source), images, isStale: images.length > 0 }
     })
     this.change({ query, sources })
-    await Promise.all(this.asked.map((source) => this.askPage(source)))
+    await Promise.all(this.searchedSources.map((source) => this.loadPage(source)))
   }
 
   reset = () => {
-    this.giveUp()
+    this.cancelRequests()
     this.change({ query: '', sources: forAll(empty) })
   }
 
   /** Loads the next page of a source. A page that couldn't be loaded is requested again. */
-  next = async (source: ArtSource): Promise<void> => {
+  loadNextPage = async (source: ArtSource): Promise<void> => {
     const { query, sources } = this.state
     const { isAsking, next } = sources[source]
-    if (query && !isAsking && next !== null && !this.resting.has(source)) await this.askPage(source)
+    if (query && !isAsking && next !== null && !this.pauseTimers.has(source)) await this.loadPage(source)
   }
 
-  private async askPage(source: ArtSource): Promise<void> {
+  private async loadPage(source: ArtSource): Promise<void> {
     const { ask, read, first } = sourceSearches[source]
-    const { signal } = this.running
+    const { signal } = this.requests
     const from = this.state.sources[source].next ?? first
     this.changeSource(source, { isAsking: true })
     try {
@@ -96,8 +96,8 @@ export class ArtSearch {
       if (signal.aborted) return
       if (typeof answer !== 'object' || answer === null) throw new Error('The answer holds no list')
       const { images, next } = read(answer, from)
-      this.nextRestMs.delete(source)
-      this.dropStale()
+      this.nextPauseMs.delete(source)
+      this.removeStaleResults()
       const before = this.state.sources[source].images
       this.changeSource(source, {
         images: appendUniqueById(before, images),
@@ -108,7 +108,7 @@ export class ArtSearch {
     } catch {
       if (signal.aborted) return
       this.changeSource(source, { isAsking: false, hasFailed: true })
-      if (this.asked.every((one) => this.state.sources[one].hasFailed)) this.dropStale()
+      if (this.searchedSources.every((one) => this.state.sources[one].hasFailed)) this.removeStaleResults()
       this.pauseAfterFailure(source, from === first)
     }
   }
@@ -118,27 +118,27 @@ export class ArtSearch {
    * requested again automatically, a later page only when the user scrolls to it.
    */
   private pauseAfterFailure(source: ArtSource, isFirst: boolean): void {
-    const pauseMs = this.nextRestMs.get(source) ?? restMs
-    this.nextRestMs.set(source, Math.min(longestRestMs, 2 * pauseMs))
+    const pauseMs = this.nextPauseMs.get(source) ?? firstPauseMs
+    this.nextPauseMs.set(source, Math.min(longestPauseMs, 2 * pauseMs))
     const waiting = new AbortController()
     const end = () => {
       waiting.abort()
       clearTimeout(timer)
-      this.resting.delete(source)
-      if (isFirst) void this.askPage(source)
+      this.pauseTimers.delete(source)
+      if (isFirst) void this.loadPage(source)
     }
     const timer = window.setTimeout(end, pauseMs)
-    this.resting.set(source, timer)
+    this.pauseTimers.set(source, timer)
     const endAtOnce = () => {
-      this.nextRestMs.delete(source)
+      this.nextPauseMs.delete(source)
       end()
     }
-    const signal = AbortSignal.any([waiting.signal, this.running.signal])
+    const signal = AbortSignal.any([waiting.signal, this.requests.signal])
     window.addEventListener('online', endAtOnce, { signal })
   }
 
   /** Removes the results of the earlier search, once a source has answered the new search or all have failed. */
-  private dropStale(): void {
+  private removeStaleResults(): void {
     if (!allArtSources.some((source) => this.state.sources[source].isStale)) return
     const sources = forAll((source) => {
       const state = this.state.sources[source]
@@ -147,12 +147,12 @@ export class ArtSearch {
     this.change({ sources })
   }
 
-  private giveUp(): void {
-    this.running.abort()
-    this.running = new AbortController()
-    for (const timer of this.resting.values()) clearTimeout(timer)
-    this.resting.clear()
-    this.nextRestMs.clear()
+  private cancelRequests(): void {
+    this.requests.abort()
+    this.requests = new AbortController()
+    for (const timer of this.pauseTimers.values()) clearTimeout(timer)
+    this.pauseTimers.clear()
+    this.nextPauseMs.clear()
   }
 
   private changeSource(source: ArtSource, news: Partial<SourceState>): void {

@@ -20,7 +20,7 @@ export function useArtSourceSearch() {
     setSource,
     fetchImages: artSearch.search,
     resetAllImages: artSearch.reset,
-    endReached: () => artSearch.next(source),
+    endReached: () => artSearch.loadNextPage(source),
   }
 }
 

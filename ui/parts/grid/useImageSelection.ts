@@ -8,10 +8,16 @@ import {
   type Selection,
 } from './selection'
 
+/** The modifier keys of a click on an item. */
+export interface Modifiers {
+  shiftKey: boolean
+  metaKey: boolean
+  ctrlKey: boolean
+}
+
 /**
- * The selected items of a grid. Call `selectSingle` for a plain click, `toggleSelection` for a click with Cmd or Ctrl,
- * and `selectRange` for a click with Shift. These functions stay the same between renders, so a tile only renders again
- * when it is selected or deselected.
+ * The selected items of a grid. Call `selectByClick` after a click on an item. The functions stay the same between
+ * renders, so a tile only renders again when it is selected or deselected.
  */
 export function useImageSelection<T extends Selectable>() {
   const [selectedImages, setSelected] = useState<Selection<T>>(emptySelection)
@@ -44,6 +50,16 @@ export function useImageSelection<T extends Selectable>() {
     const items = list.slice(Math.min(from, to), Math.max(from, to) + 1)
     setSelected((selection) => withItems(selection, items))
   }, [])
+
+  /** With Shift, selects a range. With Cmd or Ctrl, selects or deselects the item. Otherwise, selects only the item. */
+  const selectByClick = useCallback(
+    ({ shiftKey, metaKey, ctrlKey }: Modifiers, item: T, list: readonly T[]) => {
+      if (shiftKey) selectRange(item, list)
+      else if (metaKey || ctrlKey) toggleSelection(item)
+      else selectSingle(item)
+    },
+    [selectRange, toggleSelection, selectSingle],
+  )
 
   /**
    * Called while the user draws a rectangle: selects the items that it has reached and deselects those that it has
@@ -82,10 +98,20 @@ export function useImageSelection<T extends Selectable>() {
       toggleSelection,
       selectSingle,
       selectRange,
+      selectByClick,
       handleDragSelect,
       deselect,
       resetSelection,
     }),
-    [selectedImages, toggleSelection, selectSingle, selectRange, handleDragSelect, deselect, resetSelection],
+    [
+      selectedImages,
+      toggleSelection,
+      selectSingle,
+      selectRange,
+      selectByClick,
+      handleDragSelect,
+      deselect,
+      resetSelection,
+    ],
   )
 }

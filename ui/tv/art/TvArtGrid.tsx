@@ -136,9 +136,7 @@ export function TvArtGrid({
       onChoose(item, event) {
         const { items, selection } = latest.current
         setFocused(items.indexOf(item))
-        if (event.shiftKey) selection.selectRange(item, items)
-        else if (event.metaKey || event.ctrlKey) selection.toggleSelection(item)
-        else selection.selectSingle(item)
+        selection.selectByClick(event, item, items)
       },
       onContextMenu(item, event) {
         event.preventDefault()

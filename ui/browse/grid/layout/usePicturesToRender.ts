@@ -1,5 +1,5 @@
 import { useCallback, useLayoutEffect, useReducer, useRef, type RefObject } from 'react'
-import { findAncestor, scrollsVertically, type Point } from '../../parts/grid/geometry'
+import { findAncestor, scrollsVertically, type Point } from '../../../parts/grid/geometry'
 import { leftEdgeOfPicture, pictureIndexesInArea, type ColumnLayout } from './columnLayout'
 
 /** The part of the grid that can be seen, in pixels from the grid's top. */
@@ -28,16 +28,15 @@ interface Seen {
 
 /**
  * Returns the indexes of the pictures to render: the visible ones, and `screens` screens above and below them. When the
- * layout changes, this scrolls so that the same pictures stay visible. It also sets `scroller` to the element that
- * scrolls the grid.
+ * layout changes, this scrolls so that the same pictures stay visible. `scroller` is the element that scrolls the grid.
  */
 export function usePicturesToRender(
   container: RefObject<HTMLElement | null>,
-  scroller: RefObject<HTMLElement | null>,
   layout: ColumnLayout,
   ids: readonly string[],
   screens: number,
 ) {
+  const scroller = useRef<HTMLElement>(null)
   const [, redraw] = useReducer((count: number) => count + 1, 0)
   const { current: seen } = useRef<Seen>({
     layout,
@@ -89,7 +88,7 @@ export function usePicturesToRender(
       observer.disconnect()
       target.removeEventListener('scroll', look)
     }
-  }, [container, scroller, seen])
+  }, [container, seen])
 
   /** While the number of columns changes, keeps the picture at `point` (a position in the window) in place. */
   const holdAt = useCallback(
@@ -100,7 +99,7 @@ export function usePicturesToRender(
     [container, seen],
   )
 
-  return { places: pictureIndexesInArea(layout, drawn), holdAt }
+  return { scroller, places: pictureIndexesInArea(layout, drawn), holdAt }
 }
 
 function topAfter(seen: Seen, layout: ColumnLayout, ids: readonly string[]): number {

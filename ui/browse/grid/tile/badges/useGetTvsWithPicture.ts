@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
-import type { Artwork } from '../../../../shared/artwork'
-import type { ArtworkPresence, TvPresence } from '../../../../shared/bridge/sending'
-import { pickFieldsForArtworkKeys } from '../../../../shared/artworkKeys'
-import { hostBridge } from '../../../bridge'
+import type { Artwork } from '../../../../../shared/artwork'
+import type { ArtworkPresence, TvPresence } from '../../../../../shared/bridge/sending'
+import { pickFieldsForArtworkKeys } from '../../../../../shared/artworkKeys'
+import { hostBridge } from '../../../../bridge'
 
 interface Tracked {
   /** The fields by which the host finds the picture on the TVs. */

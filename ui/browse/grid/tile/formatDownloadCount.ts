@@ -1,4 +1,4 @@
-import { toCount } from '../../window/counts'
+import { toCount } from '../../../window/counts'
 
 /** A tile only shows the number of downloads if there are at least this many. */
 export const LEAST_SHOWN_DOWNLOADS = 20

@@ -1,4 +1,4 @@
-import { jsonStorage } from '../../window/jsonStorage'
+import { jsonStorage } from '../../../window/jsonStorage'
 
 const storageKey = 'artGrid.shapes'
 const most = 3000

@@ -1,15 +1,15 @@
-import type { Artwork } from '../../../shared/artwork'
-import type { TvPresence } from '../../../shared/bridge/sending'
+import type { Artwork } from '../../../../shared/artwork'
+import type { TvPresence } from '../../../../shared/bridge/sending'
 import {
   lookupCollectionBadges,
   buildPickableMembershipIndex,
   type CollectionBadge,
-} from '../../collections/collectionsWithPicture'
-import { useStoreState } from '../../appStore'
-import { downloadedKeys } from '../../store/downloadedImages'
-import { isImageDownloaded } from '../../window/imageDownloadKey'
-import type { ArtGridProps } from './ArtGrid'
-import { useGetTvsWithPicture } from './pictureBadges/useGetTvsWithPicture'
+} from '../../../collections/collectionsWithPicture'
+import { useStoreState } from '../../../appStore'
+import { downloadedKeys } from '../../../store/downloadedImages'
+import { isImageDownloaded } from '../../../window/imageDownloadKey'
+import type { ArtGridProps } from '../ArtGrid'
+import { useGetTvsWithPicture } from './badges/useGetTvsWithPicture'
 
 const noBadges: readonly CollectionBadge[] = []
 const noImages: readonly Artwork[] = []

@@ -1,4 +1,4 @@
-import { clamp } from '../../../shared/clamp'
+import { clamp } from '../../../../shared/clamp'
 
 /** The gap between pictures, in pixels. */
 export const ART_GRID_GAP = 32

@@ -1,6 +1,6 @@
 import { Tv } from 'lucide-react'
-import type { TvPresence } from '../../../../shared/bridge/sending'
-import { Dialog } from '../../../parts/Dialog'
+import type { TvPresence } from '../../../../../shared/bridge/sending'
+import { Dialog } from '../../../../parts/Dialog'
 import styles from './TvTrackingModal.module.css'
 
 interface TvTrackingModalProps {

@@ -1,16 +1,12 @@
 import type { MouseEvent } from 'react'
 import { Download, Eye, LayoutTemplate, Pencil, Plus, Sparkles } from 'lucide-react'
-import type { TvPresence } from '../../../shared/bridge/sending'
-import type { CollectionBadge } from '../../collections/collectionsWithPicture'
-import { joinClassNames } from '../../parts/joinClassNames'
-import { IconButton } from '../../parts/IconButton'
-import { Picture } from '../../parts/Picture'
-import { tooltipAttributes } from '../../parts/TooltipLayer'
-import {
-  CollectionStatusBadges,
-  hasAnyBadge,
-  type StatusBadges,
-} from './pictureBadges/CollectionStatusBadges'
+import type { TvPresence } from '../../../../shared/bridge/sending'
+import type { CollectionBadge } from '../../../collections/collectionsWithPicture'
+import { joinClassNames } from '../../../parts/joinClassNames'
+import { IconButton } from '../../../parts/IconButton'
+import { Picture } from '../../../parts/Picture'
+import { tooltipAttributes } from '../../../parts/TooltipLayer'
+import { CollectionStatusBadges, hasAnyBadge, type StatusBadges } from './badges/CollectionStatusBadges'
 import { formatDownloadCount, LEAST_SHOWN_DOWNLOADS } from './formatDownloadCount'
 import { TvScreenIcon } from './TvScreenIcon'
 import { useIgnoreDoubleClickFromElsewhere } from './useIgnoreDoubleClickFromElsewhere'

@@ -1,7 +1,7 @@
 import { useCallback, useMemo, useReducer, useRef, useState, type SyntheticEvent } from 'react'
-import type { Artwork } from '../../../shared/artwork'
-import { recordedSizeOf } from '../../../shared/artworkReaders'
-import { hashString } from '../../../shared/frameMatting/artworkRecipe'
+import type { Artwork } from '../../../../shared/artwork'
+import { recordedSizeOf } from '../../../../shared/artworkReaders'
+import { hashString } from '../../../../shared/frameMatting/artworkRecipe'
 import { pictureShapes } from './pictureShapes'
 
 /** The shape of a tile until a picture of unknown size has loaded. */

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useState, useSyncExternalStore, type RefObject } from 'react'
 import { flushSync } from 'react-dom'
-import { createWidthStabilizer } from '../../parts/grid/createWidthStabilizer'
+import { createWidthStabilizer } from '../../../parts/grid/createWidthStabilizer'
 import { autoColumnsFor, effectiveColumns, mostColumns } from './columnCount'
 import { gridColumnStore } from './gridColumnStore'
 

@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react'
 import { Check, Monitor } from 'lucide-react'
-import type { TvPresence } from '../../../../shared/bridge/sending'
-import type { CollectionBadge } from '../../../collections/collectionsWithPicture'
-import { IconButton } from '../../../parts/IconButton'
-import { tooltipAttributes } from '../../../parts/TooltipLayer'
+import type { TvPresence } from '../../../../../shared/bridge/sending'
+import type { CollectionBadge } from '../../../../collections/collectionsWithPicture'
+import { IconButton } from '../../../../parts/IconButton'
+import { tooltipAttributes } from '../../../../parts/TooltipLayer'
 import { TvScreenIcon } from '../TvScreenIcon'
 import styles from './CollectionStatusBadges.module.css'
 

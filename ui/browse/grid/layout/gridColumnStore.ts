@@ -1,4 +1,4 @@
-import { jsonStorage } from '../../window/jsonStorage'
+import { jsonStorage } from '../../../window/jsonStorage'
 import { normalizeColumns, type ReportedLayout } from './columnCount'
 
 const storageKey = 'artGrid.columns'
