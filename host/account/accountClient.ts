@@ -56,6 +56,9 @@ export class AccountClient {
     this.timeoutMs = timeoutMs
   }
 
+  /**
+   * Replaces the user and the token. Without a token, the user is known, but requests fail until the window sends one.
+   */
   setSession(user: SessionUser | null | undefined, accessToken?: string | null): void {
     const before = this.accessToken
     this.sessionUser = user && typeof user === 'object' ? { ...user } : null

@@ -88,8 +88,8 @@ export class AccountDataSync {
 
   /**
    * Syncs TVs, automations and walls with the account. If another call for the same user is still waiting in the queue,
-   * returns its result. Null if no user is signed in, or if the user signs out during the sync. A failed sync is repeated
-   * later, because other devices may have changed something.
+   * returns its result. Null if no user is signed in, or if the user signs out during the sync. Throws if the sync fails,
+   * and repeats it later, because other devices may have changed something.
    */
   async syncAll(retryFactors = RETRY_FACTORS): Promise<SyncedState | null> {
     clearTimeout(this.retry)

@@ -12,7 +12,7 @@ export function textForAssistant(error: unknown): string {
   return error instanceof ToolError ? reason : `Orvella couldn't do that: ${reason}`
 }
 
-/** The error's message, or advice if a TV has refused a request. Such an error's message contains only a number. */
+/** Returns the error's message, or advice if a TV has refused a request, because then the message is only a number. */
 export const failureReason = (error: unknown): string =>
   hasCode(error, 'TV_REFUSED')
     ? 'the TV refused it. Make sure that its Art Mode works, then try again.'

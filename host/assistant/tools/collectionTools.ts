@@ -36,6 +36,35 @@ export function collectionTools(context: ToolContext): ToolHandlers {
   const previews = async (sources: (string | null | undefined)[]): Promise<Previews> =>
     previewsThatFitIntoAnswer(await Promise.all(sources.map(makeThumbnail)))
 
+  /** The first step of a removal: shows the artworks, and remembers which ones the user has seen. */
+  const previewRemoval = async (collectionId: unknown, artworkIds: string[]): Promise<JsonObject> => {
+    const described = await askWindow<DescribedArt>('describeArt', { collectionId, artworkIds })
+    const { name, artworks, not_found } = described
+    const pictures = await previews(artworks.map(({ thumbnail }) => thumbnail))
+    const shown = artworks.filter((_artwork, index) => pictures[index])
+    if (artworks.length > 0 && shown.length === 0) {
+      throw new ToolError(
+        "Orvella couldn't make previews of these artworks, so nothing can be removed here. Ask the person to remove them in Orvella.",
+      )
+    }
+    for (const { artwork_id } of shown) previewedRemovals.add(removalKey(collectionId, artwork_id))
+    const unseen = artworks.filter((artwork) => !shown.includes(artwork))
+    return {
+      removed: 0,
+      needs_confirmation: true,
+      collection: name,
+      artworks: shown.map(withoutThumbnail),
+      ...(unseen.length > 0 && { not_previewed: unseen.map(({ artwork_id }) => artwork_id) }),
+      ...(not_found.length > 0 && { not_found }),
+      next_step: `Nothing was removed. The images are previews of these artworks, in the same order. Show them to the person and ask once whether to remove them all. If they agree, call remove_art_from_collection again with the same artwork_ids and confirm: true.${
+        unseen.length > 0
+          ? ` Only the ${shown.length} artworks shown here will be removed. Preview the others afterwards, in another call.`
+          : ''
+      }`,
+      _images: pictures.filter((picture) => picture !== null),
+    }
+  }
+
   return {
     async list_my_collections() {
       const answer = await askWindow<{ collections: { color: string | null }[] }>('listCollections')
@@ -87,33 +116,7 @@ export function collectionTools(context: ToolContext): ToolHandlers {
       if (artworkIds.length === 0) {
         throw new ToolError('List the artwork_ids to remove, from get_my_collection_art.')
       }
-      if (confirm !== true) {
-        const described = await askWindow<DescribedArt>('describeArt', { collectionId, artworkIds })
-        const { name, artworks, not_found } = described
-        const pictures = await previews(artworks.map(({ thumbnail }) => thumbnail))
-        const shown = artworks.filter((_artwork, index) => pictures[index])
-        if (artworks.length > 0 && shown.length === 0) {
-          throw new ToolError(
-            "Orvella couldn't make previews of these artworks, so nothing can be removed here. Ask the person to remove them in Orvella.",
-          )
-        }
-        for (const { artwork_id } of shown) previewedRemovals.add(removalKey(collectionId, artwork_id))
-        const unseen = artworks.filter((artwork) => !shown.includes(artwork))
-        return {
-          removed: 0,
-          needs_confirmation: true,
-          collection: name,
-          artworks: shown.map(withoutThumbnail),
-          ...(unseen.length > 0 && { not_previewed: unseen.map(({ artwork_id }) => artwork_id) }),
-          ...(not_found.length > 0 && { not_found }),
-          next_step: `Nothing was removed. The images are previews of these artworks, in the same order. Show them to the person and ask once whether to remove them all. If they agree, call remove_art_from_collection again with the same artwork_ids and confirm: true.${
-            unseen.length > 0
-              ? ` Only the ${shown.length} artworks shown here will be removed. Preview the others afterwards, in another call.`
-              : ''
-          }`,
-          _images: pictures.filter((picture) => picture !== null),
-        }
-      }
+      if (confirm !== true) return previewRemoval(collectionId, artworkIds)
       const isSeen = (id: string) => previewedRemovals.has(removalKey(collectionId, id))
       const seen = artworkIds.filter(isSeen)
       const unseen = artworkIds.filter((id) => !isSeen(id))
