@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import { getArtworkStableId } from '../../shared/automationPictures'
 import { testStore } from '../storage/testStore'
-import { pickNextInCycle, PictureCycles, type PictureCycle } from './pictureCycles'
-import { getSystemTimezone, normalizeAutomation } from './automationRecord'
-import { assertValidAutomation } from './automationValidation'
-import { normalizeSchedulerState } from './schedulerState'
-import { describeShortfall } from './shortfalls'
+import { pickNextInCycle, PictureCycles, type PictureCycle } from './steps/pictureCycles'
+import { getSystemTimezone, normalizeAutomation } from './records/automationRecord'
+import { assertValidAutomation } from './records/automationValidation'
+import { normalizeSchedulerState } from './records/schedulerState'
+import { describeShortfall } from './steps/shortfalls'
 
 test('An empty record becomes a manual automation without an action', () => {
   expect(normalizeAutomation({})).toMatchObject({

@@ -1,6 +1,8 @@
 import type { Automation } from '../../shared/bridge/automations'
 import { isObject } from '../../shared/jsonObject'
+import type { SavedTv } from '../../shared/bridge/settings'
 import { messageOf } from '../../shared/messageOf'
+import { tvNameOrNull } from '../../shared/tvName'
 import type { ErrorLogService } from '../storage/errorLogService'
 
 interface SchedulerEventDetails {
@@ -50,12 +52,41 @@ export function createSchedulerLogger(
   { isDevelopment = false } = {},
 ): LogSchedulerEvent {
   return (event, details = {}) => {
-    try {
-      errorLog.writeToLogFile('scheduler-events', { timestamp: new Date().toISOString(), event, ...details })
-    } catch (error) {
-      console.error('[Scheduler] Failed to write scheduler event log:', messageOf(error))
-    }
+    writeEvent(errorLog, event, details)
     if (isDevelopment) console.log(consoleLine(event, details))
+  }
+}
+
+export type LogRunEvent = (event: string, details?: { tv?: SavedTv; [detail: string]: unknown }) => void
+
+/** Logs the events of one run on a TV, for example that the TV was connected. */
+export function createRunLogger(
+  errorLog: Pick<ErrorLogService, 'writeToLogFile'>,
+  { id, name, cronExpression, timezone, targetType, action }: Automation,
+): LogRunEvent {
+  const schedule = {
+    id: id || null,
+    name: name || null,
+    cronExpression: cronExpression || null,
+    timezone: timezone || null,
+    targetType: targetType || null,
+    actionType: action?.type || null,
+  }
+  return (event, { tv, ...details } = {}) =>
+    writeEvent(errorLog, event, { schedule, ...details, tv: tv ? describeTv(tv) : null })
+}
+
+const describeTv = (tv: SavedTv) => ({
+  name: tvNameOrNull(tv),
+  ip: tv.ip || null,
+  deviceId: tv.deviceKey || null,
+})
+
+function writeEvent(errorLog: Pick<ErrorLogService, 'writeToLogFile'>, event: string, details: object): void {
+  try {
+    errorLog.writeToLogFile('scheduler-events', { timestamp: new Date().toISOString(), event, ...details })
+  } catch (error) {
+    console.error('[Scheduler] Failed to write scheduler event log:', messageOf(error))
   }
 }
 

@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest'
 import type { Automation } from '../../shared/bridge/automations'
 import { testStore } from '../storage/testStore'
-import { PictureCycles } from './pictureCycles'
+import { PictureCycles } from './steps/pictureCycles'
 import { SchedulerService } from './schedulerService'
-import { TestClock } from './testClock'
-import { TvQueues } from './tvQueues'
+import { TestClock } from './runs/testClock'
+import { TvQueues } from './runs/tvQueues'
 
 const anna = { id: 'anna', email: 'anna@example.com' }
 const dim: Partial<Automation> = { action: { type: 'set-brightness', params: { value: 1 } }, timezone: 'UTC' }

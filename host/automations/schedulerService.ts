@@ -11,15 +11,19 @@ import {
   withChanges,
   actionWithIdReplaced,
   type ReferencedKind,
-} from './automationEdits'
-import { normalizeAutomation } from './automationRecord'
-import { AutomationRuns, type ActionExecutor, type RunContext, type RunOptions } from './automationRuns'
-import { AutomationStore } from './automationStore'
-import { realClock, type Clock } from './automationTimers'
-import { assertValidAutomation } from './automationValidation'
-import type { PictureCycles } from './pictureCycles'
-import { PlannedRuns } from './plannedRuns'
-import { patchForRemovedOrAddedTv, withReactivationIfTvChanged, isOffBecauseTvWasRemoved } from './removedTvs'
+} from './records/automationEdits'
+import { normalizeAutomation } from './records/automationRecord'
+import { AutomationRuns, type ActionExecutor, type RunOptions } from './runs/automationRuns'
+import { AutomationStore } from './records/automationStore'
+import { realClock, type Clock } from './runs/automationTimers'
+import { assertValidAutomation } from './records/automationValidation'
+import type { PictureCycles } from './steps/pictureCycles'
+import { PlannedRuns } from './runs/plannedRuns'
+import {
+  patchForRemovedOrAddedTv,
+  withReactivationIfTvChanged,
+  isOffBecauseTvWasRemoved,
+} from './records/removedTvs'
 import { summarizeAutomationForLog, type LogSchedulerEvent } from './schedulerLog'
 import {
   accountAutomations,
@@ -28,7 +32,7 @@ import {
   withAccountAutomationsReplaced,
   withAutomation,
   withoutAutomation,
-} from './schedulerState'
+} from './records/schedulerState'
 
 interface Services {
   storage: AtomicStorageService
@@ -82,7 +86,7 @@ export class SchedulerService {
 
   async shutdown(): Promise<void> {
     this.plannedRuns.end()
-    await this.runs.end()
+    await this.runs.markRunsAsInterrupted()
   }
 
   /** Call this after the computer slept, because timers may stop during sleep. */
@@ -134,11 +138,8 @@ export class SchedulerService {
 
   // Methods that run automations.
 
-  runNow(id: string): Promise<AutomationRunResult> {
-    return this.runs.run(id, 'manual')
-  }
-
-  runAutomationById(id: string, { source }: RunContext = { source: 'cron' }): Promise<AutomationRunResult> {
+  /** Runs an automation because the user has asked for it, in the window or in the tray's menu. */
+  runNow(id: string, source: 'manual' | 'tray' = 'manual'): Promise<AutomationRunResult> {
     return this.runs.run(id, source)
   }
 
@@ -238,7 +239,7 @@ export class SchedulerService {
     const gone = accountAutomations(state, user).filter((one) => !isAccounts(one))
     await this.store.write(withAccountAutomationsReplaced({ ...state, deviceSchedules }, user, fromAccount))
     for (const { id } of gone) if (!this.store.find(id)) await this.forgetPictureCycles(id)
-    this.plannedRuns.confirm(fromAccount)
+    this.plannedRuns.noteStillPlanned(fromAccount)
     this.plannedRuns.planAll()
     return this.store.visible()
   }

@@ -1,4 +1,4 @@
-import { withCurrentNames } from '../automations/currentNames'
+import { withCurrentNames } from '../automations/records/currentNames'
 import type { Host } from '../host'
 import type { Handlers } from './registry'
 

@@ -1,6 +1,6 @@
 import type { Automation } from '../../shared/bridge/automations'
 import type { ListedTvSync, SyncState } from '../../shared/bridge/library'
-import { TARGET_TV_GONE_MESSAGE } from '../automations/removedTvs'
+import { TARGET_TV_GONE_MESSAGE } from '../automations/records/removedTvs'
 
 const MOST = 8
 const MOST_ITEM_ERRORS = 3

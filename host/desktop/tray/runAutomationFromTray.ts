@@ -21,7 +21,7 @@ export async function runAutomationFromTray(
     const { response } = await desktop.showMessageBox(question)
     if (response !== 1) return
     try {
-      const result = await scheduler.runAutomationById(automation.id, { source: 'tray' })
+      const result = await scheduler.runNow(automation.id, 'tray')
       if ('skipped' in result && result.reason === 'already-running') {
         throw new Error('This automation is already running.')
       }

@@ -74,7 +74,7 @@ test('The menu lists the first six active automations, and a broken record remov
 test('Run Now asks first, shows a message if the run fails, and refreshes the menu', async () => {
   let answer = 0
   const { menu, host, desktop } = await hostWithTray([automation('Winter')], { onMessageBox: () => answer })
-  const run = vi.spyOn(host.scheduler, 'runAutomationById').mockRejectedValue(new Error('The TV is off'))
+  const run = vi.spyOn(host.scheduler, 'runNow').mockRejectedValue(new Error('The TV is off'))
   click(await menu(), 'Run Now')
   await eventually(() => expect(desktop.callsTo('showMessageBox')).toHaveLength(1))
   expect(run).not.toHaveBeenCalled()
@@ -82,7 +82,7 @@ test('Run Now asks first, shows a message if the run fails, and refreshes the me
   answer = 1
   click(await menu(), 'Run Now')
   await eventually(() => expect(desktop.callsTo('refreshMenu')).toHaveLength(1))
-  expect(run.mock.calls).toEqual([['Winter', { source: 'tray' }]])
+  expect(run.mock.calls).toEqual([['Winter', 'tray']])
   expect(desktop.callsTo('showMessageBox').at(-1)![0]).toMatchObject({
     title: 'Automation Failed',
     message: 'Could not run "Winter"',
@@ -119,7 +119,7 @@ test('The menu is refreshed when the result of a run has been stored', async () 
   vi.spyOn(host.tray, 'updateTrayContextMenu').mockImplementation(async () => {
     listed.push((await host.scheduler.getAutomationById(id))?.lastRunStatus)
   })
-  await expect(host.scheduler.runAutomationById(id)).rejects.toThrow('Add a TV')
+  await expect(host.scheduler.runNow(id)).rejects.toThrow('Add a TV')
   await eventually(() => expect(listed.at(-1)).toBe('failed'))
 })
 

@@ -1,7 +1,7 @@
 import type { DesktopTray, MenuItem } from '../../../platform/desktop'
 import type { SavedTv } from '../../../shared/bridge/settings'
 import type { Host } from '../../host'
-import { withCurrentNames } from '../../automations/currentNames'
+import { withCurrentNames } from '../../automations/records/currentNames'
 import { requestAppQuit } from '../quitIfConfirmed'
 import { isStoreBuild } from '../storeBuild'
 import { showMainWindow } from '../applicationWindows'

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import type { ArtworkSnapshot } from '../../../shared/bridge/automations'
-import { saveStepArtworkToTempFile } from '../../automations/saveStepArtworkToTempFile'
+import { saveStepArtworkToTempFile } from '../../automations/steps/saveStepArtworkToTempFile'
 import { createPageHandlers } from '../../window/pageHandlers'
 import { createTestHostWithPage } from '../../bridge/testHostWindow'
 import { makeTvFileFromSource } from '../../scenes/sceneSources'

@@ -1,0 +1,45 @@
+import { isDeepStrictEqual } from 'node:util'
+import { withStepsChanged } from '../../../shared/automationActions'
+import { isOriginalOnlyOnThisComputer } from '../../../shared/automationPictures'
+import type { AutomationAction, AutomationStep, SyncCollectionStep } from '../../../shared/bridge/automations'
+import type { CollectionState } from '../../../shared/bridge/library'
+import type { LocalCollectionService } from '../../library/localCollectionService'
+
+type Artifacts = CollectionState['localArtifacts']
+
+/** The beginning of a photo's id is enough to tell the photos of one collection apart. */
+const shortIdOf = ({ assetId }: Artifacts[number]): string => String(assetId).slice(0, 8)
+
+/**
+ * For each step that syncs a collection, records which of the user's own photos this computer has. The other computers
+ * can't send these photos, but can then say how many are missing. Returns the same action if nothing has changed.
+ */
+export async function actionWithOwnPhotosRecorded(
+  library: Pick<LocalCollectionService, 'getCollectionState'>,
+  computerId: string,
+  action: AutomationAction,
+): Promise<AutomationAction> {
+  return withStepsChanged(action, async (step): Promise<AutomationStep> => {
+    if (step.type !== 'sync-collection' || !step.params.collectionId) return step
+    const { localArtifacts } = await library.getCollectionState(step.params.collectionId)
+    const here = localArtifacts.filter(isOriginalOnlyOnThisComputer).map(shortIdOf).sort()
+    const { [computerId]: before = [], ...others } = step.params.ownPhotos ?? {}
+    if (isDeepStrictEqual(here, before)) return step
+    const ownPhotos = here.length > 0 ? { ...others, [computerId]: here } : others
+    return { ...step, params: { ...step.params, ownPhotos } }
+  })
+}
+
+/** How many of the user's own photos in a collection are only on the user's other computers. */
+export function countPhotosElsewhere(
+  { ownPhotos = {} }: Pick<SyncCollectionStep['params'], 'ownPhotos'>,
+  artifacts: Artifacts,
+): number {
+  // Two computers can share a library in a cloud folder. Both then have the same photos.
+  const here = new Set(artifacts.map(shortIdOf))
+  return new Set(
+    Object.values(ownPhotos)
+      .flat()
+      .filter((id) => !here.has(id)),
+  ).size
+}

@@ -1,0 +1,74 @@
+import { hasOneTimeRunStarted } from '../../../shared/automationTiming'
+import type { Automation, AutomationAction } from '../../../shared/bridge/automations'
+import { isObject } from '../../../shared/jsonObject'
+import { normalizeAutomation } from './automationRecord'
+
+const timing = ['scheduled', 'runType', 'oneTimeAt', 'cronExpression'] as const
+
+/**
+ * Completes a user's changes to a one-time automation that has run, and was therefore switched off. If the user has
+ * chosen a new time, the automation is switched on again. If the user has clicked "Enable", it also runs at once. After
+ * other changes, it stays off.
+ */
+export function withReactivationIfRescheduled(
+  current: Automation,
+  changes: Partial<Automation>,
+  now: number,
+): Partial<Automation> {
+  const next = { ...current, ...changes }
+  const hasRun = hasOneTimeRunStarted(current, now)
+  const wouldBeDone = hasOneTimeRunStarted(next, now)
+  if (!hasRun && !wouldBeDone) return changes
+  const isRetimed = timing.some((field) => next[field] !== current[field])
+  const isEnabled = changes.enabled === true && !current.enabled && changes.oneTimeAt === undefined
+  if (!isRetimed && !isEnabled) return 'enabled' in changes ? { ...changes, enabled: false } : changes
+  // A one-time automation whose time is before its last run counts as done. Such a time is replaced by the current
+  // time, so that the automation runs at once.
+  const earliest = Math.max(now, Date.parse(current.lastRunAt ?? '') + 1)
+  return {
+    ...changes,
+    ...(hasRun && { enabled: true, completedAt: null }),
+    ...(wouldBeDone && { oneTimeAt: new Date(earliest).toISOString() }),
+  }
+}
+
+/**
+ * Returns the automation with these changes. The parameters of its action are merged: those that `changes` doesn't
+ * contain keep their values.
+ */
+export function withChanges(current: Automation, changes: Partial<Automation>): Automation {
+  const { id, ownerUserId, ownerEmail, storageScope, createdAt } = current
+  return normalizeAutomation({
+    ...current,
+    ...changes,
+    action: {
+      ...current.action,
+      ...changes.action,
+      params: { ...current.action.params, ...changes.action?.params },
+    },
+    id,
+    ownerUserId,
+    ownerEmail,
+    storageScope,
+    createdAt,
+  })
+}
+
+export type ReferencedKind = 'collection' | 'scene' | 'wall'
+
+/** Replaces the id of a collection, scene or wall everywhere in an action, also in its stored pictures. */
+export function actionWithIdReplaced(
+  action: AutomationAction,
+  kind: ReferencedKind,
+  oldId: string,
+  newId: string,
+): AutomationAction {
+  const move = (value: unknown, name?: string): unknown => {
+    if (Array.isArray(value)) return value.map((one) => move(one, name))
+    if (isObject(value)) {
+      return Object.fromEntries(Object.entries(value).map(([key, member]) => [key, move(member, key)]))
+    }
+    return (name === `${kind}Id` || name === `${kind}Ids`) && value === oldId ? newId : value
+  }
+  return move(action) as AutomationAction
+}

@@ -1,0 +1,79 @@
+import { SEQUENCE_ACTION, stepsOf } from '../../../shared/automationActions'
+import { findTvKeysOfAutomation, multiTvTargetOf } from '../../../shared/automationTarget'
+import type { Automation } from '../../../shared/bridge/automations'
+import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
+import type { Host } from '../../host'
+import { allowsWaking, newWakeReason, type WakeReason } from '../../tv/wakeReason'
+import { runsAtMostOnceADay } from './cronTimes'
+import type { RunContext } from './automationRuns'
+import type { StepResult } from '../steps/runOnTvs'
+import { findStepTypeDefinition } from '../steps/stepTypes'
+
+/** The TVs on which an automation works, in a fixed order. */
+export function tvKeysOfAutomation(
+  { settings, scenes }: Pick<Host, 'settings' | 'scenes'>,
+  automation: Automation,
+): TvKey[] {
+  const { tv, walls } = settings.current()
+  return findTvKeysOfAutomation(automation, {
+    tvKeys: tv.selectedTVs.map(tvKeyOf),
+    primaryTvKey: tv.primaryTvKey,
+    walls,
+    findScene: (id) => scenes.get(id),
+  }).sort()
+}
+
+/** Returns a copy of the automation that only has the steps of types with this value of `wakesTvs`. */
+export function withOnlySteps(automation: Automation, { wakesTvs }: { wakesTvs: boolean }): Automation {
+  const steps = stepsOf(automation.action).filter((one) => findStepTypeDefinition(one)?.wakesTvs === wakesTvs)
+  const params = { target: multiTvTargetOf(automation.action), steps }
+  return { ...automation, action: { type: SEQUENCE_ACTION, params } }
+}
+
+/**
+ * Why a run may switch its TVs on. Null for a planned run of an automation that runs several times a day, because it
+ * would switch on TVs that the user has just switched off. Other planned runs only switch on the TVs of steps with
+ * `wakesTvs`. Runs that the user starts switch on all TVs.
+ */
+export function wakeReasonOf(
+  host: Pick<Host, 'settings' | 'scenes'>,
+  automation: Automation,
+  source: RunContext['source'],
+): WakeReason | null {
+  const { name, runType, cronExpression } = automation
+  if (source === 'manual' || source === 'tray')
+    return newWakeReason(`a person starts the automation "${name}"`)
+  const isRare = runType === 'one-time' || runsAtMostOnceADay(cronExpression)
+  const tvKeys = tvKeysOfAutomation(host, withOnlySteps(automation, { wakesTvs: true }))
+  return isRare ? { ...newWakeReason(`the automation "${name}" runs, at most once a day`), tvKeys } : null
+}
+
+/**
+ * Connects an automation's TVs for a planned run. Resolves with true as soon as one of them is connected, and with false
+ * if none can be reached.
+ */
+export const reachAnyTvOfAutomation = (
+  host: Pick<Host, 'settings' | 'scenes' | 'pool'>,
+  automation: Automation,
+): Promise<boolean> => {
+  const reason = wakeReasonOf(host, automation, 'cron')
+  return Promise.any(tvKeysOfAutomation(host, automation).map((tv) => host.pool.reach(tv, reason))).then(
+    () => true,
+    () => false,
+  )
+}
+
+/** The result of a step on a TV that is off, if the run may not switch it on. This is no failure. */
+export const tvOffResult = { success: true, skipped: true, reason: 'tv-off' } as const
+
+/** Replaces the failures on TVs that are off by `tvOffResult`, if the run may not switch them on. */
+export const resultsWithOffTvsSkipped = (
+  { pool }: Pick<Host, 'pool'>,
+  results: readonly StepResult[],
+  wakeReason: WakeReason | null,
+): StepResult[] =>
+  results.map((result) =>
+    !result.success && result.tvKey && !allowsWaking(wakeReason, result.tvKey) && pool.isOff(result.tvKey)
+      ? { tvKey: result.tvKey, ...tvOffResult }
+      : result,
+  )

@@ -1,0 +1,94 @@
+import { isDeepStrictEqual } from 'node:util'
+import { stepsOf } from '../../../shared/automationActions'
+import { hasOneTimeRunStarted } from '../../../shared/automationTiming'
+import type { Automation, AutomationStep } from '../../../shared/bridge/automations'
+import { isTvOutOfReach } from '../../../shared/errorCodes'
+import type { TvKey } from '../../../shared/tvKeys'
+import type { Host } from '../../host'
+import { loggableMessageOf } from '../../storage/toLoggable'
+import type { TvConnection } from '../../tv/connection/tvConnection'
+import { tvKeysOfAutomation, withOnlySteps } from './automationTvs'
+import { isCronExpression, nextCronTime } from './cronTimes'
+import { isPlannedFor } from './runConditions'
+import { findStepTypeDefinition } from '../steps/stepTypes'
+
+// A planned run doesn't switch on a TV only to change its settings. This file stores which changes a TV has missed, and
+// makes them when the TV is on again. Otherwise, a TV that is off in the morning would stay as dim as at night.
+
+type Services = Pick<Host, 'lan' | 'scenes' | 'scheduler' | 'settings' | 'storage'>
+
+/** A step of a planned run that changes a setting of a TV. */
+interface SettingChange {
+  tvKey: TvKey
+  step: AutomationStep
+  automationId: string
+  /** The planned time of the run. */
+  due: number
+}
+
+const KEY = 'missedSettings'
+
+const read = ({ storage }: Services) => (storage.view(KEY, Array.isArray) ?? []) as readonly SettingChange[]
+
+const isSameSetting = (one: SettingChange, other: SettingChange) =>
+  one.tvKey === other.tvKey && one.step.type === other.step.type
+
+/** Call this when a planned run begins. Stores the changes for TVs that are off. */
+export function noteMissedSettings(host: Host, automation: Automation, due: number): void {
+  const missed = changesOf(host, automation, due).filter(({ tvKey }) => !host.pool.getConnection(tvKey))
+  forgetMissedSettings(host, (old) => missed.some((one) => isSameSetting(one, old)))
+  void host.storage.atomicWrite(KEY, [...read(host), ...missed])
+}
+
+export function forgetMissedSettings(host: Services, isOver: (missed: SettingChange) => boolean): void {
+  const left = read(host).filter((missed) => !isOver(missed))
+  void host.storage.atomicWrite(KEY, left)
+}
+
+/**
+ * Makes the changes that a TV has missed. Call this as soon as the TV is connected, so that it doesn't undo what the
+ * user changes afterwards.
+ */
+export async function applyMissedSettings(host: Services, connection: TvConnection): Promise<void> {
+  const automations = await host.scheduler.getAutomations()
+  const missed = read(host).filter(({ tvKey }) => tvKey === connection.getTvKey())
+  const make = async (change: SettingChange) => {
+    const type = findStepTypeDefinition(change.step)
+    try {
+      if (type?.wakesTvs === false && isStillWanted(host, change, automations))
+        await type.run.sendTo(connection, change.step.params)
+    } catch (error) {
+      console.warn(`[Scheduler] A TV didn't change a missed setting: ${loggableMessageOf(error)}`)
+      if (isTvOutOfReach(error)) return
+    }
+    forgetMissedSettings(host, (one) => isDeepStrictEqual(one, change))
+  }
+  await Promise.all(missed.map(make))
+}
+
+/**
+ * Whether a missed change should still be made. False if the user has deleted, paused or edited the automation. Also
+ * false if a later run was planned to change the same setting, even if that run didn't happen on this computer.
+ */
+function isStillWanted(host: Services, missed: SettingChange, automations: readonly Automation[]): boolean {
+  const now = host.lan.clock?.now() ?? Date.now()
+  const isActive = (automation: Automation) => automation.enabled || hasOneTimeRunStarted(automation, now)
+  let isUnchanged = false
+  for (const automation of automations.filter(isActive)) {
+    const { runType, cronExpression, timezone } = automation
+    const change = changesOf(host, automation, missed.due).findLast((one) => isSameSetting(one, missed))
+    if (!change) continue
+    const isRecurring = runType === 'recurring' && isCronExpression(cronExpression)
+    const next = isRecurring ? nextCronTime(cronExpression, timezone, missed.due) : null
+    if (next !== null && next <= now) return false
+    isUnchanged ||= isDeepStrictEqual(change, missed) && isPlannedFor(automation, missed.due)
+  }
+  return isUnchanged
+}
+
+function changesOf(host: Services, automation: Automation, due: number): SettingChange[] {
+  const settings = withOnlySteps(automation, { wakesTvs: false })
+  return tvKeysOfAutomation(host, settings).flatMap((tvKey) =>
+    stepsOf(settings.action).map((step) => ({ tvKey, step, automationId: automation.id, due })),
+  )
+}

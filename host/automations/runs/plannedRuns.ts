@@ -1,0 +1,153 @@
+import { hasOneTimeRunStarted } from '../../../shared/automationTiming'
+import type { Automation } from '../../../shared/bridge/automations'
+import { messageOf } from '../../../shared/messageOf'
+import type { ErrorLogService } from '../../storage/errorLogService'
+import type { AutomationRuns } from './automationRuns'
+import type { AutomationStore } from '../records/automationStore'
+import { AutomationTimers, everyMinute, type AutomationTimer, type Clock } from './automationTimers'
+import { isOverAMinuteLate } from './runConditions'
+import { isCronExpression } from './cronTimes'
+import { summarizeAutomationForLog, type LogSchedulerEvent } from '../schedulerLog'
+
+const CLOCK_TOLERANCE_MS = 60_000
+
+interface Context {
+  store: Pick<AutomationStore, 'enabledSortedByDate'>
+  runs: Pick<AutomationRuns, 'runPlanned' | 'hasPlannedRun'>
+  errorLog: Pick<ErrorLogService, 'captureError'>
+  log: LogSchedulerEvent
+  clock: Clock
+}
+
+/** Starts each automation at its planned time. */
+export class PlannedRuns {
+  private readonly timers: AutomationTimers
+  /**
+   * The time at which the account or the user last confirmed that an automation still has to run. The key is the
+   * automation's id.
+   */
+  private readonly confirmedAt = new Map<string, number>()
+  private onMissedAccountRun = () => {}
+  private stopChecks = () => {}
+
+  constructor(private readonly context: Context) {
+    this.timers = new AutomationTimers(context.clock, (automation, due) => this.fire(automation, due))
+  }
+
+  /**
+   * Starts the timers of all automations. `onMissedAccountRun` is called when a one-time automation of the account was
+   * missed, for example during a sleep. It must sync with the account: another computer of the user may have run the
+   * automation, so it runs here only after the account's list was read. The call is repeated each minute until then.
+   */
+  start(onMissedAccountRun = () => {}): void {
+    this.onMissedAccountRun = onMissedAccountRun
+    this.planAll()
+    this.stopChecks = everyMinute(this.context.clock, (clockSetBy) => this.checkEachMinute(clockSetBy))
+  }
+
+  end(): void {
+    this.stopChecks()
+    this.context.log('shutdown', { activeTaskCount: this.timers.ids.length })
+    this.timers.ids.forEach((id) => this.cancel(id))
+  }
+
+  /** Plans an automation's next run. Call this when the user or the account has changed the automation. */
+  plan(automation: Automation): void {
+    this.noteStillPlanned([automation])
+    this.startTimer(automation)
+  }
+
+  /** Plans the next runs of the automations that the signed-in user sees, and cancels those of all others. */
+  planAll(): void {
+    const automations = this.context.store.enabledSortedByDate()
+    const isOver = (id: string) => !automations.some((automation) => automation.id === id)
+    this.timers.ids.filter(isOver).forEach((id) => this.cancel(id))
+    automations.forEach((automation) => this.startTimer(automation))
+  }
+
+  /** Call this when the user or the account has just confirmed that these automations still have to run. */
+  noteStillPlanned(automations: readonly Automation[]): void {
+    for (const { id } of automations) this.confirmedAt.set(id, this.context.clock.now())
+  }
+
+  cancel(id: string): void {
+    if (this.timers.stop(id)) this.context.log('unregistered', { schedule: { id } })
+  }
+
+  /** Call this after the computer slept, because timers may stop during sleep. */
+  resumeAfterSleep(): void {
+    this.timers.restartAll()
+  }
+
+  /**
+   * Starts or replaces the automation's timer. Replacing one isn't logged: that happens at each sync with the account, and
+   * the log only keeps the newest events.
+   */
+  private startTimer(automation: Automation): void {
+    const { log } = this.context
+    const earlier = this.timers.stop(automation.id)
+    const isStarted = this.isWaitingForItsTime(automation) && this.tryToStart(automation, earlier)
+    if (isStarted && !earlier) log('registered', { schedule: summarizeAutomationForLog(automation) })
+    if (!isStarted && earlier) log('unregistered', { schedule: { id: automation.id } })
+  }
+
+  private tryToStart(automation: Automation, earlier: AutomationTimer | undefined): boolean {
+    const { log, errorLog } = this.context
+    const { runType, cronExpression } = automation
+    const schedule = summarizeAutomationForLog(automation)
+    if (this.mayHaveRunElsewhere(automation)) {
+      this.onMissedAccountRun()
+    } else if (runType === 'one-time' && Number.isNaN(timeOf(automation))) {
+      log('run-skipped', { schedule, source: 'one-time', reason: 'invalid-one-time-date' })
+    } else if (runType === 'recurring' && !isCronExpression(cronExpression)) {
+      log('registration-skipped', { schedule, reason: 'invalid-cron-expression' })
+    } else {
+      try {
+        this.timers.start(automation, earlier)
+        return true
+      } catch (error) {
+        const reason = 'scheduler-registration-failed'
+        log('registration-skipped', { schedule, reason, error: messageOf(error) })
+        errorLog.captureError(error, { scope: 'scheduler-registration', schedule })
+      }
+    }
+    return false
+  }
+
+  private fire(automation: Automation, due: number): void {
+    if (this.mayHaveRunElsewhere(automation)) return this.onMissedAccountRun()
+    const source = automation.runType === 'one-time' ? 'one-time' : 'cron'
+    this.context.log(`${source}-fired`, { schedule: summarizeAutomationForLog(automation), source })
+    void this.context.runs.runPlanned(automation.id, source, due)
+  }
+
+  /** False for automations that are paused or only run by hand, and for a one-time automation whose run has begun. */
+  private isWaitingForItsTime(automation: Automation): boolean {
+    const { id, enabled, runType } = automation
+    if (!enabled || runType === 'manual') return false
+    if (runType === 'recurring') return true
+    const hasBegun = hasOneTimeRunStarted(automation, this.context.clock.now())
+    return !hasBegun && !this.context.runs.hasPlannedRun(id, timeOf(automation))
+  }
+
+  /** Whether a one-time automation was missed here, but may have run on another of the user's computers. */
+  private mayHaveRunElsewhere(automation: Automation): boolean {
+    const { id, runType, storageScope } = automation
+    const due = timeOf(automation)
+    return (
+      runType === 'one-time' &&
+      storageScope === 'account' &&
+      isOverAMinuteLate(due, this.context.clock.now()) &&
+      (this.confirmedAt.get(id) ?? 0) < due
+    )
+  }
+
+  private checkEachMinute(clockSetBy: number): void {
+    if (Math.abs(clockSetBy) > CLOCK_TOLERANCE_MS) this.timers.restartAll({ isClockSetBack: clockSetBy < 0 })
+    const waitsForAccount = (automation: Automation) =>
+      this.isWaitingForItsTime(automation) && this.mayHaveRunElsewhere(automation)
+    if (this.context.store.enabledSortedByDate().some(waitsForAccount)) this.onMissedAccountRun()
+  }
+}
+
+const timeOf = ({ oneTimeAt }: Automation): number => Date.parse(oneTimeAt ?? '')

@@ -1,0 +1,184 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import { stepsOf } from '../../../shared/automationActions'
+import { isOriginalOnlyOnThisComputer } from '../../../shared/automationPictures'
+import type { Automation } from '../../../shared/bridge/automations'
+import type { Host } from '../../host'
+import { loggableMessageOf } from '../../storage/toLoggable'
+import { isUnderWay } from './runConditions'
+import { reachAnyTvOfAutomation, tvKeysOfAutomation } from './automationTvs'
+
+interface WaitTimes {
+  /**
+   * The longest random wait before a planned run. It keeps the user's computers from starting the run at the same
+   * moment.
+   */
+  randomWait: number
+  /**
+   * The additional wait on a computer that can't reach the automation's TVs, so that another computer can run the
+   * automation first.
+   */
+  outOfReachWait: number
+  /**
+   * The additional wait on a computer that isn't the best one for the run, so that a better one can run it first. See
+   * `isBestComputerFor`.
+   */
+  notBestWait: number
+  /** The longest time to wait for the account's answer. After that, the run goes on without the answer. */
+  accountTimeout: number
+  /**
+   * The same for the sync before a planned run. It is longer: if the window is closed, its page may have to load first,
+   * because only the page can renew the user's access token.
+   */
+  firstSyncTimeout: number
+  /** The pause between telling the account about a run and checking whether another computer has begun the same run. */
+  checkDelay: number
+  /**
+   * The first pause before the account is asked for the result of another computer's run. Each later pause is longer.
+   */
+  firstResultWait: number
+}
+
+const usualTimes: WaitTimes = {
+  randomWait: 2_000,
+  outOfReachWait: 30_000,
+  notBestWait: 10_000,
+  accountTimeout: 5_000,
+  firstSyncTimeout: 25_000,
+  checkDelay: 1_000,
+  firstResultWait: 3_000,
+}
+const HOUR_MS = 3_600_000
+
+/**
+ * Makes sure that only one of a user's computers does each planned run of the account's automations. Usually, it is the
+ * first one that reaches a TV of the automation. A computer that can't reach the account does the run anyway.
+ */
+export class RunCoordinator {
+  constructor(
+    private readonly host: Pick<
+      Host,
+      'account' | 'automations' | 'settings' | 'scenes' | 'pool' | 'scheduler' | 'pictureCycles' | 'library'
+    >,
+    private readonly times = usualTimes,
+  ) {}
+
+  /** Syncs with the account before a planned run. Unlike `waitForTurnAndSyncAccount`, this wakes no TV. */
+  async syncAccountBeforePlannedRun(): Promise<void> {
+    await this.syncAccount(this.times.firstSyncTimeout)
+  }
+
+  /**
+   * Syncs with the account, because another computer may have changed the automation or run it already. Before a
+   * planned run, first waits for a random time, so that the user's computers don't begin together.
+   */
+  async waitForTurnAndSyncAccount(automation: Automation, isPlanned: boolean): Promise<void> {
+    if (isPlanned) {
+      await pause((await this.waitTimeFor(automation)) + Math.random() * this.times.randomWait)
+    }
+    await this.syncAccount(isPlanned ? this.times.firstSyncTimeout : undefined)
+  }
+
+  private async waitTimeFor(automation: Automation): Promise<number> {
+    const { outOfReachWait, notBestWait } = this.times
+    const isReached = await reachAnyTvOfAutomation(this.host, automation)
+    const wait = (await this.isBestComputerFor(automation)) ? 0 : notBestWait
+    if (isReached) return wait
+    // If the TVs are off, no computer reaches them. A computer that isn't at home mustn't do the run then, because it
+    // couldn't change the missed settings when the TVs are on again.
+    const isProbablyHome = tvKeysOfAutomation(this.host, automation).some((tv) =>
+      this.host.pool.wasOnSinceStart(tv),
+    )
+    return isProbablyHome ? notBestWait + wait : outOfReachWait
+  }
+
+  private async isBestComputerFor({ id, action }: Automation): Promise<boolean> {
+    const { scenes } = this.host
+    for (const step of stepsOf(action)) {
+      // If a piece of the scene was deleted from its TV, only a computer that knows the piece's source can send it
+      // again.
+      if (step.type === 'show-scene') {
+        if (!scenes.get(step.params.sceneId)?.items.every(({ source }) => source)) return false
+      }
+      // Each computer only knows the pictures that it has picked itself. So the computer that did the last run also does
+      // the next one. Otherwise, pictures would be repeated before all were shown. A computer with photos that the others
+      // don't have may always take over, so that these photos are shown, too.
+      if (step.type === 'display-random-artwork' && step.params.repeatBehavior === 'fair-rotation') {
+        if (!(await this.didLastRun(id)) && !(await this.hasOwnPhotos(step.params.collectionIds)))
+          return false
+      }
+    }
+    return true
+  }
+
+  /** Whether this computer did the last run of the automation. Also true if the automation has never run. */
+  private async didLastRun(id: string): Promise<boolean> {
+    const { scheduler, pictureCycles } = this.host
+    // Another computer may have run the automation while this one was asleep.
+    await this.syncAccountBeforePlannedRun()
+    const lastRunAt = (await scheduler.getAutomationById(id))?.lastRunAt
+    return !lastRunAt || pictureCycles.hasRunSince(id, lastRunAt)
+  }
+
+  /**
+   * Whether one of the collections has photos that other computers can't show. False if the library can't be read, for
+   * example because its drive is disconnected.
+   */
+  private async hasOwnPhotos(collectionIds: readonly string[] = []): Promise<boolean> {
+    const { library } = this.host
+    const files = await Promise.all(collectionIds.map((id) => library.getLocalArtifacts(id))).catch(() => [])
+    return files.flat().some(isOriginalOnlyOnThisComputer)
+  }
+
+  /**
+   * Tells the account that a run has begun here. Returns false if another computer does the same run instead. `due` is
+   * the planned time, or null for a run that was started by hand.
+   */
+  async claimRun(automation: Automation, due: number | null): Promise<boolean> {
+    const isOurs = await this.announceRun(automation, due)
+    if (isOurs) this.host.pictureCycles.noteRun(automation.id)
+    return isOurs
+  }
+
+  private async announceRun(automation: Automation, due: number | null): Promise<boolean> {
+    const { account, automations } = this.host
+    await inTime(this.times.accountTimeout, automations.sendChanges(automation, ['lastRunAt']))
+    if (due === null) return true
+    await pause(this.times.checkDelay)
+    const list = await inTime(this.times.accountTimeout, account.getAutomations({ requireList: true }))
+    const told = Date.parse(list?.find(({ id }) => id === automation.id)?.lastRunAt ?? '')
+    // If the account couldn't store the time of this run, it still has the time of an earlier one, and this run goes
+    // on. The times are compared as numbers, because the account may write them in another form.
+    return !(told >= due) || told === Date.parse(automation.lastRunAt!)
+  }
+
+  /**
+   * Reads the account until it has the result of another computer's run, so that the user sees the result here too.
+   * Gives up after less than two hours.
+   */
+  pollResultOfOtherComputer(id: string): void {
+    void this.syncUntilRunHasEnded(id)
+  }
+
+  private async syncUntilRunHasEnded(id: string): Promise<void> {
+    for (let wait = this.times.firstResultWait; wait < HOUR_MS; wait *= 2) {
+      await pause(wait, null, { ref: false })
+      await this.syncAccount()
+      const automation = await this.host.scheduler.getAutomationById(id)
+      if (!automation || !isUnderWay(automation)) return
+    }
+  }
+
+  private async syncAccount(timeoutMs = this.times.accountTimeout): Promise<void> {
+    const userId = this.host.account.getSessionUser()?.id
+    if (userId) await inTime(timeoutMs, this.host.automations.syncWithAccount(userId))
+  }
+}
+
+/** Resolves with null if the request fails or takes too long, so that automations also run without internet. */
+async function inTime<T>(ms: number, request: Promise<T>): Promise<T | null> {
+  const answer = request.catch((error: unknown) => {
+    console.warn(`[Scheduler] The account couldn't be asked about a run: ${loggableMessageOf(error)}`)
+    return null
+  })
+  return Promise.race([answer, pause(ms, null, { ref: false })])
+}

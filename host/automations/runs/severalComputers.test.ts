@@ -1,0 +1,382 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { Automation } from '../../../shared/bridge/automations'
+import type { AutomationField } from '../account/owedAutomations'
+import { startTestAccountServer, type Computer } from '../../testAccounts'
+import { eventually } from '../../../script/eventually'
+import { RunCoordinator } from './runCoordinator'
+import { nextCronTime } from './cronTimes'
+import { TestClock } from './testClock'
+import { TvQueues } from './tvQueues'
+
+const times = {
+  randomWait: 20,
+  outOfReachWait: 200,
+  notBestWait: 200,
+  accountTimeout: 2000,
+  firstSyncTimeout: 4000,
+  checkDelay: 40,
+  firstResultWait: 30,
+}
+const MINUTE_MS = 60_000
+
+/** How the user wants an automation to be. `value` is the brightness that the automation sets. */
+interface Wish {
+  value: number
+  enabled: boolean
+  /**
+   * A daily automation has its cron expression in `daily`. A one-time automation has its time in `once`, in
+   * milliseconds.
+   */
+  daily?: string
+  once?: number
+  hasRun?: boolean
+}
+
+/** Returns a random number generator that gives the same numbers for the same seed. */
+function randomFrom(seed: number) {
+  let state = seed
+  return (count: number) => {
+    state = (state * 48_271) % 2_147_483_647
+    return state % count
+  }
+}
+
+/**
+ * Two computers of one user, who edits, pauses, renames and deletes automations on both at random. Returns what each
+ * run has done, and what it should have done.
+ */
+async function live(seed: number, days: number, isLaptopAway: boolean) {
+  const any = randomFrom(seed)
+  const clock = new TestClock('2026-05-04T00:00:30Z')
+  const { computer, report } = await startTestAccountServer()
+  const runs: string[] = []
+  const open = async (aheadMs: number, isAway = false) => {
+    const here = computer({ clock: { now: () => clock.now() + aheadMs, wait: clock.wait.bind(clock) } })
+    const getAutomations = here.account.getAutomations.bind(here.account)
+    // The account server may return a time in another format than it received.
+    here.account.getAutomations = async (...options) =>
+      JSON.parse(
+        JSON.stringify(await getAutomations(...options)).replaceAll(/(\d)Z"/g, '$1+00:00"'),
+      ) as Automation[]
+    const queues = new TvQueues(({ targetDeviceKey }) => [targetDeviceKey ?? ''])
+    await here.scheduler.initialize(
+      async ({ id, action }) => {
+        reach(isAway)
+        const moment = new Date(clock.now()).toISOString().slice(8, 16)
+        runs.push(`${moment} ${id} ${JSON.stringify((action.params as { value: number }).value)}`)
+        await pause(any(30))
+      },
+      null,
+      {
+        runWhenTvsAreFree: (read, run) => queues.runWhenTvsAreFree(read, run),
+        runCoordinator: coordinatorOf(here, isAway),
+        onRunNoted: (automation, patch) =>
+          void here.automations.sendChanges(automation, Object.keys(patch) as AutomationField[]),
+      },
+    )
+    await report(here)
+    return here
+  }
+  const computers = [await open(0), await open(7, isLaptopAway)]
+  const wishes = new Map<string, Wish>()
+  const expected: string[] = []
+  const settled = () =>
+    eventually(() => expect(computers.map(({ scheduler }) => scheduler['runs'].size)).toEqual([0, 0]))
+
+  const read = (here: Computer) => here.automations.syncWithAccount(here.scheduler.getSessionUser()!.id)
+  const timingOf = ({ daily, once }: Partial<Wish>): Partial<Automation> =>
+    once
+      ? { scheduled: true, runType: 'one-time', oneTimeAt: new Date(once).toISOString() }
+      : { scheduled: true, runType: 'recurring', cronExpression: daily, timezone: 'UTC' }
+  const newTiming = (place: number): Partial<Wish> => {
+    const minute = place * 5 + any(4)
+    if (any(3) > 0) return { daily: `${minute} ${any(24)} * * *`, once: undefined }
+    const once = clock.now() + any(12) * 60 * MINUTE_MS + 60 * MINUTE_MS
+    return {
+      once: Math.floor(once / (60 * MINUTE_MS)) * 60 * MINUTE_MS + minute * MINUTE_MS,
+      daily: undefined,
+    }
+  }
+  let made = 0
+  const create = async (here: Computer) => {
+    const wish = { value: any(11), enabled: true, ...newTiming(made++ % 12) }
+    const { id } = await here.automations.create({
+      ...{ name: 'New', targetType: 'specific-tv', targetDeviceKey: `tv ${any(3)}` },
+      ...{ action: { type: 'set-brightness', params: { value: wish.value } }, ...timingOf(wish) },
+    } as Partial<Automation>)
+    wishes.set(id, wish)
+  }
+  const change = async () => {
+    const here = computers[any(2)]!
+    // Sometimes, the user opens the window before the change. The window then reads the automations from the account.
+    if (any(2)) await read(here)
+    const known = (await here.scheduler.getAutomationsNewestFirst()).filter(({ id }) => wishes.has(id))
+    const chosen = known[any(known.length || 1)]
+    if (!chosen || wishes.size < 10) return create(here)
+    const { id } = chosen
+    const wish = wishes.get(id)!
+    const place = Number((wish.daily ?? String(new Date(wish.once!).getUTCMinutes())).split(' ')[0])
+    const kind = any(6)
+    if (kind === 0) {
+      await here.automations.delete(id)
+      wishes.delete(id)
+    } else if (kind === 1) {
+      if (wish.once) return
+      wish.enabled = !wish.enabled
+      await here.automations.update(id, { enabled: wish.enabled })
+    } else if (kind === 2) await here.automations.update(id, { name: `Name ${any(99)}` })
+    else if (kind === 3) {
+      wish.value = any(11)
+      const action = { type: 'set-brightness', params: { value: wish.value } } as const
+      await here.automations.update(id, { action })
+    } else {
+      const wasRun = wish.hasRun && { enabled: true, hasRun: false }
+      Object.assign(wish, newTiming(Math.floor(place / 5)), wasRun)
+      await here.automations.update(id, timingOf(wish))
+    }
+  }
+
+  for (let i = 0; i < 10; i++) await create(computers[i % 2]!)
+  const end = clock.now() + days * 24 * 60 * MINUTE_MS
+  while (clock.now() < end) {
+    for (let i = any(3); i > 0; i--) await change()
+    // While the laptop is away, only the computer at home can run automations. It reads the account here, to get the
+    // changes that were made on the laptop. Outside this test, it does so whenever it renews the user's access token.
+    if (isLaptopAway) await read(computers[0]!)
+    const dues = [...wishes].flatMap(([id, { daily, once, enabled }]) => {
+      const due = once ?? nextCronTime(daily!, 'UTC', clock.now())!
+      return enabled && due > clock.now() ? [{ id, due }] : []
+    })
+    if (dues.length === 0) continue
+    const next = Math.min(...dues.map(({ due }) => due))
+    for (const { id } of dues.filter(({ due }) => due === next)) {
+      const wish = wishes.get(id)!
+      expected.push(`${new Date(next).toISOString().slice(8, 16)} ${id} ${wish.value}`)
+      if (wish.once) Object.assign(wish, { enabled: false, hasRun: true })
+    }
+    await clock.advanceTo(new Date(next).toISOString())
+    await settled()
+    await clock.advanceTo(new Date(next + 1000).toISOString())
+  }
+  await Promise.all(computers.map(({ scheduler }) => scheduler.shutdown()))
+  return { runs: runs.sort(), expected: expected.sort() }
+}
+
+function coordinatorOf(
+  here: Computer,
+  isAway = false,
+  changed: Partial<typeof times> = {},
+  pool = {},
+): RunCoordinator {
+  const host = {
+    ...here,
+    pool: { reach: async () => reach(isAway), wasOnSinceStart: () => false, ...pool },
+    settings: { current: () => ({ tv: { selectedTVs: [], primaryTvKey: 'tv' }, walls: [] }) },
+  }
+  return new RunCoordinator(host as never, { ...times, ...changed })
+}
+
+function reach(isAway: boolean): void {
+  if (isAway) throw new Error('TV is not reachable')
+}
+
+/** To search for faults, set more seeds and days. */
+const seeds = (process.env.SEEDS ?? '7').split(',').map(Number)
+
+test.each(seeds.flatMap((seed) => [false, true].map((isLaptopAway) => ({ seed, isLaptopAway }))))(
+  'two computers do each planned run once, as the automation is then (%j)',
+  async ({ seed, isLaptopAway }) => {
+    const { runs, expected } = await live(seed, Number(process.env.DAYS ?? 1), isLaptopAway)
+    expect(expected.length).toBeGreaterThan(5)
+    expect(runs).toEqual(expected)
+  },
+)
+
+test('a scene is shown by the computer that could also send its pieces again', async () => {
+  const clock = new TestClock('2026-05-04T07:00:00Z')
+  const { anna, computer, report } = await startTestAccountServer()
+  const action = { type: 'show-scene', params: { sceneId: 'evening', sceneName: null } }
+  const daily = { runType: 'recurring', cronExpression: '0 8 * * *', timezone: 'UTC' }
+  anna.automations = [{ id: '1', name: 'Morning', action, ...daily }]
+  const runs: string[] = []
+  const open = async (name: string, source: object | null) => {
+    const here = computer({ clock })
+    vi.spyOn(here.scenes, 'get').mockReturnValue({ items: [{ tvKey: 'tv', source }] } as never)
+    const runCoordinator = coordinatorOf(here, false, { randomWait: 0 })
+    await here.scheduler.initialize(async () => void runs.push(name), null, { runCoordinator })
+    await report(here)
+    return here
+  }
+  const computers = [
+    await open('laptop', null),
+    await open('desktop', { kind: 'local', localPath: '/photo' }),
+  ]
+  await clock.advanceTo('2026-05-04T08:00:00Z')
+  await eventually(() => expect(computers.map(({ scheduler }) => scheduler['runs'].size)).toEqual([0, 0]))
+  expect(runs).toEqual(['desktop'])
+})
+
+test('while the TV is off, the computer at home does the run, because only it can change the missed setting later', async () => {
+  const clock = new TestClock('2026-05-04T06:00:00Z')
+  const { anna, computer, report } = await startTestAccountServer()
+  const action = { type: 'set-brightness', params: { value: 9 } }
+  const daily = { runType: 'recurring', cronExpression: '0 7 * * *', timezone: 'UTC' }
+  anna.automations = [{ id: '1', name: 'Bright in the morning', action, ...daily }]
+  const runs: string[] = []
+  const open = async (name: string, randomWait: number, wasOnSinceStart: boolean) => {
+    const here = computer({ clock })
+    const pool = { wasOnSinceStart: () => wasOnSinceStart }
+    const runCoordinator = coordinatorOf(here, true, { randomWait, notBestWait: 0 }, pool)
+    await here.scheduler.initialize(async () => void runs.push(name), null, { runCoordinator })
+    await report(here)
+    return here
+  }
+  const computers = [await open('office', 0, false), await open('home', 100, true)]
+  await clock.advanceTo('2026-05-04T07:00:00Z')
+  await eventually(() => expect(computers.map(({ scheduler }) => scheduler['runs'].size)).toEqual([0, 0]))
+  expect(runs).toEqual(['home'])
+})
+
+test.each<[string, { isTvOffAt9?: boolean; hasLaptopPhotos?: boolean }, string]>([
+  ['the computer that did the last run goes on, so no picture is repeated early', {}, 'desktop'],
+  ['the same computer goes on after the TV was off', { isTvOffAt9: true }, 'desktop'],
+  [
+    'a computer with own photos of the collection can take over, so they are shown, too',
+    { hasLaptopPhotos: true },
+    'laptop',
+  ],
+])('in a fair rotation, %s', async (_, { isTvOffAt9 = false, hasLaptopPhotos = false }, expected) => {
+  // Gives the desktop a longer random wait than the laptop. So only the rule for fair rotations can keep the laptop
+  // from running the automation first.
+  const random = vi.spyOn(Math, 'random').mockReturnValue(0.9)
+  onTestFinished(() => random.mockRestore())
+  const clock = new TestClock('2026-05-04T07:00:00Z')
+  const { anna, computer, report } = await startTestAccountServer()
+  const params = { repeatBehavior: 'fair-rotation', collectionIds: ['family'] }
+  const action = { type: 'display-random-artwork', params }
+  const hourly = { runType: 'recurring', cronExpression: '0 * * * *', timezone: 'UTC' }
+  anna.automations = [{ id: '1', name: 'Hourly', action, ...hourly }]
+  const runs: string[] = []
+  let isTvOff = false
+  const pool = { reach: async () => reach(isTvOff), wasOnSinceStart: () => true }
+  const open = async (name: string, randomWait: number, photos: object[]) => {
+    const here = { ...computer({ clock }), library: { getLocalArtifacts: async () => photos } }
+    const show = async ({ id }: Automation) => {
+      if (!isTvOff) await here.pictureCycles.pickNext(id, ['boats', 'sea'], (picture) => picture)
+      runs.push(name)
+    }
+    // Longer than a busy machine needs for a run.
+    const runCoordinator = coordinatorOf(here, false, { randomWait, notBestWait: 1000 }, pool)
+    await here.scheduler.initialize(show, null, { runCoordinator })
+    await report(here)
+    return here
+  }
+  const computers = [await open('desktop', 100, [])]
+  for (const hour of ['08', '09', '10']) {
+    isTvOff = isTvOffAt9 && hour === '09'
+    await clock.advanceTo(`2026-05-04T${hour}:00:00Z`)
+    await eventually(() => expect(computers.map(({ scheduler }) => scheduler['runs'].size)).not.toContain(1))
+    if (hour === '08') {
+      computers.push(await open('laptop', 0, hasLaptopPhotos ? [{ localPath: '/photo.jpg' }] : []))
+    }
+  }
+  expect(runs).toEqual(['desktop', expected, expected])
+})
+
+test('a laptop that slept doesn’t take over a fair rotation that another computer has continued', async () => {
+  const { anna, computer, report } = await startTestAccountServer()
+  const action = { type: 'display-random-artwork', params: { repeatBehavior: 'fair-rotation' } }
+  const hourly = { runType: 'recurring', cronExpression: '0 * * * *', timezone: 'UTC' }
+  anna.automations = [{ id: '1', name: 'Hourly', action, ...hourly }]
+  const runs: string[] = []
+  const open = async (name: string, randomWait: number) => {
+    const clock = new TestClock('2026-05-04T07:30:00Z')
+    const here = computer({ clock })
+    const show = async ({ id }: Automation) => {
+      await here.pictureCycles.pickNext(id, ['boats', 'sea'], (picture) => picture)
+      runs.push(name)
+    }
+    await here.scheduler.initialize(show, null, {
+      runCoordinator: coordinatorOf(here, false, { randomWait }),
+    })
+    await report(here)
+    const settled = () => eventually(() => expect(here.scheduler['runs'].size).toBe(0))
+    const advanceTo = (time: string) => clock.advanceTo(`2026-05-04T${time}:00Z`)
+    return { clock, advanceTo, settled }
+  }
+  const [laptop, desktop] = [await open('laptop', 0), await open('desktop', 20)]
+  await laptop.advanceTo('08:00')
+  await laptop.settled()
+  desktop.clock.simulateSleepUntil('2026-05-04T08:30:00Z')
+  await desktop.advanceTo('09:00')
+  await desktop.settled()
+  laptop.clock.simulateSleepUntil('2026-05-04T09:30:00Z')
+  await Promise.all([laptop.advanceTo('10:00'), desktop.advanceTo('10:00')])
+  await Promise.all([laptop.settled(), desktop.settled()])
+  expect(runs).toEqual(['laptop', 'desktop', 'desktop'])
+})
+
+test('a planned run also happens if the account can’t store that it has begun', async () => {
+  const clock = new TestClock('2026-05-04T07:00:00Z')
+  const { server, anna, computer, report } = await startTestAccountServer()
+  const action = { type: 'set-brightness', params: { value: 1 } }
+  const daily = { runType: 'recurring', cronExpression: '0 8 * * *', timezone: 'UTC' }
+  anna.automations = [{ id: '1', name: 'Morning', lastRunAt: '2026-05-03T08:00:01.000Z', action, ...daily }]
+  const here = computer({ clock })
+  const run = vi.fn(async () => {})
+  await here.scheduler.initialize(run, null, { runCoordinator: coordinatorOf(here) })
+  await report(here)
+  server.fault('PATCH /api/user-automations/*', { status: 500 })
+  await clock.advanceTo('2026-05-04T08:00:00Z')
+  await eventually(() => expect(here.scheduler['runs'].size).toBe(0))
+  expect(run).toHaveBeenCalledOnce()
+})
+
+test('a planned run learns that another computer has paused it, even if the access token must be renewed first', async () => {
+  const clock = new TestClock('2026-05-04T07:00:00Z')
+  const { server, anna, computer, report } = await startTestAccountServer()
+  const action = { type: 'set-brightness', params: { value: 1 } }
+  const daily = { runType: 'recurring', cronExpression: '0 8 * * *', timezone: 'UTC' }
+  anna.automations = [{ id: '1', name: 'Morning', action, ...daily }]
+  const here = computer({ clock })
+  const run = vi.fn(async () => {})
+  const runCoordinator = coordinatorOf(here, false, { accountTimeout: 50 })
+  await here.scheduler.initialize(run, null, { runCoordinator })
+  await report(here)
+
+  anna.automations[0]!.enabled = false
+  server.state.secret = 'new'
+  // The page of a closed window takes some seconds to load.
+  here.account.renewToken = () => pause(200).then(() => report(here))
+  await clock.advanceTo('2026-05-04T08:00:00Z')
+  await eventually(() => expect(here.scheduler['runs'].size).toBe(0))
+  expect(run).not.toHaveBeenCalled()
+})
+
+test('a computer that wakes up late wakes no TV for a run that another one has done', async () => {
+  const clock = new TestClock('2026-05-04T07:00:00Z')
+  const { anna, computer, report } = await startTestAccountServer()
+  const action = { type: 'set-brightness', params: { value: 1 } }
+  const daily = { runType: 'recurring', cronExpression: '0 8 * * *', timezone: 'UTC' }
+  anna.automations = [{ id: '1', name: 'Morning', action, ...daily }]
+  const here = computer({ clock })
+  const runCoordinator = coordinatorOf(here)
+  const wakeTvs = vi.spyOn(runCoordinator, 'waitForTurnAndSyncAccount')
+  const run = vi.fn(async () => {})
+  await here.scheduler.initialize(run, null, { runCoordinator })
+  await report(here)
+
+  const wakeUpAt = async (time: string) => {
+    clock.simulateSleepUntil(time)
+    here.scheduler.resumeAfterSleep()
+    await clock.advanceTo(time)
+    await eventually(() => expect(here.scheduler['runs'].size).toBe(0))
+  }
+  const done = { lastRunAt: '2026-05-04T08:00:02.000Z', lastRunFinishedAt: '2026-05-04T08:00:04.000Z' }
+  Object.assign(anna.automations[0]!, { ...done, lastRunStatus: 'success' })
+  await wakeUpAt('2026-05-04T08:10:00Z')
+  expect(wakeTvs).not.toHaveBeenCalled()
+  await wakeUpAt('2026-05-05T08:10:00Z')
+  expect(run).toHaveBeenCalledOnce()
+})

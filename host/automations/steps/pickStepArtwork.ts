@@ -1,0 +1,91 @@
+import { getArtworkStableId } from '../../../shared/automationPictures'
+import type { ArtworkSnapshot, RandomArtworkStep } from '../../../shared/bridge/automations'
+import { isObject } from '../../../shared/jsonObject'
+import { cycleIdOf, type CyclePick } from './pictureCycles'
+import type { OneTvRun, Panel, SeveralTvsRun } from './runOnTvs'
+
+type RandomArtwork = RandomArtworkStep['params']
+
+/**
+ * Picks one of the pictures that are stored in a random artwork step. With `repeatBehavior` "fair-rotation", each
+ * picture is shown once before any repeats.
+ */
+export async function pickArtworkForOneTv(
+  { host, automation, stepIndex, source, tv, log }: OneTvRun,
+  { imagePool, randomSource = 'collections', repeatBehavior = 'allow-repeat' }: RandomArtwork,
+): Promise<ArtworkSnapshot> {
+  const details = (item: ArtworkSnapshot) => ({
+    source,
+    tv,
+    artworkTitle: stepArtworkLabel(item),
+    randomSource,
+    repeatBehavior,
+  })
+  if (repeatBehavior !== 'fair-rotation') {
+    const item = pickRandomArtwork(imagePool)
+    log('random-artwork-selected', details(item))
+    return item
+  }
+  const pool = Array.isArray(imagePool) ? imagePool.filter(isObject) : []
+  if (pool.length === 0) throw new Error('This random artwork schedule does not have any saved images.')
+  const pick = await host.pictureCycles.pickNext(cycleIdOf(automation, stepIndex), pool, getArtworkStableId)
+  if (!pick.item) throw new Error('This random artwork schedule has an invalid image pool.')
+  log('random-artwork-selected', { ...details(pick.item), ...cycleFieldsForLog(pick) })
+  return pick.item
+}
+
+/**
+ * Picks one of the stored pictures for each TV. With `repeatBehavior` "fair-rotation", the TVs share one cycle, in which
+ * each picture is shown once before any repeats.
+ */
+export async function pickArtworkForSeveralTvs(
+  { host, cycleId }: SeveralTvsRun,
+  { imagePool, repeatBehavior }: RandomArtwork,
+  tvs: readonly Panel[],
+): Promise<ArtworkSnapshot[]> {
+  const pool = Array.isArray(imagePool) ? imagePool.filter(isObject) : []
+  if (pool.length === 0) throw new Error('This action has no artwork to choose from.')
+  return repeatBehavior === 'fair-rotation'
+    ? host.pictureCycles.pickNextForTvs(
+        cycleId,
+        pool,
+        getArtworkStableId,
+        tvs.map(({ tvKey }) => tvKey),
+      )
+    : tvs.map(() => pickRandomArtwork(pool))
+}
+
+export const cycleFieldsForLog = ({ cursor, cycleLength }: CyclePick<unknown>) => ({
+  rotationCursor: cursor,
+  rotationCycleLength: cycleLength,
+})
+
+/**
+ * The name of a picture in logs and messages. The picture is one that an automation has stored, or a piece on a TV.
+ */
+export function stepArtworkLabel(
+  artwork:
+    | {
+        title?: string | null
+        file_name?: string | null
+        name?: string | null
+        content_id?: string | null
+        collectionName?: string | null
+      }
+    | null
+    | undefined,
+): string {
+  const { title, file_name, name, content_id, collectionName } = artwork ?? {}
+  return title || file_name || name || content_id || collectionName || 'scheduled artwork'
+}
+
+const anyOf = <T>(list: readonly T[]): T => list[Math.floor(Math.random() * list.length)]!
+
+export function pickRandomArtwork<T>(list: readonly T[] | null | undefined): T {
+  if (!Array.isArray(list) || list.length === 0) {
+    throw new Error('This random artwork schedule does not have any saved images.')
+  }
+  const usable = (list as T[]).filter(isObject) as T[]
+  if (usable.length === 0) throw new Error('This random artwork schedule has an invalid image pool.')
+  return anyOf(usable)
+}

@@ -1,0 +1,129 @@
+import type { Automation, AutomationStep } from '../../../shared/bridge/automations'
+import type { SavedTv, Wall, WallPanel } from '../../../shared/bridge/settings'
+import { messageOf } from '../../../shared/messageOf'
+import type { Host } from '../../host'
+import type { TvConnection } from '../../tv/connection/tvConnection'
+import type { WakeReason } from '../../tv/wakeReason'
+import type { LogRunEvent } from '../schedulerLog'
+import type { RunContext } from '../runs/automationRuns'
+
+/** All that a step needs to run on one TV. The TV is connected. */
+export interface OneTvRun {
+  host: Host
+  /** The automation, with only this step as its action. */
+  automation: Automation
+  /** The step's place among the automation's steps, counted from 0. */
+  stepIndex: number
+  source: RunContext['source']
+  /** Why this run may switch TVs on. Null if TVs that are off stay off. */
+  wakeReason: WakeReason | null
+  tv: SavedTv
+  /** Returns the TV's current connection. Call this again for each request, because the TV may have reconnected. */
+  connection(): TvConnection
+  log: LogRunEvent
+  /** Returns a step with the pictures that its collections have now. */
+  withCurrentPictures(step: AutomationStep): Promise<AutomationStep>
+}
+
+/** All that a step needs to run on a wall or on all TVs. Some of the TVs may be off. */
+export interface SeveralTvsRun {
+  host: Pick<
+    Host,
+    | 'artChoices'
+    | 'files'
+    | 'library'
+    | 'panelFiles'
+    | 'pictureCycles'
+    | 'pieceActions'
+    | 'pool'
+    | 'sentArt'
+    | 'wallSends'
+  >
+  panels: readonly Panel[]
+  /** Why this run may switch TVs on. Null if TVs that are off stay off. */
+  wakeReason: WakeReason | null
+  /** Null if the step runs on all TVs. */
+  wall: Wall | null
+  /** The id under which `PictureCycles` stores which pictures the step has shown. */
+  cycleId: string
+}
+
+/** A TV of a step that runs on a wall or on all TVs. The TVs of a wall also have a place and a size. */
+export type Panel = Pick<WallPanel, 'tvKey' | 'orientation'> & Partial<WallPanel>
+
+/** The result of a step on one TV. */
+export interface StepResult {
+  tvKey: string | null
+  success: boolean
+  error?: string
+  offline?: boolean
+  skipped?: boolean
+  reason?: 'not-in-art-mode' | 'wall-in-use' | 'tv-off'
+  result?: unknown
+}
+
+/** Runs a step on the TVs that the user has chosen for the automation. */
+export interface TargetRunner<Params> {
+  onOneTv(run: OneTvRun, params: Params): Promise<unknown>
+  onSeveralTvs(run: SeveralTvsRun, params: Params): Promise<StepResult[]>
+}
+
+/**
+ * Runs a step on its own TVs. For example, a scene contains the TVs on which it is shown. The automation's target is
+ * ignored.
+ */
+export interface OwnTvsRunner<Params> {
+  onOwnTvs(host: Host, params: Params, wakeReason: WakeReason | null): Promise<StepResult[]>
+}
+
+/** Runs a step that sends the same request to each TV. */
+export interface RequestRunner<Params> extends TargetRunner<Params> {
+  sendTo(tv: TvConnection, params: Params): Promise<unknown>
+}
+
+type TvCommand<Params> = (tv: TvConnection, params: Params) => Promise<unknown>
+
+export function createSameRequestRunner<Params>(send: TvCommand<Params>): RequestRunner<Params> {
+  const sendTo = async (tv: TvConnection, params: Params) => {
+    const answer = await send(tv, params)
+    await tv.assertCarriedOut(answer)
+    return answer
+  }
+  return {
+    sendTo,
+    onOneTv: ({ connection }, params) => sendTo(connection(), params),
+    onSeveralTvs: ({ host, panels }, params) => runOnEachTv(host, panels, (tv) => sendTo(tv, params)),
+  }
+}
+
+/**
+ * Calls `work` for all connected TVs at once. Each TV has its own result, so a TV that fails doesn't stop the others.
+ */
+export const runOnEachTv = (
+  host: Pick<Host, 'pool'>,
+  panels: readonly Panel[],
+  work: (tv: TvConnection, index: number) => Promise<unknown>,
+): Promise<StepResult[]> =>
+  Promise.all(
+    panels.map(async ({ tvKey }, index): Promise<StepResult> => {
+      const connection = connectionOrNull(host, tvKey)
+      if (!connection) return notConnectedResult(tvKey)
+      try {
+        await work(connection, index)
+        return { tvKey, success: true }
+      } catch (error) {
+        return { tvKey, success: false, error: messageOf(error) }
+      }
+    }),
+  )
+
+export const notConnectedResult = (tvKey: Panel['tvKey']): StepResult => ({
+  tvKey,
+  success: false,
+  offline: true,
+  error: 'Not connected',
+})
+
+/** Returns the TV's connection, or null if the TV isn't connected. */
+export const connectionOrNull = ({ pool }: Pick<Host, 'pool'>, tvKey: Panel['tvKey']): TvConnection | null =>
+  pool.getConnection(tvKey)?.connection ?? null

@@ -1,0 +1,49 @@
+import { largestUrlOf } from '../../../shared/artworkReaders'
+import { artworkFromRecord } from '../../../shared/artworkRecords'
+import type { ArtworkSnapshot } from '../../../shared/bridge/automations'
+import type { TvRecord } from '../../../shared/bridge/tv'
+import { isCollageRecipe } from '../../../shared/collageLayouts'
+import { isObject } from '../../../shared/jsonObject'
+import { getTargetDimensions, toOrientationMode } from '../../../shared/frameMatting'
+import type { Host } from '../../host'
+import { canPanelShowFileAsIs } from '../../images/canPanelShowFileAsIs'
+
+type Tools = Pick<Host, 'panelFiles'>
+
+/**
+ * Fetches a picture that an automation has stored, in its original size, and returns the path of a temporary file. A
+ * collage without a file is rendered again. The caller must delete the file.
+ */
+export async function saveStepArtworkToTempFile(
+  { panelFiles }: Tools,
+  snapshot: ArtworkSnapshot | null | undefined,
+): Promise<string> {
+  if (!isObject(snapshot)) throw new Error('Choose artwork for this schedule')
+  const artwork = artworkFromRecord(snapshot)
+  const { localPath, recipe } = artwork
+  if (!localPath && !isCollageRecipe(recipe) && !largestUrlOf(artwork)) {
+    throw new Error('The scheduled artwork is missing a usable image URL.')
+  }
+  return panelFiles.fetchOriginal(artwork).catch((cause: unknown) => {
+    if (!localPath) throw cause
+    throw new Error('The scheduled artwork file is missing. Re-save the schedule.', { cause })
+  })
+}
+
+/**
+ * Makes a file in which the picture fills the TV's panel. The user's crop and mat are only visible if the picture's own
+ * file contains them.
+ */
+export async function saveStepArtworkAsPanelFile(
+  host: Tools & Pick<Host, 'images'>,
+  artwork: ArtworkSnapshot | null | undefined,
+  { orientation }: Pick<TvRecord, 'orientation'>,
+): Promise<string> {
+  const file = await saveStepArtworkToTempFile(host, artwork)
+  const isFinished =
+    artwork?.localPath &&
+    (await canPanelShowFileAsIs(host.images, file, getTargetDimensions(toOrientationMode(orientation))))
+  return isFinished
+    ? file
+    : host.panelFiles.fillPanelAndDeleteSource(file, artworkFromRecord(artwork ?? {}), orientation)
+}

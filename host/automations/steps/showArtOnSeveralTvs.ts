@@ -1,0 +1,150 @@
+import { artworkFromRecord } from '../../../shared/artworkRecords'
+import type { ArtworkSnapshot, ArtworkSpread, RandomArtworkStep } from '../../../shared/bridge/automations'
+import type { WallPanel } from '../../../shared/bridge/settings'
+import { messageOf } from '../../../shared/messageOf'
+import type { TvKey } from '../../../shared/tvKeys'
+import type { Host } from '../../host'
+import { uniqueTvArt } from '../../tv/art/artCategories'
+import type { ClaimTv } from '../../tv/art/artChoices'
+import { isInArtMode } from '../../tv/art/isInArtMode'
+import { deleteThumbnails } from '../../walls/wallSends'
+import { findArtworkOnTv, type ArtworkOnTv } from './artworkOnTv'
+import { pickRandomArtwork } from './pickStepArtwork'
+import {
+  connectionOrNull,
+  notConnectedResult,
+  runOnEachTv,
+  type Panel,
+  type SeveralTvsRun,
+  type StepResult,
+} from './runOnTvs'
+import { saveStepArtworkToTempFile } from './saveStepArtworkToTempFile'
+
+/**
+ * Sends pictures to several TVs. With the spread "different", each TV gets its own picture from `pick`. Otherwise, all
+ * TVs get the same picture, or each TV of a wall gets a part of it.
+ */
+export async function sendAndShowArtworkOnSeveralTvs(
+  run: SeveralTvsRun,
+  spread: ArtworkSpread,
+  pick: (tvs: readonly Panel[]) => Promise<ArtworkSnapshot[]>,
+): Promise<StepResult[]> {
+  const { panels, wall } = run
+  const claim = run.host.artChoices.begin()
+  const { ready, skipped } = await splitByArtMode(run)
+  if (ready.length === 0) return skipped
+  if (spread === 'different') {
+    // Picks pictures only for TVs that are on. Otherwise, the cycle would count pictures as shown that weren't.
+    const isOn = ({ tvKey }: Panel) => connectionOrNull(run.host, tvKey) !== null
+    const on = ready.filter(isOn)
+    const picks = on.length > 0 ? await pick(on) : []
+    const sends = on.map((panel, index) =>
+      sendToPanels(run, picks[index]!, [panel], 'same', claim).catch((error: unknown): StepResult[] => [
+        { tvKey: panel.tvKey, success: false, error: messageOf(error) },
+      ]),
+    )
+    const off = ready.filter((panel) => !on.includes(panel)).map(({ tvKey }) => notConnectedResult(tvKey))
+    return [...(await Promise.all(sends)).flat(), ...off, ...skipped]
+  }
+  const isSplit = spread === 'split' && wall !== null && panels.length > 1
+  // A picture that is split across a wall needs all its TVs. If one of them isn't in Art Mode, it may be showing a
+  // programme, so the whole wall is skipped.
+  if (isSplit && skipped.length > 0) {
+    return panels.map(({ tvKey }) => ({ tvKey, success: true, skipped: true, reason: 'wall-in-use' }))
+  }
+  const [artwork] = await pick(ready.slice(0, 1))
+  return [...(await sendToPanels(run, artwork!, ready, isSplit ? 'split' : 'same', claim)), ...skipped]
+}
+
+async function sendToPanels(
+  { host, wakeReason }: SeveralTvsRun,
+  artwork: ArtworkSnapshot,
+  panels: readonly Panel[],
+  mode: 'split' | 'same',
+  claim: ClaimTv,
+): Promise<StepResult[]> {
+  const pieces =
+    mode === 'same' ? await findPiecesOnTvs(host, artwork, panels) : new Map<TvKey, ArtworkOnTv>()
+  // Downloads nothing if all TVs have the artwork, because its source may be offline.
+  if (pieces.size === panels.length) {
+    return runOnEachTv(host, panels, async (tv, index) => {
+      if (claim(tv.getTvKey())) await host.pieceActions.show(tv, pieces.get(panels[index]!.tvKey)!, claim)
+    })
+  }
+  const imagePath = await saveStepArtworkToTempFile(host, artwork)
+  try {
+    const request = { panels: panels as WallPanel[], mode, imagePath, artwork: artworkFromRecord(artwork) }
+    const outcomes = await host.wallSends.sendAndShowOnWall(request, {
+      wakeReason,
+      claim,
+      waitsForArtMode: true,
+      piecesOnTvs: pieces,
+    })
+    // The thumbnails of these pictures aren't needed. They are meant for a wall's list of recent sends, in which
+    // automations don't appear.
+    deleteThumbnails(outcomes)
+    return outcomes
+  } finally {
+    await host.files.deleteTemp(imagePath)
+  }
+}
+
+/** Finds the artwork's piece on each of these TVs that has the artwork already. */
+async function findPiecesOnTvs(
+  host: Pick<Host, 'library' | 'pool' | 'sentArt'>,
+  artwork: ArtworkSnapshot,
+  panels: readonly Panel[],
+): Promise<Map<TvKey, ArtworkOnTv>> {
+  const pieces = new Map<TvKey, ArtworkOnTv>()
+  await Promise.all(
+    panels.map(async ({ tvKey, orientation }) => {
+      const connection = connectionOrNull(host, tvKey)
+      const piece = connection && (await findArtworkOnTv(host, connection, orientation, artwork))
+      if (piece) pieces.set(tvKey, piece)
+    }),
+  )
+  return pieces
+}
+
+/** Shows a random piece on each TV, chosen from the pieces that this TV has already. */
+export async function showRandomPieceOnEachTv(
+  run: SeveralTvsRun,
+  { repeatBehavior }: RandomArtworkStep['params'],
+): Promise<StepResult[]> {
+  const claim = run.host.artChoices.begin()
+  const { ready, skipped } = await splitByArtMode(run)
+  const results = await runOnEachTv(run.host, ready, async (tv) => {
+    const art = uniqueTvArt(await tv.art.getArtList({ forceRefresh: true, throwOnError: true }))
+    if (art.length === 0) throw new Error('There is no artwork available on the TV.')
+    // Each TV has a cycle of its own, because it has its own pieces.
+    const cycleId = `${run.cycleId}#${tv.getTvKey()}`
+    const fair =
+      repeatBehavior === 'fair-rotation' &&
+      (await run.host.pictureCycles.pickNext(cycleId, art, ({ content_id }) => content_id)).item
+    const { content_id, category_id, image_date } = fair || pickRandomArtwork(art)
+    if (claim(tv.getTvKey())) await tv.art.selectImage(content_id, category_id, true, image_date)
+  })
+  return [...results, ...skipped]
+}
+
+/**
+ * Separates TVs in Art Mode (`ready`) from TVs that may be showing a programme (`skipped`). Disconnected TVs count as
+ * ready, because the step reports an error for them later.
+ */
+async function splitByArtMode({
+  host,
+  panels,
+}: SeveralTvsRun): Promise<{ ready: Panel[]; skipped: StepResult[] }> {
+  const isReady = await Promise.all(
+    panels.map(async ({ tvKey }) => {
+      const connection = connectionOrNull(host, tvKey)
+      return !connection || isInArtMode(connection)
+    }),
+  )
+  return {
+    ready: panels.filter((_, index) => isReady[index]),
+    skipped: panels
+      .filter((_, index) => !isReady[index])
+      .map(({ tvKey }) => ({ tvKey, success: true, skipped: true, reason: 'not-in-art-mode' })),
+  }
+}

@@ -1,0 +1,84 @@
+import { expect, test } from 'vitest'
+import type { AutomationAction, AutomationStep } from '../../../shared/bridge/automations'
+import type { SimulatedTv } from '../../../simulators/tv/simulatedTv'
+import { createColoredPhotos, startHostWithSavedTvs } from '../testAutomations'
+
+interface Example {
+  /** Returns the step's parameters. */
+  params(started: Awaited<ReturnType<typeof startHostWithSavedTvs>>): object | Promise<object>
+  /** Returns what the step changes on a TV. At first, the TV shows the first of its two pieces. */
+  read(tv: SimulatedTv): unknown
+  after: unknown
+  needsSingleTv?: boolean
+}
+
+const examples: Record<AutomationStep['type'], Example> = {
+  'set-slideshow-status': {
+    params: () => ({ mode: 'shuffled', duration: '60' }),
+    read: ({ art }) => art.slideshow.value,
+    after: '60',
+  },
+  'set-brightness': {
+    params: () => ({ value: 3 }),
+    read: ({ art }) => art.settings.brightness,
+    after: '3',
+  },
+  'set-color-temperature': {
+    params: () => ({ value: -2 }),
+    read: ({ art }) => art.settings.color_temperature,
+    after: '-2',
+  },
+  'display-specific-artwork': {
+    params: async () => ({ collectionId: 'sea', artwork: (await createColoredPhotos([200, 0, 0]))[0] }),
+    read: ({ gallery }) => gallery.current,
+    after: 'MY_F0003',
+  },
+  'display-random-artwork': {
+    params: async () => ({ collectionIds: ['sea'], imagePool: await createColoredPhotos([200, 0, 0]) }),
+    read: ({ gallery }) => gallery.current,
+    after: 'MY_F0003',
+  },
+  'sync-collection': {
+    async params({ host, ask }) {
+      await host.library.configureLibrary((await host.settings.getSettings()).library)
+      const localInputs = (await createColoredPhotos([200, 0, 0])).map((photo) => ({
+        ...photo,
+        id: 'red',
+        isLocal: true,
+      }))
+      await ask('collections.appendToLocal', { collectionId: 'sea', localInputs })
+      return { collectionId: 'sea' }
+    },
+    read: ({ gallery }) => gallery.pieces.length,
+    after: 3,
+    needsSingleTv: true,
+  },
+  'show-scene': {
+    async params({ host }) {
+      const item = { tvKey: 'tv 1', tvName: null, contentId: 'MY_F0002' }
+      return { sceneId: (await host.scenes.create('Evening', [item]))!.id }
+    },
+    read: ({ gallery }) => gallery.current,
+    after: 'MY_F0002',
+  },
+}
+
+const cases = Object.entries(examples).flatMap(([type, example]) =>
+  (example.needsSingleTv ? ['one TV'] : ['one TV', 'all TVs']).map((target) => ({
+    type,
+    target,
+    ...example,
+  })),
+)
+
+test.each(cases)('The step $type changes $target', async ({ type, target, params, read, after }) => {
+  const started = await startHostWithSavedTvs()
+  const tv = started.home.tvs[1]!
+  expect(read(tv)).not.toEqual(after)
+  const action = {
+    type,
+    params: { ...(await params(started)), ...(target === 'all TVs' && { target: { kind: 'all' } }) },
+  }
+  await started.run(await started.create(action as AutomationAction))
+  expect(read(tv)).toEqual(after)
+})

@@ -1,0 +1,203 @@
+import { systemWords } from '../../../shared/systemWords'
+import type { AutomationStep, AutomationAction } from '../../../shared/bridge/automations'
+import { hasFileOrAddress } from '../../../shared/automationPictures'
+import type { JsonObject } from '../../../shared/jsonObject'
+import { showSceneForAutomation } from '../../scenes/showScene'
+import { pickArtworkForOneTv, pickArtworkForSeveralTvs } from './pickStepArtwork'
+import { createSameRequestRunner, type OwnTvsRunner, type RequestRunner, type TargetRunner } from './runOnTvs'
+import { sendAndShowArtwork, showRandomPiece } from './showArtOnOneTv'
+import { sendAndShowArtworkOnSeveralTvs, showRandomPieceOnEachTv } from './showArtOnSeveralTvs'
+import { runSyncCollectionStep } from './syncCollectionStep'
+
+/**
+ * All that the host knows about one type of step. To add a type, declare its parameters in
+ * `shared/bridge/automations.ts`, and write an entry in `stepTypes` here and in `ui/automations/stepTypes.ts`.
+ *
+ * `wakesTvs` says whether planned runs may switch TVs on for this step. Set it to false if the step only changes
+ * settings. A TV that is off then changes them when it is on again (`missedSettings.ts`).
+ */
+type StepType<Params> = StepBasics<Params> &
+  (
+    | { wakesTvs: true; run: TargetRunner<Params> | OwnTvsRunner<Params> }
+    | { wakesTvs: false; run: RequestRunner<Params> }
+  )
+
+interface StepBasics<Params> {
+  /** Throws an error when a step with these parameters must not be stored. */
+  validate(params: JsonObject): void
+  /** The character before the automation's name in the tray's menu. */
+  trayMark: string
+  /** Returns the text about the step in the tray's menu. */
+  trayText(params: Params): string
+  /**
+   * Returns the name of the parameter in which the step stores the pictures of collections, or null if it stores none.
+   * When the step runs, the collections' current pictures replace the stored ones, if they can be loaded.
+   */
+  picturesIn?(params: Params): 'artwork' | 'imagePool' | 'remoteImages' | null
+}
+
+type StepTypes = {
+  readonly [Type in AutomationStep['type']]: StepType<Extract<AutomationStep, { type: Type }>['params']>
+}
+
+const stepTypes: StepTypes = {
+  'set-slideshow-status': {
+    validate: ({ mode }) =>
+      check(
+        ['shuffled', 'sequential', 'off'].includes(String(mode)),
+        'Slideshow automations must use shuffled, sequential, or off',
+      ),
+    trayMark: '▤',
+    trayText: ({ mode }) =>
+      mode === 'off' ? 'Turn slideshow off' : `Set slideshow to ${mode || 'shuffled'}`,
+    wakesTvs: false,
+    run: createSameRequestRunner((tv, { mode = 'shuffled', duration = '60', categoryId }) =>
+      mode === 'off'
+        ? tv.settings.setSlideshowStatus('0', 'off')
+        : tv.settings.setSlideshowStatus(duration, mode, categoryId || undefined),
+    ),
+  },
+
+  'set-brightness': {
+    validate: ({ value }) =>
+      check(isBetween(value, 0, 10), 'Brightness automations must use a value between 0 and 10'),
+    trayMark: '☼',
+    trayText: ({ value }) => `Set brightness to ${value}`,
+    wakesTvs: false,
+    run: createSameRequestRunner((tv, { value }) => tv.settings.setBrightness(value)),
+  },
+
+  'set-color-temperature': {
+    validate: ({ value }) =>
+      check(isBetween(value, -5, 5), 'Color tone automations must use a value between -5 and 5'),
+    trayMark: '◐',
+    trayText({ value }) {
+      const tone = Number(value) || 0
+      return `Set color tone to ${tone > 0 ? '+' : ''}${tone}`
+    },
+    wakesTvs: false,
+    run: createSameRequestRunner((tv, { value }) => tv.settings.setColorTemperature(value)),
+  },
+
+  'display-specific-artwork': {
+    validate({ collectionId, artwork }) {
+      check(collectionId, 'Specific artwork automations must target a collection')
+      check(hasFileOrAddress(artwork), 'Specific artwork automations must include a valid artwork snapshot')
+    },
+    trayMark: '▣',
+    trayText({ artwork, collectionName }) {
+      const what = artwork?.title || (collectionName ? 'artwork' : 'specific artwork')
+      return `Show ${what}${collectionName ? ` from ${collectionName}` : ''}`
+    },
+    wakesTvs: true,
+    run: {
+      onOneTv: (run, { artwork }) => sendAndShowArtwork(run, artwork),
+      onSeveralTvs: (run, { artwork, spread }) =>
+        sendAndShowArtworkOnSeveralTvs(run, spread || (run.wall ? 'split' : 'same'), async (tvs) => {
+          check(artwork, 'This action is missing artwork.')
+          return tvs.map(() => artwork)
+        }),
+    },
+    picturesIn: () => 'artwork',
+  },
+
+  'display-random-artwork': {
+    validate({ repeatBehavior, randomSource, collectionIds, imagePool }) {
+      check(
+        repeatBehavior === undefined || ['allow-repeat', 'fair-rotation'].includes(String(repeatBehavior)),
+        'Random artwork automations must use allow-repeat or fair-rotation',
+      )
+      if (randomSource === 'tv-tracking') return
+      check(
+        Array.isArray(collectionIds) && collectionIds.length > 0,
+        'Random artwork automations must target at least one collection',
+      )
+      check(
+        Array.isArray(imagePool) && imagePool.length > 0,
+        'Random artwork automations must include at least one artwork',
+      )
+      check(
+        imagePool.every(hasFileOrAddress),
+        'Random artwork automations must include valid artwork snapshots',
+      )
+    },
+    trayMark: '✦',
+    trayText({ randomSource, tvName, collectionNames = [], repeatBehavior }) {
+      const names = collectionNames.filter(Boolean)
+      const from = names.length > 1 ? `${names.length} collections` : names[0]
+      const source =
+        randomSource === 'tv-tracking' ? ` already on ${tvName || 'TV'}` : from ? ` from ${from}` : ''
+      return `Show random artwork${source}${repeatBehavior === 'fair-rotation' ? ' (fair rotation)' : ''}`
+    },
+    wakesTvs: true,
+    run: {
+      onOneTv: async (run, params) =>
+        params.randomSource === 'tv-tracking'
+          ? showRandomPiece(run, params)
+          : sendAndShowArtwork(run, await pickArtworkForOneTv(run, params)),
+      onSeveralTvs: (run, params) =>
+        params.randomSource === 'tv-tracking'
+          ? showRandomPieceOnEachTv(run, params)
+          : sendAndShowArtworkOnSeveralTvs(run, params.spread || 'different', (tvs) =>
+              pickArtworkForSeveralTvs(run, params, tvs),
+            ),
+    },
+    picturesIn: ({ randomSource }) => (randomSource === 'tv-tracking' ? null : 'imagePool'),
+  },
+
+  'sync-collection': {
+    validate({ collectionId, remoteImages }) {
+      check(collectionId, 'Collection sync automations must target a collection')
+      check(
+        remoteImages == null || Array.isArray(remoteImages),
+        'Collection sync automations must store collection images as a list',
+      )
+    },
+    trayMark: '↻',
+    trayText: ({ collectionName }) => `Sync ${collectionName || 'collection'}`,
+    wakesTvs: true,
+    run: {
+      onOneTv: runSyncCollectionStep,
+      onSeveralTvs() {
+        throw new Error(
+          `Syncing a collection to several TVs at once isn't available on the ${systemWords.computer} yet.`,
+        )
+      },
+    },
+    picturesIn: () => 'remoteImages',
+  },
+
+  'show-scene': {
+    validate: ({ sceneId }) => check(sceneId, 'Scene automations must include a scene'),
+    trayMark: '•',
+    trayText: ({ sceneName }) => `Show ${sceneName || 'a scene'}`,
+    wakesTvs: true,
+    run: {
+      async onOwnTvs(host, { sceneId }, wakeReason) {
+        check(sceneId, 'Choose a scene for this automation')
+        return showSceneForAutomation(host, sceneId, wakeReason)
+      },
+    },
+  },
+}
+
+/**
+ * Returns the entry for a step's type. Null for an action with several steps, and for a type that only newer versions
+ * know.
+ */
+export function findStepTypeDefinition(
+  step: { type?: unknown } | null | undefined,
+): StepType<AutomationAction['params']> | null {
+  const type = String(step?.type)
+  return Object.hasOwn(stepTypes, type) ? stepTypes[type as AutomationStep['type']] : null
+}
+
+function check(condition: unknown, message: string): asserts condition {
+  if (!condition) throw new Error(message)
+}
+
+/** Also accepts numbers that are stored as text. */
+function isBetween(value: unknown, least: number, most: number): boolean {
+  const number = value === undefined ? NaN : Number(value)
+  return number >= least && number <= most
+}

@@ -1,0 +1,69 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import { artworkFromRecord } from '../../../shared/artworkRecords'
+import type { SyncCollectionStep } from '../../../shared/bridge/automations'
+import { requestedDeletionScopeOf } from '../../../shared/clearingAutomations'
+import type { Host } from '../../host'
+import { syncCollectionToTv } from '../../sending/collectionSync/collectionSync'
+import { countPhotosElsewhere } from '../account/photosOnOtherComputers'
+import type { OneTvRun } from './runOnTvs'
+import { tvKeyOf } from '../../../shared/tvKeys'
+
+const LOOK_MS = 500
+
+/** Waits until no collection is being synced, because only one sync can run at a time. */
+export async function waitUntilNoSyncRuns({
+  collectionSyncRuns,
+}: Pick<Host, 'collectionSyncRuns'>): Promise<void> {
+  while (collectionSyncRuns.getActiveRun()) await pause(LOOK_MS)
+}
+
+/** Syncs a collection to one TV. The window shows the progress, as for a sync that the user starts in the window. */
+export async function runSyncCollectionStep(run: OneTvRun, stored: SyncCollectionStep['params']) {
+  const { host, tv, wakeReason } = run
+  const { request, photosElsewhere } = await readCollectionWhenNoSyncRuns(run, stored)
+  const status = await syncCollectionToTv(host, request, (_tv, signal) =>
+    host.tvConnections.reach(tv, wakeReason, { signal }),
+  )
+  if (status.state !== 'completed') {
+    // Throws after an incomplete sync. Otherwise, a one-time automation would count as completed.
+    const reason =
+      status.state === 'failed' ? 'Some images failed to sync to the TV.' : 'The sync was stopped.'
+    throw new Error(('lastError' in status && status.lastError) || reason)
+  }
+  if (photosElsewhere === 0) return status
+  const photos = photosElsewhere === 1 ? '1 photo is' : `${photosElsewhere} photos are`
+  return { ...status, shortfall: `${photos} only on another computer.` }
+}
+
+/**
+ * Returns the request for a sync that can start now. The collection is read after other syncs have ended, because it
+ * may have been emptied or deleted meanwhile. A sync that replaces the TV's art would otherwise leave the TV empty.
+ */
+async function readCollectionWhenNoSyncRuns(
+  { host, tv, withCurrentPictures }: OneTvRun,
+  stored: SyncCollectionStep['params'],
+) {
+  for (;;) {
+    await waitUntilNoSyncRuns(host)
+    const step = await withCurrentPictures({ type: 'sync-collection', params: stored })
+    const params = step.params as SyncCollectionStep['params']
+    const { collectionId, clearExisting, clearScope, orientationMode = 'landscape' } = params
+    if (!collectionId) throw new Error('Choose a collection for this schedule')
+    const remoteImages = Array.isArray(params.remoteImages) ? params.remoteImages.map(artworkFromRecord) : []
+    const { type, localArtifacts } = await host.library.getCollectionState(collectionId)
+    const isEmpty = remoteImages.length === 0 && localArtifacts.length === 0
+    if (isEmpty && (type !== 'local' || requestedDeletionScopeOf(params) === 'all')) {
+      throw new Error('This collection needs saved images before it can be scheduled')
+    }
+    if (host.collectionSyncRuns.getActiveRun()) continue
+    const request = {
+      collectionId,
+      tvKey: tvKeyOf(tv)!,
+      clearExisting: Boolean(clearExisting),
+      clearScope,
+      orientationMode,
+      remoteImages,
+    }
+    return { request, photosElsewhere: countPhotosElsewhere(params, localArtifacts) }
+  }
+}
