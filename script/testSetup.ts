@@ -19,4 +19,9 @@ beforeEach(({ onTestFailed, task }) => {
 if (typeof document !== 'undefined') {
   const { configure } = await import('@testing-library/react')
   configure({ asyncUtilTimeout: 30_000 })
+
+  // A page always has a host. Tests that need its answers replace this one.
+  const { createFakeBridge } = await import('../shared/bridge/fake')
+  const { installTestBridge } = await import('../ui/bridge')
+  installTestBridge(createFakeBridge().bridge)
 }

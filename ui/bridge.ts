@@ -13,7 +13,8 @@ declare global {
 }
 
 /**
- * Carries all requests of the page to the host. Undefined in a page without a host, until `installTestBridge` is called.
+ * Carries all requests of the page to the host. Never undefined, because pages without a host, such as those of tests,
+ * call `installTestBridge` before they load anything else.
  */
 export let hostBridge: HostBridge = window.hostValues
   ? createBridgeClient(new PageConnection(openChannel()), window.hostValues)

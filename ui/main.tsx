@@ -8,7 +8,7 @@ import { answerHostRequests } from './shell/hostRequests'
 
 answerHostRequests()
 const restored = sessionStore.restore()
-if (!['in-sync', 'empty', 'no-bridge'].includes(restored)) {
+if (!['in-sync', 'empty'].includes(restored)) {
   console.log(`[auth] Session restored from saved copy (${restored})`)
 }
 void copyOldSettingsToHost(appStore).then(() =>

@@ -22,7 +22,7 @@ export function useProviderSignIn(onSignedIn?: () => void): (provider: SignInPro
 
   useEffect(
     () =>
-      hostBridge?.auth.onOAuthCallback((result) => {
+      hostBridge.auth.onOAuthCallback((result) => {
         const finish = async () => {
           if (result.error) throw new Error(result.error)
           await complete(result)
@@ -38,8 +38,6 @@ export function useProviderSignIn(onSignedIn?: () => void): (provider: SignInPro
 
   return async (provider) => {
     try {
-      if (!hostBridge)
-        throw new Error('Desktop sign in is unavailable right now. Restart Orvella and try again.')
       await hostBridge.auth.startOAuth(provider)
     } catch (error) {
       console.error(`${names[provider]} OAuth error:`, error)

@@ -16,11 +16,11 @@ const storageKey = 'aiArtAvailable'
 export function useAiArtAvailable(): boolean {
   const isSignedIn = useStoreState((state) => state.auth.isAuthenticated)
   const [isAvailable, setAvailable] = useState(
-    () => !hostBridge?.isStoreBuild && jsonStorage.get<boolean>(storageKey, false),
+    () => !hostBridge.isStoreBuild && jsonStorage.get<boolean>(storageKey, false),
   )
 
   useEffect(() => {
-    if (hostBridge?.isStoreBuild) return
+    if (hostBridge.isStoreBuild) return
     const gone = new AbortController()
     const { signal } = gone
     const storeAnswer = (answer: boolean) => {

@@ -31,7 +31,6 @@ export function AiAgentsSettings({ initialStatus }: { initialStatus: AssistantSt
     }
   }, [hasStatus, place])
 
-  if (!hostBridge) return null
   const { enabled = false, lastActivity, launch } = status ?? {}
 
   const toggle = async () => {
@@ -88,7 +87,6 @@ export function AiAgentsSettings({ initialStatus }: { initialStatus: AssistantSt
 function useAssistantStatus(initialStatus: AssistantStatus | null) {
   const [status, setStatus] = useState(initialStatus)
   useEffect(() => {
-    if (!hostBridge) return
     let isCurrent = true
     const read = () =>
       void hostBridge.assistant.getStatus().then(

@@ -23,7 +23,6 @@ export function ConnectionsSection({ collapsed = false, onToggle }: ConnectionsS
   const [outdated, setOutdated] = useState<Names>([])
 
   useEffect(() => {
-    if (!hostBridge) return
     let isCurrent = true
     hostBridge.assistant.getStatus().then(
       (status) => {

@@ -24,7 +24,7 @@ const apps: [pattern: RegExp, app: AiApp][] = [
  */
 export function aiAppNameAtSentenceStart(
   clientName: string | null | undefined,
-  { storeBuild = hostBridge?.isStoreBuild === true } = {},
+  { storeBuild = hostBridge.isStoreBuild } = {},
 ): AiApp {
   const name = clientName?.toLowerCase() ?? ''
   const app = apps.find(([pattern]) => pattern.test(name))?.[1] ?? 'An AI agent'

@@ -28,7 +28,7 @@ interface SignIn {
  * builds for app stores allow that.
  */
 export const isStoreBuildGuest = ({ auth }: SignIn): boolean =>
-  auth.hasResolvedSession && !auth.isAuthenticated && hostBridge?.isStoreBuild === true
+  auth.hasResolvedSession && !auth.isAuthenticated && hostBridge.isStoreBuild
 
 export const canUseCollections = (state: SignIn): boolean =>
   state.auth.isAuthenticated || isStoreBuildGuest(state)

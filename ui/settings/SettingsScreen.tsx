@@ -26,7 +26,7 @@ export function SettingsScreen() {
 
   useEffect(() => {
     let isCurrent = true
-    const readAssistant = async () => (await hostBridge?.assistant.getStatus().catch(() => null)) ?? null
+    const readAssistant = () => hostBridge.assistant.getStatus().catch(() => null)
     void Promise.all([readAssistant(), readStartupPreferences(), readCacheSize()]).then(
       ([assistant, startup, cacheSize]) => isCurrent && setAnswers({ assistant, startup, cacheSize }),
     )
@@ -46,7 +46,7 @@ export function SettingsScreen() {
           <AiAgentsSettings initialStatus={answers.assistant} />
           <StartupSettings initial={answers.startup} />
           <StorageSettings initialCacheSize={answers.cacheSize} />
-          {!hostBridge?.isStoreBuild && <UpdateSettings />}
+          {!hostBridge.isStoreBuild && <UpdateSettings />}
           <AboutSettings />
           <SupportSettings />
         </div>

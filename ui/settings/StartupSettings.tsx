@@ -13,7 +13,7 @@ const normalized = (answer: Partial<StartupPreferences>): StartupPreferences => 
 
 export async function readStartupPreferences(): Promise<StartupPreferences> {
   try {
-    return normalized((await hostBridge?.startup.getSettings()) ?? {})
+    return normalized(await hostBridge.startup.getSettings())
   } catch (error) {
     console.error('Failed to load startup settings:', error)
     return normalized({})

@@ -12,7 +12,7 @@ import { PictureSettings } from './PictureSettings'
 
 export async function readCacheSize(): Promise<number> {
   try {
-    return (await hostBridge?.tvArt.getThumbnailCacheStats())?.sizeBytes ?? 0
+    return (await hostBridge.tvArt.getThumbnailCacheStats()).sizeBytes
   } catch (error) {
     console.error('Failed to load thumbnail cache size:', error)
     return 0
@@ -36,7 +36,7 @@ function SaveLocation() {
   const movingTo = useStoreState((state) => state.libraryMove.to)
   const setMovingTo = useStoreActions((actions) => actions.libraryMove.setTo)
   const loadCollections = useStoreActions((actions) => actions.userCollections.loadUserCollections)
-  const isStoreBuild = hostBridge?.isStoreBuild
+  const isStoreBuild = hostBridge.isStoreBuild
 
   const select = async () => {
     try {

@@ -32,19 +32,18 @@ export function AppEffects() {
 
   useEffect(() => {
     // Loads the walls again when a sync with the account has changed them.
-    return hostBridge?.walls.onSynced(() => void loadWalls())
+    return hostBridge.walls.onSynced(() => void loadWalls())
   }, [loadWalls])
 
-  useEffect(() => hostBridge?.collections.onTvSyncProgress(updateFromProgress), [updateFromProgress])
+  useEffect(() => hostBridge.collections.onTvSyncProgress(updateFromProgress), [updateFromProgress])
   useReportChangesDuringSync()
 
   useEffect(
-    () =>
-      hostBridge?.library.onAccessMissing(({ message }) => toast.error(message, { id: 'library-access' })),
+    () => hostBridge.library.onAccessMissing(({ message }) => toast.error(message, { id: 'library-access' })),
     [],
   )
 
-  useEffect(() => hostBridge?.settings.onTvsChanged(() => void loadTvs()), [loadTvs])
+  useEffect(() => hostBridge.settings.onTvsChanged(() => void loadTvs()), [loadTvs])
 
   // Loads the TVs again after a sign-in, because the host then adds the TVs of the user's account.
   useEffect(() => {
@@ -54,7 +53,7 @@ export function AppEffects() {
   useEffect(() => {
     const authToken = isAuthenticated && authService.getToken()
     if (!authToken) return
-    hostBridge?.installation
+    hostBridge.installation
       .identify({ authToken, eventType: 'login' })
       .catch((error: unknown) => console.error('Installation identify failed:', error))
   }, [isAuthenticated])

@@ -16,7 +16,6 @@ export function MenuCommandHandler() {
   const logout = useStoreActions((actions) => actions.auth.logout)
 
   useEffect(() => {
-    if (!hostBridge) return
     const { menu, isStoreBuild } = hostBridge
     const logOut = async () => {
       if (!isAuthenticated) return go('/auth')

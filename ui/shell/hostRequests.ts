@@ -38,7 +38,7 @@ const assistantBridge: Operations = {
 const automations = () => import('../assistant/automationOperations')
 
 export function answerHostRequests(): void {
-  if (!hostBridge || window.__assistantBridge) return
+  if (window.__assistantBridge) return
   window.__assistantBridge = true
   hostBridge.assistant.onRendererRequest((request) => {
     void answer(request).then((payload) => hostBridge.assistant.respond(request.id, payload))

@@ -12,11 +12,10 @@ import { useStoreActions, useStoreState } from '../appStore'
 export function useCheckOrResetSaveFolder(): 'fine' | 'missing' | 'out of reach' {
   const folder = useStoreState((state) => state.saveFolderPath.value)
   const setFolder = useStoreActions((actions) => actions.saveFolderPath.set)
-  const [isRead, setRead] = useState(!hostBridge)
+  const [isRead, setRead] = useState(false)
   const [downloads, setDownloads] = useState('')
 
   useEffect(() => {
-    if (!hostBridge) return
     let isCurrent = true
     hostBridge.settings.get().then(
       ({ library }) => {

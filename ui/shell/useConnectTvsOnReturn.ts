@@ -8,7 +8,6 @@ import { refreshOnReturnToWindow } from './refreshOnReturnToWindow'
  */
 export function useConnectTvsOnReturn(): void {
   useEffect(() => {
-    if (!hostBridge) return
     const connect = async () => {
       await hostBridge.walls.retryOffline()
       return true

@@ -9,7 +9,7 @@ export interface Onboarding {
 }
 
 export const createOnboardingState = (): Onboarding => ({
-  completed: hostBridge?.flags.onboardingComplete ?? false,
+  completed: hostBridge.flags.onboardingComplete,
 
   setCompleted: action((state, completed) => {
     state.completed = completed
@@ -18,7 +18,7 @@ export const createOnboardingState = (): Onboarding => ({
   reset: thunk(async (actions) => {
     actions.setCompleted(false)
     try {
-      await hostBridge?.window.onboardingReset()
+      await hostBridge.window.onboardingReset()
     } catch (error) {
       console.error('Failed to clear onboarding flag from main process:', error)
     }

@@ -37,7 +37,7 @@ export function createTvManagementState(): TvManagement {
   let edits = 0
 
   const save = (selectedTVs: WindowTv[], seen: WindowTv[], others: TvPreferencesPatch = {}) =>
-    hostBridge?.settings.updateTvPreferences({ selectedTVs, ...others }, seen as SavedTv[])
+    hostBridge.settings.updateTvPreferences({ selectedTVs, ...others }, seen as SavedTv[])
 
   /**
    * Tells the user that saving has failed, and shows the host's list again. Otherwise, the window would show a change

@@ -17,7 +17,6 @@ export function releaseNotesText(notes: UpdateInfo['releaseNotes']): string {
 export async function downloadUpdateIfConfirmed(
   info: UpdateInfo | null,
 ): Promise<{ confirmed: false } | { confirmed: true; started: boolean }> {
-  if (!hostBridge) return { confirmed: false }
   const notes = releaseNotesText(info?.releaseNotes)
   const { response } = await hostBridge.dialog.message({
     type: 'info',

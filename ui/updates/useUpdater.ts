@@ -1,16 +1,11 @@
 import { useEffect, useState } from 'react'
-import type {
-  MoveToApplicationsResult,
-  UpdateDownloadResult,
-  UpdateInstallResult,
-  UpdaterState,
-} from '../../shared/bridge/application'
+import type { UpdaterState } from '../../shared/bridge/application'
 import { messageOf } from '../../shared/messageOf'
 import { hostBridge } from '../bridge'
 import { checkForUpdates } from './checkForUpdates'
 
 const initialState = (): UpdaterState => ({
-  status: hostBridge?.isStoreBuild ? 'unsupported' : 'idle',
+  status: hostBridge.isStoreBuild ? 'unsupported' : 'idle',
   info: null,
   progress: 0,
   error: null,
@@ -18,15 +13,12 @@ const initialState = (): UpdaterState => ({
   resolution: null,
 })
 
-const unsupported = { ok: false, reason: 'unsupported' } as const
-
 /** Requests to the host's updater. They also change the state that `useUpdater` returns. */
 const requests = {
   checkForUpdates,
-  downloadUpdate: async (): Promise<UpdateDownloadResult> => hostBridge?.updater.download() ?? unsupported,
-  installUpdate: async (): Promise<UpdateInstallResult> => hostBridge?.updater.install() ?? unsupported,
-  moveToApplications: async (): Promise<MoveToApplicationsResult> =>
-    hostBridge?.updater.moveToApplications() ?? unsupported,
+  downloadUpdate: () => hostBridge.updater.download(),
+  installUpdate: () => hostBridge.updater.install(),
+  moveToApplications: () => hostBridge.updater.moveToApplications(),
 }
 
 /** The state of the host's updater, and the requests to it. In store builds, the state is "unsupported". */
@@ -34,7 +26,7 @@ export function useUpdater(): UpdaterState & typeof requests {
   const [state, setState] = useState(initialState)
 
   useEffect(() => {
-    if (!hostBridge || hostBridge.isStoreBuild) return
+    if (hostBridge.isStoreBuild) return
     let isCurrent = true
     hostBridge.updater.getStatus().then(
       (status) => isCurrent && setState(status),

@@ -39,9 +39,9 @@ export function createWallsState(): Walls {
     load: thunk(async (actions, _, { getState }) => {
       const turn = ++latest
       try {
-        const items = hostBridge ? (await hostBridge.settings.get()).walls : getState().items
+        const { walls } = await hostBridge.settings.get()
         if (turn !== latest) return
-        actions.setItems(items)
+        actions.setItems(walls)
         unsavedSince = null
       } catch (error) {
         console.error('Failed to load walls:', error)
@@ -54,7 +54,6 @@ export function createWallsState(): Walls {
       const seen = unsavedSince ?? getState().items
       unsavedSince = null
       actions.setItems(items)
-      if (!hostBridge) return
       try {
         const { walls } = await hostBridge.settings.replaceWalls(items, seen)
         if (Array.isArray(walls) && turn === latest) actions.setItems(walls)

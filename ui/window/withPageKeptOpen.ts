@@ -27,7 +27,7 @@ function setBusy(isBusy: boolean): void {
   if (isBusy) window.addEventListener('beforeunload', preventClosing)
   else window.removeEventListener('beforeunload', preventClosing)
   // The request fails if the host has ended. There is nothing left to protect then, so the error is ignored.
-  hostBridge?.window.setBusy(isBusy).catch(() => {})
+  hostBridge.window.setBusy(isBusy).catch(() => {})
 }
 
 const preventClosing = (event: Event) => event.preventDefault()

@@ -18,7 +18,7 @@ export function useOpenGridMenu(props: ArtGridProps) {
     if (!isOneOfSelected) onSelect?.(plainClick, image)
     const targets = isOneOfSelected ? images.filter(isSelected!) : [image]
     const items = gridMenuItems(targets, props)
-    if (items.length === 0 || !hostBridge) return
+    if (items.length === 0) return
     const chosen = await hostBridge.contextMenu.show(items).catch(() => null)
     act(chosen, targets, image)
   }

@@ -82,7 +82,7 @@ export class CollectionLoad {
   }
 
   private async readLibrary(): Promise<CollectionSummary[]> {
-    const summaries = hostBridge ? await this.unlessSignedOut(hostBridge.collections.getSummaries()) : []
+    const summaries = await this.unlessSignedOut(hostBridge.collections.getSummaries())
     return summaries.filter((summary) => isCollectionVisibleTo(this.context.userId, summary))
   }
 

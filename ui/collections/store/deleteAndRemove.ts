@@ -32,7 +32,7 @@ export const deleteCollection: UserCollections['deleteCollection'] = thunk(
         await assertLibraryWritable(collection)
         await ignoreNotFound(userCollectionsApi.deleteCollection(id))
       }
-      await hostBridge?.collections.deleteDesktopState(id)
+      await hostBridge.collections.deleteDesktopState(id)
       actions.removeCollection(id)
       getStoreActions().community.removeItem(id)
     } catch (error) {

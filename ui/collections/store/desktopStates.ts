@@ -11,7 +11,7 @@ let lastTurn = 0
  * the data from that answer, so that a photo that was just added doesn't disappear.
  */
 export async function readDesktopStates(ids: string[]): Promise<Record<string, CollectionState>> {
-  if (!hostBridge || ids.length === 0) return {}
+  if (ids.length === 0) return {}
   const turn = ++lastTurn
   const answer = await hostBridge.collections.getDesktopStates(ids)
   for (const [id, state] of Object.entries(answer)) {

@@ -37,5 +37,5 @@ export function addPicturesToLibrary(
  * collection's name to the library. Call this before a change on the account that the library must also make.
  */
 export async function assertLibraryWritable({ id, name }: UserCollection): Promise<void> {
-  await hostBridge?.collections.updateMetadata({ collectionId: id, metadata: { name } })
+  await hostBridge.collections.updateMetadata({ collectionId: id, metadata: { name } })
 }

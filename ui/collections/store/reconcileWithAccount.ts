@@ -14,7 +14,7 @@ type Reconciliation = Required<Omit<ReconcileRequest, 'collectionId'>>
 /** Tells the library which file belongs to which row of the account, and which files other devices have removed. */
 export const reconcileSyncedLocalArtifacts: UserCollections['reconcileSyncedLocalArtifacts'] = thunk(
   async (actions, { collection, rowsReadAt }) => {
-    const plan = hostBridge && planReconciliation(collection, rowsReadAt)
+    const plan = planReconciliation(collection, rowsReadAt)
     if (!plan) return { synced: 0, removed: 0 }
     await hostBridge.collections.reconcileServerArtifacts({ collectionId: collection.id, ...plan })
     await actions.refreshCollectionDesktopState(collection.id)

@@ -36,7 +36,7 @@ export const saveCollection: UserCollections['saveCollection'] = thunk(
         const latest = await latestMetadataOf(find() ?? collection)
         for (const field of changedFields) latest[field] = metadata[field]
         const keepInLibrary = async () =>
-          hostBridge?.collections.updateMetadata({ collectionId: collection.id, metadata: latest })
+          hostBridge.collections.updateMetadata({ collectionId: collection.id, metadata: latest })
         if (collection.isLocalOnly) await keepInLibrary()
         else {
           await userCollectionsApi.updateCollection(collection.id, latest)

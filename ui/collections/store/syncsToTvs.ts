@@ -39,8 +39,7 @@ export const applyCollectionToTv: UserCollections['applyCollectionToTv'] = thunk
 
 export const getActiveTvSyncs: UserCollections['getActiveTvSyncs'] = thunk(async () => {
   try {
-    const syncs = await hostBridge?.collections.getActiveTvSyncs()
-    return Array.isArray(syncs) ? syncs : []
+    return await hostBridge.collections.getActiveTvSyncs()
   } catch (error) {
     console.error('Error listing active TV syncs:', error)
     return []

@@ -4,7 +4,6 @@ import { useNavigate } from 'react-router'
 import type { Artwork } from '../../../shared/artwork'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { tvNameOf } from '../../../shared/tvName'
-import { hostBridge } from '../../bridge'
 import { runTvArtChange } from '../../tv/tvArtChangeUnderWay'
 import { tvOrientationOr } from '../../tv/tvOrientation'
 import { useCanStepInHistory } from '../../window/navigation'
@@ -43,7 +42,6 @@ export function useSendOrSaveCollage(
 
   const run = async (own: CollageTask, tv: WindowTv | null, work: () => Promise<void>) => {
     if (running.current) return
-    if (!hostBridge) return void toast.error('Orvella has stopped. Start it again to go on.')
     if (!shown.slots.some(Boolean)) return void toast.error('Add at least one image to the collage.')
     running.current = true
     setTask(own)

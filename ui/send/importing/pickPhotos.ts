@@ -5,10 +5,6 @@ import { toStagedFile, type StagedFile } from './stagedFiles'
 
 /** Lets the user choose photos on this computer. Returns an empty list if the user chooses none. */
 export async function pickPhotos(): Promise<StagedFile[]> {
-  if (!hostBridge?.file) {
-    toast.error('File picker is not available.')
-    return []
-  }
   try {
     const paths = (await hostBridge.file.selectImages()) ?? []
     paths.forEach(invalidateCachedPhoto)

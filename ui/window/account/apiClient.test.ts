@@ -33,7 +33,7 @@ for (const name of ['auth:session-refreshed', 'auth:session-expired']) {
  * Creates the session store and the API client of a window, and signs this person in. With null, nobody is signed in.
  */
 async function openWindow(person: typeof ada | null = ada, timeoutMs = 5000) {
-  const sessions = new SessionStore({ host: () => undefined })
+  const sessions = new SessionStore()
   const api = new ApiClient({ sessions, timeoutMs })
   const account = new AuthService(api, sessions)
   if (person) await account.login(person.email, person.password)

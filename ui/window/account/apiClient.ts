@@ -200,12 +200,12 @@ export class ApiClient {
   }
 }
 
-/** A POST request that the host sends. Without a host, the page sends it. */
+/** A POST request that the host sends. */
 const sentByHost = (path: string, body: unknown): ApiRequest => ({
   method: 'POST',
   path,
   body,
-  ...(hostBridge && { deliver: (authorization) => hostBridge.auth.postOnce(path, body, authorization) }),
+  deliver: (authorization) => hostBridge.auth.postOnce(path, body, authorization),
 })
 
 /** Parses an answer, or returns its text if it isn't JSON, such as an empty answer or an error page. */

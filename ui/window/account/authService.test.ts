@@ -19,7 +19,7 @@ let account: AuthService
 beforeEach(async () => {
   localStorage.clear()
   server = await startTestAccountServer([ada, bea, { email: 'gil@home.example' }])
-  const sessions = new SessionStore({ host: () => undefined })
+  const sessions = new SessionStore()
   account = new AuthService(new ApiClient({ sessions, timeoutMs: 5000 }), sessions)
 })
 afterEach(() => server.close())

@@ -24,9 +24,9 @@ export async function syncSessionToHost(
 
 async function tellHost(user: AccountUser | null): Promise<void> {
   try {
-    if (!user?.id) await hostBridge?.auth.clearSessionUser()
+    if (!user?.id) await hostBridge.auth.clearSessionUser()
     else {
-      await hostBridge?.auth.syncSession({
+      await hostBridge.auth.syncSession({
         user: { id: user.id, email: user.email ?? null },
         accessToken: sessionStore.getAccessToken(),
       })

@@ -18,14 +18,13 @@ type SessionChanges = Partial<Omit<Session, 'savedAt'>>
 
 /**
  * Which copy of the session was used at the start. "local" and "migrated": the page's copy. "durable": the copy on
- * disk. "in-sync": both were equal. "signed-out" and "empty": none. "no-bridge": there is no host, and so no copy on
- * disk.
+ * disk. "in-sync": both were equal. "signed-out" and "empty": none.
  */
-export type Restored = 'no-bridge' | 'migrated' | 'local' | 'signed-out' | 'durable' | 'in-sync' | 'empty'
+export type Restored = 'migrated' | 'local' | 'signed-out' | 'durable' | 'in-sync' | 'empty'
 
 interface SessionStoreOptions {
-  /** Returns the host, which stores a copy of the session on disk. Undefined if the page has no host. */
-  host?: () => Pick<HostBridge['auth'], 'readSavedSession' | 'saveSession' | 'clearSavedSession'> | undefined
+  /** Returns the host, which stores a copy of the session on disk. */
+  host?: () => Pick<HostBridge['auth'], 'readSavedSession' | 'saveSession' | 'clearSavedSession'>
   now?: () => number
   /**
    * False if the page is open in the user's own browser. Local storage must not contain the session then: after Orvella
@@ -46,7 +45,7 @@ export class SessionStore {
   private ending = new AbortController()
 
   constructor({
-    host = () => hostBridge?.auth,
+    host = () => hostBridge.auth,
     now = Date.now,
     isPagePrivate = window.hostValues?.hasDisplay ?? true,
   }: SessionStoreOptions = {}) {
@@ -102,8 +101,8 @@ export class SessionStore {
     const signedOutAt = this.nextStamp()
     this.end()
     try {
-      const answer = this.host()?.clearSavedSession({ signedOutAt })
-      if (answer?.ok === false) throw new Error(answer.error)
+      const answer = this.host().clearSavedSession({ signedOutAt })
+      if (!answer.ok) throw new Error(answer.error)
     } catch (error) {
       console.error('Could not clear the saved session:', error)
     }
@@ -122,7 +121,6 @@ export class SessionStore {
    * rendering.
    */
   restore(): Restored {
-    if (!this.host()) return 'no-bridge'
     const local = this.local()
     const saved = this.readDurable()
     const isLater = (stamp: number | null | undefined) =>
@@ -210,9 +208,9 @@ export class SessionStore {
 
   private readDurable(): SavedSession | SignedOutMarker | null {
     try {
-      const answer = this.host()?.readSavedSession()
-      if (answer?.ok === false) throw new Error(answer.error)
-      return answer?.session ?? null
+      const answer = this.host().readSavedSession()
+      if (!answer.ok) throw new Error(answer.error)
+      return answer.session
     } catch (error) {
       console.warn('Could not read the saved session:', error)
       return null
@@ -222,8 +220,8 @@ export class SessionStore {
   private writeDurable({ refreshToken, ...session }: Session): void {
     if (!refreshToken) return
     try {
-      const answer = this.host()?.saveSession({ ...session, refreshToken })
-      if (answer?.ok === false) throw new Error(answer.error)
+      const answer = this.host().saveSession({ ...session, refreshToken })
+      if (!answer.ok) throw new Error(answer.error)
     } catch (error) {
       console.error('Could not save the session to disk:', error)
     }

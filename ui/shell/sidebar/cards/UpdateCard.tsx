@@ -66,7 +66,7 @@ export function UpdateCard() {
 /** Shows a message when a download or an installation has failed, because the card isn't visible then. */
 function useFailureMessages() {
   useEffect(() => {
-    if (!hostBridge || hostBridge.isStoreBuild) return
+    if (hostBridge.isStoreBuild) return
     let before: UpdateStatus = 'idle'
     return hostBridge.updater.onStatusChange(({ status, error }) => {
       const wasAtWork = before === 'downloading' || before === 'installing'
