@@ -1,8 +1,11 @@
 import type { LocalArtifact } from '../shared/bridge/library'
-import { getCollectionDisplayImages } from '../ui/collections/collectionDisplayImages'
-import { toCollectionImage } from '../ui/collections/accountImageRecords'
-import { collectionFromDesktopSummary, localArtifactToDisplayImage } from '../ui/collections/libraryRecords'
-import { mergeCollectionDesktopState } from '../ui/collections/mergeCollectionDesktopState'
+import { getCollectionDisplayImages } from '../ui/collections/records/collectionDisplayImages'
+import { toCollectionImage } from '../ui/collections/records/accountImageRecords'
+import {
+  collectionFromDesktopSummary,
+  localArtifactToDisplayImage,
+} from '../ui/collections/records/libraryRecords'
+import { mergeCollectionDesktopState } from '../ui/collections/records/mergeCollectionDesktopState'
 import { compareWithBaseline, type Comparison } from './compareWithBaseline'
 
 const PICTURES = 3000

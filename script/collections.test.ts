@@ -5,7 +5,7 @@ import sharp from 'sharp'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Artwork } from '../shared/artwork'
 import type { AccountServer } from '../simulators/account/accountServer'
-import { getCollectionDisplayImages } from '../ui/collections/collectionDisplayImages'
+import { getCollectionDisplayImages } from '../ui/collections/records/collectionDisplayImages'
 import { createAppStore } from '../ui/appStore'
 import { startTestHostAndAccount } from './startTestHostAndAccount'
 

@@ -1,6 +1,6 @@
 import type { CSSProperties, ReactNode } from 'react'
 import { Picture } from '../parts/Picture'
-import { defaultCollection } from '../collections/libraryRecords'
+import { defaultCollection } from '../collections/records/libraryRecords'
 import styles from './DiscoverCard.module.css'
 
 interface DiscoverCardProps {

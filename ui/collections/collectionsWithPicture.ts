@@ -1,6 +1,6 @@
 import type { Artwork, Original } from '../../shared/artwork'
 import { areFromDifferentCatalogues } from '../../shared/sameOriginal'
-import { defaultCollection } from './libraryRecords'
+import { defaultCollection } from './records/libraryRecords'
 import { filterPickableCollections } from './pickableCollections'
 import { accountRowsOf, type UserCollection } from './userCollection'
 

@@ -1,5 +1,5 @@
 import { useStoreState } from '../appStore'
-import { isNotFullyLoaded } from './store/accountRecords'
+import { isNotFullyLoaded } from './records/notFullyLoaded'
 import type { UserCollection } from './userCollection'
 
 /**

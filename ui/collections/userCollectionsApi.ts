@@ -4,8 +4,8 @@ import { apiPath } from '../window/account/apiPath'
 import { createSignOutGuard } from '../window/account/signOutGuard'
 import { withErrorLogged } from '../window/account/withErrorLogged'
 import { serverErrorText } from '../window/requestFailure'
-import type { AccountCollection, AccountCollectionImage } from './accountCollection'
-import { defaultCollection } from './libraryRecords'
+import type { AccountCollection, AccountCollectionImage } from './records/accountCollection'
+import { defaultCollection } from './records/libraryRecords'
 import { fieldOf, findListInAnswer } from '../../shared/findListInAnswer'
 
 type CollectionFields = Partial<Pick<AccountCollection, 'name' | 'description' | 'emoji' | 'color'>>

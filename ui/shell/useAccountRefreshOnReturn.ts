@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { isNotFullyLoaded } from '../collections/store/accountRecords'
+import { isNotFullyLoaded } from '../collections/records/notFullyLoaded'
 import { useStoreActions, useStoreState } from '../appStore'
 import { refreshOnReturnToWindow, repeatUntilDone } from './refreshOnReturnToWindow'
 

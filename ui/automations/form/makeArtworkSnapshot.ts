@@ -3,7 +3,7 @@ import type { ArtworkRecord } from '../../../shared/artworkRecords'
 import { hasFileOrAddress } from '../../../shared/automationPictures'
 import type { ArtworkSnapshot } from '../../../shared/bridge/automations'
 import { isPortableCollageRecipe } from '../../../shared/collageLayouts'
-import { getCollectionDisplayImages } from '../../collections/collectionDisplayImages'
+import { getCollectionDisplayImages } from '../../collections/records/collectionDisplayImages'
 import type { UserCollection } from '../../collections/userCollection'
 
 type Id = string | number | null | undefined

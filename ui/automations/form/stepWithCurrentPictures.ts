@@ -1,5 +1,5 @@
 import type { AutomationStep } from '../../../shared/bridge/automations'
-import { isLocalOnlyCollection } from '../../collections/libraryRecords'
+import { isLocalOnlyCollection } from '../../collections/records/libraryRecords'
 import { collectionsById, type CollectionsById, type UserCollection } from '../../collections/userCollection'
 import { findStepTypeEntry } from '../stepTypes'
 import { stepFromForm, stepFormFromAction } from './stepFormState'

@@ -2,7 +2,7 @@ import type { Artwork } from '../../../shared/artwork'
 import { normalizeSourceName } from '../../../shared/artworkRecords'
 import type { CommunityAnswer, CommunityImageRow, CommunityRow } from '../../window/clients/communityApi'
 import { toCount } from '../../window/counts'
-import { defaultCollection } from '../../collections/libraryRecords'
+import { defaultCollection } from '../../collections/records/libraryRecords'
 
 /** The website with the pages of published collections. */
 const webOrigin = import.meta.env.VITE_WEB_ORIGIN || 'https://orvella.example'

@@ -8,7 +8,7 @@ import { useUserCollections } from '../../collections/useUserCollections'
 import { CuratedCollectionScreen } from './CuratedCollectionScreen'
 import { CuratedList } from './CuratedList'
 import { MuseumScreen } from './MuseumScreen'
-import { UserCollectionScreen } from '../../collections/UserCollectionScreen'
+import { UserCollectionScreen } from '../../collections/screen/UserCollectionScreen'
 
 /**
  * The navigation state of links to "/collections": the collection or museum to open. If it names none, the screen lists

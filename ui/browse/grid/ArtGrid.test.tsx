@@ -7,7 +7,7 @@ import { artworkFromRecord, type ArtworkRecord } from '../../../shared/artworkRe
 import type { Artwork } from '../../../shared/artwork'
 import type { ContextMenuItem } from '../../../shared/bridge/application'
 import type { ArtworkPresence } from '../../../shared/bridge/sending'
-import { toCollectionImage } from '../../collections/accountImageRecords'
+import { toCollectionImage } from '../../collections/records/accountImageRecords'
 import type { UserCollection } from '../../collections/userCollection'
 import { openTestWindow } from '../../testWindow'
 import { ArtGrid } from './ArtGrid'

@@ -2,7 +2,7 @@ import type { Artwork, ArtworkMetadata } from '../../../shared/artwork'
 import { artSources, isArtSource } from '../../../shared/artSources'
 import { hasOnlineOriginal, ownSourceOf } from '../../../shared/artworkReaders'
 import type { Size } from '../../../shared/bridge/pictures'
-import { isOwnPhotoOrRender } from '../../collections/accountImageRecords'
+import { isOwnPhotoOrRender } from '../../collections/records/accountImageRecords'
 
 /** The names of sources that aren't in `artSources`, or that have another name there. */
 const sourceNames: Record<string, string> = { artic: 'Artic', 'ai-art': 'AI Art' }

@@ -4,13 +4,13 @@ import { joinClassNames } from '../../parts/joinClassNames'
 import { Spinner } from '../../parts/Spinner'
 import { tooltipAttributes, tooltipAttributesWithFullName } from '../../parts/TooltipLayer'
 import { collectionNameColor, collectionBackground } from '../form/collectionLook'
-import { defaultCollection } from '../libraryRecords'
+import { defaultCollection } from '../records/libraryRecords'
 import {
   isMissingFromAccount,
   missingFromAccountLabel,
   missingFromAccountMessage,
-} from '../missingFromAccount'
-import { pictureCountToShow } from '../store/accountRecords'
+} from '../records/missingFromAccount'
+import { pictureCountToShow } from '../records/notFullyLoaded'
 import type { UserCollection } from '../userCollection'
 import styles from './CollectionButton.module.css'
 

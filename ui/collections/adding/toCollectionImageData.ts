@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import { isPlainRemoteCopy, toRemoteReferenceIfPlainCopy } from '../accountImageRecords'
+import { isPlainRemoteCopy, toRemoteReferenceIfPlainCopy } from '../records/accountImageRecords'
 
 /**
  * Makes the record that a collection stores for a picture. For an unchanged copy of a picture from a catalogue, this is

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
-import { collectionFromDesktopSummary } from '../libraryRecords'
+import { collectionFromDesktopSummary } from '../records/libraryRecords'
 import { CollectionFormModal } from './CollectionFormModal'
 
 afterEach(cleanup)

@@ -3,7 +3,7 @@ import { Check, Copy } from 'lucide-react'
 import { Button } from '../../parts/Button'
 import { Dialog } from '../../parts/Dialog'
 import { TextField } from '../../parts/TextField'
-import { defaultCollection } from '../libraryRecords'
+import { defaultCollection } from '../records/libraryRecords'
 import styles from './Sharing.module.css'
 
 interface ShareCollectionModalProps {

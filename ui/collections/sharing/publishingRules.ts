@@ -1,5 +1,5 @@
 import { toCount } from '../../window/counts'
-import { collectionHasDesktopOnlyImages } from '../collectionDisplayImages'
+import { collectionHasDesktopOnlyImages } from '../records/collectionDisplayImages'
 import type { UserCollection } from '../userCollection'
 import { systemWords } from '../../../shared/systemWords'
 

@@ -5,11 +5,15 @@ import { originalFromRecord } from '../../../shared/artworkRecords'
 import type { CollectionState } from '../../../shared/bridge/library'
 import { sessionStore } from '../../window/account/sessionStore'
 import type { UserCollections } from './userCollections'
-import type { AccountCollectionImage } from '../accountCollection'
+import type { AccountCollectionImage } from '../records/accountCollection'
 import { userCollectionsApi } from '../userCollectionsApi'
-import { isOwnPhotoOrRender, toCollectionImage, toRemoteReferenceIfPlainCopy } from '../accountImageRecords'
-import { isLocalOnlyCollection } from '../libraryRecords'
-import { isMissingFromAccount, missingFromAccountMessage } from '../missingFromAccount'
+import {
+  isOwnPhotoOrRender,
+  toCollectionImage,
+  toRemoteReferenceIfPlainCopy,
+} from '../records/accountImageRecords'
+import { isLocalOnlyCollection } from '../records/libraryRecords'
+import { isMissingFromAccount, missingFromAccountMessage } from '../records/missingFromAccount'
 import { publishErrorMessage } from '../sharing/publishingRules'
 import type { UserCollection } from '../userCollection'
 import { findCollectionOrThrow } from './findCollectionOrThrow'

@@ -4,19 +4,14 @@ import { mapConcurrently } from '../../../shared/mapConcurrently'
 import { hostBridge } from '../../bridge'
 import { createSignOutGuard } from '../../window/account/signOutGuard'
 import type { UserCollections } from './userCollections'
-import type { AccountCollection } from '../accountCollection'
+import type { AccountCollection } from '../records/accountCollection'
 import { userCollectionsApi } from '../userCollectionsApi'
-import { collectionFromDesktopSummary, localArtifactToDisplayImage } from '../libraryRecords'
-import { mergeCollectionDesktopState } from '../mergeCollectionDesktopState'
-import { canDropDeletedCollection } from '../missingFromAccount'
+import { collectionFromDesktopSummary, localArtifactToDisplayImage } from '../records/libraryRecords'
+import { mergeCollectionDesktopState } from '../records/mergeCollectionDesktopState'
+import { canDropDeletedCollection } from '../records/missingFromAccount'
 import { accountRowsOf, type UserCollection } from '../userCollection'
-import {
-  collectionsAtOnce,
-  isOnAccount,
-  withLoadFailureIfEmpty,
-  readAccountPicturesOfCollection,
-  toUserCollection,
-} from './accountRecords'
+import { isOnAccount, withLoadFailureIfEmpty } from '../records/notFullyLoaded'
+import { collectionsAtOnce, readAccountPicturesOfCollection, toUserCollection } from './readAccount'
 import { withCollectionChangesMadeWhileReading } from './changesMadeWhileReading'
 import { combineRecords, isCollectionVisibleTo, accountMetadataIfLibraryDiffers } from './combineRecords'
 import { readDesktopStates } from './desktopStates'

@@ -1,5 +1,5 @@
 import type { CollectionMetadata, CollectionSummary } from '../../../shared/bridge/library'
-import { missingFromAccountKind } from '../missingFromAccount'
+import { missingFromAccountKind } from '../records/missingFromAccount'
 import type { UserCollection } from '../userCollection'
 
 type Id = string | null | undefined

@@ -1,7 +1,7 @@
 import { hostBridge } from '../../bridge'
 import { createSignOutGuard } from '../../window/account/signOutGuard'
 import { sessionStore } from '../../window/account/sessionStore'
-import type { AccountCollection } from '../accountCollection'
+import type { AccountCollection } from '../records/accountCollection'
 import type { UserCollection } from '../userCollection'
 import { userCollectionsApi } from '../userCollectionsApi'
 
@@ -23,11 +23,7 @@ export async function createLibraryCollectionOnAccount(
   const earlier = Object.values(attempts).find((attempt) => attempt.userId === userId)
   const listed = earlier?.listed ?? list.map((collection) => collection.id)
   const findMade = (collections: AccountCollection[]) =>
-    unlessSignedOut(
-      firstEmptyOutsideLibrary(
-        collections.filter((collection) => collection.name === name && !listed.includes(collection.id)),
-      ),
-    )
+    unlessSignedOut(findCreatedSince(listed, name, collections))
   const made = earlier && (await findMade(list))
   if (made) return { created: made, isNew: false }
   const attempt = { userId, listed, restoreMissing }
@@ -68,11 +64,7 @@ export async function createNewCollectionOnAccount(
   const before = earlier ?? idsBefore
   const findMade = async () => {
     const collections = await unlessSignedOut(userCollectionsApi.getUserCollections())
-    return unlessSignedOut(
-      firstEmptyOutsideLibrary(
-        collections.filter((collection) => collection.name === name && !before.includes(collection.id)),
-      ),
-    )
+    return unlessSignedOut(findCreatedSince(before, name, collections))
   }
   try {
     const made = earlier && (await findMade())
@@ -88,10 +80,19 @@ export async function createNewCollectionOnAccount(
   }
 }
 
-async function firstEmptyOutsideLibrary(collections: AccountCollection[]): Promise<AccountCollection | null> {
-  if (collections.length === 0) return null
+/**
+ * Finds the collection that an unanswered request has created: it has this name, it didn't exist when the account had the
+ * collections `idsBefore`, and neither the user nor the library has used it since.
+ */
+async function findCreatedSince(
+  idsBefore: readonly string[],
+  name: string,
+  collections: readonly AccountCollection[],
+): Promise<AccountCollection | null> {
+  const candidates = collections.filter((one) => one.name === name && !idsBefore.includes(one.id))
+  if (candidates.length === 0) return null
   const inLibrary = new Set((await hostBridge.collections.getSummaries()).map(({ id }) => id))
-  for (const collection of collections.filter(({ id }) => !inLibrary.has(id))) {
+  for (const collection of candidates.filter(({ id }) => !inLibrary.has(id))) {
     const { rows, isComplete } = await userCollectionsApi.getCollectionImages(collection.id)
     if (isComplete && rows.length === 0) return collection
   }

@@ -6,9 +6,10 @@ import { hostBridge } from '../../bridge'
 import { isNotFound } from '../../window/requestFailure'
 import type { UserCollections } from './userCollections'
 import { userCollectionsApi } from '../userCollectionsApi'
-import { toReproducibleReference } from '../accountImageRecords'
+import { toReproducibleReference } from '../records/accountImageRecords'
 import { accountRowsOf, type UserCollection } from '../userCollection'
-import { isOnAccount, readAccountPicturesOfCollection } from './accountRecords'
+import { isOnAccount } from '../records/notFullyLoaded'
+import { readAccountPicturesOfCollection } from './readAccount'
 import { assertLibraryWritable } from './libraryRequests'
 
 /**

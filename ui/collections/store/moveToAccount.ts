@@ -4,11 +4,11 @@ import { hostBridge } from '../../bridge'
 import { sessionStore } from '../../window/account/sessionStore'
 import type { UserCollections } from './userCollections'
 import { toUserMessage } from '../../window/toUserMessage'
-import type { AccountCollection } from '../accountCollection'
+import type { AccountCollection } from '../records/accountCollection'
 import { userCollectionsApi } from '../userCollectionsApi'
 import { assertLibraryWritable } from './libraryRequests'
 import { createLibraryCollectionOnAccount } from './createOnAccount'
-import { isMissingFromAccount } from '../missingFromAccount'
+import { isMissingFromAccount } from '../records/missingFromAccount'
 
 export interface Promotion {
   savedCollection: AccountCollection

@@ -5,8 +5,8 @@ import { AccountRowMatcher } from '../../../shared/accountRowMatcher'
 import { idAsText } from '../../../shared/artworkReaders'
 import { hostBridge } from '../../bridge'
 import type { UserCollections } from './userCollections'
-import { isLocalOnlyCollection } from '../libraryRecords'
-import { filesInDisplayOrder } from '../filesInDisplayOrder'
+import { isLocalOnlyCollection } from '../records/libraryRecords'
+import { filesInDisplayOrder } from '../records/filesInDisplayOrder'
 import { accountRowsOf, type UserCollection } from '../userCollection'
 
 type Reconciliation = Required<Omit<ReconcileRequest, 'collectionId'>>

@@ -6,18 +6,12 @@ import { sessionStore } from '../../window/account/sessionStore'
 import { createSignOutGuard } from '../../window/account/signOutGuard'
 import { isNotFound } from '../../window/requestFailure'
 import type { UserCollections } from './userCollections'
-import { normalizePublication, type AccountCollection } from '../accountCollection'
-import { filesInDisplayOrder } from '../filesInDisplayOrder'
+import { normalizePublication, type AccountCollection } from '../records/accountCollection'
+import { filesInDisplayOrder } from '../records/filesInDisplayOrder'
 import { accountRowsOf, type UserCollection } from '../userCollection'
 import { rowsPerPage, userCollectionsApi } from '../userCollectionsApi'
-import {
-  collectionsAtOnce,
-  isNotFullyLoaded,
-  isOnAccount,
-  withLoadFailureIfEmpty,
-  readAccountPicturesOfCollection,
-  toUserCollection,
-} from './accountRecords'
+import { isNotFullyLoaded, isOnAccount, withLoadFailureIfEmpty } from '../records/notFullyLoaded'
+import { collectionsAtOnce, readAccountPicturesOfCollection, toUserCollection } from './readAccount'
 import { withChangesMadeWhileReading } from './changesMadeWhileReading'
 import { accountMetadataIfLibraryDiffers, isCollectionVisibleTo } from './combineRecords'
 

@@ -4,9 +4,9 @@ import { hostBridge } from '../../bridge'
 import { sessionStore } from '../../window/account/sessionStore'
 import type { UserCollections } from './userCollections'
 import { userCollectionsApi } from '../userCollectionsApi'
-import { collectionFromDesktopSummary } from '../libraryRecords'
+import { collectionFromDesktopSummary } from '../records/libraryRecords'
 import type { UserCollection } from '../userCollection'
-import { toUserCollection } from './accountRecords'
+import { toUserCollection } from './readAccount'
 import { createNewCollectionOnAccount } from './createOnAccount'
 
 /** The data of a collection to save. Without an id, it is a new collection. */

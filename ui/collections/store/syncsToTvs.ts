@@ -1,10 +1,10 @@
 import { thunk } from 'easy-peasy'
 import { hostBridge } from '../../bridge'
 import type { UserCollections } from './userCollections'
-import { isLocalOnlyCollection } from '../libraryRecords'
-import { isMissingFromAccount, missingFromAccountMessage } from '../missingFromAccount'
+import { isLocalOnlyCollection } from '../records/libraryRecords'
+import { isMissingFromAccount, missingFromAccountMessage } from '../records/missingFromAccount'
 import { accountRowsOf } from '../userCollection'
-import { notFullyLoadedMessage } from './accountRecords'
+import { notFullyLoadedMessage } from '../records/notFullyLoaded'
 import { findCollectionOrThrow } from './findCollectionOrThrow'
 
 export const applyCollectionToTv: UserCollections['applyCollectionToTv'] = thunk(

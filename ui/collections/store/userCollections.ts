@@ -27,7 +27,7 @@ import {
   getCollectionTvSyncStatus,
 } from './syncsToTvs'
 import { resumeCollectionConversion } from './resumeConversion'
-import { mergeCollectionDesktopState } from '../mergeCollectionDesktopState'
+import { mergeCollectionDesktopState } from '../records/mergeCollectionDesktopState'
 import type { Publication, UserCollection } from '../userCollection'
 import type { StoreModel } from '../../storeModel'
 

@@ -5,18 +5,18 @@ import { ArtGrid } from '../../browse/grid/ArtGrid'
 import {
   getCollectionCoverThumbnail,
   getCollectionDisplayImages,
-} from '../../collections/collectionDisplayImages'
+} from '../../collections/records/collectionDisplayImages'
 import { collectionBackground } from '../../collections/form/collectionLook'
-import { defaultCollection } from '../../collections/libraryRecords'
+import { defaultCollection } from '../../collections/records/libraryRecords'
 import { filterPickableCollections } from '../../collections/pickableCollections'
 import {
   pictureCountToShow,
   isNotFullyLoaded,
   notFullyLoadedMessage,
-} from '../../collections/store/accountRecords'
+} from '../../collections/records/notFullyLoaded'
 import type { UserCollection } from '../../collections/userCollection'
 import { useHasLoadFailed } from '../../collections/useHasLoadFailed'
-import { useIsConfirmingEmptyCollection } from '../../collections/useIsConfirmingEmptyCollection'
+import { useIsConfirmingEmptyCollection } from '../../collections/screen/useIsConfirmingEmptyCollection'
 import { Button } from '../../parts/Button'
 import { Picture } from '../../parts/Picture'
 import { Spinner } from '../../parts/Spinner'

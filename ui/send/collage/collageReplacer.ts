@@ -1,7 +1,7 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { replaceArtworkInAutomations } from '../../automations/replaceArtworkInAutomations'
-import { getCollectionDisplayImages } from '../../collections/collectionDisplayImages'
+import { getCollectionDisplayImages } from '../../collections/records/collectionDisplayImages'
 import { appStore } from '../../appStore'
 import { deleteTempPictureOnceHidden } from '../sending/deleteTempPictureOnceHidden'
 import type { Collage } from './collage'

@@ -1,4 +1,4 @@
-import { defaultCollection } from '../../collections/libraryRecords'
+import { defaultCollection } from '../../collections/records/libraryRecords'
 import { Select } from '../../parts/Select'
 import { tooltipAttributesWithFullName } from '../../parts/TooltipLayer'
 import { Button } from '../../parts/Button'

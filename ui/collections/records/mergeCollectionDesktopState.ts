@@ -1,7 +1,7 @@
-import type { CollectionState } from '../../shared/bridge/library'
+import type { CollectionState } from '../../../shared/bridge/library'
 import { filesInDisplayOrder } from './filesInDisplayOrder'
 import { defaultCollection, localArtifactToDisplayImage } from './libraryRecords'
-import { accountRowsOf, type UserCollection } from './userCollection'
+import { accountRowsOf, type UserCollection } from '../userCollection'
 
 /** Returns the collection with the files and metadata of this computer's library. */
 export function mergeCollectionDesktopState(

@@ -1,12 +1,12 @@
 import toast from 'react-hot-toast'
-import { ConfirmModal } from '../parts/ConfirmModal'
-import { usePrepareGoIfStillHere } from '../window/navigation'
-import { useStoreActions } from '../appStore'
-import { toUserMessage } from '../window/toUserMessage'
-import { getCollectionDisplayImageCount } from './collectionDisplayImages'
-import { isMissingFromAccount } from './missingFromAccount'
-import type { UserCollection } from './userCollection'
-import { systemWords } from '../../shared/systemWords'
+import { ConfirmModal } from '../../parts/ConfirmModal'
+import { usePrepareGoIfStillHere } from '../../window/navigation'
+import { useStoreActions } from '../../appStore'
+import { toUserMessage } from '../../window/toUserMessage'
+import { getCollectionDisplayImageCount } from '../records/collectionDisplayImages'
+import { isMissingFromAccount } from '../records/missingFromAccount'
+import type { UserCollection } from '../userCollection'
+import { systemWords } from '../../../shared/systemWords'
 
 interface DeleteCollectionModalProps {
   isOpen: boolean

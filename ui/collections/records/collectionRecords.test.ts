@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { artworkFromRecord, type ArtworkRecord } from '../../shared/artworkRecords'
-import type { Artwork } from '../../shared/artwork'
-import type { LocalArtifact } from '../../shared/bridge/library'
-import { buildCollageRecipe } from '../../shared/collageLayouts'
+import { artworkFromRecord, type ArtworkRecord } from '../../../shared/artworkRecords'
+import type { Artwork } from '../../../shared/artwork'
+import type { LocalArtifact } from '../../../shared/bridge/library'
+import { buildCollageRecipe } from '../../../shared/collageLayouts'
 import {
   collectionHasDesktopOnlyImages,
   getCollectionCoverThumbnail,
@@ -16,7 +16,7 @@ import {
 } from './accountImageRecords'
 import { collectionFromDesktopSummary } from './libraryRecords'
 import { mergeCollectionDesktopState } from './mergeCollectionDesktopState'
-import type { UserCollection } from './userCollection'
+import type { UserCollection } from '../userCollection'
 
 const row = (id: string): Artwork =>
   toCollectionImage({ id: `row ${id}`, image_id: id, image_source: 'met', image_url: id })

@@ -1,5 +1,5 @@
-import type { UserCollection } from './userCollection'
-import { systemWords } from '../../shared/systemWords'
+import type { UserCollection } from '../userCollection'
+import { systemWords } from '../../../shared/systemWords'
 
 type Id = string | number | null | undefined
 

@@ -1,10 +1,10 @@
-import type { Artwork } from '../../shared/artwork'
-import { hasOnlineOriginal } from '../../shared/artworkReaders'
-import { isSameOriginal } from '../../shared/sameOriginal'
-import { AccountRowMatcher } from '../../shared/accountRowMatcher'
-import { thumbnailUrlOf } from '../window/imageUrls'
+import type { Artwork } from '../../../shared/artwork'
+import { hasOnlineOriginal } from '../../../shared/artworkReaders'
+import { isSameOriginal } from '../../../shared/sameOriginal'
+import { AccountRowMatcher } from '../../../shared/accountRowMatcher'
+import { thumbnailUrlOf } from '../../window/imageUrls'
 import { isLocalOnlyCollection } from './libraryRecords'
-import type { UserCollection } from './userCollection'
+import type { UserCollection } from '../userCollection'
 
 type Collection = Partial<UserCollection> | null | undefined
 

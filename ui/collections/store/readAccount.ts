@@ -2,42 +2,11 @@ import { originalFromRecord } from '../../../shared/artworkRecords'
 import type { Artwork } from '../../../shared/artwork'
 import { withFieldsAsStrings } from '../../../shared/jsonObject'
 import { AccountRowMatcher, type LibraryFile } from '../../../shared/accountRowMatcher'
-import { normalizePublication, type AccountCollection } from '../accountCollection'
+import { normalizePublication, type AccountCollection } from '../records/accountCollection'
 import { userCollectionsApi } from '../userCollectionsApi'
-import { toCollectionImage } from '../accountImageRecords'
-import { getCollectionDisplayImageCount } from '../collectionDisplayImages'
-import { defaultCollection, isLocalOnlyCollection } from '../libraryRecords'
+import { toCollectionImage } from '../records/accountImageRecords'
+import { defaultCollection } from '../records/libraryRecords'
 import type { UserCollection } from '../userCollection'
-
-/** Whether a collection is on the account, as far as the window knows. */
-export const isOnAccount = (collection: UserCollection): boolean =>
-  !isLocalOnlyCollection(collection) && !collection.serverRowMissing
-
-/**
- * Whether the account has pictures of this collection that couldn't be loaded. False if the collection was deleted from
- * the account: all that is left of it is on this computer.
- */
-export const isNotFullyLoaded = (collection: UserCollection): boolean =>
-  Boolean(collection.imagesLoadFailed) && isOnAccount(collection)
-
-/**
- * Call this if a collection couldn't be read from the account. If no picture of the collection is known, marks it as
- * not loaded, so that it isn't called empty. Another device may have filled it.
- */
-export function withLoadFailureIfEmpty(collection: UserCollection): UserCollection {
-  const { userId, imagesLoadFailed } = collection
-  const isEmpty = getCollectionDisplayImageCount(collection) === 0
-  if (!isEmpty || imagesLoadFailed || !userId || !isOnAccount(collection)) return collection
-  return { ...collection, imagesLoadFailed: true }
-}
-
-/** The count beside a collection's name. Null if the collection seems to be empty only because it isn't loaded. */
-export const pictureCountToShow = (collection: UserCollection): number | null =>
-  getCollectionDisplayImageCount(collection) || (isNotFullyLoaded(collection) ? null : 0)
-
-export const notFullyLoadedTitle = "Couldn't load this collection's images"
-/** The message if an action needs all pictures of a collection, but some couldn't be loaded. */
-export const notFullyLoadedMessage = `${notFullyLoadedTitle} from the server. Check your connection and try again.`
 
 /**
  * How many collections are read at the same time. If there were more, the last requests could time out in the browser's

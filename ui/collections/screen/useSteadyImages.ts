@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
-import type { Artwork } from '../../shared/artwork'
-import { selectionKeyOf } from '../parts/grid/selection'
+import type { Artwork } from '../../../shared/artwork'
+import { selectionKeyOf } from '../../parts/grid/selection'
 
 /** How long the pointer must rest before new pictures appear, in milliseconds. */
 const restMs = 800

@@ -1,6 +1,6 @@
-import type { Artwork, ArtworkUrls } from '../../shared/artwork'
-import type { CollectionType, ConversionState } from '../../shared/bridge/library'
-import type { Publication } from './userCollection'
+import type { Artwork, ArtworkUrls } from '../../../shared/artwork'
+import type { CollectionType, ConversionState } from '../../../shared/bridge/library'
+import type { Publication } from '../userCollection'
 
 /** The fields about a collection's publication. Servers send them in snake case or camel case. */
 interface PublicationFields {

@@ -1,5 +1,5 @@
-import type { Artwork } from '../../shared/artwork'
-import { AccountRowMatcher } from '../../shared/accountRowMatcher'
+import type { Artwork } from '../../../shared/artwork'
+import { AccountRowMatcher } from '../../../shared/accountRowMatcher'
 
 /**
  * Sorts a collection's files. Files without a row on the account come first, the newest at the top. The others follow

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { artworkFromRecord, type ArtworkRecord } from '../../shared/artworkRecords'
-import type { LocalArtifact } from '../../shared/bridge/library'
-import { imageDownloadKey, isImageDownloaded } from '../window/imageDownloadKey'
+import { artworkFromRecord, type ArtworkRecord } from '../../../shared/artworkRecords'
+import type { LocalArtifact } from '../../../shared/bridge/library'
+import { imageDownloadKey, isImageDownloaded } from '../../window/imageDownloadKey'
 import {
   collectionFromDesktopSummary,
   isLocalOnlyCollection,

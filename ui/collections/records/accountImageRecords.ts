@@ -1,7 +1,7 @@
-import type { Artwork } from '../../shared/artwork'
-import { hasOnlineOriginal } from '../../shared/artworkReaders'
-import { normalizeSourceName } from '../../shared/artworkRecords'
-import { isCollageRecipe, toPortableCollageRecipe } from '../../shared/collageLayouts'
+import type { Artwork } from '../../../shared/artwork'
+import { hasOnlineOriginal } from '../../../shared/artworkReaders'
+import { normalizeSourceName } from '../../../shared/artworkRecords'
+import { isCollageRecipe, toPortableCollageRecipe } from '../../../shared/collageLayouts'
 import type { AccountCollectionImage } from './accountCollection'
 
 type Fallback = Artwork | null | undefined

@@ -1,19 +1,19 @@
 import { useState } from 'react'
 import { Info } from 'lucide-react'
 import toast from 'react-hot-toast'
-import { ConfirmModal } from '../parts/ConfirmModal'
-import { HeaderActionMenu } from '../parts/HeaderActionMenu'
-import { useGo } from '../window/navigation'
-import { useStoreActions, useStoreState } from '../appStore'
-import { CollectionFormModal } from './form/CollectionFormModal'
-import { isMissingFromAccount } from './missingFromAccount'
-import { PublishCollectionModal } from './sharing/PublishCollectionModal'
-import { ShareCollectionModal } from './sharing/ShareCollectionModal'
-import { usePublishing } from './sharing/usePublishing'
-import type { CollectionData } from './store/saveCollection'
-import { accountRowsOf, type UserCollection } from './userCollection'
+import { ConfirmModal } from '../../parts/ConfirmModal'
+import { HeaderActionMenu } from '../../parts/HeaderActionMenu'
+import { useGo } from '../../window/navigation'
+import { useStoreActions, useStoreState } from '../../appStore'
+import { CollectionFormModal } from '../form/CollectionFormModal'
+import { isMissingFromAccount } from '../records/missingFromAccount'
+import { PublishCollectionModal } from '../sharing/PublishCollectionModal'
+import { ShareCollectionModal } from '../sharing/ShareCollectionModal'
+import { usePublishing } from '../sharing/usePublishing'
+import type { CollectionData } from '../store/saveCollection'
+import { accountRowsOf, type UserCollection } from '../userCollection'
 import { DeleteCollectionModal } from './DeleteCollectionModal'
-import { systemWords } from '../../shared/systemWords'
+import { systemWords } from '../../../shared/systemWords'
 
 /** The menu with actions for a whole collection, such as renaming, sharing and deleting it. */
 export function CollectionMenu({ collection }: { collection: UserCollection }) {
@@ -33,7 +33,7 @@ export function CollectionMenu({ collection }: { collection: UserCollection }) {
       const saved = await actions.saveCollection(data)
       close()
       if (saved.id !== id) go('/collections', { state: { viewUserCollection: saved.id } })
-      toast.success(data.id ? 'Collection updated' : 'Collection created')
+      toast.success('Collection updated')
     } catch {
       toast.error('Failed to save collection')
     }

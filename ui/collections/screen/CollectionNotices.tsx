@@ -1,18 +1,21 @@
 import { useState } from 'react'
 import toast from 'react-hot-toast'
-import { Button } from '../parts/Button'
-import { Notice } from '../parts/Notice'
-import { tooltipAttributes } from '../parts/TooltipLayer'
-import { shortenHomePath } from '../window/computer'
-import { usePrepareGoIfStillHere } from '../window/navigation'
-import { useStoreActions, useStoreState } from '../appStore'
-import { toUserMessage } from '../window/toUserMessage'
-import { countPicturesWithMissingFile, getCollectionDisplayImageCount } from './collectionDisplayImages'
-import { isMissingFromAccount, missingFromAccountLabel } from './missingFromAccount'
-import { useHasLoadFailed } from './useHasLoadFailed'
-import type { UserCollection } from './userCollection'
+import { Button } from '../../parts/Button'
+import { Notice } from '../../parts/Notice'
+import { tooltipAttributes } from '../../parts/TooltipLayer'
+import { shortenHomePath } from '../../window/computer'
+import { usePrepareGoIfStillHere } from '../../window/navigation'
+import { useStoreActions, useStoreState } from '../../appStore'
+import { toUserMessage } from '../../window/toUserMessage'
+import {
+  countPicturesWithMissingFile,
+  getCollectionDisplayImageCount,
+} from '../records/collectionDisplayImages'
+import { isMissingFromAccount, missingFromAccountLabel } from '../records/missingFromAccount'
+import { useHasLoadFailed } from '../useHasLoadFailed'
+import type { UserCollection } from '../userCollection'
 import { DeleteCollectionModal } from './DeleteCollectionModal'
-import { systemWords } from '../../shared/systemWords'
+import { systemWords } from '../../../shared/systemWords'
 import styles from './CollectionNotices.module.css'
 
 /** Shows problems of a collection, with buttons to solve them. */

@@ -1,9 +1,9 @@
-import type { Artwork } from '../../shared/artwork'
-import { hasOnlineOriginal } from '../../shared/artworkReaders'
-import { originalFromRecord } from '../../shared/artworkRecords'
-import type { CollectionSummary, LocalArtifact } from '../../shared/bridge/library'
-import { localFileUrl } from '../../shared/localFileUrl'
-import type { UserCollection } from './userCollection'
+import type { Artwork } from '../../../shared/artwork'
+import { hasOnlineOriginal } from '../../../shared/artworkReaders'
+import { originalFromRecord } from '../../../shared/artworkRecords'
+import type { CollectionSummary, LocalArtifact } from '../../../shared/bridge/library'
+import { localFileUrl } from '../../../shared/localFileUrl'
+import type { UserCollection } from '../userCollection'
 
 export const defaultCollection = { name: 'Collection', emoji: '🖼️', color: '#4E637D' }
 

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
-import { useStoreActions } from '../appStore'
-import type { UserCollection } from './userCollection'
+import { useStoreActions } from '../../appStore'
+import type { UserCollection } from '../userCollection'
 
 /**
  * Reads a collection without pictures again, because another device may have filled it. Returns true until the account
