@@ -6,7 +6,7 @@ import { AccountAutomations } from './automations/account/accountAutomations'
 import { AccountClient } from './account/accountClient'
 import { AccountSession } from './signIn/accountSession'
 import { AccountDataSync } from './account/accountDataSync'
-import { AppInstallationService } from './diagnostics/installationReports'
+import { InstallationReports } from './diagnostics/installationReports'
 import { OwedAutomations } from './automations/account/owedAutomations'
 import { OwedTvs } from './account/owedTvs'
 import { ProviderSignIn } from './signIn/providerSignIn'
@@ -155,7 +155,7 @@ export function createHost(options: HostOptions) {
 
   const account = new AccountClient({ baseUrl: configuration.accountServer })
   const owed = new OwedTvs(storage)
-  const installation = new AppInstallationService(desktop, storage, configuration)
+  const installation = new InstallationReports(desktop, storage, configuration)
   const automations = new AccountAutomations({
     account,
     scheduler,

@@ -1,5 +1,5 @@
 import { fileURLToPath } from 'node:url'
-import { startWithEnvironment } from './start'
+import { startWithEnvironment } from './startWithEnvironment'
 
 // The entry point of the built application.
 await startWithEnvironment(process.env, fileURLToPath(new URL('.', import.meta.url)))

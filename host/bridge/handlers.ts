@@ -21,7 +21,7 @@ import { tvArtSettingsHandlers } from './tvArtSettings'
 import { tvConnectionHandlers } from './tvConnection'
 import { tvDiscoveryHandlers } from './tvDiscovery'
 import { tvThumbnailHandlers } from './tvThumbnails'
-import { artworkTrackingHandlers } from './tvTracking'
+import { tvTrackingHandlers } from './tvTracking'
 import { updaterHandlers } from './updater'
 import { uploadHandlers } from './upload'
 import { wallsHandlers } from './walls'
@@ -45,7 +45,7 @@ const handlerTables: ((host: Host) => Handlers)[] = [
   tvDiscoveryHandlers,
   tvArtHandlers,
   tvThumbnailHandlers,
-  artworkTrackingHandlers,
+  tvTrackingHandlers,
   uploadHandlers,
   tvArtSettingsHandlers,
   wallsHandlers,

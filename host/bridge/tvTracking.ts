@@ -9,7 +9,7 @@ import { isSameTv, tvKeyOf } from '../../shared/tvKeys'
  * list of pieces. The window's lookups don't wait for this, because a TV may take seconds to send its list. If a piece
  * is no longer in the list, an event makes the window ask again.
  */
-export const artworkTrackingHandlers = ({ sentArt, sentArtReconciler, settings, pool }: Host): Handlers => {
+export const tvTrackingHandlers = ({ sentArt, sentArtReconciler, settings, pool }: Host): Handlers => {
   const authorizedConnection = () => {
     const connection = pool.connectedTv
     return connection?.state === 'ready' ? connection : null

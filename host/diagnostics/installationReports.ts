@@ -32,7 +32,7 @@ type Settings = Pick<
 >
 
 /** Gives this installation an id, and reports to the developers that it is in use. Failed reports are only logged. */
-export class AppInstallationService {
+export class InstallationReports {
   private timer: NodeJS.Timeout | null = null
 
   constructor(

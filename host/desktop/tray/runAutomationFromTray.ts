@@ -26,13 +26,12 @@ export async function runAutomationFromTray(
         throw new Error('This automation is already running.')
       }
     } catch (error) {
-      await showTrayCommandFailure(
-        desktop,
-        'Automation Failed',
-        automation.name,
+      await showTrayCommandFailure(desktop, {
+        title: 'Automation Failed',
+        commandName: automation.name,
         error,
-        'Unknown automation error',
-      )
+        reasonIfUnknown: 'Unknown automation error',
+      })
     }
     await tray.updateTrayContextMenu()
   } catch (error) {

@@ -33,9 +33,12 @@ async function runTrayTvAction(
       })
     await perform(tv)
   } catch (error) {
-    await showTrayCommandFailure(desktop, 'Action Failed', label, error, 'Unknown TV action error').catch(
-      (failure: unknown) => console.error('Failed to run tray TV action:', failure),
-    )
+    await showTrayCommandFailure(desktop, {
+      title: 'Action Failed',
+      commandName: label,
+      error,
+      reasonIfUnknown: 'Unknown TV action error',
+    }).catch((failure: unknown) => console.error('Failed to run tray TV action:', failure))
   }
 }
 
