@@ -1,7 +1,7 @@
 import type { SceneShowProgress } from '../../shared/bridge/scenesAndWalls'
 import { isSamePiece, type Piece } from '../../shared/samePiece'
 import type { TvKey } from '../../shared/tvKeys'
-import type { TvLiveState, TvLiveStates } from '../tv/useTvLiveStates'
+import type { TvLiveState, TvLiveStates } from '../tv/connection/useTvLiveStates'
 
 export type TvProgress = Pick<SceneShowProgress, 'status' | 'firstSend'>
 

@@ -11,7 +11,7 @@ import { installTestBridge } from '../bridge'
 import type { WindowTv } from '../window/savedTvs'
 import { createAppStore } from '../appStore'
 import { HomePrimaryTv } from './HomePrimaryTv'
-import { TvAuthPrompt } from './TvAuthPrompt'
+import { TvAuthPrompt } from './connection/TvAuthPrompt'
 import { TvNameInline } from './renaming/TvNameInline'
 
 vi.mock('./art/TvScreen', () => ({

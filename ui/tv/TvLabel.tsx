@@ -1,8 +1,8 @@
 import type { Orientation } from '../../shared/bridge/pictures'
-import type { TvLiveState } from './useTvLiveStates'
+import type { TvLiveState } from './connection/useTvLiveStates'
 import { tooltipAttributesWithFullName } from '../parts/TooltipLayer'
 import { SingleTvIcon } from '../parts/WallIcon'
-import { connectionToneAndLabel } from './connectionToneAndLabel'
+import { connectionToneAndLabel } from './connection/connectionToneAndLabel'
 import styles from './TvLabel.module.css'
 
 interface TvLabelProps {

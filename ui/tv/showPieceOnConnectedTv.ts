@@ -1,7 +1,7 @@
 import type { TvAnswer } from '../../shared/bridge/tv'
 import { hostBridge } from '../bridge'
 import type { WindowTv } from '../window/savedTvs'
-import { connectTvOrThrow } from './connectTvOrThrow'
+import { connectTvOrThrow } from './connection/connectTvOrThrow'
 
 interface PieceName {
   contentId: string

@@ -1,5 +1,5 @@
 import { withPageKeptOpen } from '../window/withPageKeptOpen'
-import { useObservable, Observable } from './observable'
+import { useObservable, Observable } from '../parts/observable'
 
 const works = new Observable(0)
 

@@ -3,7 +3,7 @@ import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
 import { useStoreState } from '../appStore'
 import { useLocationPart } from '../window/navigation'
 import { findTvByKey, type WindowTv } from '../window/savedTvs'
-import { useLastOpenedTvStatus } from './useLastOpenedTvStatus'
+import { useLastOpenedTvStatus } from './connection/useLastOpenedTvStatus'
 
 /**
  * The TV that the user probably means, for all screens that suggest one: a TV on the current screen, or else the TV to

@@ -6,7 +6,7 @@ import { panelRect, splitImageAcrossWall, wallBounds, type WallRect } from '../.
 import { Button } from '../parts/Button'
 import { EmptyState } from '../parts/EmptyState'
 import { Segments } from '../parts/Segments'
-import { useTvLiveStates } from '../tv/useTvLiveStates'
+import { useTvLiveStates } from '../tv/connection/useTvLiveStates'
 import { tvScreenPath, wallTvLabel, type WindowTv } from '../window/savedTvs'
 import { PictureOverThumbnail } from './art/ArtPreview'
 import { wholePictureRect, framingAtZoom, type FramedArt } from './art/framedArt'

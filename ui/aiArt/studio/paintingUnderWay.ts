@@ -1,6 +1,6 @@
-import { useSyncExternalStore } from 'react'
 import type { PaintingMode } from '../../../shared/bridge/aiArt'
 import type { Orientation } from '../../../shared/bridge/pictures'
+import { Observable, useObservable } from '../../parts/observable'
 import { sessionStore } from '../../window/account/sessionStore'
 import { withPageKeptOpen } from '../../window/withPageKeptOpen'
 
@@ -13,18 +13,7 @@ export interface AiPendingPainting {
   previewUrl: string | null
 }
 
-let underWay: AiPendingPainting | null = null
-const listeners = new Set<() => void>()
-
-function set(painting: AiPendingPainting | null): void {
-  underWay = painting
-  listeners.forEach((listener) => listener())
-}
-
-function subscribe(listener: () => void) {
-  listeners.add(listener)
-  return () => void listeners.delete(listener)
-}
+const underWay = new Observable<AiPendingPainting | null>(null)
 
 /**
  * Marks a painting as in progress until the server has answered, even if the user closes the screen. Until then, the
@@ -36,8 +25,8 @@ export async function runPaintingRequest<T>(
   paint: () => Promise<T>,
 ): Promise<T> {
   const { sessionSignal } = sessionStore
-  const end = () => set(null)
-  set(painting)
+  const end = () => underWay.set(null)
+  underWay.set(painting)
   sessionSignal.addEventListener('abort', end)
   try {
     return await withPageKeptOpen(paint)
@@ -48,6 +37,6 @@ export async function runPaintingRequest<T>(
 }
 
 /** The painting in progress, also if the user has left the screen and come back. Null if there is none. */
-export const paintingUnderWay = () => underWay
-export const usePaintingUnderWay = () => useSyncExternalStore(subscribe, paintingUnderWay)
+export const paintingUnderWay = underWay.get
+export const usePaintingUnderWay = () => useObservable(underWay)
 export const useIsPaintingUnderWay = () => usePaintingUnderWay() !== null

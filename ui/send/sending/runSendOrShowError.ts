@@ -1,6 +1,6 @@
 import toast from 'react-hot-toast'
 import { appStore } from '../../appStore'
-import { connectTvOrThrow } from '../../tv/connectTvOrThrow'
+import { connectTvOrThrow } from '../../tv/connection/connectTvOrThrow'
 import { currentRecordOf } from '../../tv/currentRecordOf'
 import { type WindowTv } from '../../window/savedTvs'
 import { sendFailureMessage } from '../../window/sendFailureMessage'

@@ -45,7 +45,7 @@ async function open({ tvArt = {} }: { tvArt?: FakeAnswers['tvArt'] } = {}) {
   const deselect = vi.fn()
   const screen = new TvArt(tv, deselect)
   const actions = new TvArtActions(tv, screen)
-  onTestFinished(screen.followChanges())
+  onTestFinished(screen.listenForChanges())
   screen.loadWhileUsable(true)
   await settle()
   const state = () => screen.state.get()

@@ -3,12 +3,17 @@ import { hostBridge } from '../../bridge'
 import { isSamePiece, pieceIdentityOf } from '../../../shared/samePiece'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import type { WindowTv } from '../../window/savedTvs'
-import { Observable } from '../observable'
-import { DEFAULT_TV_ART_FILTERS, piecesInScope, type TvArtFilters, type TvArtScope } from './tvArtFilters'
+import { Observable } from '../../parts/observable'
+import {
+  DEFAULT_TV_ART_FILTERS,
+  piecesInScope,
+  type TvArtFilters,
+  type TvArtScope,
+} from './pieces/tvArtFilters'
 import { isMyPhotosArtItem } from '../../../shared/tvArtItemRules'
-import { type TvPiece } from './tvPieces'
-import { TvArtItemSettings } from './tvArtItemSettings'
-import { TvArtThumbnails } from './tvArtThumbnails'
+import { type TvPiece } from './pieces/tvPieces'
+import { TvArtItemSettings } from './pieces/tvArtItemSettings'
+import { TvArtThumbnails } from './pieces/tvArtThumbnails'
 
 type CurrentArt = Pick<TvArtItem, 'content_id' | 'category_id'> & Record<string, unknown>
 
@@ -73,7 +78,7 @@ export class TvArt {
   }
 
   /** Keeps the state up to date with the art on the TV, until the returned function is called. */
-  followChanges(): () => void {
+  listenForChanges(): () => void {
     const stops = [
       hostBridge.tvArt.onCurrentArtChange((change) => this.currentArtChanged(change)),
       hostBridge.walls.onArtChanged(({ tvKey, pieces }) => {
@@ -119,7 +124,7 @@ export class TvArt {
     this.refreshing = read
     while (this.isOutdated && read === this.listRead) {
       this.isOutdated = false
-      const removedSince = this.followRemovals()
+      const removedSince = this.trackRemovals()
       const listed = await this.readList()
       if (read !== this.listRead) return
       // The list may still contain pieces that were removed while it was being read.
@@ -233,8 +238,8 @@ export class TvArt {
     this.requestSettingsSoon()
   }
 
-  /** Returns a function that says which pieces `removeFromScreen` has removed since `followRemovals` was called. */
-  followRemovals(): () => ReadonlySet<string> {
+  /** Returns a function that says which pieces `removeFromScreen` has removed since `trackRemovals` was called. */
+  trackRemovals(): () => ReadonlySet<string> {
     const { length } = this.removed
     return () => new Set(this.removed.slice(length))
   }

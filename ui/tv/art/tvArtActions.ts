@@ -4,12 +4,12 @@ import { hasCode, isTvOutOfReach, PIECE_GONE_MESSAGE } from '../../../shared/err
 import { isMyPhotosArtItem, supportsMattesForArtItem } from '../../../shared/tvArtItemRules'
 import { hostBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
-import { Observable } from '../observable'
+import { Observable } from '../../parts/observable'
 import { showPieceOnConnectedTv } from '../showPieceOnConnectedTv'
 import { runTvArtChange } from '../tvArtChangeUnderWay'
 import type { TvArt } from './tvArt'
-import { getTvArtDisplayTitle } from './tvArtTexts'
-import type { TvPiece } from './tvPieces'
+import { getTvArtDisplayTitle } from './pieces/tvArtTexts'
+import type { TvPiece } from './pieces/tvPieces'
 
 interface RunningActions {
   isDeleting: boolean
@@ -55,7 +55,7 @@ export class TvArtActions {
     const chosen = pieces.filter(isMyPhotosArtItem)
     if (chosen.length === 0) return
     try {
-      const removedSince = this.art.followRemovals()
+      const removedSince = this.art.trackRemovals()
       if (!(await confirmDeletion(chosen.length))) return
       // While the user was being asked, a phone may have replaced pieces by others with the same ids. The host
       // recognises them by their dates, but some TVs list no dates. So pieces that were removed in the meantime are

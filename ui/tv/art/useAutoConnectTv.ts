@@ -1,8 +1,8 @@
 import { useEffect, useRef } from 'react'
 import toast from 'react-hot-toast'
 import type { WindowTv } from '../../window/savedTvs'
-import { useConnectTv } from '../useConnectTv'
-import { useTvAvailability } from '../useTvLiveStates'
+import { useConnectTv } from '../connection/useConnectTv'
+import { useTvAvailability } from '../connection/useTvLiveStates'
 
 export type TvConnection = ReturnType<typeof useAutoConnectTv>
 

@@ -4,17 +4,17 @@ import { tvKeyOf } from '../../../shared/tvKeys'
 import type { WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../appStore'
 import { useIsAnyTvArtChangeUnderWay } from '../tvArtChangeUnderWay'
-import { useObservable } from '../observable'
+import { useObservable } from '../../parts/observable'
 import {
   buildTvArtFilterOptions,
   filterTvArt,
   piecesInScope,
   withMissingFiltersReset,
   withSelectedPiecesAdded,
-} from './tvArtFilters'
-import { buildTvArtInspectorState } from './tvArtInspectorState'
+} from './pieces/tvArtFilters'
+import { buildTvArtInspectorState } from './pieces/tvArtInspectorState'
 import { isMyPhotosArtItem } from '../../../shared/tvArtItemRules'
-import { isStoreArt, moveCurrentArtFirst, type TvPiece } from './tvPieces'
+import { isStoreArt, moveCurrentArtFirst, type TvPiece } from './pieces/tvPieces'
 import { withLatestDetails, TvArt } from './tvArt'
 import { TvArtActions } from './tvArtActions'
 import type { TvConnection } from './useAutoConnectTv'
@@ -33,7 +33,7 @@ export function useTvScreenState(tv: WindowTv, { isKnown, isUsable }: TvConnecti
   const settings = useObservable(tvArt.itemSettings.state)
   const { artList, scope, filters, currentArt } = state
 
-  useEffect(() => tvArt.followChanges(), [tvArt])
+  useEffect(() => tvArt.listenForChanges(), [tvArt])
   // A layout effect runs before the browser paints, so the outdated list of the last connection never appears.
   useLayoutEffect(() => {
     if (isKnown) tvArt.loadWhileUsable(isUsable)

@@ -5,7 +5,7 @@ import { IconButton } from '../../parts/IconButton'
 import { Select } from '../../parts/Select'
 import { Spinner } from '../../parts/Spinner'
 import { tooltipAttributes } from '../../parts/TooltipLayer'
-import { getTvArtMetadataRows } from '../art/tvArtTexts'
+import { getTvArtMetadataRows } from '../art/pieces/tvArtTexts'
 import {
   DEFAULT_MATTE_COLOR_ID,
   findMatteColor,
@@ -13,9 +13,9 @@ import {
   FALLBACK_MATTE_TYPES,
   formatMatteLabel,
 } from '../mattes/mattes'
-import { photoFilterOptions } from '../art/photoFilters'
-import { PicturePlaceholder } from '../art/TvArtTile'
-import { useTvArtThumbnail } from '../art/useTvArtThumbnail'
+import { photoFilterOptions } from '../art/pieces/photoFilters'
+import { PicturePlaceholder } from '../art/grid/TvArtTile'
+import { useTvArtThumbnail } from '../art/pieces/useTvArtThumbnail'
 import type { OpenTvArt } from '../art/useTvScreenState'
 import { MattePreview } from '../mattes/MattePreview'
 import { PictureBadge } from '../PictureBadge'

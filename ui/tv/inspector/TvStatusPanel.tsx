@@ -1,6 +1,6 @@
 import { Picture } from '../../parts/Picture'
-import { PicturePlaceholder } from '../art/TvArtTile'
-import { useTvArtThumbnail } from '../art/useTvArtThumbnail'
+import { PicturePlaceholder } from '../art/grid/TvArtTile'
+import { useTvArtThumbnail } from '../art/pieces/useTvArtThumbnail'
 import type { OpenTvArt } from '../art/useTvScreenState'
 import { tvScreenAspect } from '../mattes/matteGeometry'
 import { artModeText, colorToneTextAndSwatch, slideshowText } from './statusTexts'

@@ -5,7 +5,7 @@ import { Segments, type Segment } from '../../parts/Segments'
 import { Slider } from '../../parts/Slider'
 import { Switch } from '../../parts/Switch'
 import { type WindowTv } from '../../window/savedTvs'
-import type { TvAvailability } from '../tvAvailability'
+import type { TvAvailability } from '../connection/tvAvailability'
 import { ArtSettingsPlaceholder } from './ArtSettingsPlaceholder'
 import {
   MOTION_SENSITIVITY_OPTIONS,

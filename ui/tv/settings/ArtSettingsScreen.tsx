@@ -4,7 +4,7 @@ import { Screen } from '../../parts/Screen'
 import { tvScreenPath, findTvByKey } from '../../window/savedTvs'
 import { useStoreState } from '../../appStore'
 import { useStableTv } from '../useStableTv'
-import { useTvAvailability } from '../useTvLiveStates'
+import { useTvAvailability } from '../connection/useTvLiveStates'
 import { ArtSettingsPanel } from './ArtSettingsPanel'
 
 /** The art settings of the TV whose key is in the page's address. */

@@ -1,6 +1,6 @@
 import { Dialog } from '../../parts/Dialog'
 import type { WindowTv } from '../../window/savedTvs'
-import type { TvAvailability } from '../tvAvailability'
+import type { TvAvailability } from '../connection/tvAvailability'
 import { ArtSettingsPanel } from './ArtSettingsPanel'
 import { TvOrientationSetting } from './TvOrientationSetting'
 import styles from './TvSettingsModal.module.css'

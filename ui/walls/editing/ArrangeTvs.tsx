@@ -2,7 +2,7 @@ import { memo, useCallback, useMemo, useRef, useState, type KeyboardEvent, type 
 import type { Wall, WallPanel } from '../../../shared/bridge/settings'
 import type { TvKey } from '../../../shared/tvKeys'
 import { panelRect, snapPanel } from '../../../shared/wallGeometry'
-import { useTvLiveStates, type TvLiveState } from '../../tv/useTvLiveStates'
+import { useTvLiveStates, type TvLiveState } from '../../tv/connection/useTvLiveStates'
 import { tvsByKey, type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../appStore'
 import { WallCanvas } from '../canvas/WallCanvas'

@@ -1,6 +1,4 @@
 import {
-  useCallback,
-  useEffect,
   useLayoutEffect,
   useMemo,
   useReducer,
@@ -9,14 +7,15 @@ import {
   type KeyboardEvent,
   type RefObject,
 } from 'react'
-import { SelectionRectangle } from '../../parts/grid/SelectionRectangle'
-import { gridMarks } from '../../parts/grid/gridMarks'
-import { useSelectByDragging } from '../../parts/grid/useSelectByDragging'
-import type { useImageSelection } from '../../parts/grid/useImageSelection'
-import { useSelectionShortcuts } from '../../parts/grid/useSelectionShortcuts'
-import { tvScreenAspect } from '../mattes/matteGeometry'
-import { listedMatteIdOf, type TvPiece } from './tvPieces'
-import type { SettingsByContentId } from './pieceSettings'
+import { SelectionRectangle } from '../../../parts/grid/SelectionRectangle'
+import { gridMarks } from '../../../parts/grid/gridMarks'
+import { useSelectByDragging } from '../../../parts/grid/useSelectByDragging'
+import type { useImageSelection } from '../../../parts/grid/useImageSelection'
+import { useStableCallbacks } from '../../../parts/useStableCallbacks'
+import { useSelectionShortcuts } from '../../../parts/grid/useSelectionShortcuts'
+import { tvScreenAspect } from '../../mattes/matteGeometry'
+import { listedMatteIdOf, type TvPiece } from '../pieces/tvPieces'
+import type { SettingsByContentId } from '../pieces/pieceSettings'
 import { TV_GRID_GAP } from './tvGridColumns'
 import {
   gridHeight,
@@ -27,7 +26,7 @@ import {
   scrollTopAfterRelayout,
 } from './tvGridLayout'
 import { TvArtTile, type TileActions } from './TvArtTile'
-import type { TvArtThumbnails } from './tvArtThumbnails'
+import type { TvArtThumbnails } from '../pieces/tvArtThumbnails'
 import { tileKeyAttribute } from './useTvGridColumns'
 import styles from './TvArtGrid.module.css'
 
@@ -111,47 +110,34 @@ export function TvArtGrid({
     clearSelection: selection.resetSelection,
   })
 
-  const latest = useRef({ items, layout, selection, onMenu })
-  useEffect(() => {
-    latest.current = { items, layout, selection, onMenu }
-  })
+  const focusOn = (place: number) => {
+    const item = items[place]
+    const area = scroller.current
+    if (!item || !area) return
+    const top = Math.floor(place / columns) * rowHeightWithGap(layout)
+    const isInSight = top >= area.scrollTop && top + layout.tileHeight <= area.scrollTop + area.clientHeight
+    if (!isInSight) area.scrollTop = top - (area.clientHeight - layout.tileHeight) / 2
+    nextFocus.current = item.content_id
+    setFocused(place)
+  }
 
-  const focusOn = useCallback(
-    (place: number) => {
-      const { items, layout } = latest.current
-      const item = items[place]
-      const area = scroller.current
-      if (!item || !area) return
-      const top = Math.floor(place / layout.columns) * rowHeightWithGap(layout)
-      const isInSight = top >= area.scrollTop && top + layout.tileHeight <= area.scrollTop + area.clientHeight
-      if (!isInSight) area.scrollTop = top - (area.clientHeight - layout.tileHeight) / 2
-      nextFocus.current = item.content_id
-      setFocused(place)
+  const actions = useStableCallbacks({
+    onChoose(item, event) {
+      setFocused(items.indexOf(item))
+      selection.selectByClick(event, item, items)
     },
-    [scroller],
-  )
-
-  const actions = useMemo<TileActions>(
-    () => ({
-      onChoose(item, event) {
-        const { items, selection } = latest.current
-        setFocused(items.indexOf(item))
-        selection.selectByClick(event, item, items)
-      },
-      onContextMenu(item, event) {
-        event.preventDefault()
-        latest.current.onMenu(item, { x: event.clientX, y: event.clientY })
-      },
-      onMore: (item, button) => latest.current.onMenu(item, button),
-      onKeyDown(item, event) {
-        const place = nextPlace(event, latest.current.items.indexOf(item), latest.current.layout)
-        if (place === null) return
-        event.preventDefault()
-        focusOn(place)
-      },
-    }),
-    [focusOn],
-  )
+    onContextMenu(item, event) {
+      event.preventDefault()
+      onMenu(item, { x: event.clientX, y: event.clientY })
+    },
+    onMore: onMenu,
+    onKeyDown(item, event) {
+      const place = nextPlace(event, items.indexOf(item), layout)
+      if (place === null) return
+      event.preventDefault()
+      focusOn(place)
+    },
+  } satisfies TileActions)
 
   const first = rows.first * columns
   const end = Math.min(items.length, rows.end * columns)

@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react'
 import { Cable, Hourglass } from 'lucide-react'
-import { Button } from '../parts/Button'
+import { Button } from '../../parts/Button'
 import type { TvAvailability } from './tvAvailability'
 
 interface ConnectButtonProps extends Pick<

@@ -1,4 +1,4 @@
-import type { Box } from '../../parts/grid/geometry'
+import type { Box } from '../../../parts/grid/geometry'
 import { TV_GRID_GAP } from './tvGridColumns'
 
 /**

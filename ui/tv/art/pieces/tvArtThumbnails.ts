@@ -1,5 +1,5 @@
-import { hostBridge } from '../../bridge'
-import type { WindowTv } from '../../window/savedTvs'
+import { hostBridge } from '../../../bridge'
+import type { WindowTv } from '../../../window/savedTvs'
 import type { TvPiece } from './tvPieces'
 
 const fetchesAtOnce = 10
@@ -69,7 +69,7 @@ export class TvArtThumbnails {
   setListedPieces(items: readonly TvPiece[]): void {
     this.versions = new Map(items.map((item) => [item.content_id, item.image_date ?? null]))
     this.round.areDatesKnown = true
-    this.pump(this.round)
+    this.fetchNext(this.round)
   }
 
   /**
@@ -117,7 +117,7 @@ export class TvArtThumbnails {
     )
       return
     round.queue.add(contentId)
-    this.run(round)
+    this.fetchSoon(round)
   }
 
   /** Called when a tile has left the view, so that the thumbnails of visible tiles are fetched first. */
@@ -136,17 +136,17 @@ export class TvArtThumbnails {
       round.inFlight.delete(contentId)
     }
     this.tell(contentIds)
-    this.pump(round)
+    this.fetchNext(round)
   }
 
   /** Starts to fetch thumbnails after a short wait, in which all tiles of the same rendering can request theirs. */
-  private run(round: Round): void {
+  private fetchSoon(round: Round): void {
     if (round.isRunning) return
     round.isRunning = true
-    queueMicrotask(() => this.pump(round))
+    queueMicrotask(() => this.fetchNext(round))
   }
 
-  private pump(round: Round): void {
+  private fetchNext(round: Round): void {
     if (round !== this.round || !round.areDatesKnown) return
     for (const contentId of round.queue) {
       if (round.inFlight.size >= fetchesAtOnce) break
@@ -173,7 +173,7 @@ export class TvArtThumbnails {
       this.pictures.set(contentId, picture)
       this.tell([contentId])
     } else this.failed(round, contentId)
-    this.pump(round)
+    this.fetchNext(round)
   }
 
   private failed(round: Round, contentId: string): void {
@@ -188,7 +188,7 @@ export class TvArtThumbnails {
       if (this.pictures.has(contentId) || round.givenUp.has(contentId)) return
       round.queue.add(contentId)
       round.isRunning = true
-      this.pump(round)
+      this.fetchNext(round)
     }
     round.retryTimers.set(contentId, window.setTimeout(retry, retryAfterMs * attempts))
   }

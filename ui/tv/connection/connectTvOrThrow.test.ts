@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
 import toast from 'react-hot-toast'
 import { afterEach, expect, test, vi } from 'vitest'
-import { createFakeBridge } from '../../shared/bridge/fake'
-import type { TvConnectionState } from '../../shared/bridge/tv'
-import { installTestBridge } from '../bridge'
+import { createFakeBridge } from '../../../shared/bridge/fake'
+import type { TvConnectionState } from '../../../shared/bridge/tv'
+import { installTestBridge } from '../../bridge'
 import { connectTvOrThrow } from './connectTvOrThrow'
 
 const tv = { ip: '10.0.0.1', deviceKey: 'hall', name: 'Hall' }

@@ -1,5 +1,5 @@
-import { trimmedOrNull } from '../../../shared/trimmedOrNull'
-import { isSamsungGeneratedArtId } from '../../../shared/tvArtItemRules'
+import { trimmedOrNull } from '../../../../shared/trimmedOrNull'
+import { isSamsungGeneratedArtId } from '../../../../shared/tvArtItemRules'
 
 export interface TvArtMetadataRow {
   label: string

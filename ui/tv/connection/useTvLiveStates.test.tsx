@@ -1,11 +1,11 @@
 // @vitest-environment jsdom
 import { act, cleanup, renderHook } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createFakeBridge, type FakeAnswers } from '../../shared/bridge/fake'
-import type { AppSettings } from '../../shared/bridge/settings'
-import type { PooledTvArt, PooledTvStatus } from '../../shared/bridge/tv'
-import { installTestBridge } from '../bridge'
-import { useTvStatusFeed } from './inspector/useTvStatusFeed'
+import { createFakeBridge, type FakeAnswers } from '../../../shared/bridge/fake'
+import type { AppSettings } from '../../../shared/bridge/settings'
+import type { PooledTvArt, PooledTvStatus } from '../../../shared/bridge/tv'
+import { installTestBridge } from '../../bridge'
+import { useTvStatusFeed } from '../inspector/useTvStatusFeed'
 import { useTvLiveStates } from './useTvLiveStates'
 
 const art = (thumbnail: string | null): PooledTvArt => ({

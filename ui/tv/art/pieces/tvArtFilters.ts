@@ -1,8 +1,8 @@
-import type { PhotoFilter } from '../../../shared/bridge/tv'
-import { isMyPhotosArtItem } from '../../../shared/tvArtItemRules'
+import type { PhotoFilter } from '../../../../shared/bridge/tv'
+import { isMyPhotosArtItem } from '../../../../shared/tvArtItemRules'
 import { isStoreArt, listedMatteIdOf, type TvPiece } from './tvPieces'
 import type { SettingsByContentId } from './pieceSettings'
-import { splitMatteId, formatMatteLabel } from '../mattes/mattes'
+import { splitMatteId, formatMatteLabel } from '../../mattes/mattes'
 import { photoFilterOptions } from './photoFilters'
 
 /** The screen shows either the user's own photos on the TV, or the art from Samsung's store. */

@@ -1,9 +1,9 @@
 import { useCallback, useSyncExternalStore } from 'react'
-import type { PooledTvArt, TvConnectionState } from '../../shared/bridge/tv'
-import { hostBridge } from '../bridge'
-import { type WindowTv } from '../window/savedTvs'
+import type { PooledTvArt, TvConnectionState } from '../../../shared/bridge/tv'
+import { hostBridge } from '../../bridge'
+import { type WindowTv } from '../../window/savedTvs'
 import { availabilityOf, type TvAvailability } from './tvAvailability'
-import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
+import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 
 /**
  * What the host has reported about a TV: the state of its connection, and the piece that it shows. Fields are missing

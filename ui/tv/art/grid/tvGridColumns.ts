@@ -1,6 +1,6 @@
-import type { Orientation } from '../../../shared/bridge/pictures'
-import { jsonStorage } from '../../window/jsonStorage'
-import { clamp } from '../../../shared/clamp'
+import type { Orientation } from '../../../../shared/bridge/pictures'
+import { jsonStorage } from '../../../window/jsonStorage'
+import { clamp } from '../../../../shared/clamp'
 
 const TV_GRID_COLUMN_RANGES = { landscape: [2, 6], portrait: [2, 8] } as const
 export const TV_GRID_NARROW_WIDTH = 760

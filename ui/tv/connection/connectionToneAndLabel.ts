@@ -1,4 +1,4 @@
-import type { TvConnectionState } from '../../shared/bridge/tv'
+import type { TvConnectionState } from '../../../shared/bridge/tv'
 
 interface ConnectionLook {
   tone: 'on' | 'pending' | 'off'

@@ -1,4 +1,4 @@
-import type { PhotoFilter } from '../../../shared/bridge/tv'
+import type { PhotoFilter } from '../../../../shared/bridge/tv'
 
 /** Used if a TV doesn't list its photo filters. */
 export const FALLBACK_PHOTO_FILTERS: PhotoFilter[] = [

@@ -1,4 +1,4 @@
-import type { ArtItemSettings } from '../../../shared/bridge/tv'
+import type { ArtItemSettings } from '../../../../shared/bridge/tv'
 
 /** The matte and photo filter of a piece, as far as they are known. */
 export type TvPieceSettings = Pick<ArtItemSettings, 'contentId'> & Partial<ArtItemSettings>

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
-import type { TvConnectionState } from '../../shared/bridge/tv'
-import type { TvKey } from '../../shared/tvKeys'
-import { hostBridge } from '../bridge'
+import type { TvConnectionState } from '../../../shared/bridge/tv'
+import type { TvKey } from '../../../shared/tvKeys'
+import { hostBridge } from '../../bridge'
 
 /**
  * The TV whose screen was last open in the window, with the state of its connection. The host calls it "the connected

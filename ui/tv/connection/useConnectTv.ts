@@ -1,7 +1,7 @@
 import { useCallback, useState } from 'react'
-import type { TvConnectOptions } from '../../shared/bridge/tv'
-import { hostBridge } from '../bridge'
-import type { WindowTv } from '../window/savedTvs'
+import type { TvConnectOptions } from '../../../shared/bridge/tv'
+import { hostBridge } from '../../bridge'
+import type { WindowTv } from '../../window/savedTvs'
 import type { TvAvailability } from './tvAvailability'
 
 /** TVs that are on are usually connected within this time. */

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createFakeBridge } from '../../../shared/bridge/fake'
-import { installTestBridge } from '../../bridge'
+import { createFakeBridge } from '../../../../shared/bridge/fake'
+import { installTestBridge } from '../../../bridge'
 import type { TvPiece } from './tvPieces'
 import { TvArtThumbnails } from './tvArtThumbnails'
 

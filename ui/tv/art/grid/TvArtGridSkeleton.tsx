@@ -1,5 +1,5 @@
 import { TV_GRID_GAP } from './tvGridColumns'
-import { tvScreenAspect } from '../mattes/matteGeometry'
+import { tvScreenAspect } from '../../mattes/matteGeometry'
 import styles from './TvArtGridSkeleton.module.css'
 
 interface TvArtGridSkeletonProps {

@@ -1,4 +1,4 @@
-import type { TvConnectionState } from '../../shared/bridge/tv'
+import type { TvConnectionState } from '../../../shared/bridge/tv'
 
 export type TvAvailability = 'ready' | 'connecting' | 'awaiting' | 'none'
 

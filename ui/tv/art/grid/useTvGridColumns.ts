@@ -1,8 +1,8 @@
 import { useLayoutEffect, useMemo, useState, type RefObject } from 'react'
-import type { Orientation } from '../../../shared/bridge/pictures'
-import { gridSelector, itemSelector } from '../../parts/grid/gridMarks'
-import { createWidthStabilizer } from '../../parts/grid/createWidthStabilizer'
-import { useGridRelayoutAnimation } from '../../parts/grid/useGridRelayoutAnimation'
+import type { Orientation } from '../../../../shared/bridge/pictures'
+import { gridSelector, itemSelector } from '../../../parts/grid/gridMarks'
+import { createWidthStabilizer } from '../../../parts/grid/createWidthStabilizer'
+import { useGridRelayoutAnimation } from '../../../parts/grid/useGridRelayoutAnimation'
 import {
   clampTvGridColumns,
   defaultTvGridColumns,

@@ -1,4 +1,4 @@
-import type { LabelledTvArtItem, TvArtItem } from '../../../shared/bridge/tv'
+import type { LabelledTvArtItem, TvArtItem } from '../../../../shared/bridge/tv'
 
 /** A picture on a TV. `id` repeats the content id, because selections identify their items by `id`. */
 export type TvPiece = LabelledTvArtItem & { id: string }

@@ -1,9 +1,9 @@
 import toast from 'react-hot-toast'
-import { rejectionOnAbort } from '../../shared/rejectionOnAbort'
-import { tvKeyOf } from '../../shared/tvKeys'
-import { tvNameOf } from '../../shared/tvName'
-import { hostBridge } from '../bridge'
-import type { WindowTv } from '../window/savedTvs'
+import { rejectionOnAbort } from '../../../shared/rejectionOnAbort'
+import { tvKeyOf } from '../../../shared/tvKeys'
+import { tvNameOf } from '../../../shared/tvName'
+import { hostBridge } from '../../bridge'
+import type { WindowTv } from '../../window/savedTvs'
 
 /**
  * The delay before the text "Connecting…" is shown. If there is a connection already, the TV answers earlier, and the

@@ -1,6 +1,6 @@
 import type { TvPiece } from './tvPieces'
 import type { SettingsByContentId } from './pieceSettings'
-import { parseMatteId, type ParsedMatteId } from '../mattes/mattes'
+import { parseMatteId, type ParsedMatteId } from '../../mattes/mattes'
 
 /**
  * The result of comparing one property of several pieces, for example their matte. "uniform": all pieces have the same
