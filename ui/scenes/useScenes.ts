@@ -2,7 +2,7 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import toast from 'react-hot-toast'
 import type { Scene } from '../../shared/bridge/scenesAndWalls'
 import { hostBridge } from '../bridge'
-import { hostErrorText } from './hostErrorText'
+import { hostErrorText } from '../window/hostErrorText'
 
 export type SetScenes = (change: (scenes: readonly Scene[] | null) => readonly Scene[] | null) => void
 

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { useCallback, useEffect, useMemo, useState } from 'react'
 import { useLocation, useNavigate, useParams } from 'react-router'
 import { Bookmark, History, LayoutGrid } from 'lucide-react'
 import type { Artwork } from '../../shared/artwork'
@@ -7,11 +7,12 @@ import type { TvKey } from '../../shared/tvKeys'
 import { Button } from '../parts/Button'
 import { Screen } from '../parts/Screen'
 import { Tag } from '../parts/Tag'
+import { useStableCallbacks } from '../parts/useStableCallbacks'
 import { tooltipAttributes } from '../parts/TooltipLayer'
 import { useStoreState } from '../appStore'
 import { tvsByKey, wallTvLabel, type WindowTv } from '../window/savedTvs'
-import { ArtPanel } from './art/ArtPanel'
-import { useWallTray, type OpenWallTray } from './art/wallTray'
+import { ArtPanel } from './art/tray/ArtPanel'
+import { useWallTray, type OpenWallTray } from './art/tray/wallTray'
 import { useWallDrag } from './art/useWallDrag'
 import { useWallSend } from './art/useWallSend'
 import { isArtChosenPerTv } from './art/wallArt'
@@ -105,11 +106,7 @@ function ShowWall({ wall, wallForArt, edits, tvs, openArt, sending, nameOf }: Sh
   const navigate = useNavigate()
   const { state } = useLocation() as { state: { renameWall?: number } | null }
   const dragging = useWallDrag(change)
-  const latestSend = useRef(send)
-  useEffect(() => {
-    latestSend.current = send
-  })
-  const sendNow = useCallback(() => void latestSend.current(), [])
+  const { onSend } = useStableCallbacks({ onSend: () => void send() })
   const edit = () => void navigate(`${wallPath(wall)}/edit`)
 
   const hasArt = art.staged.length > 0 || preparing.length > 0
@@ -150,7 +147,7 @@ function ShowWall({ wall, wallForArt, edits, tvs, openArt, sending, nameOf }: Sh
             change={change}
             drag={dragging.drag}
             nameOf={nameOf}
-            onSend={sendNow}
+            onSend={onSend}
           />
         )}
         <WallWithArt

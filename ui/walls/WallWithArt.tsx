@@ -13,7 +13,7 @@ import { wholePictureRect, framingAtZoom, type FramedArt } from './art/framedArt
 import { TvWithArt, type WallOfTvs } from './art/TvWithArt'
 import type { HoveredPiece } from './art/QueueStrip'
 import { useArtFraming } from './art/useArtFraming'
-import type { ChangeArt } from './art/wallTray'
+import type { ChangeArt } from './art/tray/wallTray'
 import type { useWallDrag } from './art/useWallDrag'
 import type { SendStatuses } from './art/useWallSend'
 import {

@@ -4,7 +4,7 @@ import type { SceneTvArt, SceneTvPiece } from '../../../shared/bridge/scenesAndW
 import { ArtGrid } from '../../browse/grid/ArtGrid'
 import { hostBridge } from '../../bridge'
 import { Spinner } from '../../parts/Spinner'
-import { hostErrorText } from '../hostErrorText'
+import { hostErrorText } from '../../window/hostErrorText'
 import type { ComposerTv, SceneSlot } from './sceneForm'
 import { runThumbnailLoadInTurn } from './runThumbnailLoadInTurn'
 import styles from './SceneArtPicker.module.css'

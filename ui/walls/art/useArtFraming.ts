@@ -8,7 +8,7 @@ import {
   framingAtZoom,
   type FramedArt,
 } from './framedArt'
-import type { ChangeArt } from './wallTray'
+import type { ChangeArt } from './tray/wallTray'
 import type { WallArt } from './wallArt'
 
 const dragBeginsPx = 3

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useMemo, useRef, useState, type DragEvent } from 'react'
-import type { ChangeArt } from './wallTray'
+import type { ChangeArt } from './tray/wallTray'
 import { dragType, artAfterDrop, type DropTarget, type WallDragPayload } from './wallDrag'
 
 type OnDrag = (event: DragEvent) => void

@@ -6,7 +6,7 @@ import { hostBridge } from '../../bridge'
 import { runSendOrShowError } from '../../send/sending/runSendOrShowError'
 import { withPageKeptOpen } from '../../window/withPageKeptOpen'
 import { announceWallResults, isSentToAllTvs } from '../../send/sending/sendResults'
-import type { OpenWallTray } from './wallTray'
+import type { OpenWallTray } from './tray/wallTray'
 import { recipientTvKeysOf, buildWallSendRequest } from './wallSend'
 
 export interface SendStatus {

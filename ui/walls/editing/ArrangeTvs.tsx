@@ -1,10 +1,11 @@
-import { memo, useCallback, useMemo, useRef, useState, type KeyboardEvent, type PointerEvent } from 'react'
+import { memo, useMemo, useRef, useState, type KeyboardEvent, type PointerEvent } from 'react'
 import type { Wall, WallPanel } from '../../../shared/bridge/settings'
 import type { TvKey } from '../../../shared/tvKeys'
 import { panelRect, snapPanel } from '../../../shared/wallGeometry'
 import { useTvLiveStates, type TvLiveState } from '../../tv/connection/useTvLiveStates'
 import { tvsByKey, type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../appStore'
+import { useStableCallbacks } from '../../parts/useStableCallbacks'
 import { WallCanvas } from '../canvas/WallCanvas'
 import styles from '../canvas/WallCanvas.module.css'
 import { WallTv } from '../canvas/WallTv'
@@ -20,7 +21,8 @@ interface ArrangeTvsProps {
   onMove(panel: WallPanel): void
 }
 
-interface Held {
+/** The TV that the user is moving. */
+interface MovingTv {
   panel: WallPanel
   /**
    * The TVs as they were before this move, by pointer or by arrow keys. The view is fitted to these positions, so it
@@ -52,26 +54,15 @@ export function ArrangeTvs({ wall, isChangingGap, selected, onSelect, onMove }: 
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const byKey = useMemo(() => tvsByKey(tvs), [tvs])
   const live = useTvLiveStates()
-  const [held, setHeld] = useState<Held | null>(null)
-  /** The same value as `held`. When a drag ends, the state may not contain the last movement yet, but this ref does. */
-  const latest = useRef<Held | null>(null)
+  const [moving, setMoving] = useState<MovingTv | null>(null)
+  /** The same value as `moving`. When a drag ends, the state may still lack the last movement. */
+  const latest = useRef<MovingTv | null>(null)
   const drag = useRef<Drag | null>(null)
-  const hold = useCallback((panel: WallPanel | null, among: readonly WallPanel[]) => {
-    latest.current = panel && { panel, among: latest.current?.among ?? among }
-    setHeld(latest.current)
-  }, [])
+  const showMoving = (panel: WallPanel | null) => {
+    latest.current = panel && { panel, among: latest.current?.among ?? panels }
+    setMoving(latest.current)
+  }
 
-  const begin = useCallback(
-    (panel: WallPanel, event: PointerEvent<HTMLElement>) => {
-      if (event.button !== 0) return
-      onSelect(panel.tvKey)
-      event.currentTarget.setPointerCapture(event.pointerId)
-      const { width } = event.currentTarget.parentElement!.getBoundingClientRect()
-      const { clientX: fromX, clientY: fromY } = event
-      drag.current = { panel, fromX, fromY, scale: width / panelRect(panel).width, hasMoved: false }
-    },
-    [onSelect],
-  )
   const move = ({ clientX, clientY, altKey }: PointerEvent) => {
     const current = drag.current
     if (!current) return
@@ -81,12 +72,12 @@ export function ArrangeTvs({ wall, isChangingGap, selected, onSelect, onMove }: 
     if (!current.hasMoved) return
     const free = { ...panel, x: panel.x + dx / scale, y: panel.y + dy / scale }
     const others = panels.filter(({ tvKey }) => tvKey !== panel.tvKey)
-    hold(altKey ? free : snapPanel(free, others, gapCm), panels)
+    showMoving(altKey ? free : snapPanel(free, others, gapCm))
   }
   const finishMove = () => {
     const moved = latest.current?.panel
     if (!moved) return
-    hold(null, panels)
+    showMoving(null)
     onMove(moved)
   }
   const release = () => {
@@ -100,17 +91,25 @@ export function ArrangeTvs({ wall, isChangingGap, selected, onSelect, onMove }: 
   const finishMoveByKeys = () => {
     if (!drag.current?.hasMoved) finishMove()
   }
-  const press = useCallback(
-    (panel: WallPanel, event: KeyboardEvent) => {
+  const tvHandlers = useStableCallbacks({
+    onPointerDown(panel, event) {
+      if (event.button !== 0) return
+      onSelect(panel.tvKey)
+      event.currentTarget.setPointerCapture(event.pointerId)
+      const { width } = event.currentTarget.parentElement!.getBoundingClientRect()
+      const { clientX: fromX, clientY: fromY } = event
+      drag.current = { panel, fromX, fromY, scale: width / panelRect(panel).width, hasMoved: false }
+    },
+    onKeyDown(panel, event) {
       const step = arrows[event.key]
       if (!step) return
       event.preventDefault()
       onSelect(panel.tvKey)
       const cm = event.shiftKey ? 10 : 1
-      hold({ ...panel, x: panel.x + step[0] * cm, y: panel.y + step[1] * cm }, panels)
+      showMoving({ ...panel, x: panel.x + step[0] * cm, y: panel.y + step[1] * cm })
     },
-    [onSelect, hold, panels],
-  )
+    onChoose: onSelect,
+  } satisfies TvHandlers)
 
   return (
     <div
@@ -122,7 +121,7 @@ export function ArrangeTvs({ wall, isChangingGap, selected, onSelect, onMove }: 
       onBlur={finishMoveByKeys}
     >
       <WallCanvas
-        panels={held?.among ?? panels}
+        panels={moving?.among ?? panels}
         bezel={bezel}
         isChangingGap={isChangingGap}
         onPressWall={() => onSelect(null)}
@@ -131,16 +130,14 @@ export function ArrangeTvs({ wall, isChangingGap, selected, onSelect, onMove }: 
           panels.map((panel) => (
             <MovableTv
               key={panel.tvKey}
-              panel={held?.panel.tvKey === panel.tvKey ? held.panel : panel}
-              isHeld={held?.panel.tvKey === panel.tvKey}
+              panel={moving?.panel.tvKey === panel.tvKey ? moving.panel : panel}
+              isMoving={moving?.panel.tvKey === panel.tvKey}
               tv={byKey.get(panel.tvKey)}
               live={live[panel.tvKey]}
               gapCm={gapCm}
               labelSide={labelSideOf(panel, panels, scale)}
               isSelected={selected === panel.tvKey}
-              onBegin={begin}
-              onPress={press}
-              onChoose={onSelect}
+              {...tvHandlers}
             />
           ))
         }
@@ -154,29 +151,38 @@ export function ArrangeTvs({ wall, isChangingGap, selected, onSelect, onMove }: 
   )
 }
 
-interface MovableTvProps {
+interface TvHandlers {
+  onPointerDown(panel: WallPanel, event: PointerEvent<HTMLElement>): void
+  onKeyDown(panel: WallPanel, event: KeyboardEvent): void
+  onChoose(tvKey: TvKey): void
+}
+
+interface MovableTvProps extends TvHandlers {
   panel: WallPanel
-  isHeld: boolean
+  isMoving: boolean
   tv: WindowTv | undefined
   live: TvLiveState | undefined
   gapCm: number
   labelSide: LabelSide
   isSelected: boolean
-  onBegin(panel: WallPanel, event: PointerEvent<HTMLElement>): void
-  onPress(panel: WallPanel, event: KeyboardEvent): void
-  onChoose(tvKey: TvKey): void
 }
 
-const MovableTv = memo(function MovableTv({ isHeld, onBegin, onPress, onChoose, ...shown }: MovableTvProps) {
+const MovableTv = memo(function MovableTv({
+  isMoving,
+  onPointerDown,
+  onKeyDown,
+  onChoose,
+  ...shown
+}: MovableTvProps) {
   const { panel } = shown
   return (
     <WallTv
       {...shown}
       withSize
       aria-pressed={shown.isSelected}
-      data-held={isHeld || undefined}
-      onPointerDown={(event) => onBegin(panel, event)}
-      onKeyDown={(event) => onPress(panel, event)}
+      data-held={isMoving || undefined}
+      onPointerDown={(event) => onPointerDown(panel, event)}
+      onKeyDown={(event) => onKeyDown(panel, event)}
       onClick={() => onChoose(panel.tvKey)}
       hint={`Drag to move · hold ${systemWords.altKey} to place freely`}
     />

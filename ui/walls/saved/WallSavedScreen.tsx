@@ -14,7 +14,7 @@ import { tooltipAttributes, tooltipAttributesWithFullName } from '../../parts/To
 import { announceShowResults } from '../../scenes/announceShowResults'
 import { sceneLook } from '../../scenes/sceneLook'
 import { SceneNameEditor } from '../../scenes/SceneNameEditor'
-import { hostErrorText } from '../../scenes/hostErrorText'
+import { hostErrorText } from '../../window/hostErrorText'
 import { countTvsShowing } from '../../scenes/sceneTvStatus'
 import { useTvLiveStates } from '../../tv/connection/useTvLiveStates'
 import { useStoreState } from '../../appStore'

@@ -1,7 +1,7 @@
 import toast from 'react-hot-toast'
 import type { Scene } from '../../../shared/bridge/scenesAndWalls'
 import { hostBridge } from '../../bridge'
-import { hostErrorText } from '../../scenes/hostErrorText'
+import { hostErrorText } from '../../window/hostErrorText'
 
 /** Saves what the wall shows now as a scene, and tells the user the result. Returns null if saving has failed. */
 export async function saveWallAsScene(wallId: string, name: string): Promise<Scene | null> {

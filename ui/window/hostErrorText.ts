@@ -1,5 +1,5 @@
 import { messageOf } from '../../shared/messageOf'
-import { withoutTransportPrefix } from '../window/toUserMessage'
+import { withoutTransportPrefix } from './toUserMessage'
 
 /** The host's error message, without the prefix that the bridge adds. If the message is empty, returns `fallback`. */
 export const hostErrorText = (error: unknown, fallback: string): string =>

@@ -1,4 +1,4 @@
-import type { Arrangement } from './wallArt'
+import type { Arrangement } from '../wallArt'
 
 const screens = [2, 21, 40]
 

@@ -1,5 +1,5 @@
 import type { DragEvent } from 'react'
-import type { StagedArt } from './wallArt'
+import type { StagedArt } from '../wallArt'
 import styles from './ArtPanel.module.css'
 
 const CENTRE_PX = 36

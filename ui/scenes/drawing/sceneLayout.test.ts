@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import type { Wall, WallPanel } from '../../shared/bridge/settings'
+import type { Wall, WallPanel } from '../../../shared/bridge/settings'
 import { groupSceneScreens, type SceneTv } from './sceneBlocks'
 import { gapToNeighbour, layoutSceneScreens, layoutWallScreens, type LayoutOptions } from './sceneLayout'
-import { sceneLook } from './sceneLook'
+import { sceneLook } from '../sceneLook'
 
 /** Creates TVs: "LP" gives a landscape one with the key "0" and a portrait one with the key "1". */
 const tvs = (kinds: string): SceneTv[] =>

@@ -1,10 +1,10 @@
-import type { Artwork } from '../../../shared/artwork'
-import { urlLargeEnoughForTv } from '../../../shared/artworkReaders'
-import { isCollageRecipe } from '../../../shared/collageLayouts'
-import { savedPictureAreaInPixels } from '../../../shared/frameMatting'
-import { hostBridge } from '../../bridge'
-import { withoutFraming } from '../../send/framing/pictureRecipes'
-import type { StagedArt } from './wallArt'
+import type { Artwork } from '../../../../shared/artwork'
+import { urlLargeEnoughForTv } from '../../../../shared/artworkReaders'
+import { isCollageRecipe } from '../../../../shared/collageLayouts'
+import { savedPictureAreaInPixels } from '../../../../shared/frameMatting'
+import { hostBridge } from '../../../bridge'
+import { withoutFraming } from '../../../send/framing/pictureRecipes'
+import type { StagedArt } from '../wallArt'
 
 /**
  * Copies an artwork into a temporary file from which it can be sent. Returns null if the artwork can't be loaded or

@@ -1,16 +1,17 @@
-import { memo, useEffect, useMemo, useRef, type DragEvent, type MouseEvent } from 'react'
+import { memo, useRef, type DragEvent, type MouseEvent } from 'react'
 import { Check, X } from 'lucide-react'
-import type { TvKey } from '../../../shared/tvKeys'
-import { IconButton } from '../../parts/IconButton'
-import { smallCopyAddress } from '../../parts/loadableAddress'
-import { tooltipAttributes, tooltipAttributesWithFullName } from '../../parts/TooltipLayer'
-import { TRAY_PICTURE_WIDTH_PX } from './ArtPreview'
+import type { TvKey } from '../../../../shared/tvKeys'
+import { IconButton } from '../../../parts/IconButton'
+import { smallCopyAddress } from '../../../parts/loadableAddress'
+import { useStableCallbacks } from '../../../parts/useStableCallbacks'
+import { tooltipAttributes, tooltipAttributesWithFullName } from '../../../parts/TooltipLayer'
+import { TRAY_PICTURE_WIDTH_PX } from '../ArtPreview'
 import { showDragStack } from './showDragStack'
 import { useMarquee } from './useMarquee'
 import type { ChangeArt } from './wallTray'
-import type { WallDrag } from './useWallDrag'
-import { selectInTray, withSelection, removeFromTray, type StagedArt, type WallArt } from './wallArt'
-import { systemWords } from '../../../shared/systemWords'
+import type { WallDrag } from '../useWallDrag'
+import { selectInTray, withSelection, removeFromTray, type StagedArt, type WallArt } from '../wallArt'
+import { systemWords } from '../../../../shared/systemWords'
 import styles from './ArtPanel.module.css'
 
 interface TrayProps extends Pick<WallArt, 'staged' | 'picked' | 'queues'> {
@@ -27,33 +28,23 @@ interface TrayProps extends Pick<WallArt, 'staged' | 'picked' | 'queues'> {
 export function Tray({ staged, picked, queues, isArtChosenPerTv, change, drag, nameOf }: TrayProps) {
   const body = useRef<HTMLUListElement>(null)
   const { frame, ...pressing } = useMarquee(body, picked, change)
-  const latest = useRef({ staged, picked })
-  useEffect(() => {
-    latest.current = { staged, picked }
-  })
-
-  // These functions never change, so that only tiles whose selection changes are rendered again.
-  const handlers = useMemo(
-    (): TileHandlers => ({
-      pick: ({ id }, { shiftKey, metaKey, ctrlKey }) =>
-        change((art) => selectInTray(art, id, { range: shiftKey, add: metaKey || ctrlKey })),
-      remove: ({ id }) => change((art) => removeFromTray(art, id)),
-      carry(piece, event) {
-        const { staged, picked } = latest.current
-        if (picked.length > 1 && picked.includes(piece.id)) {
-          showDragStack(
-            event,
-            staged.filter(({ id }) => picked.includes(id)),
-          )
-          drag.start(event, { stagedIds: picked })
-        } else {
-          change((art) => withSelection(art, [piece.id]))
-          drag.start(event, { stagedId: piece.id })
-        }
-      },
-    }),
-    [change, drag],
-  )
+  const handlers = useStableCallbacks({
+    select: ({ id }, { shiftKey, metaKey, ctrlKey }) =>
+      change((art) => selectInTray(art, id, { range: shiftKey, add: metaKey || ctrlKey })),
+    remove: ({ id }) => change((art) => removeFromTray(art, id)),
+    startDrag(piece, event) {
+      if (picked.length > 1 && picked.includes(piece.id)) {
+        showDragStack(
+          event,
+          staged.filter(({ id }) => picked.includes(id)),
+        )
+        drag.start(event, { stagedIds: picked })
+      } else {
+        change((art) => withSelection(art, [piece.id]))
+        drag.start(event, { stagedId: piece.id })
+      }
+    },
+  } satisfies TileHandlers)
 
   return (
     <>
@@ -88,8 +79,8 @@ export function Tray({ staged, picked, queues, isArtChosenPerTv, change, drag, n
 }
 
 interface TileHandlers {
-  pick(piece: StagedArt, event: MouseEvent): void
-  carry(piece: StagedArt, event: DragEvent): void
+  select(piece: StagedArt, event: MouseEvent): void
+  startDrag(piece: StagedArt, event: DragEvent): void
   remove(piece: StagedArt): void
 }
 
@@ -112,8 +103,8 @@ const Tile = memo(function Tile({ piece, isPicked, isArtChosenPerTv, tvs, handle
         disabled={!isArtChosenPerTv}
         draggable={isArtChosenPerTv}
         className={styles.picture}
-        onClick={(event) => handlers.pick(piece, event)}
-        onDragStart={(event) => handlers.carry(piece, event)}
+        onClick={(event) => handlers.select(piece, event)}
+        onDragStart={(event) => handlers.startDrag(piece, event)}
       >
         <img
           src={smallCopyAddress(piece.path, TRAY_PICTURE_WIDTH_PX)}

@@ -1,12 +1,12 @@
 import { useEffect } from 'react'
 import toast from 'react-hot-toast'
-import type { Artwork } from '../../../shared/artwork'
-import type { Wall } from '../../../shared/bridge/settings'
-import { useStore } from '../../appStore'
-import { Observable, useObservable } from '../../parts/observable'
-import { thumbnailUrlOf } from '../../window/imageUrls'
+import type { Artwork } from '../../../../shared/artwork'
+import type { Wall } from '../../../../shared/bridge/settings'
+import { useStore } from '../../../appStore'
+import { Observable, useObservable } from '../../../parts/observable'
+import { thumbnailUrlOf } from '../../../window/imageUrls'
 import { deleteStagedFiles, createStagedArt } from './createStagedArt'
-import { addToTray, artAfterSend, noArt, keepArtOnlyFor, type StagedArt, type WallArt } from './wallArt'
+import { addToTray, artAfterSend, noArt, keepArtOnlyFor, type StagedArt, type WallArt } from '../wallArt'
 
 /** A picture that is being loaded for the tray. */
 export interface Preparing {

@@ -1,4 +1,4 @@
-import styles from './Scenes.module.css'
+import styles from '../Scenes.module.css'
 
 const tvs = [
   { name: 'Den', look: 'dusk', upright: false },
