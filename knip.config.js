@@ -12,7 +12,7 @@ export default {
   entry: [
     ...Object.values(programs).map((program) => `${program}!`),
     'host/assistant/adapter/main.ts!',
-    'host/images/pictureProgram.ts!',
+    'host/images/process/pictureProgram.ts!',
     'platform/chromium/menusAndDialogs/overlay/main.ts!',
     'ui/{,samples/}main.tsx!',
     'script/*.mjs!',

@@ -1,4 +1,4 @@
-import type { PictureWork } from '../host/images/pictureWork'
+import type { PictureWork } from '../host/images/process/pictureWork'
 import { PictureUploads } from '../host/sending/pictureUploads'
 import { SentArtRecord } from '../host/sending/sentArt/sentArtRecord'
 import { UploadLedger } from '../host/sending/uploadLedger'

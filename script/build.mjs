@@ -123,7 +123,7 @@ async function buildPrograms() {
         },
       },
     }),
-    buildSingleFile(build, quiet, 'host/images/pictureProgram.ts', 'pictures.cjs'),
+    buildSingleFile(build, quiet, 'host/images/process/pictureProgram.ts', 'pictures.cjs'),
     // This program must be a single file, because some AI apps copy only this file to another folder.
     buildSingleFile(build, quiet, 'host/assistant/adapter/main.ts', 'adapter.cjs').then(packExtension),
   ])

@@ -1,9 +1,9 @@
 import { readFile } from 'node:fs/promises'
 import { pathOfLocalFileUrl } from '../../shared/localFileUrl'
 import { messageOf } from '../../shared/messageOf'
-import { userAgentHeaders } from '../images/downloads'
-import type { PictureWork } from '../images/pictureWork'
-import { readBodyOrNullIfTooLong } from '../images/readBodyOrNullIfTooLong'
+import { userAgentHeaders } from '../images/downloads/downloads'
+import type { PictureWork } from '../images/process/pictureWork'
+import { readBodyOrNullIfTooLong } from '../images/downloads/readBodyOrNullIfTooLong'
 import { isWebAddress, MAX_DATA_BYTES } from './imageInput'
 
 const LINK_TIMEOUT_MS = 15_000

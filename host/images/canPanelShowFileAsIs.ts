@@ -1,5 +1,5 @@
 import type { Size } from '../../shared/frameMatting'
-import type { PictureWork } from './pictureWork'
+import type { PictureWork } from './process/pictureWork'
 
 /**
  * Whether a TV's panel can show a file as it is. Such files are sent unchanged. Orvella compares the bytes of files, so

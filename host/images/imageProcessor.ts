@@ -1,11 +1,11 @@
 import type { PictureSize } from '../../shared/bridge/pictures'
 import type { CropData, CropPct, FrameRenderOptions, OrientationMode, Size } from '../../shared/frameMatting'
 import type { CollageRenderOptions } from '../../shared/collageLayouts'
-import { DownloadRetries } from './downloadRetries'
-import { downloadOriginal, downloadIntoMemory, type DownloadTools } from './downloads'
-import type { PictureWork } from './pictureWork'
-import { photoFilesOfCollage } from './renderCollage'
-import { DEFAULT_THUMBNAIL_EDGE_PX } from './previews'
+import { DownloadRetries } from './downloads/downloadRetries'
+import { downloadOriginal, downloadIntoMemory, type DownloadTools } from './downloads/downloads'
+import type { PictureWork } from './process/pictureWork'
+import { photoFilesOfCollage } from './operations/renderCollage'
+import { DEFAULT_THUMBNAIL_EDGE_PX } from './operations/previews'
 
 /**
  * Makes pictures for TVs, for the window and for uploads. Pass only downloads or temp copies to the methods that delete
@@ -42,10 +42,10 @@ export class ImageProcessor {
     cropData: CropData,
     saveFolder: string | null = null,
   ): Promise<string> {
-    const sources = { paths: [imagePath], deletionWarning: 'Could not delete original file:' }
+    const sourcesToDelete = { paths: [imagePath], deletionWarning: 'Could not delete original file:' }
     return reported(
       '❌ Image cropping failed:',
-      this.tools.files.create({ namePrefix: 'frame-cropped', saveFolder, sources }, (path) =>
+      this.tools.files.create({ namePrefix: 'frame-cropped', saveFolder, sourcesToDelete }, (path) =>
         this.work.saveCropped(imagePath, cropData, path),
       ),
     )
@@ -56,10 +56,10 @@ export class ImageProcessor {
     dimensions: Size,
     saveFolder: string | null = null,
   ): Promise<string> {
-    const sources = { paths: [imagePath], deletionWarning: 'Could not delete cropped file:' }
+    const sourcesToDelete = { paths: [imagePath], deletionWarning: 'Could not delete cropped file:' }
     return reported(
       '❌ Image resize failed:',
-      this.tools.files.create({ namePrefix: 'frame-final', saveFolder, sources }, (path) =>
+      this.tools.files.create({ namePrefix: 'frame-final', saveFolder, sourcesToDelete }, (path) =>
         this.work.saveResizedToFill(imagePath, dimensions, path),
       ),
     )
@@ -70,10 +70,10 @@ export class ImageProcessor {
     renderOptions: FrameRenderOptions = {},
     saveFolder: string | null = null,
   ): Promise<string> {
-    const sources = { paths: [imagePath], deletionWarning: 'Could not delete render source:' }
+    const sourcesToDelete = { paths: [imagePath], deletionWarning: 'Could not delete render source:' }
     return reported(
       '❌ Frame render failed:',
-      this.tools.files.create({ namePrefix: 'frame-final', saveFolder, sources }, (path) =>
+      this.tools.files.create({ namePrefix: 'frame-final', saveFolder, sourcesToDelete }, (path) =>
         this.work.renderForPanel(imagePath, renderOptions, path),
       ),
     )
@@ -85,8 +85,8 @@ export class ImageProcessor {
   ): Promise<string> {
     const render = async () => {
       const paths = photoFilesOfCollage(renderOptions)
-      const sources = { paths, deletionWarning: 'Could not delete collage source:' }
-      return this.tools.files.create({ namePrefix: 'collage-final', saveFolder, sources }, (path) =>
+      const sourcesToDelete = { paths, deletionWarning: 'Could not delete collage source:' }
+      return this.tools.files.create({ namePrefix: 'collage-final', saveFolder, sourcesToDelete }, (path) =>
         this.work.renderCollage(renderOptions, path),
       )
     }

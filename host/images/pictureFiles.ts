@@ -18,7 +18,7 @@ interface NewFile {
   /** The folder for the new file. If it is null, the file is saved in the temp folder. */
   saveFolder: string | null
   /** The files from which the new one is made. They are deleted when the new file is complete. */
-  sources?: { paths: readonly string[]; deletionWarning: string }
+  sourcesToDelete?: { paths: readonly string[]; deletionWarning: string }
 }
 
 /** Chooses the paths of new pictures, and deletes the files from which they were made. */
@@ -33,12 +33,12 @@ export class PictureFiles {
    * `write` fails, for example because the disk is full, the incomplete file is deleted and the sources stay.
    */
   async create(
-    { namePrefix, saveFolder, sources }: NewFile,
+    { namePrefix, saveFolder, sourcesToDelete }: NewFile,
     write: (path: string) => Promise<void>,
   ): Promise<string> {
     const folder = await this.access.ensureFolderAccess(saveFolder || this.tempFolder)
     const path = join(folder, `${namePrefix}-${Date.now()}-${randomBytes(3).toString('hex')}.jpg`)
-    await this.withAccess([...(sources?.paths ?? []), folder], async () => {
+    await this.withAccess([...(sourcesToDelete?.paths ?? []), folder], async () => {
       await makeFolderWithoutParents(folder)
       try {
         await write(path)
@@ -46,10 +46,10 @@ export class PictureFiles {
         await rm(path, { force: true }).catch(() => {})
         throw error
       }
-      for (const source of sources?.paths ?? []) {
+      for (const source of sourcesToDelete?.paths ?? []) {
         // With `force`, a file that is gone already causes no error.
         await rm(source, { force: true }).catch((error: unknown) =>
-          console.warn(sources?.deletionWarning, error),
+          console.warn(sourcesToDelete?.deletionWarning, error),
         )
       }
     })

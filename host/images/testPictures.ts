@@ -2,11 +2,11 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { testFolder } from '../storage/testFolder'
-import { DownloadRetries } from './downloadRetries'
+import { DownloadRetries } from './downloads/downloadRetries'
 import { ImageProcessor } from './imageProcessor'
 import { unrestrictedAccess, PictureFiles } from './pictureFiles'
-import type { DownloadTools } from './downloads'
-import { createInProcessPictureWork, type PictureWork } from './pictureWork'
+import type { DownloadTools } from './downloads/downloads'
+import { createInProcessPictureWork, type PictureWork } from './process/pictureWork'
 
 export type Color = [red: number, green: number, blue: number]
 

@@ -1,6 +1,6 @@
 import type { Lan } from '../../platform/lan'
 import type { TvConnectionState, TvRecord } from '../../shared/bridge/tv'
-import { createInProcessPictureWork } from '../images/pictureWork'
+import { createInProcessPictureWork } from '../images/process/pictureWork'
 import { ConnectionDiagnostics } from './connection/connectionDiagnostics'
 import { ImageTransferService } from './transfer/imageTransferService'
 import { SentRequests } from './connection/sentRequests'

@@ -1,7 +1,7 @@
 import type { Lan } from '../../platform/lan'
 import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
-import type { PictureWork } from '../images/pictureWork'
+import type { PictureWork } from '../images/process/pictureWork'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import { ConnectionDiagnostics } from './connection/connectionDiagnostics'
 import { ImageTransferService } from './transfer/imageTransferService'

@@ -1,6 +1,6 @@
 import { rm } from 'node:fs/promises'
 import { messageOf } from '../../shared/messageOf'
-import type { PictureWork } from '../images/pictureWork'
+import type { PictureWork } from '../images/process/pictureWork'
 
 /**
  * Writes a thumbnail beside the picture and returns its path. Null if this fails, because recent sends can be listed

@@ -1,5 +1,5 @@
 import type { TvArtItem } from '../../../shared/bridge/tv'
-import type { PictureWork } from '../../images/pictureWork'
+import type { PictureWork } from '../../images/process/pictureWork'
 import { isMyPhotosArtItem } from '../../../shared/tvArtItemRules'
 import { uniqueTvArt } from '../art/artCategories'
 

@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { TvArtItem } from '../../../shared/bridge/tv'
 import type { TvKey } from '../../../shared/tvKeys'
-import type { PictureWork } from '../../images/pictureWork'
+import type { PictureWork } from '../../images/process/pictureWork'
 import { uniqueContentIds } from '../art/artItemFields'
 import type { ThumbnailRequests } from '../art/thumbnailRequests'
 import type { TvTimeLimits } from '../timeLimits'

@@ -1,9 +1,13 @@
 import type { Sharp } from 'sharp'
-import type { FrameRenderOptions, MatDetail, Rect, Size } from '../../shared/frameMatting'
-import { BLURRED_SURROUND, getFramedPictureGeometry, validBackgroundOrNull } from '../../shared/frameMatting'
+import type { FrameRenderOptions, MatDetail, Rect, Size } from '../../../shared/frameMatting'
+import {
+  BLURRED_SURROUND,
+  getFramedPictureGeometry,
+  validBackgroundOrNull,
+} from '../../../shared/frameMatting'
 import type { RawPicture } from './encoding'
 import { withFastJpegOutput, toRaw } from './encoding'
-import type { SharpLoader, SharpModule } from './sharpLoader'
+import type { SharpLoader, SharpModule } from '../decoding/sharpLoader'
 import { buildMatDepthLayers, buildFrameShadowLayers } from './matDepthLayers'
 import { limitCropToUprightPicture, openResizedToFill, readHeader } from './openPicture'
 

@@ -1,10 +1,10 @@
 import { isAbsolute } from 'node:path'
 import type { Metadata, Sharp } from 'sharp'
-import type { PictureSize } from '../../shared/bridge/pictures'
-import type { CropData, Rect, Size } from '../../shared/frameMatting'
+import type { PictureSize } from '../../../shared/bridge/pictures'
+import type { CropData, Rect, Size } from '../../../shared/frameMatting'
 import { fillTransparentParts } from './encoding'
-import type { SharpLoader } from './sharpLoader'
-import { assertImageWithinLimits } from './imageLimits'
+import type { SharpLoader } from '../decoding/sharpLoader'
+import { assertImageWithinLimits } from '../decoding/imageLimits'
 
 /**
  * The size in which a picture is displayed. EXIF orientations 5 to 8 rotate a picture by 90°, so its width becomes its

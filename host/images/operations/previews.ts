@@ -1,7 +1,7 @@
-import { resolveCropPctToPixels, type CropPct } from '../../shared/frameMatting'
+import { resolveCropPctToPixels, type CropPct } from '../../../shared/frameMatting'
 import { withFastJpegOutput, withSmallJpegOutput, fillTransparentParts } from './encoding'
 import { limitCropToUprightPicture, isAbsolutePath, pictureSizeFromHeader } from './openPicture'
-import type { SharpLoader } from './sharpLoader'
+import type { SharpLoader } from '../decoding/sharpLoader'
 
 export const DEFAULT_THUMBNAIL_EDGE_PX = 480
 const MIN_THUMBNAIL_EDGE_PX = 64
@@ -52,7 +52,10 @@ export async function encodeWebpCopy(
 }
 
 /** Returns the thumbnail that the window shows for a portrait picture on a TV. */
-export const createThumbnailForPortrait = async (images: SharpLoader, imagePath: string): Promise<Buffer> =>
+export const createThumbnailOfPortraitPicture = async (
+  images: SharpLoader,
+  imagePath: string,
+): Promise<Buffer> =>
   images
     .getSharp()(await images.toDecodableForPreview(imagePath))
     .resize({ width: PORTRAIT_WIDTH })

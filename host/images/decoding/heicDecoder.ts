@@ -3,7 +3,7 @@ import { createRequire } from 'node:module'
 import { Worker } from 'node:worker_threads'
 import type * as WorkerThreads from 'node:worker_threads'
 import type { Metadata } from 'sharp'
-import { DEFAULT_MAT_COLOR, type Size } from '../../shared/frameMatting'
+import { DEFAULT_MAT_COLOR, type Size } from '../../../shared/frameMatting'
 import { assertImageWithinLimits } from './imageLimits'
 import { PixelBudget } from './pixelBudget'
 import { buildTiffHeader } from './tiffHeader'
@@ -55,7 +55,7 @@ export class HeicDecoder {
    * colour profile, without which the reds in an iPhone's photos look dull. If the file has several pictures, the
    * picture with the given size is decoded.
    */
-  async decode(
+  async decodeToTiff(
     source: string | Buffer,
     { width, height, icc: profile = Buffer.alloc(0) }: Pick<Metadata, 'width' | 'height' | 'icc'>,
   ): Promise<Buffer> {
@@ -67,7 +67,7 @@ export class HeicDecoder {
     })
     // If the file contains no picture with the given size, decodes the file's first picture. This call throws if that
     // picture is too large.
-    if (!bytes) return this.decode(source, { ...found, icc: profile })
+    if (!bytes) return this.decodeToTiff(source, { ...found, icc: profile })
     const tiff = Buffer.from(bytes.buffer)
     buildTiffHeader({ ...size, pixelsAt: headerRoom, profile }).copy(tiff)
     return tiff

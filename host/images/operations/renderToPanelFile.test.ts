@@ -1,15 +1,15 @@
 import { existsSync } from 'node:fs'
 import { expect, test, vi } from 'vitest'
 import sharp from 'sharp'
-import type { ArtworkRecipe, FrameRenderOptions, OrientationMode } from '../../shared/frameMatting'
+import type { ArtworkRecipe, FrameRenderOptions, OrientationMode } from '../../../shared/frameMatting'
 import {
   createDefaultMatSettings,
   getMatGeometry,
   pictureAreaFromRecipe,
   resolveCropPctToPixels,
-} from '../../shared/frameMatting'
-import type { Color, Pixels } from './testPictures'
-import { createTestImageProcessor, isSimilarColor, readPixels, plainPicture } from './testPictures'
+} from '../../../shared/frameMatting'
+import type { Color, Pixels } from '../testPictures'
+import { createTestImageProcessor, isSimilarColor, readPixels, plainPicture } from '../testPictures'
 
 // The time limit is long, because rendering pictures in the panel's size is slow on a busy machine.
 vi.setConfig({ testTimeout: 60_000 })

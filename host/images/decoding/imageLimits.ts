@@ -1,4 +1,4 @@
-import { codedError } from '../../shared/errorCodes'
+import { codedError } from '../../../shared/errorCodes'
 
 /** The longest edge that a picture may have. Opening a larger picture could take minutes or fill the memory. */
 const MAX_IMAGE_EDGE_PX = 10_000

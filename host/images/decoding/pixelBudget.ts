@@ -1,4 +1,4 @@
-import { SerialQueue } from '../../shared/serialQueue'
+import { SerialQueue } from '../../../shared/serialQueue'
 
 /**
  * Limits how many pixels are processed at the same time. Several small pictures are processed together, while a picture

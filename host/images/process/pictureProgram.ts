@@ -1,4 +1,4 @@
-import { guardAgainstBrokenOutputPipe } from '../brokenOutputGuard'
+import { guardAgainstBrokenOutputPipe } from '../../brokenOutputGuard'
 import type { PictureAnswer, PictureQuestion } from './pictureProcess'
 import { createInProcessPictureWork, type PictureWork } from './pictureWork'
 

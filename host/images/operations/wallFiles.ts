@@ -1,7 +1,7 @@
-import type { Rect, Size } from '../../shared/frameMatting'
+import type { Rect, Size } from '../../../shared/frameMatting'
 import { withFastJpegOutput } from './encoding'
 import { openUpright, readHeader } from './openPicture'
-import type { SharpLoader } from './sharpLoader'
+import type { SharpLoader } from '../decoding/sharpLoader'
 
 const PANEL_QUALITY = 92
 const THUMBNAIL_EDGE_PX = 480

@@ -1,6 +1,6 @@
-import type { OrientationMode, CropPct } from '../../shared/frameMatting'
+import type { OrientationMode, CropPct } from '../../../shared/frameMatting'
 import { fillTransparentParts } from './encoding'
-import type { SharpLoader } from './sharpLoader'
+import type { SharpLoader } from '../decoding/sharpLoader'
 
 const COPY_EDGE_PX = 640
 const TARGETS = {

@@ -1,11 +1,11 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import { readFileSync } from 'node:fs'
-import { messageOf } from '../../shared/messageOf'
-import { SerialQueue } from '../../shared/serialQueue'
+import { messageOf } from '../../../shared/messageOf'
+import { SerialQueue } from '../../../shared/serialQueue'
 import { isBackgroundWork } from './backgroundWork'
 import { PictureQueue, TrialEnded } from './pictureQueue'
 import { createPictureWorkProxy, type PictureJob } from './pictureWork'
-import { runtimeNotLoadedError } from './sharpLoader'
+import { runtimeNotLoadedError } from '../decoding/sharpLoader'
 import { UnreadableFiles } from './unreadableFiles'
 
 export interface PictureQuestion extends PictureJob {

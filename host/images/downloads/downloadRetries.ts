@@ -1,5 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import type { ErrorCode } from '../../shared/errorCodes'
+import type { ErrorCode } from '../../../shared/errorCodes'
 
 /** Thrown if a download has failed because of the connection. Another attempt may succeed. */
 export class ConnectionFailure extends Error {

@@ -1,26 +1,26 @@
-import { saveBytesResizedToFill } from './downloads'
-import { replaceDamagedFileError } from './damagedFiles'
-import { replacePixelLimitError } from './imageLimits'
-import { readStoredSizeAndFormat } from './openPicture'
+import { saveBytesResizedToFill } from '../downloads/downloads'
+import { messageOf } from '../../../shared/messageOf'
+import { replacePixelLimitError } from '../decoding/imageLimits'
+import { readStoredSizeAndFormat } from '../operations/openPicture'
 import {
-  createThumbnailForPortrait,
+  createThumbnailOfPortraitPicture,
   encodePreviewForAiApp,
   createThumbnailBase64,
   encodeWebpCopy,
   readPixelsOfTinyCopy,
-} from './previews'
-import { renderCollage } from './renderCollage'
-import { renderToPanelFile } from './renderToPanelFile'
-import { SharpLoader } from './sharpLoader'
+} from '../operations/previews'
+import { renderCollage } from '../operations/renderCollage'
+import { renderToPanelFile } from '../operations/renderToPanelFile'
+import { SharpLoader } from '../decoding/sharpLoader'
 import {
   saveCropped,
   exportPartWithoutMetadataBase64,
   exportWithoutMetadataBase64,
   getImageDimensions,
   saveResizedToFill,
-} from './singlePictures'
-import { getAutoCropPct } from './automaticCrop'
-import { writePartForPanel, writeWallThumbnail } from './wallFiles'
+} from '../operations/singlePictures'
+import { getAutoCropPct } from '../operations/automaticCrop'
+import { writePartForPanel, writeWallThumbnail } from '../operations/wallFiles'
 
 /**
  * Everything that decodes or draws pictures. It usually runs in a process of its own, so arguments and results can only
@@ -28,7 +28,7 @@ import { writePartForPanel, writeWallThumbnail } from './wallFiles'
  * or changes files, except the one at the output path that it is given.
  */
 const operations = {
-  createThumbnailForPortrait,
+  createThumbnailOfPortraitPicture,
   createPreviewForAiApp: encodePreviewForAiApp,
   createThumbnailBase64,
   saveCropped,
@@ -80,3 +80,15 @@ export const createInProcessPictureWork = (images = new SharpLoader()): PictureW
       throw replaceDamagedFileError(replacePixelLimitError(error))
     }
   })
+
+/** What the decoders say about incomplete or damaged files. */
+const damage = /premature end|corrupt|libpng read error|(tiff|webp)2vips:|gifload:|heif:/i
+
+/**
+ * Replaces a decoder's error about a damaged file with the general error for unreadable files. Returns other errors
+ * unchanged.
+ */
+const replaceDamagedFileError = (error: unknown): unknown =>
+  damage.test(messageOf(error))
+    ? new Error('Input file contains unsupported image format', { cause: error })
+    : error

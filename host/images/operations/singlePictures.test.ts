@@ -2,9 +2,9 @@ import { randomBytes } from 'node:crypto'
 import { existsSync, readdirSync, writeFileSync } from 'node:fs'
 import { describe, expect, test } from 'vitest'
 import sharp from 'sharp'
-import type { Rect } from '../../shared/frameMatting'
-import { IMAGE_TOO_LARGE_MESSAGE } from './imageLimits'
-import type { ImageProcessor } from './imageProcessor'
+import type { Rect } from '../../../shared/frameMatting'
+import { IMAGE_TOO_LARGE_MESSAGE } from '../decoding/imageLimits'
+import type { ImageProcessor } from '../imageProcessor'
 import { getOrientedDimensions, limitCropToPicture } from './openPicture'
 import {
   BLUE,
@@ -14,7 +14,7 @@ import {
   readPixels,
   phonePhotos,
   plainPicture,
-} from './testPictures'
+} from '../testPictures'
 
 const base64 = async (text: Promise<string>) => Buffer.from(await text, 'base64')
 const whole = { x: 0, y: 0, width: 64, height: 128 }

@@ -1,7 +1,7 @@
 import type { OverlayOptions } from 'sharp'
-import type { MatBevel, MatDetail, MatShadow, Rect, Size } from '../../shared/frameMatting'
+import type { MatBevel, MatDetail, MatShadow, Rect, Size } from '../../../shared/frameMatting'
 import { drawEdgeLayers } from './edgeLayers'
-import type { SharpModule } from './sharpLoader'
+import type { SharpModule } from '../decoding/sharpLoader'
 import {
   buildDropShadowSvg,
   buildFrameShadowSvg,

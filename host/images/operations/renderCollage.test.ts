@@ -1,8 +1,8 @@
 import { readdirSync } from 'node:fs'
 import sharp from 'sharp'
 import { expect, test, vi } from 'vitest'
-import type { CollageRenderOptions } from '../../shared/collageLayouts'
-import { createDefaultMatSettings } from '../../shared/frameMatting'
+import type { CollageRenderOptions } from '../../../shared/collageLayouts'
+import { createDefaultMatSettings } from '../../../shared/frameMatting'
 import {
   BLUE,
   RED,
@@ -11,7 +11,7 @@ import {
   readPixels,
   phonePhotos,
   plainPicture,
-} from './testPictures'
+} from '../testPictures'
 
 test('one photo can fill every slot, and its file is deleted only once', async () => {
   const { pictures, put, folder } = createTestImageProcessor()

@@ -6,7 +6,7 @@ import { basename } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import sharp from 'sharp'
 import { downloadAddressAndTimeout } from './downloads'
-import { createTestImageProcessor, phonePhotos } from './testPictures'
+import { createTestImageProcessor, phonePhotos } from '../testPictures'
 
 async function serve(answer: RequestListener): Promise<string> {
   const server = createServer(answer)

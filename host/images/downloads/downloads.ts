@@ -1,14 +1,14 @@
 import { writeFile } from 'node:fs/promises'
-import { ARTIC_DOWNLOAD_TIMEOUT_MS, isArticImageUrl, proxyArticImageUrl } from '../../shared/articUrl'
-import { codedError } from '../../shared/errorCodes'
-import type { Size } from '../../shared/frameMatting'
-import { uncroppedUnsplashUrl } from '../../shared/unsplashUrl'
+import { ARTIC_DOWNLOAD_TIMEOUT_MS, isArticImageUrl, proxyArticImageUrl } from '../../../shared/articUrl'
+import { codedError } from '../../../shared/errorCodes'
+import type { Size } from '../../../shared/frameMatting'
+import { uncroppedUnsplashUrl } from '../../../shared/unsplashUrl'
 import { ConnectionFailure, type DownloadRetries } from './downloadRetries'
-import { withFastJpegOutput } from './encoding'
-import { assertImageWithinLimits } from './imageLimits'
-import type { PictureFiles } from './pictureFiles'
+import { withFastJpegOutput } from '../operations/encoding'
+import { assertImageWithinLimits } from '../decoding/imageLimits'
+import type { PictureFiles } from '../pictureFiles'
 import { readBodyOrNullIfTooLong } from './readBodyOrNullIfTooLong'
-import type { SharpLoader } from './sharpLoader'
+import type { SharpLoader } from '../decoding/sharpLoader'
 
 /** What downloads need. */
 export interface DownloadTools {

@@ -1,5 +1,5 @@
 import { stat } from 'node:fs/promises'
-import { computeFileHash } from '../storage/fileHash'
+import { computeFileHash } from '../../storage/fileHash'
 
 /** After this time, a file is tried again, because a lack of memory may have been the cause. */
 const REMEMBERED_MS = 60 * 60 * 1000

@@ -3,12 +3,12 @@ import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
 import { describe, expect, test, vi } from 'vitest'
-import { DEFAULT_MAT_COLOR } from '../../shared/frameMatting'
-import { testFolder } from '../storage/testFolder'
+import { DEFAULT_MAT_COLOR } from '../../../shared/frameMatting'
+import { testFolder } from '../../storage/testFolder'
 import { HeicDecoder } from './heicDecoder'
 import { SharpLoader } from './sharpLoader'
 import { IMAGE_TOO_LARGE_MESSAGE, assertImageWithinLimits, replacePixelLimitError } from './imageLimits'
-import { isSimilarColor, readPixels, phonePhotos, plainPicture } from './testPictures'
+import { isSimilarColor, readPixels, phonePhotos, plainPicture } from '../testPictures'
 
 describe('the size limits', () => {
   test.each([
@@ -93,7 +93,7 @@ describe('HEIC', () => {
   test('each photo is decoded only once for several previews', async () => {
     const folder = testFolder()
     const heic = new HeicDecoder()
-    const decode = vi.spyOn(heic, 'decode')
+    const decode = vi.spyOn(heic, 'decodeToTiff')
     const images = new SharpLoader(undefined, heic)
     const photos = [1, 2, 3, 4].map((name) => join(folder, `${name}.jpg`))
     for (const photo of photos) await writeFile(photo, await phonePhotos.heic())
@@ -106,7 +106,7 @@ describe('HEIC', () => {
     const photo = join(testFolder(), 'photo.heic')
     await writeFile(photo, await phonePhotos.heic())
     const heic = new HeicDecoder()
-    const decode = vi.spyOn(heic, 'decode')
+    const decode = vi.spyOn(heic, 'decodeToTiff')
     const images = new SharpLoader(undefined, heic)
     await Promise.all([images.toDecodable(photo), images.toDecodable(photo)])
     expect(decode).toHaveBeenCalledTimes(1)
@@ -117,8 +117,8 @@ describe('HEIC', () => {
   test('the copy for a preview is large enough for the crop dialog', async () => {
     const photo = join(testFolder(), 'photo.heic')
     await writeFile(photo, await phonePhotos.heic())
-    const decode = () => plainPicture(4032, 3024).tiff({ compression: 'none' }).toBuffer()
-    const copy = await new SharpLoader(undefined, { decode }).toDecodableForPreview(photo)
+    const decodeToTiff = () => plainPicture(4032, 3024).tiff({ compression: 'none' }).toBuffer()
+    const copy = await new SharpLoader(undefined, { decodeToTiff }).toDecodableForPreview(photo)
     expect(await readPixels(copy)).toMatchObject({ width: 1920, height: 1440 })
   })
 
@@ -130,8 +130,8 @@ describe('HEIC', () => {
 
     const heic = new HeicDecoder()
     const untrue = { width: 1, height: 1 }
-    await expect(heic.decode(bytes, untrue)).rejects.toThrow(IMAGE_TOO_LARGE_MESSAGE)
-    expect(await readPixels(await heic.decode(await phonePhotos.heic(), untrue))).toMatchObject(upright)
+    await expect(heic.decodeToTiff(bytes, untrue)).rejects.toThrow(IMAGE_TOO_LARGE_MESSAGE)
+    expect(await readPixels(await heic.decodeToTiff(await phonePhotos.heic(), untrue))).toMatchObject(upright)
   })
 
   test('transparent parts get the colour of paper', async () => {

@@ -1,5 +1,5 @@
 import type { Metadata, Raw, Sharp } from 'sharp'
-import { DEFAULT_MAT_COLOR } from '../../shared/frameMatting'
+import { DEFAULT_MAT_COLOR } from '../../../shared/frameMatting'
 
 /**
  * Fills the transparent parts of a picture with the default colour of mats. The window shows transparent parts in the

@@ -1,6 +1,6 @@
 import type { OverlayOptions } from 'sharp'
-import type { Rect, Size } from '../../shared/frameMatting'
-import type { SharpModule } from './sharpLoader'
+import type { Rect, Size } from '../../../shared/frameMatting'
+import type { SharpModule } from '../decoding/sharpLoader'
 
 /** A layer that is only visible along its edges, such as a shadow. */
 export interface EdgeLayer {

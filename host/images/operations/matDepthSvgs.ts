@@ -1,4 +1,4 @@
-import type { MatBevel } from '../../shared/frameMatting'
+import type { MatBevel } from '../../../shared/frameMatting'
 
 /**
  * The functions of this file draw the shadows and bevels of a mat as SVG documents, each in exactly the size of its

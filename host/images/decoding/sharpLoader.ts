@@ -2,7 +2,7 @@ import { createRequire } from 'node:module'
 import { stat } from 'node:fs/promises'
 import type Sharp from 'sharp'
 import type { Metadata, SharpInput, SharpOptions } from 'sharp'
-import { messageOf } from '../../shared/messageOf'
+import { messageOf } from '../../../shared/messageOf'
 import { HeicDecoder } from './heicDecoder'
 import { MAX_INPUT_PIXELS } from './imageLimits'
 
@@ -33,7 +33,7 @@ export class SharpLoader {
 
   constructor(
     private readonly load = () => createRequire(import.meta.url)('sharp') as SharpModule,
-    private readonly heic: Pick<HeicDecoder, 'decode'> = new HeicDecoder(),
+    private readonly heic: Pick<HeicDecoder, 'decodeToTiff'> = new HeicDecoder(),
   ) {}
 
   /** Returns sharp. It refuses pictures with more than `MAX_INPUT_PIXELS`, unless the caller sets another limit. */
@@ -54,11 +54,11 @@ export class SharpLoader {
     }
     const known = header ?? (await this.getSharp()(source, { limitInputPixels: false }).metadata())
     if (known.compression !== 'hevc') return source
-    if (Buffer.isBuffer(source)) return this.heic.decode(source, known)
+    if (Buffer.isBuffer(source)) return this.heic.decodeToTiff(source, known)
     // All TVs of a wall get their parts of a photo at the same time, so its file is decoded once for them.
     const photo =
       this.photosUnderWay.get(source) ??
-      this.heic.decode(source, known).finally(() => this.photosUnderWay.delete(source))
+      this.heic.decodeToTiff(source, known).finally(() => this.photosUnderWay.delete(source))
     this.photosUnderWay.set(source, photo)
     return photo
   }
@@ -74,7 +74,8 @@ export class SharpLoader {
     const { mtimeMs, size } = await stat(imagePath)
     const key = `${imagePath}|${mtimeMs}|${size}`
     const copy =
-      this.smallCopies.get(key) ?? this.heic.decode(imagePath, header).then((photo) => this.shrink(photo))
+      this.smallCopies.get(key) ??
+      this.heic.decodeToTiff(imagePath, header).then((photo) => this.shrink(photo))
     this.smallCopies.delete(key)
     this.smallCopies.set(key, copy)
     copy.catch(() => this.smallCopies.delete(key))

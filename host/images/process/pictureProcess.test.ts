@@ -2,14 +2,14 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { expect, test } from 'vitest'
-import { buildAll } from '../../script/build.mjs'
-import { eventually } from '../../script/eventually'
-import { testFolder } from '../storage/testFolder'
-import { IMAGE_TOO_LARGE_MESSAGE } from './imageLimits'
+import { buildAll } from '../../../script/build.mjs'
+import { eventually } from '../../../script/eventually'
+import { testFolder } from '../../storage/testFolder'
+import { IMAGE_TOO_LARGE_MESSAGE } from '../decoding/imageLimits'
 import { PictureProcess } from './pictureProcess'
-import { plainPicture, readPixels } from './testPictures'
+import { plainPicture, readPixels } from '../testPictures'
 
-const builtProgram = fileURLToPath(new URL('../../dist/pictures.cjs', import.meta.url))
+const builtProgram = fileURLToPath(new URL('../../../dist/pictures.cjs', import.meta.url))
 const unreadable = 'Input file contains unsupported image format'
 
 test('pictures are made in the process, and errors keep their codes', async () => {

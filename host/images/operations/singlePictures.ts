@@ -1,5 +1,5 @@
-import type { PictureSize } from '../../shared/bridge/pictures'
-import type { CropData, Size } from '../../shared/frameMatting'
+import type { PictureSize } from '../../../shared/bridge/pictures'
+import type { CropData, Size } from '../../../shared/frameMatting'
 import { withOriginalOutputFormat, withFastJpegOutput, withSmallJpegOutput } from './encoding'
 import {
   limitCropToUprightPicture,
@@ -9,7 +9,7 @@ import {
   pictureSizeFromHeader,
   readHeader,
 } from './openPicture'
-import type { SharpLoader } from './sharpLoader'
+import type { SharpLoader } from '../decoding/sharpLoader'
 
 /** Crops a picture. `cropData` is given in pixels of the upright picture, as the user sees it. */
 export async function saveCropped(
