@@ -5,7 +5,7 @@ import type { Host } from '../../host'
 import { getDialogIcon } from '../dialogIcon'
 import { showTrayCommandFailure } from './showTrayCommandFailure'
 import { describeAction } from './trayTexts'
-import { timingForTray } from './timingForTray'
+import { shortTimingText } from './shortTimingText'
 
 /**
  * Asks the user whether to run an automation, and then runs it. `automation` is the record that the menu showed. The
@@ -43,7 +43,7 @@ export function confirmRunDialogOptions(automation: Automation, locale?: string)
   const { name, action, ...when } = automation
   const what = describeAction(action)
   if (clearsTv(automation)) return { ...clearTvDialogOptions(name, what.toLowerCase()), noLink: true }
-  const timing = timingForTray(when, locale)
+  const timing = shortTimingText(when, locale)
   return {
     type: 'question',
     title: 'Run Automation Now',

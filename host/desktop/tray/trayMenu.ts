@@ -8,7 +8,7 @@ import {
   type IsConnected,
   type PrimaryTvTrayState,
 } from './trayTexts'
-import { timingForTray } from './timingForTray'
+import { shortTimingText } from './shortTimingText'
 
 export interface TraySnapshot {
   automations: Automation[]
@@ -77,7 +77,7 @@ function automationMenuItem(
       submenu: [
         text(target.statusLabel),
         separator,
-        text(timingForTray(automation)),
+        text(shortTimingText(automation)),
         text(describeAction(automation.action)),
         separator,
         { label: 'Run Now', enabled: target.canRun, click: () => commands.runNow(automation) },

@@ -3,7 +3,7 @@ import type { Automation, AutomationAction } from '../../../shared/bridge/automa
 import type { SavedTv } from '../../../shared/bridge/settings'
 import { confirmRunDialogOptions } from './runAutomationFromTray'
 import { describeAction, trayLabelOf, getPrimaryTvTrayState, automationTargetStatus } from './trayTexts'
-import { timingForTray, type TimedAutomation } from './timingForTray'
+import { shortTimingText, type TimedAutomation } from './shortTimingText'
 
 const action = (type: string, params: object = {}) => ({ type, params }) as AutomationAction
 const dim = action('set-brightness', { value: 7 })
@@ -31,7 +31,7 @@ test.each<[string, TimedAutomation]>([
   ['One time', { runType: 'one-time', oneTimeAt: 'someday' }],
 ])('The timing reads: %s', (text, timed) => {
   const recurring = timed.runType ? timed : { runType: 'recurring' as const, ...timed }
-  expect(timingForTray(recurring, 'en-US')).toBe(text)
+  expect(shortTimingText(recurring, 'en-US')).toBe(text)
 })
 
 test.each<[string, AutomationAction]>([

@@ -3,7 +3,7 @@ import { readTarget } from '../../../shared/automationTarget'
 import type { AutomationStep, Automation, AutomationAction } from '../../../shared/bridge/automations'
 import type { SavedTv } from '../../../shared/bridge/settings'
 import { findStepTypeDefinition } from '../../automations/steps/stepTypes'
-import { timingForTray } from './timingForTray'
+import { shortTimingText } from './shortTimingText'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
 
@@ -25,7 +25,7 @@ export type IsConnected = (tv: SavedTv) => boolean
 export function trayLabelOf(automation: Automation): string {
   const { action, name, lastRunStatus } = automation
   const attention = lastRunStatus === 'failed' ? ' (needs attention)' : ''
-  return `${findStepTypeDefinition(action)?.trayMark ?? '•'} ${name} · ${timingForTray(automation)}${attention}`
+  return `${findStepTypeDefinition(action)?.trayMark ?? '•'} ${name} · ${shortTimingText(automation)}${attention}`
 }
 
 export function describeAction(action: AutomationAction): string {

@@ -11,8 +11,11 @@ export type TimedAutomation = Partial<
   Pick<Automation, 'runType' | 'scheduled' | 'cronExpression' | 'oneTimeAt' | 'scheduleConfig' | 'timezone'>
 >
 
-/** When an automation runs, in a few words. Times are written as usual in the user's country. */
-export function timingForTray(automation: TimedAutomation, locale?: string): string {
+/**
+ * When an automation runs, like "Every day 9:00 AM", short enough for the tray menu. Times are written as usual in the
+ * user's country. The window has a longer text.
+ */
+export function shortTimingText(automation: TimedAutomation, locale?: string): string {
   const { scheduled, oneTimeAt, cronExpression, scheduleConfig, timezone } = automation
   const runType = automation.runType || (oneTimeAt ? 'one-time' : cronExpression ? 'recurring' : 'manual')
   if (runType === 'manual' || scheduled === false) return 'Manual'
