@@ -67,7 +67,7 @@ export default tseslint.config(
     ignores: [
       '**/*.test.*',
       'ui/window/jsonStorage.ts',
-      'ui/window/storedHistory.ts',
+      'ui/window/history/storedHistory.ts',
       'ui/window/account/**',
     ],
     rules: {

@@ -4,8 +4,8 @@ import type { ReactNode } from 'react'
 import { MemoryRouter, useLocation, type InitialEntry, type Location } from 'react-router'
 import { createFakeBridge, type FakeAnswers } from '../shared/bridge/fake'
 import { installTestBridge } from './bridge'
-import { deleteStoredHistory } from './window/storedHistory'
-import { PlaceProvider } from './window/navigation'
+import { deleteStoredHistory } from './window/history/storedHistory'
+import { PlaceProvider } from './window/history/navigation'
 import { createAppStore } from './appStore'
 
 interface TestWindow {

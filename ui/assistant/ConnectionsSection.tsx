@@ -4,7 +4,7 @@ import { AiAppIcon } from './AiAppIcon'
 import { aiAppNameInList, type AiAppLabel } from './aiAppNames'
 import { hostBridge } from '../bridge'
 import { Tag } from '../parts/Tag'
-import { useGo } from '../window/navigation'
+import { useGo } from '../window/history/navigation'
 import { SidebarRow } from '../shell/sidebar/SidebarRow'
 import { SidebarSection } from '../shell/sidebar/SidebarSection'
 

@@ -4,7 +4,7 @@ import { isCollageRecipe } from '../../shared/collageLayouts'
 import { Button } from '../parts/Button'
 import { tooltipAttributes } from '../parts/TooltipLayer'
 import type { CollageEntryState } from '../send/collage/initialCollageEditorState'
-import { useGo } from '../window/navigation'
+import { useGo } from '../window/history/navigation'
 
 interface NewCollageButtonProps {
   images: readonly Artwork[]

@@ -16,7 +16,7 @@ import type { CropAdjustModalProps, CropAndSendProps } from '../send/framing/edi
 import type { ImageStagingProps } from '../send/importing/ImageStaging'
 import { installTestBridge } from '../bridge'
 import { readingTimes } from '../send/sending/reportDelivery'
-import { PlaceProvider } from '../window/navigation'
+import { PlaceProvider } from '../window/history/navigation'
 import type { WindowTv } from '../window/savedTvs'
 import { appStore } from '../appStore'
 import { useSaveOrSendPicture } from './useSaveOrSendPicture'

@@ -4,7 +4,7 @@ import { SignInChoices } from '../account/SignInChoices'
 import { useProviderSignIn } from '../account/useProviderSignIn'
 import { Button } from '../parts/Button'
 import { useStoreState } from '../appStore'
-import { emailSignIn } from '../window/emailSignInWanted'
+import { emailSignIn } from '../window/account/emailSignInWanted'
 import { Step, type StepProps } from './Step'
 import styles from './Steps.module.css'
 

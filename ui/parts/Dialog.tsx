@@ -3,8 +3,8 @@ import { createPortal } from 'react-dom'
 import { X } from 'lucide-react'
 import { joinClassNames } from './joinClassNames'
 import { IconButton } from './IconButton'
-import { useDelayedNull } from './useDelayedNull'
-import { useModalFocus } from './useModalFocus'
+import { useDelayedNull } from './hooks/useDelayedNull'
+import { useModalFocus } from './hooks/useModalFocus'
 import styles from './Dialog.module.css'
 
 interface DialogProps {

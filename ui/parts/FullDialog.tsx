@@ -1,7 +1,7 @@
 import { useRef, type ReactNode } from 'react'
 import { createPortal } from 'react-dom'
 import { joinClassNames } from './joinClassNames'
-import { useModalFocus } from './useModalFocus'
+import { useModalFocus } from './hooks/useModalFocus'
 import { hasWindowButtonsInside } from '../window/computer'
 import styles from './FullDialog.module.css'
 

@@ -12,7 +12,7 @@ import { createPortal } from 'react-dom'
 import { Check } from 'lucide-react'
 import { joinClassNames } from './joinClassNames'
 import { tooltipAttributes } from './TooltipLayer'
-import { useDelayedNull } from './useDelayedNull'
+import { useDelayedNull } from './hooks/useDelayedNull'
 import styles from './Menu.module.css'
 
 export interface MenuItem {

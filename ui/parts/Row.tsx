@@ -1,6 +1,6 @@
 import { useId, useMemo, type ReactNode } from 'react'
 import { joinClassNames } from './joinClassNames'
-import { RowTextsContext } from './useLabelAttributes'
+import { RowTextsContext } from './hooks/useLabelAttributes'
 import styles from './Row.module.css'
 
 interface RowProps {

@@ -1,6 +1,6 @@
 import { useId, type ReactNode } from 'react'
 import { joinClassNames } from './joinClassNames'
-import { useLabelAttributes } from './useLabelAttributes'
+import { useLabelAttributes } from './hooks/useLabelAttributes'
 import { tooltipAttributes } from './TooltipLayer'
 import styles from './Segments.module.css'
 

@@ -1,5 +1,5 @@
 import { ChevronDown } from 'lucide-react'
-import { useLabelAttributes } from './useLabelAttributes'
+import { useLabelAttributes } from './hooks/useLabelAttributes'
 import styles from './Select.module.css'
 
 export interface Option<T extends string> {

@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'react'
 import { joinClassNames } from './joinClassNames'
-import { useLabelAttributes } from './useLabelAttributes'
+import { useLabelAttributes } from './hooks/useLabelAttributes'
 import styles from './Slider.module.css'
 
 interface SliderProps {

@@ -1,4 +1,4 @@
-import { useLabelAttributes } from './useLabelAttributes'
+import { useLabelAttributes } from './hooks/useLabelAttributes'
 import styles from './Switch.module.css'
 
 interface SwitchProps {

@@ -1,6 +1,6 @@
 import { useId, type ComponentProps, type KeyboardEvent, type ReactNode, type Ref } from 'react'
 import { joinClassNames } from './joinClassNames'
-import { useLabelAttributes } from './useLabelAttributes'
+import { useLabelAttributes } from './hooks/useLabelAttributes'
 import styles from './TextField.module.css'
 
 interface TextFieldProps extends Omit<

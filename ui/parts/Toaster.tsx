@@ -5,7 +5,7 @@ import { unreadMessages } from '../window/unreadMessages'
 import { Spinner } from './Spinner'
 import { joinClassNames } from './joinClassNames'
 import styles from './Toaster.module.css'
-import { useIsWindowInFront } from './useIsWindowInFront'
+import { useIsWindowInFront } from './hooks/useIsWindowInFront'
 
 const icons = {
   success: <CircleCheck />,

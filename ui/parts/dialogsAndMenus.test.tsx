@@ -7,7 +7,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { ConfirmModal } from './ConfirmModal'
 import { Dialog } from './Dialog'
 import { HeaderActionMenu } from './HeaderActionMenu'
-import { useTakeFocusOfReplacedElement } from './useTakeFocusOfReplacedElement'
+import { useTakeFocusOfReplacedElement } from './hooks/useTakeFocusOfReplacedElement'
 
 afterEach(cleanup)
 

@@ -4,7 +4,7 @@ import { panelRect, wallBounds } from '../../shared/wallGeometry'
 const boxHeight = 24
 const tallest = 22
 const widest = 42
-const line = 1.5
+const lineWidth = 1.5
 
 interface Screen {
   key: string
@@ -26,24 +26,24 @@ export function wallIconOutlines(
   const width = bounds.width || 1
   const height = bounds.height || 1
 
-  let down = Math.min((squeeze ? 30 : 24) / width, tallest / height)
-  if (squeeze && height * down < 11) down = Math.min(11 / height, tallest / height)
-  let across = squeeze ? Math.max(0.75 * down, Math.min(down, 24 / width)) : down
-  if (width * across > widest) across = widest / width
+  let scaleY = Math.min((squeeze ? 30 : 24) / width, tallest / height)
+  if (squeeze && height * scaleY < 11) scaleY = Math.min(11 / height, tallest / height)
+  let scaleX = squeeze ? Math.max(0.75 * scaleY, Math.min(scaleY, 24 / width)) : scaleY
+  if (width * scaleX > widest) scaleX = widest / width
 
-  const boxWidth = Math.max(boxHeight, width * across)
-  const left = (boxWidth - width * across) / 2
-  const top = (boxHeight - height * down) / 2
+  const boxWidth = Math.max(boxHeight, width * scaleX)
+  const left = (boxWidth - width * scaleX) / 2
+  const top = (boxHeight - height * scaleY) / 2
   return {
     width: boxWidth,
     screens: panels.map((panel) => {
       const rect = panelRect(panel)
       return {
         key: panel.tvKey,
-        x: left + (rect.x - bounds.x) * across + line / 2,
-        y: top + (rect.y - bounds.y) * down + line / 2,
-        width: Math.max(0.5, Math.max(line, rect.width * across) - line),
-        height: Math.max(0.5, Math.max(line, rect.height * down) - line),
+        x: left + (rect.x - bounds.x) * scaleX + lineWidth / 2,
+        y: top + (rect.y - bounds.y) * scaleY + lineWidth / 2,
+        width: Math.max(0.5, Math.max(lineWidth, rect.width * scaleX) - lineWidth),
+        height: Math.max(0.5, Math.max(lineWidth, rect.height * scaleY) - lineWidth),
       }
     }),
   }

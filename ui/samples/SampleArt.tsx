@@ -6,7 +6,7 @@ import { useArtActions } from '../browse/useArtActions'
 import { Button } from '../parts/Button'
 import { Screen } from '../parts/Screen'
 import { SendToProvider } from '../send/sendTo/SendToProvider'
-import { PlaceProvider } from '../window/navigation'
+import { PlaceProvider } from '../window/history/navigation'
 import type { SamplePicture } from './Samples'
 
 interface SampleArtProps {

@@ -8,7 +8,7 @@ import { StepProgress, type StepProgressProps } from '../send/sending/StepProgre
 import { deliver } from '../send/sending/deliver'
 import { SendToProvider } from '../send/sendTo/SendToProvider'
 import { useAskForSendTarget } from '../send/sendTo/sendToContext'
-import { PlaceProvider } from '../window/navigation'
+import { PlaceProvider } from '../window/history/navigation'
 import { useStoreActions } from '../appStore'
 import { sampleArtwork } from './sampleArtwork'
 import type { SamplePicture } from './Samples'

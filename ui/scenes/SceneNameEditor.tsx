@@ -1,6 +1,6 @@
 import { RenameField } from '../parts/RenameField'
 import { tooltipAttributesWithFullName } from '../parts/TooltipLayer'
-import { useRenamingState } from '../parts/useRenamingState'
+import { useRenamingState } from '../parts/hooks/useRenamingState'
 import styles from './SceneCard.module.css'
 
 interface SceneNameEditorProps {

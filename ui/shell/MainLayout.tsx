@@ -3,16 +3,16 @@ import { MemoryRouter } from 'react-router'
 import { AppRoutes } from './AppRoutes'
 import { Button } from '../parts/Button'
 import { joinClassNames } from '../parts/joinClassNames'
-import { focusableControlsIn } from '../parts/useModalFocus'
+import { focusableControlsIn } from '../parts/hooks/useModalFocus'
 import { PhotoImport } from '../send/importing/PhotoImport'
 import { SendToProvider } from '../send/sendTo/SendToProvider'
 import { DropOverlay } from '../send/importing/DropOverlay'
 import { TvAuthPrompt } from '../tv/connection/TvAuthPrompt'
-import { deleteStoredHistory, readInitialHistory } from '../window/storedHistory'
+import { deleteStoredHistory, readInitialHistory } from '../window/history/storedHistory'
 import { useStoreState } from '../appStore'
 import { MenuCommandHandler } from './MenuCommandHandler'
-import { PlaceProvider } from '../window/navigation'
-import { ScrollReset } from './ScrollReset'
+import { PlaceProvider } from '../window/history/navigation'
+import { ScrollReset } from '../window/history/ScrollReset'
 import { Sidebar } from './sidebar/Sidebar'
 import { TitleBar } from './titleBar/TitleBar'
 import { useContentFocus } from './useContentFocus'
@@ -37,7 +37,6 @@ function Layout({ isNew }: { isNew: boolean }) {
   })
   return (
     <MemoryRouter initialEntries={places} initialIndex={cursor}>
-      <ScrollReset />
       <PlaceProvider visited={{ entries: places.map(({ key }) => key), cursor }}>
         <MenuCommandHandler />
         <SendToProvider>
@@ -63,7 +62,9 @@ function Content({ ref }: { ref: RefObject<HTMLElement | null> }) {
   useContentFocus(ref)
   return (
     <main ref={ref} className={joinClassNames('main-content', styles.content)}>
-      <AppRoutes />
+      <ScrollReset>
+        <AppRoutes />
+      </ScrollReset>
     </main>
   )
 }

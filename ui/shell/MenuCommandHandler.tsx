@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import toast from 'react-hot-toast'
 import { signInWantedEvent } from '../account/showSessionEndedMessage'
 import { hostBridge } from '../bridge'
-import { useGo } from '../window/navigation'
+import { useGo } from '../window/history/navigation'
 import { useStoreActions, useStoreState } from '../appStore'
 import { checkForUpdates } from '../updates/checkForUpdates'
 

@@ -1,7 +1,7 @@
 import type { Wall } from '../../shared/bridge/settings'
 import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
 import { useStoreState } from '../appStore'
-import { useLocationPart } from '../window/navigation'
+import { useLocationPart } from '../window/history/navigation'
 import { findTvByKey, type WindowTv } from '../window/savedTvs'
 import { useLastOpenedTvStatus } from './connection/useLastOpenedTvStatus'
 

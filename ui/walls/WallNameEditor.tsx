@@ -2,7 +2,7 @@ import { Pencil } from 'lucide-react'
 import { IconButton } from '../parts/IconButton'
 import { RenameField } from '../parts/RenameField'
 import { tooltipAttributesWithFullName } from '../parts/TooltipLayer'
-import { useRenamingState } from '../parts/useRenamingState'
+import { useRenamingState } from '../parts/hooks/useRenamingState'
 import title from '../parts/Title.module.css'
 import styles from './WallScreen.module.css'
 

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 import type { WallPanel } from '../../shared/bridge/settings'
 import { hostBridge } from '../bridge'
-import { useIsNewNavigation } from '../window/useIsNewNavigation'
+import { useIsNewNavigation } from '../window/history/useIsNewNavigation'
 
 /**
  * Makes the host connect a wall's offline TVs at once, when the user opens the wall or when it gets other TVs. Only

@@ -1,7 +1,7 @@
 import { useRef, type KeyboardEvent, type PointerEvent, type ReactNode } from 'react'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { smallCopyAddress } from '../../parts/loadableAddress'
-import { useTakeFocusOfReplacedElement } from '../../parts/useTakeFocusOfReplacedElement'
+import { useTakeFocusOfReplacedElement } from '../../parts/hooks/useTakeFocusOfReplacedElement'
 import { DEFAULT_FRAMING, FRAMING_ZOOM_STEP, framingRect, type Framing } from '../../send/framing/cropShapes'
 import { placePictureBehindCrop } from '../../send/framing/cssPlacement'
 import { useWheelZoom } from '../../send/framing/useWheelZoom'

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import toast from 'react-hot-toast'
 import type { PaintingMode } from '../../../shared/bridge/aiArt'
-import { useStateKeptInHistory } from '../../window/useStateKeptInHistory'
+import { useStateKeptInHistory } from '../../window/history/useStateKeptInHistory'
 import type { AiStyle } from '../aiArtApi'
 
 /** The id of the style that is preselected for "Paint an idea". */

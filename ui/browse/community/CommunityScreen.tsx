@@ -1,6 +1,6 @@
 import { useParams } from 'react-router'
-import { useMainScrollReset } from '../../window/useMainScrollReset'
-import { useStateKeptInHistory } from '../../window/useStateKeptInHistory'
+import { useMainScrollReset } from '../../window/history/ScrollReset'
+import { useStateKeptInHistory } from '../../window/history/useStateKeptInHistory'
 import { CommunityCollection } from './CommunityCollection'
 import { CommunityList } from './CommunityList'
 import { initialView } from './communityView'

@@ -1,6 +1,6 @@
 import type { TvPresence } from '../../../shared/bridge/sending'
-import { useStableCallbacks } from '../../parts/useStableCallbacks'
-import { useGo } from '../../window/navigation'
+import { useStableCallbacks } from '../../parts/hooks/useStableCallbacks'
+import { useGo } from '../../window/history/navigation'
 import type { ArtGridProps } from './ArtGrid'
 import type { TileActions } from './tile/ArtTile'
 import { useOpenGridMenu } from './useOpenGridMenu'

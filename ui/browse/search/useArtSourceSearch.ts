@@ -1,7 +1,7 @@
 import { useState, useSyncExternalStore } from 'react'
 import { sourceSearches, searchedTogether } from './sourceSearches'
 import type { ArtSource } from '../../../shared/artSources'
-import { useStateKeptInHistory } from '../../window/useStateKeptInHistory'
+import { useStateKeptInHistory } from '../../window/history/useStateKeptInHistory'
 import { ArtSearch, type ArtSearchState } from './artSearch'
 
 /**

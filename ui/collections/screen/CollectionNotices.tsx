@@ -4,7 +4,7 @@ import { Button } from '../../parts/Button'
 import { Notice } from '../../parts/Notice'
 import { tooltipAttributes } from '../../parts/TooltipLayer'
 import { shortenHomePath } from '../../window/computer'
-import { usePrepareGoIfStillHere } from '../../window/navigation'
+import { usePrepareGoIfStillHere } from '../../window/history/navigation'
 import { useStoreActions, useStoreState } from '../../appStore'
 import { toUserMessage } from '../../window/toUserMessage'
 import {

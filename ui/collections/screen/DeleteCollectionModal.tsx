@@ -1,6 +1,6 @@
 import toast from 'react-hot-toast'
 import { ConfirmModal } from '../../parts/ConfirmModal'
-import { usePrepareGoIfStillHere } from '../../window/navigation'
+import { usePrepareGoIfStillHere } from '../../window/history/navigation'
 import { useStoreActions } from '../../appStore'
 import { toUserMessage } from '../../window/toUserMessage'
 import { getCollectionDisplayImageCount } from '../records/collectionDisplayImages'

@@ -17,11 +17,11 @@ test.each([
 })
 
 test('a pinch beyond the limit scales the grid less and less, and reacts at once when the fingers turn back', () => {
-  let travel = 0
+  let wheelSum = 0
   let scale = 1
-  for (let event = 0; event < 50; event++) ({ travel, scale } = pinchAfterWheelEvent(travel, -30, limits))
+  for (let event = 0; event < 50; event++) ({ wheelSum, scale } = pinchAfterWheelEvent(wheelSum, -30, limits))
   expect(scale).toBeGreaterThan(4.4)
   expect(scale).toBeLessThan(4.48)
   expect(columnsAfterPinch(scale, limits)).toBe(1)
-  expect(pinchAfterWheelEvent(travel, 40, limits).scale).toBeLessThan(4)
+  expect(pinchAfterWheelEvent(wheelSum, 40, limits).scale).toBeLessThan(4)
 })

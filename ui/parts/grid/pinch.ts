@@ -16,18 +16,21 @@ const overshoot = 3 * softness
  */
 const eagerness = 0.2
 
-/** Adds one wheel event to a pinch. Returns the new sum of wheel movements and the scale at which to draw the grid. */
+/**
+ * Adds one wheel event to a pinch. `wheelSum` is the sum of its earlier wheel movements. Returns the new sum, and the
+ * scale at which to draw the grid.
+ */
 export function pinchAfterWheelEvent(
-  travel: number,
+  wheelSum: number,
   deltaY: number,
   { startColumns, minColumns, maxColumns }: ColumnLimits,
 ) {
   const smallest = Math.log(startColumns / maxColumns)
   const largest = Math.log(startColumns / minColumns)
-  const wanted = clamp(-(travel + deltaY) / wheelPerLogScale, smallest - overshoot, largest + overshoot)
+  const wanted = clamp(-(wheelSum + deltaY) / wheelPerLogScale, smallest - overshoot, largest + overshoot)
   const limit = clamp(wanted, smallest, largest)
   const scale = Math.exp(limit + softness * Math.tanh((wanted - limit) / softness))
-  return { travel: -wheelPerLogScale * wanted, scale }
+  return { wheelSum: -wheelPerLogScale * wanted, scale }
 }
 
 export function columnsAfterPinch(

@@ -24,7 +24,7 @@ interface PinchZoomOptions {
 interface Gesture {
   grid: HTMLElement
   startColumns: number
-  travel: number
+  wheelSum: number
   scale: number
   origin: Point
   point: Point
@@ -35,7 +35,8 @@ interface Gesture {
 const quietTime = 140
 const covers = '[role="dialog"], [aria-modal="true"], [class*="modal" i], [class*="overlay" i]'
 
-let lastTaken: WheelEvent | null = null
+/** The last event that has zoomed a grid, so that several `GridZoom`s on a screen don't zoom twice. */
+let lastUsedEvent: WheelEvent | null = null
 
 /**
  * Zooms the grid of a screen when the user pinches anywhere on that screen. `owner` can be any element of the screen.
@@ -53,18 +54,18 @@ export function useGridPinchZoom(owner: RefObject<HTMLElement | null>, options: 
     let timer: number | undefined
 
     const onWheel = (event: WheelEvent) => {
-      if (!event.ctrlKey || event.defaultPrevented || event === lastTaken) return
+      if (!event.ctrlKey || event.defaultPrevented || event === lastUsedEvent) return
       const area = owner.current?.closest<HTMLElement>('.main-content')
       if (!area || !owner.current?.getClientRects().length) return
       if (!(event.target instanceof Element) || !area.contains(event.target) || event.target.closest(covers))
         return
-      lastTaken = event
+      lastUsedEvent = event
       event.preventDefault()
 
       gesture ??= begin(area, event, current.current.columns)
       if (!gesture) return
       const limits = { ...current.current, startColumns: gesture.startColumns }
-      Object.assign(gesture, pinchAfterWheelEvent(gesture.travel, event.deltaY, limits))
+      Object.assign(gesture, pinchAfterWheelEvent(gesture.wheelSum, event.deltaY, limits))
       gesture.point = { x: event.clientX, y: event.clientY }
       draw(gesture)
       window.clearTimeout(timer)
@@ -123,7 +124,7 @@ function begin(area: HTMLElement, event: WheelEvent, columns: PinchZoomOptions['
   for (const { element } of items) element.style.willChange = 'opacity'
   grid.style.transformOrigin = `${point.x - place.left}px ${point.y - place.top}px`
   grid.style.willChange = 'transform'
-  return { grid, startColumns, travel: 0, scale: 1, origin: point, point, bounds, items }
+  return { grid, startColumns, wheelSum: 0, scale: 1, origin: point, point, bounds, items }
 }
 
 function draw({ grid, scale, origin, bounds, items }: Gesture) {

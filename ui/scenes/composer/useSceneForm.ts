@@ -1,6 +1,6 @@
 import type { Scene } from '../../../shared/bridge/scenesAndWalls'
 import type { TvKey } from '../../../shared/tvKeys'
-import { useStateKeptInHistory } from '../../window/useStateKeptInHistory'
+import { useStateKeptInHistory } from '../../window/history/useStateKeptInHistory'
 import type { SceneSlot, SceneSlots } from './sceneForm'
 
 const formOf = (edited: Scene | undefined) => ({

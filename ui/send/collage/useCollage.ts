@@ -10,7 +10,7 @@ import type {
 } from '../../../shared/bridge/pictures'
 import { getCollageCanvasAspectRatio, getCoverCropPct } from '../../../shared/collageLayouts'
 import { useStoreState } from '../../appStore'
-import { useStateKeptInHistory } from '../../window/useStateKeptInHistory'
+import { useStateKeptInHistory } from '../../window/history/useStateKeptInHistory'
 import { readInitialMat } from '../framing/mat/readInitialMat'
 import {
   addPhotos,

@@ -21,7 +21,7 @@ import { Picture } from '../../parts/Picture'
 import type { CropRect } from './cropShapes'
 import { matDepthCss, outerBoxShadow, innerBoxShadow } from './mat/matDepthCss'
 import { toPercentages, placePictureBehindCrop } from './cssPlacement'
-import { useElementSize } from './useElementSize'
+import { useElementSize } from '../../parts/hooks/useElementSize'
 import { useWheelZoom } from './useWheelZoom'
 import styles from './TvPreview.module.css'
 

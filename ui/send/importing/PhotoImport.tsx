@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { useLocation } from 'react-router'
 import { hostBridge } from '../../bridge'
-import { useGo } from '../../window/navigation'
+import { useGo } from '../../window/history/navigation'
 import { useStoreActions, useStoreState } from '../../appStore'
 import type { ImportRequest } from '../../collections/store/userCollections'
 import { tvKeyOf } from '../../../shared/tvKeys'

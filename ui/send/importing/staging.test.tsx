@@ -10,7 +10,7 @@ import type { TvConnectionState, TvConnectionStatus } from '../../../shared/brid
 import { installTestBridge } from '../../bridge'
 import type { UserCollection } from '../../collections/userCollection'
 import { loadableAddress } from '../../parts/loadableAddress'
-import { PlaceProvider } from '../../window/navigation'
+import { PlaceProvider } from '../../window/history/navigation'
 import { appStore } from '../../appStore'
 import type { Destination } from '../sending/delivery'
 import { ImageStaging, type ImageStagingProps } from './ImageStaging'

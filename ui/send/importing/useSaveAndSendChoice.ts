@@ -6,7 +6,7 @@ import { isMissingFromAccount } from '../../collections/records/missingFromAccou
 import { canUseCollections, filterPickableCollections } from '../../collections/pickableCollections'
 import { useUserCollections } from '../../collections/useUserCollections'
 import type { UserCollection } from '../../collections/userCollection'
-import { useGo } from '../../window/navigation'
+import { useGo } from '../../window/history/navigation'
 import { useStoreActions, useStoreState } from '../../appStore'
 import { fixableReasonOr } from '../../window/toUserMessage'
 import type { Destination } from '../sending/delivery'

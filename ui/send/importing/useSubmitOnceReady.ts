@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
-import { useGetUnmountSignal } from '../../parts/useGetUnmountSignal'
-import { useStableCallbacks } from '../../parts/useStableCallbacks'
+import { useGetUnmountSignal } from '../../parts/hooks/useGetUnmountSignal'
+import { useStableCallbacks } from '../../parts/hooks/useStableCallbacks'
 import { keepPageOpen } from '../../window/withPageKeptOpen'
 import { connectForSendOrShowError } from '../sending/runSendOrShowError'
 import type { Destination } from '../sending/delivery'

@@ -1,5 +1,5 @@
 import { tvNameOf } from '../../../shared/tvName'
-import { useDelayedNull } from '../../parts/useDelayedNull'
+import { useDelayedNull } from '../../parts/hooks/useDelayedNull'
 import { useStoreState } from '../../appStore'
 import { useCurrentRecordOf } from '../../tv/currentRecordOf'
 import { StepProgress } from './StepProgress'

@@ -1,5 +1,5 @@
 import { useCallback } from 'react'
-import { useGetUnmountSignal } from '../../parts/useGetUnmountSignal'
+import { useGetUnmountSignal } from '../../parts/hooks/useGetUnmountSignal'
 import { deliver } from './deliver'
 import type { Delivery } from './delivery'
 

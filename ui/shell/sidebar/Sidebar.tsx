@@ -1,7 +1,7 @@
 import { Settings } from 'lucide-react'
 import { useAiArtAvailable } from '../../aiArt/useAiArtAvailable'
 import { IconButton } from '../../parts/IconButton'
-import { useGo, useLocationPart } from '../../window/navigation'
+import { useGo, useLocationPart } from '../../window/history/navigation'
 import { useStoreState } from '../../appStore'
 import { UserAvatar } from '../../account/UserAvatar'
 import { ErrorBoundary } from '../ErrorBoundary'

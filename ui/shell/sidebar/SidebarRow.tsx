@@ -2,7 +2,7 @@ import type { ComponentProps, ReactNode } from 'react'
 import type { Location } from 'react-router'
 import { joinClassNames } from '../../parts/joinClassNames'
 import { tooltipAttributesWithFullName } from '../../parts/TooltipLayer'
-import { useGo, useLocationPart } from '../../window/navigation'
+import { useGo, useLocationPart } from '../../window/history/navigation'
 import styles from './SidebarRow.module.css'
 
 interface SidebarRowProps extends Omit<ComponentProps<'button'>, 'name' | 'children'> {

@@ -7,7 +7,7 @@ import { Menu, type MenuItem } from '../../parts/Menu'
 import { usePrimaryTvChoice } from '../../tv/usePrimaryTvChoice'
 import { useRemoveTv } from '../../tv/useRemoveTv'
 import { wallPath } from '../../walls/wallPath'
-import { useGo, useReadLocation } from '../../window/navigation'
+import { useGo, useReadLocation } from '../../window/history/navigation'
 import { tvScreenPath, type WindowTv } from '../../window/savedTvs'
 import { isAtOrBelow } from './SidebarRow'
 

@@ -8,7 +8,7 @@ import { useSearchSuggestions } from '../../browse/suggestions/useSearchSuggesti
 import { IconButton } from '../../parts/IconButton'
 import { isDialogOpen } from '../../parts/isDialogOpen'
 import { systemWords } from '../../../shared/systemWords'
-import { useGo } from '../../window/navigation'
+import { useGo } from '../../window/history/navigation'
 import { titleBarSuggestionRoute } from './titleBarSuggestionRoute'
 import styles from './GlobalSearch.module.css'
 

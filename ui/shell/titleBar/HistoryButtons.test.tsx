@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, screen } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
-import { useGo } from '../../window/navigation'
+import { useGo } from '../../window/history/navigation'
 import { openTestWindow } from '../../testWindow'
 import { HistoryButtons } from './HistoryButtons'
 

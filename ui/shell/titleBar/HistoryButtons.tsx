@@ -1,7 +1,7 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { useNavigate } from 'react-router'
 import { IconButton } from '../../parts/IconButton'
-import { useCanStepInHistory } from '../../window/navigation'
+import { useCanStepInHistory } from '../../window/history/navigation'
 
 export function HistoryButtons() {
   const navigate = useNavigate()

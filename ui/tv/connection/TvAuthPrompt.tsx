@@ -6,7 +6,7 @@ import { Button } from '../../parts/Button'
 import { joinClassNames } from '../../parts/joinClassNames'
 import { IconButton } from '../../parts/IconButton'
 import { tooltipAttributesWithFullName } from '../../parts/TooltipLayer'
-import { useDelayedNull } from '../../parts/useDelayedNull'
+import { useDelayedNull } from '../../parts/hooks/useDelayedNull'
 import styles from './TvAuthPrompt.module.css'
 
 type ShownPrompt = Exclude<TvAuthorizationPrompt, { phase: 'authorization_complete' }>

@@ -1,6 +1,6 @@
 import { RenameField } from '../../parts/RenameField'
 import { tooltipAttributes, tooltipAttributesWithFullName } from '../../parts/TooltipLayer'
-import { useRenamingState } from '../../parts/useRenamingState'
+import { useRenamingState } from '../../parts/hooks/useRenamingState'
 import type { WindowTv } from '../../window/savedTvs'
 import { useStoreActions } from '../../appStore'
 import title from '../../parts/Title.module.css'

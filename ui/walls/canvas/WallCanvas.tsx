@@ -3,7 +3,7 @@ import { Minus, Plus, RotateCcw } from 'lucide-react'
 import type { BezelColor, WallPanel } from '../../../shared/bridge/settings'
 import { BEZEL_COLORS, BEZEL_WIDTH_CM, DEFAULT_BEZEL } from '../../../shared/wallGeometry'
 import { IconButton } from '../../parts/IconButton'
-import { useElementSize } from '../../send/framing/useElementSize'
+import { useElementSize } from '../../parts/hooks/useElementSize'
 import {
   pinchFactor,
   defaultViewpoint,

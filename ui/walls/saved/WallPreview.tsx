@@ -5,7 +5,7 @@ import type { WallPanel } from '../../../shared/bridge/settings'
 import { panelRect, wallBounds } from '../../../shared/wallGeometry'
 import { Picture } from '../../parts/Picture'
 import { sceneThumbUrl } from '../../scenes/sceneItems'
-import { useElementSize } from '../../send/framing/useElementSize'
+import { useElementSize } from '../../parts/hooks/useElementSize'
 import styles from './WallSaved.module.css'
 
 const ACROSS = 0.08

@@ -4,7 +4,7 @@ import 'react-image-crop/dist/ReactCrop.css'
 import { getContainedRect } from '../../../../shared/frameMatting'
 import type { CropPct } from '../../../../shared/bridge/pictures'
 import { loadableAddress } from '../../../parts/loadableAddress'
-import { useElementSize } from '../useElementSize'
+import { useElementSize } from '../../../parts/hooks/useElementSize'
 import type { PicturePreview } from '../editor/usePicturePreview'
 import styles from './CropSelector.module.css'
 

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { Button } from '../../../parts/Button'
-import { useGetUnmountSignal } from '../../../parts/useGetUnmountSignal'
+import { useGetUnmountSignal } from '../../../parts/hooks/useGetUnmountSignal'
 import type { WindowTv } from '../../../window/savedTvs'
 import { withPageKeptOpen } from '../../../window/withPageKeptOpen'
 import { connectForSendOrShowError } from '../../sending/runSendOrShowError'

@@ -2,7 +2,7 @@
 import { cleanup, fireEvent, screen } from '@testing-library/react'
 import { Route, Routes, useNavigate } from 'react-router'
 import { afterEach, expect, test } from 'vitest'
-import { openTestWindow } from '../testWindow'
+import { openTestWindow } from '../../testWindow'
 import { useStateKeptInHistory } from './useStateKeptInHistory'
 
 afterEach(cleanup)

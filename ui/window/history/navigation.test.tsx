@@ -2,7 +2,7 @@
 import { act, cleanup, fireEvent, screen } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
 import { useGo, usePrepareGoIfStillHere } from './navigation'
-import { openTestWindow } from '../testWindow'
+import { openTestWindow } from '../../testWindow'
 
 afterEach(cleanup)
 

@@ -1,7 +1,7 @@
 import type { Location } from 'react-router'
-import { sessionStore } from './account/sessionStore'
-import { emailSignIn } from './emailSignInWanted'
-import { jsonStorage } from './jsonStorage'
+import { sessionStore } from '../account/sessionStore'
+import { emailSignIn } from '../account/emailSignInWanted'
+import { jsonStorage } from '../jsonStorage'
 import type { VisitedPlaces } from './visitedPlaces'
 
 /**

@@ -3,14 +3,14 @@ import { useEffect } from 'react'
 /**
  * Ignores the second click of a double-click when new controls have appeared under the pointer. Many people
  * double-click everything, and the second click could close or answer a dialog that the first click has opened. Pass a
- * new value for `shown` whenever the controls change, such as the page of a wizard, and false while nothing is visible.
+ * new `controlsKey` whenever the controls change, such as the page of a wizard, and false while nothing is visible.
  */
-export function useIgnoreDoubleClickAfterChange(shown: unknown = true) {
+export function useIgnoreDoubleClickAfterChange(controlsKey: unknown = true) {
   useEffect(() => {
-    if (shown === false) return
+    if (controlsKey === false) return
     ignoreRestOfDoubleClick()
     return ignoreRestOfDoubleClick
-  }, [shown])
+  }, [controlsKey])
 }
 
 function ignoreRestOfDoubleClick() {

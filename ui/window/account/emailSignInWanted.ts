@@ -1,4 +1,4 @@
-import { jsonStorage } from './jsonStorage'
+import { jsonStorage } from '../jsonStorage'
 
 /**
  * Set during onboarding if the user wants to sign in by email. The main window, which opens afterwards, then begins

@@ -1,0 +1,108 @@
+import {
+  createContext,
+  useContext,
+  useLayoutEffect,
+  useRef,
+  useState,
+  type ReactNode,
+  type RefObject,
+} from 'react'
+import { useLocation, useNavigationType } from 'react-router'
+
+const mainContent = () => document.querySelector('.main-content')
+
+/**
+ * The scroll position at which the current screen begins. This is 0 or, after "Go back", the position at which the user
+ * has left the screen.
+ */
+const ScreenStart = createContext<RefObject<number>>({ current: 0 })
+
+/**
+ * Scrolls to the top when another screen opens. After "Go back", scrolls to where the user left the screen. A screen
+ * that opens at a section scrolls there itself.
+ */
+export function ScrollReset({ children }: { children?: ReactNode }) {
+  const start = useRef(0)
+  return (
+    <ScreenStart value={start}>
+      <ScrollAfterNavigation />
+      {children}
+    </ScreenStart>
+  )
+}
+
+function ScrollAfterNavigation() {
+  const { pathname, search, state } = useLocation()
+  const opensAtSection = Boolean((state as { section?: string } | null)?.section)
+  return (
+    <>
+      {/* This component comes first, because the effects below and in the screen use the start that it chooses. */}
+      <ScreenStartChooser opensAtSection={opensAtSection} />
+      {!opensAtSection && <ScrollToStart place={pathname + search} />}
+    </>
+  )
+}
+
+function ScrollToStart({ place }: { place: string }) {
+  useMainScrollReset(place)
+  return null
+}
+
+/**
+ * Scrolls a screen to its start when a trigger changes. Does so several times, because the screen may still be growing.
+ */
+export function useMainScrollReset(...triggers: unknown[]): void {
+  const start = useContext(ScreenStart)
+  useLayoutEffect(() => {
+    const toStart = () => mainContent()?.scrollTo(0, start.current)
+    toStart()
+    let frame = requestAnimationFrame(() => {
+      toStart()
+      frame = requestAnimationFrame(toStart)
+    })
+    const timer = setTimeout(toStart)
+    return () => {
+      cancelAnimationFrame(frame)
+      clearTimeout(timer)
+    }
+    // eslint-disable-next-line react-hooks/exhaustive-deps -- the caller chooses the triggers
+  }, triggers)
+}
+
+/** How long a screen that is shown again may take to load its content, in milliseconds. */
+const longestGrowthMs = 10_000
+
+/** Remembers how far the user has scrolled each screen, and chooses where a screen begins that is shown again. */
+function ScreenStartChooser({ opensAtSection }: { opensAtSection: boolean }) {
+  const start = useContext(ScreenStart)
+  const { key } = useLocation()
+  const move = useNavigationType()
+  /** How far the user has scrolled in each place of the history, in pixels, by the place's key. */
+  const [scrolledIn] = useState(() => new Map<string, number>())
+  useLayoutEffect(() => {
+    const main = mainContent()
+    if (!main) return
+    start.current = (move === 'POP' && !opensAtSection && scrolledIn.get(key)) || 0
+
+    const endsAt = performance.now() + longestGrowthMs
+    // Repeats this until the user does something, because the browser scrolls when the screen's content is replaced.
+    const keepPosition = () => {
+      if (start.current === 0 || performance.now() > endsAt) return
+      main.scrollTo(0, start.current)
+      frame = requestAnimationFrame(keepPosition)
+    }
+    let frame = requestAnimationFrame(keepPosition)
+
+    const listening = new AbortController()
+    const options = { signal: listening.signal, capture: true, passive: true }
+    main.addEventListener('scroll', () => scrolledIn.set(key, main.scrollTop), options)
+    // Once the user does something, such as choosing another tab, the next reset scrolls to the top.
+    const onUse = () => void (start.current = 0)
+    for (const type of ['pointerdown', 'keydown', 'wheel']) window.addEventListener(type, onUse, options)
+    return () => {
+      listening.abort()
+      cancelAnimationFrame(frame)
+    }
+  }, [start, key, move, opensAtSection, scrolledIn])
+  return null
+}
