@@ -8,23 +8,23 @@ import type { DesktopPaths } from '../../platform/desktop'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import type { FileSystemService } from '../storage/fileSystemService'
-import { ArtifactMaker } from './artifactMaker'
-import { Collections } from './collections'
-import { Additions } from './additions'
+import { ArtifactMaker } from './pictures/artifactMaker'
+import { CollectionStates } from './records/collectionStates'
+import { Additions } from './pictures/additions'
 import { LibraryAccessCheck } from './location/libraryAccess'
 import { LibraryDisk } from './location/libraryDisk'
 import { LibraryFolder } from './location/libraryFolder'
-import { LibraryLocation } from './location/libraryLocation'
-import { LibraryRecord } from './libraryRecord'
+import { SaveFolderChoice } from './location/saveFolderChoice'
+import { LibraryRecord } from './records/libraryRecord'
 import { inspectLibraryFolder } from './location/inspectLibraryFolder'
-import { Manifests } from './manifests'
-import { listCollectionAndMissingFiles } from './missingFiles'
+import { Manifests } from './records/manifests'
+import { checkCollectionFiles } from './records/missingFiles'
 import { realDisks, type Disks } from './location/moveFolder'
-import { PhotoWrites } from './photoWrites'
-import { promoteLocalOnlyCollection, type PromotionContext } from './promoteLocalOnlyCollection'
-import { Removals } from './removals'
+import { PhotoWrites } from './pictures/photoWrites'
+import { promoteLocalOnlyCollection, type PromotionContext } from './records/promoteLocalOnlyCollection'
+import { Removals } from './pictures/removals'
 import { TvSyncStatuses } from './tvSyncStatuses'
-import { UnneededFiles } from './unneededFiles'
+import { UnneededFiles } from './pictures/unneededFiles'
 
 export interface LibraryServices {
   storage: AtomicStorageService
@@ -53,11 +53,11 @@ export class LocalCollectionService {
   private readonly folder: LibraryFolder
   private readonly access: LibraryAccessCheck
   private readonly writes = new PhotoWrites()
-  private readonly collections: Collections
+  private readonly collections: CollectionStates
   private readonly unneeded: UnneededFiles
   private readonly additions: Additions
   private readonly removals: Removals
-  private readonly location: LibraryLocation
+  private readonly saveFolderChoice: SaveFolderChoice
   private readonly syncs: TvSyncStatuses
   private readonly promotion: PromotionContext
 
@@ -83,7 +83,7 @@ export class LocalCollectionService {
       manifests,
       writes: this.writes,
     }
-    const collections = new Collections(base)
+    const collections = new CollectionStates(base)
     const artifacts = new ArtifactMaker(base)
     const unneeded = new UnneededFiles({ ...base, collections })
     const parts = { ...base, collections, artifacts, unneeded }
@@ -94,18 +94,19 @@ export class LocalCollectionService {
     this.unneeded = unneeded
     this.additions = new Additions(parts)
     this.removals = new Removals(parts)
-    this.location = new LibraryLocation(parts)
+    this.saveFolderChoice = new SaveFolderChoice(parts)
     this.syncs = new TvSyncStatuses(record, isoNow)
     this.promotion = parts
   }
 
   // Methods for the library's location.
 
-  configureLibrary: LibraryLocation['configureLibrary'] = (library) => this.location.configureLibrary(library)
-  updateLibraryPreferences: LibraryLocation['updateLibraryPreferences'] = (patch) =>
-    this.location.updateLibraryPreferences(patch)
+  configureLibrary: SaveFolderChoice['configureLibrary'] = (library) =>
+    this.saveFolderChoice.configureLibrary(library)
+  updateLibraryPreferences: SaveFolderChoice['updateLibraryPreferences'] = (patch) =>
+    this.saveFolderChoice.updateLibraryPreferences(patch)
   get isMoving(): boolean {
-    return this.location.isMoving
+    return this.saveFolderChoice.isMoving
   }
   inspectLibraryFolder = (saveFolder: string) => inspectLibraryFolder(this.services.files, saveFolder)
 
@@ -120,22 +121,22 @@ export class LocalCollectionService {
 
   // Methods that read or describe collections. While the library is being moved, those that read its files wait.
 
-  getCollectionState: Collections['getCollectionState'] = async (collectionId) => {
+  getCollectionState: CollectionStates['getCollectionState'] = async (collectionId) => {
     await this.writes.waitUntilNothingMoves()
     return this.collections.getCollectionState(collectionId)
   }
 
-  getCollectionStates: Collections['getCollectionStates'] = async (collectionIds) => {
+  getCollectionStates: CollectionStates['getCollectionStates'] = async (collectionIds) => {
     await this.writes.waitUntilNothingMoves()
     return this.collections.getCollectionStates(collectionIds)
   }
 
-  getCollectionSummaries: Collections['getCollectionSummaries'] = async () => {
+  getCollectionSummaries: CollectionStates['getCollectionSummaries'] = async () => {
     await this.writes.waitUntilNothingMoves()
     return this.collections.getCollectionSummaries()
   }
 
-  collectionNameOf: Collections['collectionNameOf'] = (collectionId) =>
+  collectionNameOf: CollectionStates['collectionNameOf'] = (collectionId) =>
     this.collections.collectionNameOf(collectionId)
 
   /** While the collection's manifest can't be read, returns the files that this computer knows. */
@@ -167,15 +168,15 @@ export class LocalCollectionService {
     if (this.folder.collectionOf(path) !== null) await this.folder.requireLibrary()
   }
 
-  async listCollectionAndMissingFiles(collectionId: string) {
+  async checkCollectionFiles(collectionId: string) {
     await this.writes.waitUntilNothingMoves()
     const { folder, collections } = this
-    return listCollectionAndMissingFiles({ folder, collections }, collectionId)
+    return checkCollectionFiles({ folder, collections }, collectionId)
   }
 
   getPhotosOfCollages = () => this.unneeded.getPhotosOfCollages()
 
-  updateCollectionMetadata: Collections['updateCollectionMetadata'] = (collectionId, metadata) =>
+  updateCollectionMetadata: CollectionStates['updateCollectionMetadata'] = (collectionId, metadata) =>
     this.collections.updateCollectionMetadata(collectionId, metadata)
 
   // Methods that add pictures.

@@ -2,9 +2,9 @@ import type { ListedTvSync, SyncState, TvSyncStatus } from '../../shared/bridge/
 import type { TvKey } from '../../shared/tvKeys'
 import type { DeepReadonly } from '../storage/atomicStorageService'
 import { isObject } from '../../shared/jsonObject'
-import { requireCollectionId } from './collections'
-import type { LibraryRecord } from './libraryRecord'
-import { ownPropertyOrNull } from './libraryRecord'
+import { requireCollectionId } from './records/collectionStates'
+import type { LibraryRecord } from './records/libraryRecord'
+import { ownPropertyOrNull } from './records/libraryRecord'
 import { withTvKeyRenamed } from '../tv/withTvKeyRenamed'
 
 export interface StatusUpdate {

@@ -2,7 +2,7 @@ import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { testFolder } from '../../storage/testFolder'
-import type { LibraryRecord } from '../libraryRecord'
+import type { LibraryRecord } from '../records/libraryRecord'
 import { LibraryDisk } from './libraryDisk'
 import { realDisks } from './moveFolder'
 
@@ -21,5 +21,5 @@ test.each<[NodeJS.Platform, string, boolean]>([
   const record = { readState: () => ({ folderOnOwnDisk: saveFolder }) } as LibraryRecord
   const places = { home, downloads: join(home, 'Downloads') }
   const disk = new LibraryDisk(record, realDisks, home, places, platform)
-  expect(await disk.isPrivate(saveFolder)).toBe(isPrivate)
+  expect(await disk.isOnlyOnThisComputer(saveFolder)).toBe(isPrivate)
 })

@@ -48,7 +48,7 @@ async function isFolder(entry: Dirent, parent: string): Promise<boolean> {
   )
 }
 
-/** The library's location on disk, and access to its files. */
+/** The paths of the library's folders and files, and access to them. `SaveFolderChoice` says where the library is. */
 export class LibraryFolder {
   /**
    * The save folder that the user has chosen. Null if they haven't chosen one: pictures are then saved in the
@@ -111,7 +111,10 @@ export class LibraryFolder {
     await this.withAccess(() => mkdir(this.getBaseDir(), { recursive: true }))
   }
 
-  /** False if the library's drive may be disconnected, or the system refuses access to the library's folder. */
+  /**
+   * False if the library's drive may be disconnected, or the system refuses access to the library's folder. Like
+   * `requireLibrary`, this creates a folder again that the user has deleted.
+   */
   isAvailable(): Promise<boolean> {
     return this.requireLibrary().then(
       () => true,
@@ -125,7 +128,9 @@ export class LibraryFolder {
   /** Whether other computers may change the library's files, or the library may be on a disconnected drive. */
   async mayBeShared(): Promise<boolean> {
     const { saveFolderPath, disk } = this
-    return saveFolderPath !== null && !(await this.withAccess(() => disk.isPrivate(saveFolderPath)))
+    return (
+      saveFolderPath !== null && !(await this.withAccess(() => disk.isOnlyOnThisComputer(saveFolderPath)))
+    )
   }
 
   /**

@@ -8,11 +8,11 @@ import { codedError } from '../../../shared/errorCodes'
 import { messageOf } from '../../../shared/messageOf'
 import type { AppSettingsService } from '../../storage/appSettingsService'
 import type { FileSystemService } from '../../storage/fileSystemService'
-import { rewriteArtifactPaths } from '../correctArtifactPaths'
-import { normalizeCollectionState } from '../collectionRecords'
-import type { Collections } from '../collections'
-import type { LibraryRecord, PendingLibraryRebase } from '../libraryRecord'
-import type { Manifests } from '../manifests'
+import { rewriteArtifactPaths } from '../records/artifactPaths'
+import { normalizeCollectionState } from '../records/collectionRecords'
+import type { CollectionStates } from '../records/collectionStates'
+import type { LibraryRecord, PendingLibraryRebase } from '../records/libraryRecord'
+import type { Manifests } from '../records/manifests'
 import { collectionsFolder, listFolder, listRelativePaths, type LibraryFolder } from './libraryFolder'
 import { deleteCopiedFolder, deleteLeftoversBeside, moveOrCopyFolder, type Disks } from './moveFolder'
 import { isSameFolder } from './saveFolder'
@@ -23,7 +23,7 @@ export interface LibraryMoveContext {
   folder: LibraryFolder
   record: LibraryRecord
   manifests: Manifests
-  collections: Collections
+  collections: CollectionStates
   disks: Disks
   isoNow(): string
 }

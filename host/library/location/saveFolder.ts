@@ -5,7 +5,7 @@ import { codedError } from '../../../shared/errorCodes'
 import type { FileSystemService } from '../../storage/fileSystemService'
 import { pathExists } from '../../storage/pathExists'
 import { collectionsFolder, listCollectionIds } from './libraryFolder'
-import { MANIFEST_FILE_NAME } from '../manifests'
+import { MANIFEST_FILE_NAME } from '../records/manifests'
 
 export type ScopedAccess = Pick<FileSystemService, 'withScopedAccess'>
 

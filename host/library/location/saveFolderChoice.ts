@@ -4,14 +4,14 @@ import type {
   LibraryPreferencesPatch,
 } from '../../../shared/bridge/settings'
 import { messageOf } from '../../../shared/messageOf'
-import { DEFAULT_DOWNLOADS_COLLECTION_ID } from '../collections'
+import { DEFAULT_DOWNLOADS_COLLECTION_ID } from '../records/collectionStates'
 import type { LibraryAccessCheck } from './libraryAccess'
 import type { LibraryDisk } from './libraryDisk'
 import { migrateLegacyCollections } from './legacyCollections'
 import { LibraryMove } from './libraryMove'
 import type { LibraryMoveContext } from './libraryMove'
 import { assertUsableSaveFolder, isSameFolder, correctChosenSaveFolder } from './saveFolder'
-import type { PhotoWrites } from '../photoWrites'
+import type { PhotoWrites } from '../pictures/photoWrites'
 
 const LIBRARY_MIGRATION_VERSION = 1
 
@@ -22,10 +22,10 @@ export interface LocationContext extends LibraryMoveContext {
 }
 
 /**
- * Opens the library in its save folder. If the user chooses another folder, saves this choice and, if wanted, moves the
- * library there.
+ * Opens the library in the save folder that the user has chosen. If they choose another folder, saves this choice and,
+ * if wanted, moves the library there.
  */
-export class LibraryLocation {
+export class SaveFolderChoice {
   private readonly move: LibraryMove
   /** True while the library moves to another save folder. This takes minutes if the folder is on another disk. */
   isMoving = false
@@ -106,7 +106,7 @@ export class LibraryLocation {
       await this.move.finish()
       await migrateLegacyCollections(this.context)
       await collections.ensureDefaultDownloadsCollectionUnlocked()
-      await folder.withAccess(() => disk.remember(folder.saveFolderPath!))
+      await folder.withAccess(() => disk.storeWhetherOnOwnDisk(folder.saveFolderPath!))
     } catch (error) {
       console.warn(`Failed to initialize library at ${folder.saveFolderPath}: ${messageOf(error)}`)
       return

@@ -1,8 +1,8 @@
-import type { Artwork } from '../../shared/artwork'
-import { idAsText, hasOnlineOriginal } from '../../shared/artworkReaders'
-import type { StoredRemoteEntry } from '../../shared/artworkRecords'
-import type { LocalArtifact } from '../../shared/bridge/library'
-import { computeFileHash } from '../storage/fileHash'
+import type { Artwork } from '../../../shared/artwork'
+import { idAsText, hasOnlineOriginal } from '../../../shared/artworkReaders'
+import type { StoredRemoteEntry } from '../../../shared/artworkRecords'
+import type { LocalArtifact } from '../../../shared/bridge/library'
+import { computeFileHash } from '../../storage/fileHash'
 
 type SourceKind = LocalArtifact['sourceKind']
 

@@ -1,7 +1,7 @@
 import { join, relative } from 'node:path'
-import type { LocalArtifact } from '../../shared/bridge/library'
-import { localFileUrl } from '../../shared/localFileUrl'
-import { isPathInside } from '../storage/isPathInside'
+import type { LocalArtifact } from '../../../shared/bridge/library'
+import { localFileUrl } from '../../../shared/localFileUrl'
+import { isPathInside } from '../../storage/isPathInside'
 
 /** Returns the file name of a Windows or Unix path, because another system may have written the path. */
 const fileNameOf = (path: string): string =>

@@ -1,7 +1,7 @@
-import type { CollectionState, TvSyncStatus } from '../../shared/bridge/library'
-import { SerialQueue } from '../../shared/serialQueue'
-import type { AtomicStorageService, DeepReadonly } from '../storage/atomicStorageService'
-import { isObject } from '../../shared/jsonObject'
+import type { CollectionState, TvSyncStatus } from '../../../shared/bridge/library'
+import { SerialQueue } from '../../../shared/serialQueue'
+import type { AtomicStorageService, DeepReadonly } from '../../storage/atomicStorageService'
+import { isObject } from '../../../shared/jsonObject'
 
 const STORAGE_KEY = 'localCollectionsState'
 /**

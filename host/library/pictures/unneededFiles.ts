@@ -1,16 +1,16 @@
 import { stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
-import type { LocalArtifact } from '../../shared/bridge/library'
-import { isCollageRecipe } from '../../shared/collageLayouts'
-import type { DeepReadonly } from '../storage/atomicStorageService'
-import type { Collections, CollectionsContext } from './collections'
-import { ownPropertyOrNull } from './libraryRecord'
+import type { LocalArtifact } from '../../../shared/bridge/library'
+import { isCollageRecipe } from '../../../shared/collageLayouts'
+import type { DeepReadonly } from '../../storage/atomicStorageService'
+import type { CollectionStates, CollectionsContext } from '../records/collectionStates'
+import { ownPropertyOrNull } from '../records/libraryRecord'
 
 /** A cloud folder may need this long to download the list that names a new photo. */
 const NEW_PHOTO_MS = 24 * 60 * 60 * 1000
 
 interface Context extends Pick<CollectionsContext, 'folder' | 'record' | 'manifests' | 'now'> {
-  collections: Collections
+  collections: CollectionStates
   photosOfScenes(): readonly string[]
 }
 

@@ -1,12 +1,12 @@
 import { rename, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { MANIFEST_LOCKED_MESSAGE, type CollectionState } from '../../shared/bridge/library'
-import { codedError, hasCode } from '../../shared/errorCodes'
-import { messageOf } from '../../shared/messageOf'
-import { readTextWithRetries } from '../../platform/busyFiles'
-import { replaceFile } from '../storage/replaceFile'
+import { MANIFEST_LOCKED_MESSAGE, type CollectionState } from '../../../shared/bridge/library'
+import { codedError, hasCode } from '../../../shared/errorCodes'
+import { messageOf } from '../../../shared/messageOf'
+import { readTextWithRetries } from '../../../platform/busyFiles'
+import { replaceFile } from '../../storage/replaceFile'
 import { fromManifest, needsCollectionFolder, toManifest } from './collectionRecords'
-import type { LibraryFolder } from './location/libraryFolder'
+import type { LibraryFolder } from '../location/libraryFolder'
 
 export const MANIFEST_FILE_NAME = 'manifest.json'
 

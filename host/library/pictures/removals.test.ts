@@ -12,10 +12,10 @@ import {
 } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { afterEach, describe, expect, test, vi } from 'vitest'
-import type { CollectionState, LocalArtifact } from '../../shared/bridge/library'
-import { testFolder } from '../storage/testFolder'
-import { realDisks } from './location/moveFolder'
-import { readAllFiles, guest, writeLibrary, refuseWrites, startLibrary } from './testLibrary'
+import type { CollectionState, LocalArtifact } from '../../../shared/bridge/library'
+import { testFolder } from '../../storage/testFolder'
+import { realDisks } from '../location/moveFolder'
+import { readAllFiles, guest, writeLibrary, refuseWrites, startLibrary } from '../testLibrary'
 
 type Computer = Awaited<ReturnType<typeof startLibrary>>
 type Library = Computer['library']

@@ -11,11 +11,11 @@ import {
 } from 'node:fs'
 import { join } from 'node:path'
 import { describe, expect, test } from 'vitest'
-import { MANIFEST_LOCKED_MESSAGE, type LocalArtifact } from '../../shared/bridge/library'
-import { buildCollageRecipe } from '../../shared/collageLayouts'
-import { FileSystemService } from '../storage/fileSystemService'
-import { testFolder } from '../storage/testFolder'
-import { readAllFiles, guest, writeLibrary, startLibrary, encodeNumberedPhoto } from './testLibrary'
+import { MANIFEST_LOCKED_MESSAGE, type LocalArtifact } from '../../../shared/bridge/library'
+import { buildCollageRecipe } from '../../../shared/collageLayouts'
+import { FileSystemService } from '../../storage/fileSystemService'
+import { testFolder } from '../../storage/testFolder'
+import { readAllFiles, guest, writeLibrary, startLibrary, encodeNumberedPhoto } from '../testLibrary'
 
 const contentsOf = (artifacts: LocalArtifact[]) => artifacts.map(({ localPath }) => readFileSync(localPath))
 
@@ -89,7 +89,7 @@ describe('A library’s folder is enough to read it', () => {
     for (const path of [localPath, encodeURIComponent(localPath)]) {
       expect(JSON.stringify(trap)).not.toContain(path)
     }
-    expect((await library.listCollectionAndMissingFiles('trap')).missing).toHaveLength(1)
+    expect((await library.checkCollectionFiles('trap')).missing).toHaveLength(1)
     await library.removeLocalArtifact('trap', 'x')
     await library.deleteCollection('trap')
     expect(existsSync(localPath)).toBe(true)

@@ -1,17 +1,17 @@
-import type { CollectionState, CollectionSummary, PromotionRequest } from '../../shared/bridge/library'
-import { rewriteArtifactPaths } from './correctArtifactPaths'
-import { requireCollectionId, type Collections } from './collections'
-import type { LibraryFolder } from './location/libraryFolder'
+import type { CollectionState, CollectionSummary, PromotionRequest } from '../../../shared/bridge/library'
+import { rewriteArtifactPaths } from './artifactPaths'
+import { requireCollectionId, type CollectionStates } from './collectionStates'
+import type { LibraryFolder } from '../location/libraryFolder'
 import { ownPropertyOrNull, type LibraryRecord } from './libraryRecord'
 import type { Manifests } from './manifests'
-import { moveFolder, type Disks } from './location/moveFolder'
-import type { PhotoWrites } from './photoWrites'
+import { moveFolder, type Disks } from '../location/moveFolder'
+import type { PhotoWrites } from '../pictures/photoWrites'
 
 export interface PromotionContext {
   folder: LibraryFolder
   record: LibraryRecord
   manifests: Manifests
-  collections: Collections
+  collections: CollectionStates
   writes: PhotoWrites
   disks: Disks
   isoNow(): string

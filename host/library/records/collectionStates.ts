@@ -3,9 +3,9 @@ import type {
   CollectionState,
   CollectionSummary,
   LocalArtifact,
-} from '../../shared/bridge/library'
-import { idIfSafeFolderName } from '../storage/idIfSafeFolderName'
-import { isInCollectionFolder, withPathsInCollectionFolder } from './correctArtifactPaths'
+} from '../../../shared/bridge/library'
+import { idIfSafeFolderName } from '../../storage/idIfSafeFolderName'
+import { isInCollectionFolder, withPathsInCollectionFolder } from './artifactPaths'
 import {
   buildCollectionSummary,
   compareSummaries,
@@ -19,12 +19,12 @@ import {
 } from './collectionRecords'
 import { addPicturesOfConflictedCopies } from './conflictedCopies'
 import { listCollections } from './listCollections'
-import type { LibraryAccessCheck } from './location/libraryAccess'
-import type { LibraryFolder } from './location/libraryFolder'
+import type { LibraryAccessCheck } from '../location/libraryAccess'
+import type { LibraryFolder } from '../location/libraryFolder'
 import type { LibraryRecord, StoredCollection } from './libraryRecord'
 import type { Manifests } from './manifests'
 import { findMissingFiles } from './missingFiles'
-import type { PhotoWrites } from './photoWrites'
+import type { PhotoWrites } from '../pictures/photoWrites'
 
 /**
  * The fields to change, or a function that gets the current state and returns these fields. If the function returns
@@ -51,22 +51,22 @@ const METADATA_FIELDS = ['name', 'emoji', 'description', 'color', 'userId'] as c
  * The state of each collection. It is combined from the file `manifest.json` in the collection's folder and from what
  * Orvella's data folder says about the collection.
  */
-export class Collections {
+export class CollectionStates {
   defaultDownloadsCollectionId = DEFAULT_DOWNLOADS_COLLECTION_ID
 
   constructor(private readonly context: CollectionsContext) {}
 
   /**
-   * For an unknown id, returns the state of a new, empty collection. Throws if the collection's manifest exists but
-   * can't be read at the moment.
+   * Returns the state on which changes and syncs are based. For an unknown id, this is the state of a new, empty
+   * collection. Throws if the collection's manifest exists but can't be read at the moment.
    */
   async getCollectionState(collectionId: string): Promise<CollectionState> {
     return (await this.read(collectionId)).state
   }
 
   /**
-   * Unlike `getCollectionState`, also lists missing files, adds pictures that only a conflicted copy of the manifest
-   * lists, and returns the last known state if a manifest can't be read.
+   * Returns the states for the window to show. Unlike `getCollectionState`, this also lists missing files, adds pictures
+   * that only a conflicted copy of the manifest lists, and returns the last known state if a manifest can't be read.
    */
   async getCollectionStates(collectionIds: readonly string[] = []): Promise<Record<string, CollectionState>> {
     const { folder, access } = this.context

@@ -1,4 +1,4 @@
-import type { LocalArtifact } from '../../shared/bridge/library'
+import type { LocalArtifact } from '../../../shared/bridge/library'
 
 const idsOf = (artifacts: readonly LocalArtifact[]) => new Set(artifacts.map(({ assetId }) => assetId))
 

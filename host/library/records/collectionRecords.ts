@@ -3,9 +3,9 @@ import type {
   CollectionSummary,
   ConversionRequest,
   LocalArtifact,
-} from '../../shared/bridge/library'
-import type { DeepReadonly } from '../storage/atomicStorageService'
-import { isObject, withFieldsAsStrings } from '../../shared/jsonObject'
+} from '../../../shared/bridge/library'
+import type { DeepReadonly } from '../../storage/atomicStorageService'
+import { isObject, withFieldsAsStrings } from '../../../shared/jsonObject'
 
 /**
  * How many removed pictures a collection remembers, so that no other computer adds them again. Cloud folders share a

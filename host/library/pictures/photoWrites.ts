@@ -1,6 +1,6 @@
-import { PHOTOS_BEING_SAVED_MESSAGE } from '../../shared/bridge/library'
-import { codedError } from '../../shared/errorCodes'
-import { SerialQueue } from '../../shared/serialQueue'
+import { PHOTOS_BEING_SAVED_MESSAGE } from '../../../shared/bridge/library'
+import { codedError } from '../../../shared/errorCodes'
+import { SerialQueue } from '../../../shared/serialQueue'
 
 /** A running task that writes pictures into a collection's folder. */
 export interface PhotoWrite {

@@ -1,12 +1,12 @@
 import { readdir, rename } from 'node:fs/promises'
 import { basename, join } from 'node:path'
-import { readTextWithRetries } from '../../platform/busyFiles'
-import type { LocalArtifact } from '../../shared/bridge/library'
-import { messageOf } from '../../shared/messageOf'
-import { replaceFile } from '../storage/replaceFile'
-import { withPathsInCollectionFolder } from './correctArtifactPaths'
+import { readTextWithRetries } from '../../../platform/busyFiles'
+import type { LocalArtifact } from '../../../shared/bridge/library'
+import { messageOf } from '../../../shared/messageOf'
+import { replaceFile } from '../../storage/replaceFile'
+import { withPathsInCollectionFolder } from './artifactPaths'
 import { fromManifest, joinRemovedIds, withoutRemoved } from './collectionRecords'
-import type { Collections, CollectionsContext } from './collections'
+import type { CollectionStates, CollectionsContext } from './collectionStates'
 
 /**
  * If two computers change a file at the same time, cloud folders keep one version and rename the other, for example to
@@ -15,7 +15,7 @@ import type { Collections, CollectionsContext } from './collections'
 const CONFLICTED_COPY = /^manifest.+\.json$/
 
 type Context = Pick<CollectionsContext, 'folder' | 'record' | 'manifests' | 'now'> & {
-  collections: Collections
+  collections: CollectionStates
 }
 
 /**

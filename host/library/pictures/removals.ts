@@ -1,10 +1,10 @@
-import type { CollectionState, LocalArtifact, ReconcileRequest } from '../../shared/bridge/library'
-import { createDefaultCollectionState, patchForNewArtifactList } from './collectionRecords'
-import { requireCollectionId, type Collections } from './collections'
-import type { LibraryFolder } from './location/libraryFolder'
-import type { Disks } from './location/moveFolder'
-import type { LibraryRecord } from './libraryRecord'
-import type { Manifests } from './manifests'
+import type { CollectionState, LocalArtifact, ReconcileRequest } from '../../../shared/bridge/library'
+import { createDefaultCollectionState, patchForNewArtifactList } from '../records/collectionRecords'
+import { requireCollectionId, type CollectionStates } from '../records/collectionStates'
+import type { LibraryFolder } from '../location/libraryFolder'
+import type { Disks } from '../location/moveFolder'
+import type { LibraryRecord } from '../records/libraryRecord'
+import type { Manifests } from '../records/manifests'
 import type { PhotoWrites } from './photoWrites'
 import { alignArtifactsWithAccount } from './alignArtifactsWithAccount'
 import type { UnneededFiles } from './unneededFiles'
@@ -16,7 +16,7 @@ export interface RemovalsContext {
   folder: LibraryFolder
   record: LibraryRecord
   manifests: Manifests
-  collections: Collections
+  collections: CollectionStates
   unneeded: UnneededFiles
   writes: PhotoWrites
   disks: Disks

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import type { LocalArtifact } from '../../shared/bridge/library'
+import type { LocalArtifact } from '../../../shared/bridge/library'
 import { alignArtifactsWithAccount } from './alignArtifactsWithAccount'
 
 const NOW = '2026-05-01T10:00:00.000Z'

@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
-import { artworkFromRecord, toStoredArtwork } from '../../shared/artworkRecords'
+import { artworkFromRecord, toStoredArtwork } from '../../../shared/artworkRecords'
 import type {
   CollectionState,
   ConversionProgress,
@@ -7,16 +7,16 @@ import type {
   DownloadRequest,
   LocalArtifact,
   SavedDownload,
-} from '../../shared/bridge/library'
-import { messageOf } from '../../shared/messageOf'
-import { SerialQueue } from '../../shared/serialQueue'
+} from '../../../shared/bridge/library'
+import { messageOf } from '../../../shared/messageOf'
+import { SerialQueue } from '../../../shared/serialQueue'
 import type { ArtifactMaker } from './artifactMaker'
-import { definedMetadataFields } from './collectionRecords'
-import { requireCollectionId, type Collections } from './collections'
-import type { LibraryAccessCheck } from './location/libraryAccess'
-import type { LibraryFolder } from './location/libraryFolder'
+import { definedMetadataFields } from '../records/collectionRecords'
+import { requireCollectionId, type CollectionStates } from '../records/collectionStates'
+import type { LibraryAccessCheck } from '../location/libraryAccess'
+import type { LibraryFolder } from '../location/libraryFolder'
 import type { PhotoWrite, PhotoWrites } from './photoWrites'
-import type { PictureOperations } from '../images/panelFiles'
+import type { PictureOperations } from '../../images/panelFiles'
 import { withArtifactsReplaced, withReplacementUndone } from './withArtifactsReplaced'
 import { getSourceImageId, withComputedPhotoHash } from './sourceFacts'
 import type { UnneededFiles } from './unneededFiles'
@@ -24,7 +24,7 @@ import type { UnneededFiles } from './unneededFiles'
 export interface AdditionsContext {
   folder: LibraryFolder
   access: LibraryAccessCheck
-  collections: Collections
+  collections: CollectionStates
   artifacts: ArtifactMaker
   unneeded: UnneededFiles
   writes: PhotoWrites

@@ -1,7 +1,7 @@
 import { basename, dirname } from 'node:path'
-import type { CollectionState, LocalArtifact } from '../../shared/bridge/library'
-import type { Collections } from './collections'
-import type { LibraryFolder } from './location/libraryFolder'
+import type { CollectionState, LocalArtifact } from '../../../shared/bridge/library'
+import type { CollectionStates } from './collectionStates'
+import type { LibraryFolder } from '../location/libraryFolder'
 
 /**
  * Finds the files that a collection lists, but that its folder no longer contains. Reads the folder only once, because
@@ -20,12 +20,12 @@ export async function findMissingFiles(
 }
 
 /**
- * Returns all files of a collection, and those of them that no longer exist. Unlike `findMissingFiles`, this also
- * checks files outside the collection's folder. Throws if the library's drive is disconnected, because all files would
- * seem to be missing.
+ * Returns all files of a collection, and under `missing` those that no longer exist. Unlike `findMissingFiles`, this
+ * also checks files outside the collection's folder. Throws if the library's drive is disconnected, because all files
+ * would seem to be missing.
  */
-export async function listCollectionAndMissingFiles(
-  { folder, collections }: { folder: LibraryFolder; collections: Collections },
+export async function checkCollectionFiles(
+  { folder, collections }: { folder: LibraryFolder; collections: CollectionStates },
   collectionId: string,
 ): Promise<{ artifacts: LocalArtifact[]; missing: LocalArtifact[] }> {
   const state = await collections.getCollectionState(collectionId)

@@ -2,8 +2,8 @@ import type * as fileSystem from 'node:fs/promises'
 import { open } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { testFolder } from '../storage/testFolder'
-import { guest, startLibrary } from './testLibrary'
+import { testFolder } from '../../storage/testFolder'
+import { guest, startLibrary } from '../testLibrary'
 
 /** Until this time (in milliseconds since 1970), no file can be replaced. */
 let heldUntil = 0

@@ -1,10 +1,10 @@
-import type { CollectionState } from '../../shared/bridge/library'
-import { messageOf } from '../../shared/messageOf'
+import type { CollectionState } from '../../../shared/bridge/library'
+import { messageOf } from '../../../shared/messageOf'
 import { needsCollectionFolder, patchToCompleteDownloadsCollection } from './collectionRecords'
-import type { Collections, CollectionsContext } from './collections'
+import type { CollectionStates, CollectionsContext } from './collectionStates'
 import { addPicturesOfConflictedCopies } from './conflictedCopies'
 
-type Context = CollectionsContext & { collections: Collections }
+type Context = CollectionsContext & { collections: CollectionStates }
 
 /**
  * Lists the collections that have a folder in the library. Also creates the Downloads collection if it is missing, and

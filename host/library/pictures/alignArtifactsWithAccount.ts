@@ -1,5 +1,5 @@
-import type { ServerSync } from '../../shared/artwork'
-import type { LocalArtifact, ReconcileRequest } from '../../shared/bridge/library'
+import type { ServerSync } from '../../../shared/artwork'
+import type { LocalArtifact, ReconcileRequest } from '../../../shared/bridge/library'
 
 /**
  * A picture in the account's list of a collection (a row), with the id of the picture's file on this computer if the
