@@ -17,7 +17,7 @@ interface FramedPictureProps {
 /** Draws a catalogue picture in its crop and mat. Shows the thumbnail until the large picture has loaded. */
 export function FramedPicture({ image, recipe, alt }: FramedPictureProps) {
   const orientationMode = recipe.orientationMode || 'landscape'
-  const { editing, preview, artAspect, cropPct } = usePictureEditing({ image, orientationMode })
+  const { choices, preview, artAspect, cropPct } = usePictureEditing({ image, orientationMode })
   const { src, size } = preview
   if (!src || !size || !cropPct) {
     const thumbnail = thumbnailUrlPreferringDirect(image)
@@ -27,13 +27,13 @@ export function FramedPicture({ image, recipe, alt }: FramedPictureProps) {
     <div role="img" aria-label={alt} className={styles.framed}>
       <TvPreview
         orientationMode={orientationMode}
-        matSettings={editing.matSettings}
-        fills={editing.shape === 'fill'}
+        matSettings={choices.matSettings}
+        fills={choices.shape === 'fill'}
         artAspect={artAspect}
         imageSrc={src}
         imageSize={size}
         crop={cropPctToRect(cropPct, size)}
-        background={editing.background}
+        background={choices.background}
         inset={0}
       />
     </div>

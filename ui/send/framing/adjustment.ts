@@ -2,6 +2,7 @@ import {
   buildArtworkRecipe,
   getMatOpeningAspectRatio,
   adaptLinkedMatToOrientation,
+  validBackgroundOrNull,
 } from '../../../shared/frameMatting'
 import type {
   ArtworkBackground,
@@ -12,7 +13,6 @@ import type {
   Size,
 } from '../../../shared/bridge/pictures'
 import { DEFAULT_FRAMING, FULL_CROP, cropPctForShape, type CropShape, type Framing } from './cropShapes'
-import { resolveAdjustment } from './resolveAdjustment'
 
 /** The user's choices for framing a picture. Previews and the final file are made from these choices. */
 export interface ImageAdjustment {
@@ -29,6 +29,29 @@ export interface ImageAdjustment {
    */
   cropPct: CropPct | null
   orientationMode?: Orientation
+}
+
+interface ResolvedAdjustment {
+  cropPct: CropPct
+  matOn: boolean
+  background: ArtworkBackground | null
+  /** True if the picture has a mat or a shape other than "fill". Otherwise, it is cropped to fill the screen. */
+  framed: boolean
+}
+
+/**
+ * Returns those choices of an adjustment that apply. For example, a picture in a mat has no background. Previews and
+ * renders of an adjustment both use this function, so that they look the same.
+ */
+export function resolveAdjustment(adjustment: ImageAdjustment): ResolvedAdjustment {
+  const matOn = Boolean(adjustment.matSettings?.enabled)
+  const fills = adjustment.shape === 'fill'
+  return {
+    cropPct: adjustment.cropPct ?? FULL_CROP,
+    matOn,
+    background: matOn || fills ? null : validBackgroundOrNull(adjustment.background),
+    framed: matOn || !fills,
+  }
 }
 
 /**

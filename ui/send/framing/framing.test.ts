@@ -1,7 +1,11 @@
 import { expect, test } from 'vitest'
 import { createDefaultMatSettings, getTargetDimensions } from '../../../shared/frameMatting'
-import { recipeFromAdjustment, adaptAdjustmentToOrientation, type ImageAdjustment } from './adjustment'
-import { resolveAdjustment } from './resolveAdjustment'
+import {
+  recipeFromAdjustment,
+  adaptAdjustmentToOrientation,
+  type ImageAdjustment,
+  resolveAdjustment,
+} from './adjustment'
 import { stagedAdjustment, fitToAdjustment } from '../importing/importFraming'
 import { checkImageFit } from '../importing/checkImageFit'
 import {
@@ -141,13 +145,13 @@ test.each([
   [3840 / 2.25, 'soft'],
   [1000, 'grainy'],
 ])('a photo %s px wide looks %s across the screen', (width, level) => {
-  const opening = artSizeOnPanel('landscape', null, true, 3)
+  const opening = artSizeOnPanel('landscape', null, null)
   expect(estimateOutputSharpness(FULL_CROP, width, 9999, opening)?.level).toBe(level)
 })
 
 test('the sharpness depends on the size of the mat’s opening', () => {
-  expect(artSizeOnPanel('landscape', null, false, 1)).toEqual({ width: 2160, height: 2160 })
-  expect(artSizeOnPanel('landscape', mat, false, 1).width).toBeLessThan(2160)
-  expect(artSizeOnPanel('landscape', mat, true, 1).width).toBeGreaterThan(2160)
+  expect(artSizeOnPanel('landscape', null, 1)).toEqual({ width: 2160, height: 2160 })
+  expect(artSizeOnPanel('landscape', mat, 1).width).toBeLessThan(2160)
+  expect(artSizeOnPanel('landscape', mat, null).width).toBeGreaterThan(2160)
   expect(estimateOutputSharpness(FULL_CROP, 0, 10, { width: 1, height: 1 })).toBeNull()
 })

@@ -9,21 +9,22 @@ export interface OutputSharpness {
   openingWidth: number
 }
 
-/** The size of the art on the TV, in pixels of the screen. */
+/**
+ * The size of the art on the TV, in pixels of the screen. `artAspect` is null if the art fills the opening of its mat,
+ * or the whole screen if it has no mat.
+ */
 export function artSizeOnPanel(
-  orientationMode: Orientation = 'landscape',
-  mat?: Partial<MatSettings> | null,
-  fillsOpening = false,
-  artAspect?: number | null,
+  orientationMode: Orientation,
+  mat: Partial<MatSettings> | null,
+  artAspect: number | null,
 ): Size {
-  const aspect = fillsOpening || !artAspect ? null : artAspect
   if (mat?.enabled) {
-    const { width, height } = getMatGeometry(orientationMode, mat, aspect).opening
+    const { width, height } = getMatGeometry(orientationMode, mat, artAspect).opening
     return { width, height }
   }
   const target = getTargetDimensions(orientationMode)
-  if (!aspect) return target
-  const { width, height } = getContainedRect(aspect, 1, target.width, target.height)
+  if (!artAspect) return target
+  const { width, height } = getContainedRect(artAspect, 1, target.width, target.height)
   return { width, height }
 }
 

@@ -7,8 +7,7 @@ import { IconButton } from '../../parts/IconButton'
 import { Spinner } from '../../parts/Spinner'
 import { Tag } from '../../parts/Tag'
 import { tooltipAttributes } from '../../parts/TooltipLayer'
-import type { ImageAdjustment } from '../framing/adjustment'
-import { resolveAdjustment } from '../framing/resolveAdjustment'
+import { type ImageAdjustment, resolveAdjustment } from '../framing/adjustment'
 import { cropPctToRect } from '../framing/cropShapes'
 import { estimateOutputSharpness, artSizeOnPanel, blurredPhotoTooltip } from '../framing/outputSharpness'
 import { TvPreview } from '../framing/TvPreview'
@@ -167,7 +166,7 @@ function lookOf(adjustment: ImageAdjustment, size: Size, orientationMode: Orient
       cropPct,
       size.width,
       size.height,
-      artSizeOnPanel(orientationMode, matSettings, fills, artAspect),
+      artSizeOnPanel(orientationMode, matSettings, fills ? null : artAspect),
     ),
   }
 }

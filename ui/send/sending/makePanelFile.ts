@@ -5,7 +5,7 @@ import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { getTargetDimensions } from '../../../shared/frameMatting'
 import { hostBridge } from '../../bridge'
 import type { ImageAdjustment } from '../framing/adjustment'
-import { makeAdjustedPanelFile, makeAutoFramedPanelFile, type Rendered } from '../framing/renderPicture'
+import { makeAdjustedPanelFile, makeAutoFramedPanelFile, type PanelFile } from '../framing/framedPanelFiles'
 import { savePictureToTempFile } from '../framing/savePictureToTempFile'
 import { deleteTempPictureOnceHidden } from './deleteTempPictureOnceHidden'
 
@@ -27,7 +27,7 @@ export async function makePanelFile(
   framing: PictureFraming,
   orientation: Orientation,
   tell: Tell,
-): Promise<Rendered> {
+): Promise<PanelFile> {
   if (framing === 'finished') return { filePath: image.localPath!, artwork: image, mat: null }
   if (framing === 'automatic') return makeAutoFramedPanelFile(image, orientation)
   if (framing !== 'fitted') return makeAdjustedPanelFile(image, framing, orientation)

@@ -1,5 +1,5 @@
 import type { Orientation } from '../../../shared/bridge/pictures'
-import type { Rendered } from '../framing/renderPicture'
+import type { PanelFile } from '../framing/framedPanelFiles'
 import { withoutFraming } from '../framing/pictureRecipes'
 import { deleteTempPictureOnceHidden } from './deleteTempPictureOnceHidden'
 import type { PictureToDeliver } from './delivery'
@@ -12,11 +12,11 @@ type Tell = Parameters<typeof makePanelFile>[3]
  * photos faster, because decoding one can take two seconds.
  */
 export class PanelFilesOfBatch {
-  private ahead: { picture: PictureToDeliver; orientation: Orientation; file: Promise<Rendered> } | null =
+  private ahead: { picture: PictureToDeliver; orientation: Orientation; file: Promise<PanelFile> } | null =
     null
 
   /** Makes a picture's file, or returns the one that `makeAhead` has begun. The caller must delete the file. */
-  make(picture: PictureToDeliver, orientation: Orientation, tell: Tell): Promise<Rendered> {
+  make(picture: PictureToDeliver, orientation: Orientation, tell: Tell): Promise<PanelFile> {
     const { ahead } = this
     if (ahead?.picture !== picture || ahead.orientation !== orientation) {
       this.deleteUnused()

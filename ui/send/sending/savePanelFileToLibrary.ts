@@ -3,7 +3,7 @@ import type { MatSettings } from '../../../shared/bridge/pictures'
 import { hostBridge } from '../../bridge'
 import { imageDownloadKey } from '../../window/imageDownloadKey'
 import { appStore } from '../../appStore'
-import type { Rendered } from '../framing/renderPicture'
+import type { PanelFile } from '../framing/framedPanelFiles'
 import { reportImageDownload } from './reportImageDownload'
 import { makeSavedImageRecord } from '../savedImageRecord'
 import { saveLocalCopy } from './localCopies'
@@ -14,7 +14,7 @@ import { saveLocalCopy } from './localCopies'
  * that was used, and reports the download to the account.
  */
 export async function savePanelFileToLibrary(
-  { filePath, artwork, mat }: Rendered,
+  { filePath, artwork, mat }: PanelFile,
   unframed: Artwork,
   isKept: boolean,
 ): Promise<Artwork> {

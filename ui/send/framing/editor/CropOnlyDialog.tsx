@@ -20,7 +20,7 @@ export function CropOnlyDialog({ onApply, ...opened }: CropOnlyProps) {
       orientationMode={orientationMode}
       buttons={
         <>
-          {picture.editing.matSettings.enabled && (
+          {picture.choices.matSettings.enabled && (
             <Button
               {...tooltipAttributes('Frame every photo in this import with this mat')}
               onClick={() => apply(true)}

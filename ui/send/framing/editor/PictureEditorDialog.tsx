@@ -13,8 +13,8 @@ import { blurredPhotoTooltip, type OutputSharpness } from '../outputSharpness'
 import { TvPreview } from '../TvPreview'
 import { ZoomControl } from '../ZoomControl'
 import { CropSelector } from '../crop/CropSelector'
-import type { CropChoices } from '../crop/cropEditing'
-import { shapeIconSize } from '../crop/shapeIcon'
+import type { CropChoices } from '../crop/cropChoices'
+import { shapeIconSize } from '../crop/shapeIconSize'
 import type { PictureEditing } from './usePictureEditing'
 import styles from './PictureEditorDialog.module.css'
 
@@ -36,8 +36,8 @@ export function PictureEditorDialog({
   onClose,
   buttons,
 }: PictureEditorDialogProps) {
-  const { editing, actions, preview, cropPct, artAspect, isMovable, warning } = picture
-  const { isDrawing, shape, matSettings, framing } = editing
+  const { choices, actions, preview, cropPct, artAspect, isMovable, warning } = picture
+  const { isDrawing, shape, matSettings, framing } = choices
   const { size } = preview
   const canMove = isMovable && size !== null
   const crop = cropPct && size && cropPctToRect(cropPct, size)
@@ -67,7 +67,7 @@ export function PictureEditorDialog({
         {isDrawing ? (
           <CropSelector
             preview={preview}
-            crop={editing.drawn ?? editing.customPct ?? FULL_CROP}
+            crop={choices.drawn ?? choices.customPct ?? FULL_CROP}
             disabled={isBusy}
             onDraw={actions.draw}
           />
@@ -81,7 +81,7 @@ export function PictureEditorDialog({
             previewSrc={preview.smallSrc}
             imageSize={size}
             crop={crop}
-            background={editing.background}
+            background={choices.background}
             interactive={isMovable && !isBusy}
             bottomInset={isMovable || warning ? 56 : 0}
             onPan={actions.pan}
@@ -113,7 +113,7 @@ export function PictureEditorDialog({
       </div>
       <SidePanel
         {...{ shape, isDrawing, matSettings, orientationMode, isBusy, actions, size }}
-        background={editing.background}
+        background={choices.background}
         imageSrc={preview.smallSrc ?? preview.src}
       />
     </FullDialog>

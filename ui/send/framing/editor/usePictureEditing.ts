@@ -15,34 +15,34 @@ import { readInitialMat } from '../mat/readInitialMat'
 import { estimateOutputSharpness, artSizeOnPanel } from '../outputSharpness'
 import { editableRecipeOf } from '../pictureRecipes'
 import {
-  createEditing,
+  initialCropChoices,
   chooseShape,
   acceptDrawnCrop,
   resetCropKeepingShape,
   restoreEarlierCrop,
-  adaptEditingToOrientation,
+  adaptChoicesToOrientation,
   type CropChoices,
   type EditedPicture,
-} from '../crop/cropEditing'
+} from '../crop/cropChoices'
 import { usePicturePreview } from './usePicturePreview'
 
 interface State {
   /**
    * Identifies the picture and the adjustment with which the dialog was opened. If the dialog gets another picture or
-   * adjustment, this key changes, and `createEditing` chooses the dialog's new state.
+   * adjustment, this key changes, and `initialCropChoices` chooses the dialog's new state.
    */
   key: string
   orientationMode: Orientation
-  editing: CropChoices
+  choices: CropChoices
   /** True while the user's mat settings are being loaded for a picture that has no earlier choices. */
   awaitsMat: boolean
   isRestored: boolean
 }
 
 function open(opened: EditedPicture, key: string, previous: CropChoices | null): State {
-  const { editing, usesSavedMat } = createEditing(opened, previous)
+  const { choices, needsSavedMat } = initialCropChoices(opened, previous)
   const { orientationMode } = opened
-  return { key, orientationMode, editing, awaitsMat: usesSavedMat, isRestored: false }
+  return { key, orientationMode, choices, awaitsMat: needsSavedMat, isRestored: false }
 }
 
 /** The state of the crop dialog: the picture, the user's choices, and the actions that change them. */
@@ -56,36 +56,36 @@ export function usePictureEditing({ image, orientationMode, initialAdjustment }:
   const [known, setState] = useState(() => open(opened, key, null))
   let state = known
   if (state.orientationMode !== orientationMode) {
-    state = { ...state, orientationMode, editing: adaptEditingToOrientation(state.editing, orientationMode) }
+    state = { ...state, orientationMode, choices: adaptChoicesToOrientation(state.choices, orientationMode) }
   }
-  if (state.key !== key) state = open(opened, key, state.editing)
+  if (state.key !== key) state = open(opened, key, state.choices)
   const recipe = initialAdjustment ? null : editableRecipeOf(image)
   if (recipe && size && !state.isRestored) {
-    const editing = restoreEarlierCrop(state.editing, recipe, size, orientationMode)
-    state = { ...state, editing, isRestored: true }
+    const choices = restoreEarlierCrop(state.choices, recipe, size, orientationMode)
+    state = { ...state, choices, isRestored: true }
   }
   if (state !== known) setState(state)
 
   const change = useCallback(
-    (next: (editing: CropChoices) => CropChoices) =>
-      setState((latest) => ({ ...latest, editing: next(latest.editing) })),
+    (next: (choices: CropChoices) => CropChoices) =>
+      setState((latest) => ({ ...latest, choices: next(latest.choices) })),
     [],
   )
 
-  const { editing, awaitsMat } = state
+  const { choices, awaitsMat } = state
   useEffect(() => {
     if (!awaitsMat) return
     let isCurrent = true
     void readInitialMat(orientationMode).then((matSettings) => {
       if (!isCurrent) return
-      setState((latest) => ({ ...latest, awaitsMat: false, editing: { ...latest.editing, matSettings } }))
+      setState((latest) => ({ ...latest, awaitsMat: false, choices: { ...latest.choices, matSettings } }))
     })
     return () => {
       isCurrent = false
     }
   }, [awaitsMat, key, orientationMode])
 
-  const { shape, framing, customPct, isDrawing, matSettings, background } = editing
+  const { shape, framing, customPct, isDrawing, matSettings, background } = choices
   const roomAspect = getMatOpeningAspectRatio(orientationMode, matSettings)
   const context = { ...size, roomAspect, customPct }
   const artAspect = shapeAspect(shape, context)
@@ -96,34 +96,34 @@ export function usePictureEditing({ image, orientationMode, initialAdjustment }:
     isDrawing ? null : cropPct,
     source?.width,
     source?.height,
-    artSizeOnPanel(orientationMode, matSettings, shape === 'fill', artAspect),
+    artSizeOnPanel(orientationMode, matSettings, shape === 'fill' ? null : artAspect),
   )
 
   const { width, height } = size ?? {}
   const actions = useMemo(() => {
     const frame = (next: (framing: Framing) => Framing) =>
-      change((editing) => {
-        const { shape, customPct, matSettings } = editing
+      change((choices) => {
+        const { shape, customPct, matSettings } = choices
         const room = getMatOpeningAspectRatio(orientationMode, matSettings)
         const aspect = shapeAspect(shape, { width, height, roomAspect: room, customPct })
-        return { ...editing, framing: constrainFraming(width, height, aspect, next(editing.framing)) }
+        return { ...choices, framing: constrainFraming(width, height, aspect, next(choices.framing)) }
       })
     return {
       pan: (dx: number, dy: number) => frame(({ zoom, cx, cy }) => ({ zoom, cx: cx + dx, cy: cy + dy })),
       zoomBy: (factor: number) => frame((framing) => ({ ...framing, zoom: framing.zoom * factor })),
-      choose: (shape: CropShape) => change((editing) => chooseShape(editing, shape)),
+      choose: (shape: CropShape) => change((choices) => chooseShape(choices, shape)),
       reset: () => change(resetCropKeepingShape),
-      beginDrawing: () => change((editing) => ({ ...editing, isDrawing: true })),
-      draw: (drawn: CropPct | null) => change((editing) => ({ ...editing, drawn })),
+      beginDrawing: () => change((choices) => ({ ...choices, isDrawing: true })),
+      draw: (drawn: CropPct | null) => change((choices) => ({ ...choices, drawn })),
       endDrawing: () => change(acceptDrawnCrop),
-      setBackground: (background: ArtworkBackground) => change((editing) => ({ ...editing, background })),
+      setBackground: (background: ArtworkBackground) => change((choices) => ({ ...choices, background })),
       changeMat: (next: (mat: MatSettings) => MatSettings) =>
-        change((editing) => ({ ...editing, matSettings: next(editing.matSettings) })),
+        change((choices) => ({ ...choices, matSettings: next(choices.matSettings) })),
     }
   }, [change, orientationMode, width, height])
 
   return {
-    editing,
+    choices,
     actions,
     preview,
     isMovable: isMovable(shape),
@@ -133,7 +133,7 @@ export function usePictureEditing({ image, orientationMode, initialAdjustment }:
     warning: sharpness?.level === 'sharp' ? null : sharpness,
     /** Returns the choices as an adjustment, including a crop that the user is still drawing. */
     toAdjustment(): ImageAdjustment {
-      const { customPct } = acceptDrawnCrop(editing)
+      const { customPct } = acceptDrawnCrop(choices)
       const custom = shape === 'custom' ? customPct : null
       return {
         shape,

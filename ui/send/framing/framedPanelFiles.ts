@@ -3,14 +3,18 @@ import { getTargetDimensions } from '../../../shared/frameMatting'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
 import type { ArtworkRecipe, FramedFile, MatSettings, Orientation } from '../../../shared/bridge/pictures'
 import { hostBridge } from '../../bridge'
-import { adaptAdjustmentToOrientation, isUnchangedFill, type ImageAdjustment } from './adjustment'
-import { resolveAdjustment } from './resolveAdjustment'
+import {
+  adaptAdjustmentToOrientation,
+  isUnchangedFill,
+  type ImageAdjustment,
+  resolveAdjustment,
+} from './adjustment'
 import { readInitialMat } from './mat/readInitialMat'
 import { attachArtworkRecipe } from './pictureRecipes'
 import { savePictureToTempFile } from './savePictureToTempFile'
-import { createEditing } from './crop/cropEditing'
+import { initialCropChoices } from './crop/cropChoices'
 
-export interface Rendered {
+export interface PanelFile {
   /** The path of a temp file in the size of the TV's panel. */
   filePath: string
   /** The artwork's record, with the recipe from which this file can be rendered again. */
@@ -30,7 +34,7 @@ export async function makeAdjustedPanelFile(
   image: Artwork,
   chosen: ImageAdjustment,
   orientationMode: Orientation,
-): Promise<Rendered> {
+): Promise<PanelFile> {
   const file = await savePictureToTempFile(image)
   const isTurned = chosen.orientationMode && chosen.orientationMode !== orientationMode
   const panel = getTargetDimensions(orientationMode)
@@ -57,9 +61,9 @@ export async function makeAdjustedPanelFile(
 export async function makeAutoFramedPanelFile(
   image: Artwork,
   orientationMode: Orientation,
-): Promise<Rendered> {
-  const { editing, usesSavedMat } = createEditing({ image, orientationMode }, null)
-  const matSettings = usesSavedMat ? await readInitialMat(orientationMode) : editing.matSettings
+): Promise<PanelFile> {
+  const { choices, needsSavedMat } = initialCropChoices({ image, orientationMode }, null)
+  const matSettings = needsSavedMat ? await readInitialMat(orientationMode) : choices.matSettings
   const file = await savePictureToTempFile(image)
   if (isCollageRecipe(image.recipe)) {
     // A collage already contains its mat, so it is only resized.

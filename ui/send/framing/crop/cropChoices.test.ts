@@ -5,36 +5,36 @@ import { fitToAdjustment } from '../../importing/importFraming'
 import { DEFAULT_FRAMING, FULL_CROP, cropPctForShape } from '../cropShapes'
 import { attachArtworkRecipe, cropPctToCropData, editableRecipeOf } from '../pictureRecipes'
 import {
-  createEditing,
+  initialCropChoices,
   chooseShape,
   acceptDrawnCrop,
   resetCropKeepingShape,
   restoreEarlierCrop,
-} from './cropEditing'
+} from './cropChoices'
 
 const landscape = 'landscape'
 const hills = artworkFromRecord({ id: 7, source: 'met' })
 const mat = { ...createDefaultMatSettings(), enabled: true, color: '#bcc8d6' }
-const fresh = createEditing({ image: hills, orientationMode: landscape }, null)
+const fresh = initialCropChoices({ image: hills, orientationMode: landscape }, null)
 
 test('editing begins with the import’s adjustment, the earlier framing or the choices for the previous picture', () => {
   expect(fresh).toMatchObject({
-    usesSavedMat: true,
-    editing: { shape: 'fill', matSettings: { enabled: false } },
+    needsSavedMat: true,
+    choices: { shape: 'fill', matSettings: { enabled: false } },
   })
 
   const staged = fitToAdjustment('blur')
   const opened = { image: hills, orientationMode: landscape, initialAdjustment: staged } as const
-  expect(createEditing(opened, null)).toMatchObject({
-    usesSavedMat: false,
-    editing: { shape: 'whole', background: 'blur' },
+  expect(initialCropChoices(opened, null)).toMatchObject({
+    needsSavedMat: false,
+    choices: { shape: 'whole', background: 'blur' },
   })
 
-  const drawn = { ...chooseShape({ ...fresh.editing, matSettings: mat }, 'custom'), customPct: FULL_CROP }
-  const next = createEditing(
+  const drawn = { ...chooseShape({ ...fresh.choices, matSettings: mat }, 'custom'), customPct: FULL_CROP }
+  const next = initialCropChoices(
     { image: artworkFromRecord({ id: 8 }), orientationMode: landscape },
     drawn,
-  ).editing
+  ).choices
   expect(next).toMatchObject({
     shape: 'fill',
     customPct: null,
@@ -45,10 +45,10 @@ test('editing begins with the import’s adjustment, the earlier framing or the 
 
 test('a photo whose file contains a mat opens without another mat', () => {
   const image = { ...artworkFromRecord({ id: 9, localPath: '/hills.jpg' }), pictureArea: FULL_CROP }
-  const previous = { ...fresh.editing, matSettings: mat }
-  expect(createEditing({ image, orientationMode: landscape }, previous)).toMatchObject({
-    usesSavedMat: false,
-    editing: { matSettings: { enabled: false } },
+  const previous = { ...fresh.choices, matSettings: mat }
+  expect(initialCropChoices({ image, orientationMode: landscape }, previous)).toMatchObject({
+    needsSavedMat: false,
+    choices: { matSettings: { enabled: false } },
   })
 })
 
@@ -58,8 +58,8 @@ test('a framed picture opens with its earlier mat, shape and crop position', () 
   const roomAspect = getMatOpeningAspectRatio(landscape, mat)
   const cropSelection = cropPctForShape('4:5', { ...size, roomAspect, framing })
   const image = attachArtworkRecipe(hills, { matSettings: mat, cropSelection })
-  const { editing } = createEditing({ image, orientationMode: landscape }, null)
-  const restored = restoreEarlierCrop(editing, editableRecipeOf(image)!, size, landscape)
+  const { choices } = initialCropChoices({ image, orientationMode: landscape }, null)
+  const restored = restoreEarlierCrop(choices, editableRecipeOf(image)!, size, landscape)
   expect(restored).toMatchObject({ shape: '4:5', matSettings: { enabled: true, color: mat.color } })
   expect(restored.framing.zoom).toBeCloseTo(1.6, 3)
   expect(editableRecipeOf({ ...image, localPath: '/hills.jpg' })).toBeNull()
@@ -74,20 +74,20 @@ test.each([
   const roomAspect = getMatOpeningAspectRatio('portrait', enabled ? matSettings : null)
   const cropSelection = cropPctForShape('fill', { ...size, roomAspect })
   const image = attachArtworkRecipe(hills, { orientationMode: 'portrait', matSettings, cropSelection })
-  const { editing } = createEditing({ image, orientationMode: landscape }, null)
-  expect(restoreEarlierCrop(editing, editableRecipeOf(image)!, size, landscape)).toMatchObject({
+  const { choices } = initialCropChoices({ image, orientationMode: landscape }, null)
+  expect(restoreEarlierCrop(choices, editableRecipeOf(image)!, size, landscape)).toMatchObject({
     shape: 'fill',
     framing: { zoom: expect.closeTo(1, 2) as number },
   })
 })
 
 test('leaving the shape “Fill” switches the mat on, and choosing it switches the mat off', () => {
-  const whole = chooseShape(fresh.editing, 'whole')
+  const whole = chooseShape(fresh.choices, 'whole')
   expect(whole.matSettings.enabled).toBe(true)
   const onBlack = { ...whole, matSettings: { ...whole.matSettings, enabled: false } }
   expect(chooseShape(onBlack, '1:1').matSettings.enabled).toBe(false)
   expect(chooseShape(whole, 'fill').matSettings.enabled).toBe(false)
-  const filledMat = { ...fresh.editing, matSettings: mat, framing: { zoom: 2, cx: 0.3, cy: 0.5 } }
+  const filledMat = { ...fresh.choices, matSettings: mat, framing: { zoom: 2, cx: 0.3, cy: 0.5 } }
   expect(chooseShape(filledMat, 'fill')).toMatchObject({
     matSettings: { enabled: false },
     framing: { zoom: 2 },
@@ -96,7 +96,7 @@ test('leaving the shape “Fill” switches the mat on, and choosing it switches
 
 test('a drawn crop is kept while another shape is chosen, and without a drawing the whole picture is used', () => {
   const crop = { xPct: 0.1, yPct: 0.1, widthPct: 0.5, heightPct: 0.4 }
-  const drawing = chooseShape(fresh.editing, 'custom')
+  const drawing = chooseShape(fresh.choices, 'custom')
   expect(acceptDrawnCrop(drawing)).toMatchObject({ customPct: FULL_CROP, isDrawing: false })
   const drawn = acceptDrawnCrop({ ...drawing, drawn: crop })
   expect(drawn.customPct).toBe(crop)

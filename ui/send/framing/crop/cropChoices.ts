@@ -40,18 +40,18 @@ const untouched = { framing: DEFAULT_FRAMING, customPct: null, isDrawing: false,
 /**
  * Returns the choices with which the crop dialog opens a picture. They come from the first of these that exists:
  * `initialAdjustment`, the picture's earlier framing, and the choices for the previous picture. If none exists,
- * `usesSavedMat` is true, and the caller has to load the user's mat settings.
+ * `needsSavedMat` is true, and the caller has to load the user's mat settings.
  */
-export function createEditing(
+export function initialCropChoices(
   { image, orientationMode, initialAdjustment }: EditedPicture,
   previous: CropChoices | null,
-): { editing: CropChoices; usesSavedMat: boolean } {
+): { choices: CropChoices; needsSavedMat: boolean } {
   const defaultMat = createDefaultMatSettings(orientationMode)
   const fresh: CropChoices = { ...untouched, shape: 'fill', matSettings: defaultMat, background: 'black' }
 
   if (initialAdjustment) {
     const { shape, framing, customPct, matSettings, background } = initialAdjustment
-    const editing = {
+    const choices = {
       shape: shape || 'fill',
       framing: framing || DEFAULT_FRAMING,
       customPct,
@@ -60,7 +60,7 @@ export function createEditing(
       matSettings: { ...defaultMat, ...matSettings },
       background: background || 'black',
     }
-    return { editing, usesSavedMat: false }
+    return { choices, needsSavedMat: false }
   }
   const recipe = editableRecipeOf(image)
   if (recipe) {
@@ -70,26 +70,26 @@ export function createEditing(
     const enabled = Boolean(recipe.mat?.enabled)
     const background = recipe.background || 'black'
     return {
-      editing: { ...fresh, matSettings: { ...matSettings, enabled }, background },
-      usesSavedMat: false,
+      choices: { ...fresh, matSettings: { ...matSettings, enabled }, background },
+      needsSavedMat: false,
     }
   }
   // A photo whose file already contains a mat or a background gets no second mat.
-  if (image.pictureArea) return { editing: fresh, usesSavedMat: false }
+  if (image.pictureArea) return { choices: fresh, needsSavedMat: false }
   if (previous) {
     const shape = previous.shape === 'custom' ? 'fill' : previous.shape
-    return { editing: { ...previous, ...untouched, shape }, usesSavedMat: false }
+    return { choices: { ...previous, ...untouched, shape }, needsSavedMat: false }
   }
-  return { editing: fresh, usesSavedMat: true }
+  return { choices: fresh, needsSavedMat: true }
 }
 
 /** Adapts the choices to a TV with another orientation. */
-export const adaptEditingToOrientation = (
-  editing: CropChoices,
+export const adaptChoicesToOrientation = (
+  choices: CropChoices,
   orientationMode: Orientation,
 ): CropChoices => ({
-  ...editing,
-  matSettings: adaptLinkedMatToOrientation(editing.matSettings, orientationMode),
+  ...choices,
+  matSettings: adaptLinkedMatToOrientation(choices.matSettings, orientationMode),
 })
 
 /**
@@ -97,7 +97,7 @@ export const adaptEditingToOrientation = (
  * the new crop fills the screen too, even if the orientation has changed since then.
  */
 export function restoreEarlierCrop(
-  editing: CropChoices,
+  choices: CropChoices,
   recipe: ArtworkRecipe,
   size: Size,
   orientationMode: Orientation,
@@ -105,7 +105,7 @@ export function restoreEarlierCrop(
   const madeFor = recipe.orientationMode || orientationMode
   const mat = recipe.mat?.enabled ? matOf(recipe, madeFor) : null
   const roomAspect = getMatOpeningAspectRatio(madeFor, mat)
-  return { ...editing, ...inferShapeFromCrop(recipe.cropPct, { ...size, roomAspect }), isDrawing: false }
+  return { ...choices, ...inferShapeFromCrop(recipe.cropPct, { ...size, roomAspect }), isDrawing: false }
 }
 
 const matOf = ({ mat }: ArtworkRecipe, orientationMode: Orientation): MatSettings =>
@@ -115,14 +115,14 @@ const matOf = ({ mat }: ArtworkRecipe, orientationMode: Orientation): MatSetting
   )
 
 /** Changes the shape. Switches the mat off for "Fill", and on when the user leaves "Fill". */
-export function chooseShape(editing: CropChoices, shape: CropShape): CropChoices {
-  const { matSettings } = editing
-  if (shape === editing.shape && shape !== 'custom') {
-    return shape === 'fill' ? { ...editing, matSettings: { ...matSettings, enabled: false } } : editing
+export function chooseShape(choices: CropChoices, shape: CropShape): CropChoices {
+  const { matSettings } = choices
+  if (shape === choices.shape && shape !== 'custom') {
+    return shape === 'fill' ? { ...choices, matSettings: { ...matSettings, enabled: false } } : choices
   }
-  const leavesFill = editing.shape === 'fill' && shape !== 'fill'
+  const leavesFill = choices.shape === 'fill' && shape !== 'fill'
   return {
-    ...editing,
+    ...choices,
     shape,
     framing: DEFAULT_FRAMING,
     isDrawing: shape === 'custom',
@@ -131,21 +131,21 @@ export function chooseShape(editing: CropChoices, shape: CropShape): CropChoices
   }
 }
 
-export const resetCropKeepingShape = (editing: CropChoices): CropChoices =>
-  editing.shape === 'custom'
-    ? { ...editing, ...untouched, isDrawing: true }
-    : { ...editing, framing: DEFAULT_FRAMING }
+export const resetCropKeepingShape = (choices: CropChoices): CropChoices =>
+  choices.shape === 'custom'
+    ? { ...choices, ...untouched, isDrawing: true }
+    : { ...choices, framing: DEFAULT_FRAMING }
 
 /**
  * Ends the drawing of a crop. Uses the crop that was just drawn, or else a crop that was drawn earlier, or else the
  * whole picture.
  */
-export const acceptDrawnCrop = (editing: CropChoices): CropChoices =>
-  editing.isDrawing
+export const acceptDrawnCrop = (choices: CropChoices): CropChoices =>
+  choices.isDrawing
     ? {
-        ...editing,
-        customPct: editing.drawn ?? editing.customPct ?? FULL_CROP,
+        ...choices,
+        customPct: choices.drawn ?? choices.customPct ?? FULL_CROP,
         isDrawing: false,
         drawn: null,
       }
-    : editing
+    : choices
