@@ -1,6 +1,6 @@
 import { Suspense, useEffect } from 'react'
 import toast from 'react-hot-toast'
-import { SendCardsCorner } from '../send/sending/SendCardsCorner'
+import { SendCardsCorner } from '../send/sending/cards/SendCardsCorner'
 import { lazyScreen } from './AppRoutes'
 import { MainLayout } from './MainLayout'
 import { useStoreActions, useStoreState } from '../appStore'

@@ -31,17 +31,17 @@ export class CollageReplacer {
   async replace(
     shown: ShownCollage,
     orientation: Orientation,
-    tell: (step: string) => void,
+    onStep: (step: string) => void,
   ): Promise<Artwork | null> {
     const { variantKey } = collageRecipeAndKey(shown, orientation)
     if (variantKey === null || variantKey !== this.addedKey) {
       // The user has changed the collage since a failed call, so the version that this call has added is outdated too.
       const earlier = this.addedKey && this.findEntry(this.addedKey, this.outdated)
-      await this.add(shown, orientation, tell)
+      await this.add(shown, orientation, onStep)
       if (earlier) this.outdated.push(earlier)
       this.addedKey = variantKey
     }
-    tell('Updating collection...')
+    onStep('Updating collection...')
     await this.removeOutdated(variantKey)
     const added = variantKey && this.findEntry(variantKey)
     if (!added) return null
@@ -54,10 +54,10 @@ export class CollageReplacer {
     return added
   }
 
-  private async add(shown: ShownCollage, orientation: Orientation, tell: (step: string) => void) {
+  private async add(shown: ShownCollage, orientation: Orientation, onStep: (step: string) => void) {
     const { addImageThunk } = appStore.getActions().userCollections
-    const { imagePath, artwork } = await renderEditorCollage(shown, orientation, tell)
-    tell('Updating collection...')
+    const { imagePath, artwork } = await renderEditorCollage(shown, orientation, onStep)
+    onStep('Updating collection...')
     try {
       await addImageThunk({ collectionId: this.collectionId, imageData: artwork })
     } finally {

@@ -42,7 +42,7 @@ export function collageRecipeAndKey({ settings, slots }: ShownCollage, orientati
 export async function renderEditorCollage(
   collage: ShownCollage,
   orientationMode: Orientation,
-  tell: (step: string) => void,
+  onStep: (step: string) => void,
 ): Promise<{ imagePath: string; artwork: Artwork }> {
   const { settings, slots } = collage
   const photos = new Set(slots.flatMap((slot) => slot?.image ?? []))
@@ -57,7 +57,7 @@ export async function renderEditorCollage(
       const { image, cropPct } = slot
       let source = sources.get(image)
       if (!source) {
-        tell(`Preparing image ${sources.size + 1} of ${photos.size}...`)
+        onStep(`Preparing image ${sources.size + 1} of ${photos.size}...`)
         source = { imagePath: await prepareCollageSource(image) }
         sources.set(image, source)
       }
@@ -65,7 +65,7 @@ export async function renderEditorCollage(
       if (cropPct) source.size ??= await hostBridge.image.getDimensions(imagePath)
       cells.push({ imagePath, cropData: cropPct && source.size ? inPixels(cropPct, source.size) : null })
     }
-    tell('Rendering 4K collage...')
+    onStep('Rendering 4K collage...')
     const imagePath = await hostBridge.image.renderCollage(
       { orientationMode, collage: settings, cells },
       null,

@@ -10,8 +10,8 @@ import { connectTvAndShowPiece } from '../../tv/showPieceOnConnectedTv'
 import { tvOrientationOr } from '../../tv/tvOrientation'
 import { thumbnailUrlOf } from '../../window/imageUrls'
 import type { WindowTv } from '../../window/savedTvs'
-import { PromptCard } from '../sending/PromptCard'
-import { sendCardsId } from '../sending/SendCardsCorner'
+import { PromptCard } from '../sending/cards/PromptCard'
+import { sendCardsId } from '../sending/cards/SendCardsCorner'
 import { hasCode } from '../../../shared/errorCodes'
 
 interface AlreadyOnTvPromptProps {

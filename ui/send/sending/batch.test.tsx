@@ -19,7 +19,7 @@ import { appStore } from '../../appStore'
 import { deliver } from './deliver'
 import type { Delivery } from './delivery'
 import { readingTimes } from './reportDelivery'
-import { SendCardsCorner } from './SendCardsCorner'
+import { SendCardsCorner } from './cards/SendCardsCorner'
 
 const hall: WindowTv = { ip: '10.0.0.1', name: 'Hall', orientation: 'portrait' }
 const salon: WindowTv = { ip: '10.0.0.2', name: 'Salon', orientation: 'landscape' }

@@ -51,20 +51,17 @@ export class CollectionAdditions {
     return collection && (findCollection(collection.id) ?? collection).name
   }
 
-  /**
-   * Waits until all pictures are added. If some couldn't be added, shows an error message and returns false. `count` is
-   * the number of saved pictures.
-   */
-  async finish(count: number): Promise<boolean> {
+  /** Waits until all pictures are added. If some couldn't be added, shows an error message and returns false. */
+  async finish(savedCount: number): Promise<boolean> {
     await this.added
-    if (count > 0) void reloadCollections()
+    if (savedCount > 0) void reloadCollections()
     if (!this.failure) return true
     const name = this.collectionName()
     const [one, several] = [
       `Image saved, but couldn't be added to ${name}`,
       `Saved images could not be added to ${name}`,
     ]
-    toast.error(fixableReasonOr(this.failure, count === 1 ? one : several))
+    toast.error(fixableReasonOr(this.failure, savedCount === 1 ? one : several))
     return false
   }
 

@@ -1,7 +1,7 @@
 import { localFileUrl } from '../../../shared/localFileUrl'
 import { hostBridge } from '../../bridge'
 import { untilStoreSays } from '../../store/untilStoreSays'
-import { isPreviewOfWaitingQuestion } from './queueShowOnTvQuestion'
+import { isPreviewOfWaitingQuestion } from './cards/queueShowOnTvQuestion'
 
 /**
  * Deletes a temp file once the window no longer shows it. The file may be visible on the progress card, or on the card

@@ -17,7 +17,7 @@ import { connectForSendOrShowError } from './runSendOrShowError'
 import { CollectionAdditions } from './collectionAdditions'
 import { deleteTempPictureOnceHidden } from './deleteTempPictureOnceHidden'
 import type { Delivery, PictureToDeliver } from './delivery'
-import { keepsLocalCopies, markLocalCopySent } from './localCopies'
+import { markLocalCopySent } from './localCopies'
 import { PanelFilesOfBatch } from './panelFilesOfBatch'
 import {
   finishBatchAndShowResult,
@@ -25,7 +25,7 @@ import {
   showSentAndAskToShowOnTv,
 } from './reportDelivery'
 import { savePanelFileToLibrary } from './savePanelFileToLibrary'
-import { SendCard } from './sendCard'
+import { SendCard } from './cards/sendCard'
 import type { BatchResult, Outcome } from './sendResults'
 
 /**
@@ -91,9 +91,9 @@ async function processAll(
   let isCancelled = false
   const onCancel = () => {
     isCancelled = true
-    card.show({ onCancel: null })
+    card.update({ onCancel: null })
   }
-  if (canCancel && card.isBatch) card.show({ onCancel })
+  if (canCancel && card.isBatch) card.update({ onCancel })
 
   const outcomes: Outcome[] = []
   const files = new PanelFilesOfBatch()
@@ -113,7 +113,7 @@ async function processAll(
     // Reachable" dialog for each of them.
     if (isTvOutOfReach(outcome.failure)) {
       tv = null
-      card.show({ tv: null })
+      card.update({ tv: null })
     }
   }
   files.deleteUnused()
@@ -124,11 +124,11 @@ async function processAll(
 async function connectOnCard(tv: WindowTv, wantedAt: number, card: SendCard): Promise<WindowTv | null> {
   const waiting = new AbortController()
   const onConnecting = () => {
-    card.tell('connect')
-    card.show({ onCancel: () => waiting.abort() })
+    card.showStep('connect')
+    card.update({ onCancel: () => waiting.abort() })
   }
   const connected = await connectForSendOrShowError(tv, { onConnecting, wantedAt, signal: waiting.signal })
-  card.show({ onCancel: null })
+  card.update({ onCancel: null })
   return connected
 }
 
@@ -170,14 +170,14 @@ async function processPicture(
   const outcome: Outcome = {}
   let file: string | null = null
   try {
-    const rendered = await files.make(picture, orientation, (step) => card.tell(step))
+    const rendered = await files.make(picture, orientation, (step) => card.showStep(step))
     makeNextFile()
     file = rendered.filePath
     outcome.isFramed = true
     if (!isSendOnly) {
-      card.tell('save')
+      card.showStep('save')
       try {
-        outcome.saved = await savePanelFileToLibrary(rendered, image, !tv || keepsLocalCopies())
+        outcome.saved = await savePanelFileToLibrary(rendered, image, tv !== null)
         additions.add(outcome.saved)
       } catch (error) {
         if (!tv) throw error
@@ -186,12 +186,12 @@ async function processPicture(
       }
     }
     if (tv) {
-      card.tell('send')
+      card.showStep('send')
       // Shows the framed picture on the card. That isn't needed for fitted pictures, which look like their thumbnails,
       // unless a TV in the other orientation gets the picture without its mat.
       const looksLikeThumbnail = framing === 'fitted' && !image.pictureArea && thumbnailUrlOf(image) !== null
       const isPreviewRight = card.isBatch || looksLikeThumbnail
-      if (!isPreviewRight) card.show({ previewUrl: localFileUrl(file) })
+      if (!isPreviewRight) card.update({ previewUrl: localFileUrl(file) })
       // Each picture of a batch gets two attempts. With only one attempt, more pictures would fail, and the user would
       // have to find out which ones are missing on the TV.
       const attempts = card.isBatch ? 2 : 1

@@ -19,23 +19,23 @@ import { deleteTempPictureOnceHidden } from './deleteTempPictureOnceHidden'
  */
 export type PictureFraming = ImageAdjustment | 'automatic' | 'fitted' | 'finished'
 
-type Tell = (step: 'build' | 'fit') => void
+type OnStep = (step: 'build' | 'fit') => void
 
-/** Makes the file for a TV's panel. The caller must delete this file. `tell` is called when the next step begins. */
+/** Makes the file for a TV's panel. The caller must delete this file. `onStep` is called when the next step begins. */
 export async function makePanelFile(
   image: Artwork,
   framing: PictureFraming,
   orientation: Orientation,
-  tell: Tell,
+  onStep: OnStep,
 ): Promise<PanelFile> {
   if (framing === 'finished') return { filePath: image.localPath!, artwork: image, mat: null }
   if (framing === 'automatic') return makeAutoFramedPanelFile(image, orientation)
   if (framing !== 'fitted') return makeAdjustedPanelFile(image, framing, orientation)
-  return { filePath: await fitToScreen(image, orientation, tell), artwork: image, mat: null }
+  return { filePath: await fitToScreen(image, orientation, onStep), artwork: image, mat: null }
 }
 
-async function fitToScreen(image: Artwork, orientationMode: Orientation, tell: Tell): Promise<string> {
-  if (!image.localPath && isCollageRecipe(image.recipe)) tell('build')
+async function fitToScreen(image: Artwork, orientationMode: Orientation, onStep: OnStep): Promise<string> {
+  if (!image.localPath && isCollageRecipe(image.recipe)) onStep('build')
   const file = await savePictureToTempFile(image)
   const size = image.assetId ? await sizeOf(file) : null
   const hasOtherOrientation = size !== null && size.height > size.width !== (orientationMode === 'portrait')
@@ -46,7 +46,7 @@ async function fitToScreen(image: Artwork, orientationMode: Orientation, tell: T
 
   const uncropped = hasOtherOrientation && !mustStay ? await fetchFromCatalogue(image) : null
   if (uncropped) void deleteTempPictureOnceHidden(file)
-  tell('fit')
+  onStep('fit')
   const pictureArea = hasOtherOrientation && !uncropped ? image.pictureArea : null
   return (await hostBridge.image.frameForPanel(uncropped ?? file, null, { orientationMode, pictureArea }))
     .path

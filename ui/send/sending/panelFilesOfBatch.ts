@@ -5,7 +5,7 @@ import { deleteTempPictureOnceHidden } from './deleteTempPictureOnceHidden'
 import type { PictureToDeliver } from './delivery'
 import { makePanelFile } from './makePanelFile'
 
-type Tell = Parameters<typeof makePanelFile>[3]
+type OnStep = Parameters<typeof makePanelFile>[3]
 
 /**
  * Makes the panel files of a batch, each while the picture before it is saved and sent. This makes batches of large
@@ -16,15 +16,15 @@ export class PanelFilesOfBatch {
     null
 
   /** Makes a picture's file, or returns the one that `makeAhead` has begun. The caller must delete the file. */
-  make(picture: PictureToDeliver, orientation: Orientation, tell: Tell): Promise<PanelFile> {
+  make(picture: PictureToDeliver, orientation: Orientation, onStep: OnStep): Promise<PanelFile> {
     const { ahead } = this
     if (ahead?.picture !== picture || ahead.orientation !== orientation) {
       this.deleteUnused()
-      return makeFile(picture, orientation, tell)
+      return makeFile(picture, orientation, onStep)
     }
     this.ahead = null
     // The network may have been away for a moment while the previous picture was sent, so a failed file is made again.
-    return ahead.file.catch(() => makeFile(picture, orientation, tell))
+    return ahead.file.catch(() => makeFile(picture, orientation, onStep))
   }
 
   makeAhead(picture: PictureToDeliver, orientation: Orientation): void {
@@ -46,5 +46,8 @@ export class PanelFilesOfBatch {
   }
 }
 
-const makeFile = ({ image, framing = 'fitted' }: PictureToDeliver, orientation: Orientation, tell: Tell) =>
-  makePanelFile(framing === 'fitted' ? withoutFraming(image) : image, framing, orientation, tell)
+const makeFile = (
+  { image, framing = 'fitted' }: PictureToDeliver,
+  orientation: Orientation,
+  onStep: OnStep,
+) => makePanelFile(framing === 'fitted' ? withoutFraming(image) : image, framing, orientation, onStep)

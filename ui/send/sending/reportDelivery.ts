@@ -6,11 +6,11 @@ import { imageCountText } from '../../../shared/imageCountText'
 import type { WindowTv } from '../../window/savedTvs'
 import { sendFailureMessage } from '../../window/sendFailureMessage'
 import { isDialogOpen } from '../../parts/isDialogOpen'
-import { queueShowOnTvQuestion } from './queueShowOnTvQuestion'
+import { queueShowOnTvQuestion } from './cards/queueShowOnTvQuestion'
 import type { CollectionAdditions } from './collectionAdditions'
 import type { Delivery } from './delivery'
 import { announceSaveFailure, deleteUnwantedLocalCopies } from './localCopies'
-import type { SendCard } from './sendCard'
+import type { SendCard } from './cards/sendCard'
 import {
   announceBatchResult,
   announceCounts,
@@ -41,9 +41,9 @@ export async function showSentAndAskToShowOnTv(
   card: SendCard,
 ): Promise<boolean> {
   const { content_id: contentId, category_id: categoryId, version, skippedDuplicate: alreadyThere } = upload
-  card.show({ currentStep: 'Finishing...' })
+  card.update({ currentStep: 'Finishing...' })
   await pause(readingTimes.finishing)
-  card.show({ isProcessing: false, currentStep: 'Complete!', alreadyThere })
+  card.update({ isProcessing: false, currentStep: 'Complete!', alreadyThere })
   await pause(contentId ? readingTimes.beforeQuestion : readingTimes.withoutQuestion)
   const isSeen = card.isShown && !isDialogOpen()
   if (!contentId) return isSeen
@@ -100,7 +100,7 @@ export async function finishBatchAndShowResult(
   const isComplete = arrived === totalImages && areCollected
   const missing =
     arrived > 0 && arrived < totalImages ? `${imageCountText(totalImages - arrived)} failed` : ''
-  card.show({
+  card.update({
     isProcessing: false,
     currentStep: 'Complete',
     onCancel: null,

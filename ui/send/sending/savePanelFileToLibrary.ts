@@ -6,18 +6,20 @@ import { appStore } from '../../appStore'
 import type { PanelFile } from '../framing/framedPanelFiles'
 import { reportImageDownload } from './reportImageDownload'
 import { makeSavedImageRecord } from '../savedImageRecord'
-import { saveLocalCopy } from './localCopies'
+import { keepsLocalCopies, saveLocalCopy } from './localCopies'
 
 /**
  * Saves a finished picture in the library, and returns the record of the saved file. `unframed` is the artwork before
- * it was framed. `isKept` is false if the file is deleted once a TV has the picture. Also stores the mat as the last one
- * that was used, and reports the download to the account.
+ * it was framed. `willBeSent` says whether a TV gets the picture, too: the saved file is then deleted afterwards, unless
+ * the user keeps local copies. Also stores the mat as the last one that was used, and reports the download to the
+ * account.
  */
 export async function savePanelFileToLibrary(
   { filePath, artwork, mat }: PanelFile,
   unframed: Artwork,
-  isKept: boolean,
+  willBeSent: boolean,
 ): Promise<Artwork> {
+  const isKept = !willBeSent || keepsLocalCopies()
   if (mat) rememberMat(mat)
   const { savedPath, fileHash, photoHash } = await saveLocalCopy(filePath, artwork)
   const key = imageDownloadKey(artwork)

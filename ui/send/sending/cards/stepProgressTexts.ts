@@ -1,5 +1,5 @@
-import { tvNameOf } from '../../../shared/tvName'
-import type { WindowTv } from '../../window/savedTvs'
+import { tvNameOf } from '../../../../shared/tvName'
+import type { WindowTv } from '../../../window/savedTvs'
 
 /** What the card says at each step of sending a picture. A step without a text leaves the previous one. */
 export const stepTexts = {

@@ -1,11 +1,11 @@
-import type { Artwork } from '../../../shared/artwork'
-import type { Orientation } from '../../../shared/bridge/pictures'
+import type { Artwork } from '../../../../shared/artwork'
+import type { Orientation } from '../../../../shared/bridge/pictures'
 import { stepTexts } from './stepProgressTexts'
-import { idleProgress, type ImageProgressFields } from './imageProgress'
-import { appStore } from '../../appStore'
-import { thumbnailUrlOf } from '../../window/imageUrls'
-import { currentRecordOf } from '../../tv/currentRecordOf'
-import type { WindowTv } from '../../window/savedTvs'
+import { idleProgress, type ImageProgressFields } from './progressCardState'
+import { appStore } from '../../../appStore'
+import { thumbnailUrlOf } from '../../../window/imageUrls'
+import { currentRecordOf } from '../../../tv/currentRecordOf'
+import type { WindowTv } from '../../../window/savedTvs'
 
 export const isBatchCardShown = () => appStore.getState().imageProgress.mode === 'batch'
 
@@ -43,23 +43,23 @@ export class SendCard {
   }
 
   begin(totalImages: number, tv: WindowTv | null): void {
-    this.show({ isProcessing: true, currentStep: 'Starting...', totalImages, tv })
+    this.update({ isProcessing: true, currentStep: 'Starting...', totalImages, tv })
   }
 
   beginPicture(currentImage: number, image: Artwork, orientation?: Orientation): void {
     const thumbnailUrl = thumbnailUrlOf(image)
     const preview = { thumbnailUrl, previewUrl: thumbnailUrl }
-    this.show({ currentImage, ...preview, ...(orientation && { orientation }) })
-    this.tell(image.localPath ? 'copy' : 'download')
+    this.update({ currentImage, ...preview, ...(orientation && { orientation }) })
+    this.showStep(image.localPath ? 'copy' : 'download')
   }
 
-  tell(step: keyof (typeof stepTexts)['batch']): void {
+  showStep(step: keyof (typeof stepTexts)['batch']): void {
     const text = stepTexts[this.mode][step]
     if (text)
-      this.show({ currentStep: typeof text === 'string' ? text : text(currentRecordOf(this.fields.tv!)) })
+      this.update({ currentStep: typeof text === 'string' ? text : text(currentRecordOf(this.fields.tv!)) })
   }
 
-  show(fields: Partial<ImageProgressFields>): void {
+  update(fields: Partial<ImageProgressFields>): void {
     Object.assign(this.fields, fields)
     if (this.isShown) SendCard.draw()
   }

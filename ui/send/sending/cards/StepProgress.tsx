@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react'
 import { Check, Image, Monitor, X } from 'lucide-react'
-import type { Orientation } from '../../../shared/bridge/pictures'
-import { joinClassNames } from '../../parts/joinClassNames'
-import { IconButton } from '../../parts/IconButton'
-import { Picture } from '../../parts/Picture'
+import type { Orientation } from '../../../../shared/bridge/pictures'
+import { joinClassNames } from '../../../parts/joinClassNames'
+import { IconButton } from '../../../parts/IconButton'
+import { Picture } from '../../../parts/Picture'
 import { stepProgressTexts, type StepProgressState } from './stepProgressTexts'
 import styles from './StepProgress.module.css'
 

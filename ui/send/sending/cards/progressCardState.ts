@@ -1,6 +1,6 @@
 import { action, type Action } from 'easy-peasy'
-import type { Orientation } from '../../../shared/bridge/pictures'
-import type { WindowTv } from '../../window/savedTvs'
+import type { Orientation } from '../../../../shared/bridge/pictures'
+import type { WindowTv } from '../../../window/savedTvs'
 
 /** What the progress card shows while Orvella saves or sends one picture or a batch. */
 export interface ImageProgressFields {

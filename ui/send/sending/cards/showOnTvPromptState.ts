@@ -1,6 +1,6 @@
 import { action, type Action } from 'easy-peasy'
-import type { Orientation } from '../../../shared/bridge/pictures'
-import type { WindowTv } from '../../window/savedTvs'
+import type { Orientation } from '../../../../shared/bridge/pictures'
+import type { WindowTv } from '../../../window/savedTvs'
 
 /** The data of the question after an upload: should the TV show the picture now? */
 interface PromptFields {

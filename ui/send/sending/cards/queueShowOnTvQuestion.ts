@@ -1,5 +1,5 @@
-import { isDialogOpen } from '../../parts/isDialogOpen'
-import { appStore } from '../../appStore'
+import { isDialogOpen } from '../../../parts/isDialogOpen'
+import { appStore } from '../../../appStore'
 import { isBatchCardShown } from './sendCard'
 
 type Question = Parameters<ReturnType<typeof appStore.getActions>['showOnTvPrompt']['show']>[0]

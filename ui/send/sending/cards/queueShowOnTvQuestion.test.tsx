@@ -2,17 +2,17 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { StoreProvider } from 'easy-peasy'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { artworkFromRecord } from '../../../shared/artworkRecords'
-import { createFakeBridge } from '../../../shared/bridge/fake'
-import type { UploadResult } from '../../../shared/bridge/sending'
-import { appStore } from '../../appStore'
-import { installTestBridge } from '../../bridge'
-import { Dialog } from '../../parts/Dialog'
-import type { WindowTv } from '../../window/savedTvs'
+import { artworkFromRecord } from '../../../../shared/artworkRecords'
+import { createFakeBridge } from '../../../../shared/bridge/fake'
+import type { UploadResult } from '../../../../shared/bridge/sending'
+import { appStore } from '../../../appStore'
+import { installTestBridge } from '../../../bridge'
+import { Dialog } from '../../../parts/Dialog'
+import type { WindowTv } from '../../../window/savedTvs'
 import { SendCard } from './sendCard'
 import { SendCardsCorner } from './SendCardsCorner'
-import { deliver } from './deliver'
-import { readingTimes } from './reportDelivery'
+import { deliver } from '../deliver'
+import { readingTimes } from '../reportDelivery'
 
 const [hall, attic] = ['Hall', 'Attic'].map((name, i): WindowTv => ({
   ip: `10.0.0.${i + 1}`,
@@ -99,7 +99,7 @@ test('a picture that arrives while the next picture’s dialog is open can be sh
 
 test('a picture that arrives while photos are sent to another TV can be shown afterwards', async () => {
   const batch = new SendCard('batch')
-  act(() => batch.show({ isProcessing: true, totalImages: 30 }))
+  act(() => batch.update({ isProcessing: true, totalImages: 30 }))
   await send(hall)
   await end(hall)
   await settled()

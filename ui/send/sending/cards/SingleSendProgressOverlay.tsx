@@ -1,7 +1,7 @@
-import { tvNameOf } from '../../../shared/tvName'
-import { useDelayedNull } from '../../parts/hooks/useDelayedNull'
-import { useStoreState } from '../../appStore'
-import { useCurrentRecordOf } from '../../tv/currentRecordOf'
+import { tvNameOf } from '../../../../shared/tvName'
+import { useDelayedNull } from '../../../parts/hooks/useDelayedNull'
+import { useStoreState } from '../../../appStore'
+import { useCurrentRecordOf } from '../../../tv/currentRecordOf'
 import { StepProgress } from './StepProgress'
 import styles from './SendCards.module.css'
 
