@@ -32,7 +32,10 @@ export class SavedRecords<T extends { id: string }> {
     if (!isSaved) throw new Error(NOT_SAVED)
   }
 
-  /** Runs one change after another, because each change reads the whole list and writes it back. */
+  /**
+   * Runs one change after another, because each change reads the whole list and writes it back. `change` gets copies of
+   * the records and has to save them with `write`.
+   */
   runExclusively<R>(change: (records: T[]) => R | Promise<R>): Promise<R> {
     return this.changes.run(() => change(this.read()))
   }

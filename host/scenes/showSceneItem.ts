@@ -48,58 +48,87 @@ export interface SceneDependencies {
 export async function showSceneItem(
   item: SceneItem,
   dependencies: SceneDependencies,
-  isRetry = false,
 ): Promise<SceneShowResult> {
-  const { tvKey, contentId, categoryId, version, source } = item
-  const { reach, getConnection, claim, isBusy } = dependencies
+  const { tvKey } = item
   const tell = (progress: PieceProgress) => dependencies.onProgress(tvKey, progress)
-  const fail = (error: string, rest: Partial<SceneShowResult> = {}): SceneShowResult => {
-    tell({ status: 'failed', error })
-    return { tvKey, success: false, error, ...rest }
+  try {
+    let outcome = await showOrSendPiece(item, dependencies)
+    // A TV that has just fallen asleep still looks connected for some seconds. The next attempt wakes it.
+    if (outcome === 'not-answering') outcome = await showOrSendPiece(item, dependencies)
+    if (outcome === 'not-answering') throw new NotShown(OFFLINE, { offline: true })
+    if (!outcome.skipped) tell({ status: 'done', ...outcome })
+    return { tvKey, success: true, ...outcome }
+  } catch (error) {
+    const message = messageOf(error)
+    tell({ status: 'failed', error: message })
+    return { tvKey, success: false, error: message, ...(error instanceof NotShown && error.reason) }
   }
-  const leave = (): SceneShowResult => ({ tvKey, success: true, skipped: true })
+}
 
+class NotShown extends Error {
+  constructor(
+    message: string,
+    readonly reason: Pick<SceneShowResult, 'offline' | 'missing'>,
+  ) {
+    super(message)
+  }
+}
+
+/** What has become of a piece if nothing has failed. Empty if its TV has the piece and shows it now. */
+type Outcome = Pick<SceneShowResult, 'skipped' | 'reason' | 'reuploaded' | 'firstSend'>
+
+const otherArtChosen: Outcome = { skipped: true }
+
+async function showOrSendPiece(
+  item: SceneItem,
+  dependencies: SceneDependencies,
+): Promise<Outcome | 'not-answering'> {
+  const { tvKey, contentId, source } = item
+  const { reach, getConnection, claim, isBusy, onProgress } = dependencies
   // `claim` cancels older requests to show art on the TV. Automations must not do this while the TV shows a programme.
   // Only they pass `isBusy`, so `claim` is then called only after `isBusy` has said that the TV is free.
   const isReplaced = () => !isBusy && !claim(tvKey)
-  if (isReplaced()) return leave()
-  tell({ status: 'showing' })
+  if (isReplaced()) return otherArtChosen
+  onProgress(tvKey, { status: 'showing' })
   await reach(tvKey).catch(() => {})
   const connected = getConnection(tvKey)
-  if (!connected) return isReplaced() ? leave() : fail(OFFLINE, { offline: true })
-  const { connection } = connected
-  if (await isBusy?.(connection)) return { ...leave(), reason: 'not-in-art-mode' }
-  if (!claim(tvKey)) return leave()
-  if (contentId) {
-    const piece = { contentId, categoryId, version }
-    const found = await readPieceStatusOnTv(connection, piece)
-    if (!claim(tvKey)) return leave()
-    if (found !== 'gone') {
-      try {
-        await askTvToShowPiece(connection, piece, { hasAnsweredBefore: found !== 'unknown' })
-        tell({ status: 'done' })
-        return { tvKey, success: true }
-      } catch (error) {
-        if (hasCode(error, 'NOT_CONNECTED')) {
-          // A TV that has just fallen asleep still looks connected for some seconds. The next attempt wakes it.
-          return isRetry ? fail(OFFLINE, { offline: true }) : showSceneItem(item, dependencies, true)
-        }
-        // If the TV's list couldn't be read, a refusal probably means that the TV no longer has the piece. The piece is
-        // then sent again.
-        if (found === 'there' || !source) return fail(messageOf(error))
-      }
-    }
+  if (!connected) {
+    if (isReplaced()) return otherArtChosen
+    throw new NotShown(OFFLINE, { offline: true })
   }
-  if (!source) return fail(contentId ? PIECE_LOST : 'This TV has no piece in the scene.', { missing: true })
+  if (await isBusy?.(connected.connection)) return { skipped: true, reason: 'not-in-art-mode' }
+  if (!claim(tvKey)) return otherArtChosen
 
+  const outcome = await showPieceOfTv(item, connected.connection, claim)
+  if (outcome !== 'gone') return outcome
+  if (!source) {
+    throw new NotShown(contentId ? PIECE_LOST : 'This TV has no piece in the scene.', { missing: true })
+  }
   const firstSend = !contentId
-  tell({ status: 'uploading', firstSend })
+  onProgress(tvKey, { status: 'uploading', firstSend })
+  const isShown = await sendAnew(item, source, connected.tv, dependencies)
+  return isShown ? { reuploaded: true, firstSend } : otherArtChosen
+}
+
+/** Shows the item's piece if the TV still has it. Returns "gone" if the piece has to be sent. */
+async function showPieceOfTv(
+  { tvKey, contentId, categoryId, version, source }: SceneItem,
+  connection: TvConnection,
+  claim: ClaimTv,
+): Promise<Outcome | 'gone' | 'not-answering'> {
+  if (!contentId) return 'gone'
+  const piece = { contentId, categoryId, version }
+  const status = await readPieceStatusOnTv(connection, piece)
+  if (!claim(tvKey)) return otherArtChosen
+  if (status === 'gone') return 'gone'
   try {
-    if (!(await sendAnew(item, source, connected.tv, dependencies))) return leave()
-    tell({ status: 'done', reuploaded: true, firstSend })
-    return { tvKey, success: true, reuploaded: true, firstSend }
+    await askTvToShowPiece(connection, piece, { hasAnsweredBefore: status !== 'unknown' })
+    return {}
   } catch (error) {
-    return fail(messageOf(error))
+    if (hasCode(error, 'NOT_CONNECTED')) return 'not-answering'
+    // If the TV's list couldn't be read, a refusal probably means that the TV no longer has the piece.
+    if (status === 'unknown' && source) return 'gone'
+    throw error
   }
 }
 

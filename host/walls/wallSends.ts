@@ -83,7 +83,7 @@ interface ShowOptions {
    */
   claim?: ClaimTv
   /** If true, a TV that isn't in Art Mode shows its picture only when Art Mode begins. */
-  waitsForArtMode?: boolean
+  showsOnlyInArtMode?: boolean
   /** The pieces of TVs that have the picture already. It isn't sent to these TVs, but they show it with the others. */
   piecesOnTvs?: ReadonlyMap<TvKey, PieceOnTv>
 }
@@ -104,7 +104,7 @@ export class WallSends {
     {
       wakeReason,
       claim = this.context.artChoices.begin(),
-      waitsForArtMode = false,
+      showsOnlyInArtMode = false,
       piecesOnTvs = new Map(),
     }: ShowOptions,
   ): Promise<SendOutcome[]> {
@@ -125,7 +125,7 @@ export class WallSends {
       uploads.map(async ({ outcome }) => {
         const uploaded = await outcome
         await together
-        return 'tv' in uploaded ? this.show(uploaded, claim, waitsForArtMode) : uploaded
+        return 'tv' in uploaded ? this.show(uploaded, claim, showsOnlyInArtMode) : uploaded
       }),
     )
   }
@@ -237,12 +237,16 @@ export class WallSends {
    * Shows the picture that was sent to the TV, or the first one if it got several. Shows nothing if other art was
    * chosen for the TV during the send.
    */
-  private async show({ tv, ...sent }: Ready, claim: ClaimTv, waitsForArtMode: boolean): Promise<SendOutcome> {
+  private async show(
+    { tv, ...sent }: Ready,
+    claim: ClaimTv,
+    showsOnlyInArtMode: boolean,
+  ): Promise<SendOutcome> {
     const { pool, onProgress } = this.context
     const { tvKey, contentId, categoryId, thumbPath } = sent
     try {
       const connection = pool.getConnection(tvKey)?.connection
-      const isFree = !waitsForArtMode || !connection || (await isInArtMode(connection))
+      const isFree = !showsOnlyInArtMode || !connection || (await isInArtMode(connection))
       if (contentId && claim(tvKey)) {
         if (!connection) throw offlineError()
         await connection.art.selectImage(contentId, categoryId, isFree)

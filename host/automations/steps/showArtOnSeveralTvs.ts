@@ -77,7 +77,7 @@ async function sendToPanels(
     const outcomes = await host.wallSends.sendAndShowOnWall(request, {
       wakeReason,
       claim,
-      waitsForArtMode: true,
+      showsOnlyInArtMode: true,
       piecesOnTvs: pieces,
     })
     // The thumbnails of these pictures aren't needed. They are meant for a wall's list of recent sends, in which
