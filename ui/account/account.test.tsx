@@ -13,7 +13,7 @@ import { openTestWindow } from '../testWindow'
 import type { UserCollection } from '../collections/userCollection'
 import { AddToCollectionModal } from '../collections/adding/AddToCollectionModal'
 import { AccountScreen } from './AccountScreen'
-import { AuthScreen } from './AuthScreen'
+import { AuthScreen } from './signIn/AuthScreen'
 
 const anna: AccountUser = { id: 'anna', email: 'anna@home.example', user_metadata: { full_name: 'Anna' } }
 const bridge: FakeAnswers = {

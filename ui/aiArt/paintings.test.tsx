@@ -7,7 +7,7 @@ import { sessionStore } from '../window/account/sessionStore'
 import { RequestFailure } from '../window/requestFailure'
 import { openTestWindow } from '../testWindow'
 import { aiArtApi, type PaintingAnswer } from './aiArtApi'
-import { paintingUnderWay, runPaintingRequest, type AiPendingPainting } from './studio/paintingUnderWay'
+import { paintingUnderWay, withPaintingUnderWay, type AiPendingPainting } from './studio/paintingUnderWay'
 import { useStudio, type Studio } from './studio/useStudio'
 import { useDeletePaintingDialog } from './useDeletePaintingDialog'
 import { usePaintings } from './usePaintings'
@@ -20,7 +20,7 @@ afterEach(() => {
 /** Orders a painting, which stays in progress until the returned function is called. */
 function order() {
   let finish = () => {}
-  const painting = runPaintingRequest(
+  const painting = withPaintingUnderWay(
     {} as AiPendingPainting,
     () => new Promise<void>((resolve) => (finish = resolve)),
   )

@@ -1,4 +1,4 @@
-import { type WindowTv } from '../window/savedTvs'
+import type { WindowTv } from '../window/savedTvs'
 import { appStore } from '../appStore'
 import type { Operations } from '../shell/hostRequests'
 import { loadSavedTvs } from './loadedUserData'

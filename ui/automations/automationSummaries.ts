@@ -8,7 +8,7 @@ import {
   parseCronExpression,
   weekdaysLabel,
 } from '../../shared/automationTiming'
-import { type WindowTv } from '../window/savedTvs'
+import type { WindowTv } from '../window/savedTvs'
 import { formFromAutomation } from './form/formConversion'
 import { oneTimeIsoFromForm, type AutomationFormState } from './form/formState'
 import { settingsOf, type StepFormState } from './form/stepFormState'

@@ -1,6 +1,6 @@
 import type { Orientation } from '../../shared/bridge/pictures'
 import { tvNameOf } from '../../shared/tvName'
-import { type WindowTv } from '../window/savedTvs'
+import type { WindowTv } from '../window/savedTvs'
 
 export const orientationAndResolution = (orientation: Orientation): string =>
   orientation === 'landscape' ? 'Landscape (3840x2160)' : 'Portrait (2160x3840)'

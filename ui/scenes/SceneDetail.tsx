@@ -30,14 +30,14 @@ export function SceneDetail() {
   const navigate = useNavigate()
   const actions = useSceneActions({
     setScenes,
-    load: reload,
-    onRemoved: () => void navigate('/scenes', { replace: true }),
+    reload,
+    onDelete: () => void navigate('/scenes', { replace: true }),
   })
   const scene = scenes?.find(({ id }) => id === sceneId)
   return (
     <>
       {scene ? <OneScene scene={scene} actions={actions} /> : scenes && <SceneGone />}
-      {actions.confirmDelete}
+      {actions.deleteDialog}
     </>
   )
 }

@@ -24,7 +24,7 @@ import styles from './Scenes.module.css'
 export function ScenesScreen() {
   const [scenes, setScenes, reload] = useScenes()
   const live = useTvLiveStates()
-  const actions = useSceneActions({ setScenes, load: reload })
+  const actions = useSceneActions({ setScenes, reload })
   const navigate = useNavigate()
   const create = () => void navigate('/scenes/new')
   return (
@@ -71,7 +71,7 @@ export function ScenesScreen() {
           ))}
         </ul>
       )}
-      {actions.confirmDelete}
+      {actions.deleteDialog}
     </Screen>
   )
 }

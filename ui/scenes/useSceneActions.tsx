@@ -1,19 +1,16 @@
-import { useEffect, useMemo, useRef, useState, type MouseEvent } from 'react'
+import { useMemo, useState, type MouseEvent } from 'react'
 import toast from 'react-hot-toast'
 import { useNavigate } from 'react-router'
 import type { ContextMenuItem } from '../../shared/bridge/application'
 import type { Scene } from '../../shared/bridge/scenesAndWalls'
-import type { TvKey } from '../../shared/tvKeys'
 import { hostBridge } from '../bridge'
 import { ConfirmModal } from '../parts/ConfirmModal'
 import { useStoreState } from '../appStore'
-import { announceShowResults } from './announceShowResults'
 import { hostErrorText } from '../window/hostErrorText'
 import { scenePath } from './sceneItems'
-import type { TvProgress } from './sceneTvStatus'
+import { useShowScene } from './useShowScene'
 import type { SetScenes } from './useScenes'
 import { tvsByKey } from '../window/savedTvs'
-import { withPageKeptOpen } from '../window/withPageKeptOpen'
 
 type SceneAction = 'open' | 'show' | 'edit' | 'rename' | 'duplicate' | 'delete'
 
@@ -31,62 +28,25 @@ const SCENE_MENU: readonly ContextMenuItem[] = [
 export const sceneMenuWithout = (...ids: SceneAction[]): readonly ContextMenuItem[] =>
   SCENE_MENU.filter((item) => !('id' in item && ids.includes(item.id as SceneAction)))
 
-/** A scene while the TVs are switching to it, with the progress on each TV. */
-export interface Showing {
-  sceneId: string
-  byTv: Readonly<Record<TvKey, TvProgress>>
-}
-
 interface SceneActionsOptions {
   setScenes: SetScenes
-  load(): Promise<unknown>
-  /** Called just before the scene is deleted. */
-  onRemoved?(scene: Scene): void
+  reload(): Promise<unknown>
+  /** Called just before the host deletes the scene. */
+  onDelete?(scene: Scene): void
 }
 
 /** What the user can do with a scene, both in the list of scenes and on the scene's own screen. */
-export function useSceneActions({ setScenes, load, onRemoved }: SceneActionsOptions) {
+export function useSceneActions({ setScenes, reload, onDelete }: SceneActionsOptions) {
   const saved = useStoreState((state) => state.tvManagement.selectedTVs)
   const tvs = useMemo(() => tvsByKey(saved), [saved])
   const navigate = useNavigate()
-  const [showing, setShowing] = useState<Showing | null>(null)
-  const latest = useRef<{ sceneId: string } | null>(null)
+  const { showing, show } = useShowScene(tvs, reload)
   const [renaming, setRenaming] = useState<{ id: string | null; at: number }>({ id: null, at: 0 })
   const [toDelete, setToDelete] = useState<Scene | null>(null)
 
-  useEffect(
-    () =>
-      hostBridge.scenes.onShowProgress(({ sceneId, tvKey, status, firstSend }) =>
-        setShowing((now) =>
-          now?.sceneId === sceneId ? { ...now, byTv: { ...now.byTv, [tvKey]: { status, firstSend } } } : now,
-        ),
-      ),
-    [],
-  )
-
-  const show = async (scene: Scene) => {
-    // Ignores a double click, which would show the scene twice. A different scene can be shown at any time, and
-    // replaces the one that the TVs are switching to.
-    if (latest.current?.sceneId === scene.id) return
-    const turn = { sceneId: scene.id }
-    latest.current = turn
-    setShowing({ sceneId: scene.id, byTv: {} })
-    try {
-      const results = await withPageKeptOpen(() => hostBridge.scenes.show(scene.id))
-      announceShowResults(scene, results, tvs, 'scenes')
-    } catch (error) {
-      toast.error(hostErrorText(error, "Couldn't show that scene"))
-    }
-    if (latest.current === turn) {
-      latest.current = null
-      setShowing(null)
-    }
-    await load()
-  }
-
   const rename = async (scene: Scene, name: string) => {
     setScenes((scenes) => scenes?.map((one) => (one.id === scene.id ? { ...one, name } : one)) ?? null)
-    await hostBridge.scenes.rename(scene.id, name).catch(load)
+    await hostBridge.scenes.rename(scene.id, name).catch(reload)
   }
 
   const duplicate = async (scene: Scene) => {
@@ -102,8 +62,8 @@ export function useSceneActions({ setScenes, load, onRemoved }: SceneActionsOpti
   const remove = async (scene: Scene) => {
     setToDelete(null)
     setScenes((scenes) => scenes?.filter(({ id }) => id !== scene.id) ?? null)
-    onRemoved?.(scene)
-    await hostBridge.scenes.delete(scene.id).catch(load)
+    onDelete?.(scene)
+    await hostBridge.scenes.delete(scene.id).catch(reload)
   }
 
   const actions: Record<SceneAction, (scene: Scene) => unknown> = {
@@ -133,7 +93,7 @@ export function useSceneActions({ setScenes, load, onRemoved }: SceneActionsOpti
       runAction(scene, await hostBridge.contextMenu.show([...items]).catch(() => null))
     },
     /** The dialog that asks before a scene is deleted. The screen must render it once. */
-    confirmDelete: (
+    deleteDialog: (
       <ConfirmModal
         isOpen={toDelete !== null}
         title={`Delete ${toDelete?.name}?`}

@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import toast from 'react-hot-toast'
 import { showSessionEndedMessage } from '../account/showSessionEndedMessage'
-import { useProviderSignIn } from '../account/useProviderSignIn'
+import { useProviderSignIn } from '../account/signIn/useProviderSignIn'
 import { hostBridge } from '../bridge'
 import { useReportChangesDuringSync } from '../collections/sync/useReportChangesDuringSync'
 import { authService } from '../window/account/authService'

@@ -44,7 +44,7 @@ const SceneDetail = lazyScreen(() => import('../scenes/SceneDetail'), 'SceneDeta
 const TvScreenRoute = lazyScreen(() => import('../tv/art/TvScreen'), 'TvScreenRoute')
 const TvDetailScreen = lazyScreen(() => import('../tv/detail/TvDetailScreen'), 'TvDetailScreen')
 const ArtSettingsScreen = lazyScreen(() => import('../tv/settings/ArtSettingsScreen'), 'ArtSettingsScreen')
-const AuthScreen = lazyScreen(() => import('../account/AuthScreen'), 'AuthScreen')
+const AuthScreen = lazyScreen(() => import('../account/signIn/AuthScreen'), 'AuthScreen')
 const AccountScreen = lazyScreen(() => import('../account/AccountScreen'), 'AccountScreen')
 const ChangeEmailScreen = lazyScreen(() => import('../account/ChangeEmailScreen'), 'ChangeEmailScreen')
 const ChangePasswordScreen = lazyScreen(

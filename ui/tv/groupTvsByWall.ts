@@ -1,6 +1,6 @@
 import type { Wall } from '../../shared/bridge/settings'
 import { panelsInReadingOrder } from '../../shared/wallGeometry'
-import { type WindowTv } from '../window/savedTvs'
+import type { WindowTv } from '../window/savedTvs'
 import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
 
 interface TvGroups {

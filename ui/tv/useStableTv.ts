@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { type WindowTv } from '../window/savedTvs'
+import type { WindowTv } from '../window/savedTvs'
 import { isSameTv } from '../../shared/tvKeys'
 
 /**

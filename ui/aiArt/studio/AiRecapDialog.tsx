@@ -4,7 +4,7 @@ import { Button } from '../../parts/Button'
 import { Dialog } from '../../parts/Dialog'
 import { Tag } from '../../parts/Tag'
 import { AiUsageMeter } from './AiUsageMeter'
-import type { AiRecap } from './usePaintingGeneration'
+import type { AiRecap } from './requestPainting'
 import styles from './AiRecapDialog.module.css'
 
 interface AiRecapDialogProps {

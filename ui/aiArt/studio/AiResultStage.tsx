@@ -8,7 +8,7 @@ import { TvScreenIcon } from '../../browse/grid/tile/TvScreenIcon'
 import { titleOfPainting } from '../paintingArtwork'
 import { formatPaintingAge } from './paintingAge'
 import { TvShapedStage } from './TvShapedStage'
-import type { AiPainting } from './usePaintingGeneration'
+import type { AiPainting } from './requestPainting'
 import styles from './AiResultStage.module.css'
 
 interface AiResultStageProps {

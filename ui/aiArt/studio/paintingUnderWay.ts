@@ -20,7 +20,7 @@ const underWay = new Observable<AiPendingPainting | null>(null)
  * user can't order another painting. The mark also ends when the user signs out, so that the next user doesn't have to
  * wait.
  */
-export async function runPaintingRequest<T>(
+export async function withPaintingUnderWay<T>(
   painting: AiPendingPainting,
   paint: () => Promise<T>,
 ): Promise<T> {

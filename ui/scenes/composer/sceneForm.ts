@@ -13,7 +13,7 @@ import { buildArtworkVariantKey } from '../../../shared/frameMatting'
 import { isUnchangedFill, recipeFromAdjustment, type ImageAdjustment } from '../../send/framing/adjustment'
 import { tvOrientationOr } from '../../tv/tvOrientation'
 import type { TvLiveState } from '../../tv/connection/useTvLiveStates'
-import { type WindowTv } from '../../window/savedTvs'
+import type { WindowTv } from '../../window/savedTvs'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
 

@@ -11,7 +11,7 @@ import { useStoreState } from '../../appStore'
 import { layoutSceneScreens, layoutWallScreens, type SceneLayout, type ScreenRect } from './sceneLayout'
 import { tvNameInScene, noSourceText, sceneThumbUrl, type TvsByKey } from '../sceneItems'
 import { isTvShowing, type TvProgress } from '../sceneTvStatus'
-import type { Showing } from '../useSceneActions'
+import type { Showing } from '../useShowScene'
 import styles from '../SceneCard.module.css'
 
 interface SmallSceneDrawingProps {

@@ -2,7 +2,7 @@ import { useEffect, type RefObject } from 'react'
 import { Monitor, Trash2 } from 'lucide-react'
 import { Menu } from '../../parts/Menu'
 import { isMyPhotosArtItem } from '../../../shared/tvArtItemRules'
-import { type TvPiece } from './pieces/tvPieces'
+import type { TvPiece } from './pieces/tvPieces'
 
 export interface TvArtMenuPlace {
   items: readonly TvPiece[]

@@ -11,7 +11,7 @@ import {
   type TvArtScope,
 } from './pieces/tvArtFilters'
 import { isMyPhotosArtItem } from '../../../shared/tvArtItemRules'
-import { type TvPiece } from './pieces/tvPieces'
+import type { TvPiece } from './pieces/tvPieces'
 import { TvArtItemSettings } from './pieces/tvArtItemSettings'
 import { TvArtThumbnails } from './pieces/tvArtThumbnails'
 

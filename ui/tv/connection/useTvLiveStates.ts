@@ -1,7 +1,7 @@
 import { useCallback, useSyncExternalStore } from 'react'
 import type { PooledTvArt, TvConnectionState } from '../../../shared/bridge/tv'
 import { hostBridge } from '../../bridge'
-import { type WindowTv } from '../../window/savedTvs'
+import type { WindowTv } from '../../window/savedTvs'
 import { availabilityOf, type TvAvailability } from './tvAvailability'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 

@@ -4,7 +4,7 @@ import { Row } from '../../parts/Row'
 import { Segments, type Segment } from '../../parts/Segments'
 import { Slider } from '../../parts/Slider'
 import { Switch } from '../../parts/Switch'
-import { type WindowTv } from '../../window/savedTvs'
+import type { WindowTv } from '../../window/savedTvs'
 import type { TvAvailability } from '../connection/tvAvailability'
 import { ArtSettingsPlaceholder } from './ArtSettingsPlaceholder'
 import {

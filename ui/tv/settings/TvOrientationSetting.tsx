@@ -1,6 +1,6 @@
 import { Card } from '../../parts/Card'
 import { Segments } from '../../parts/Segments'
-import { type WindowTv } from '../../window/savedTvs'
+import type { WindowTv } from '../../window/savedTvs'
 import { useStoreActions, useStoreState } from '../../appStore'
 import {
   orientationSettingOf,

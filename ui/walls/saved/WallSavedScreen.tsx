@@ -1,35 +1,24 @@
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import toast from 'react-hot-toast'
 import { useNavigate, useParams } from 'react-router'
-import { Bookmark, Check, Trash2 } from 'lucide-react'
+import { Bookmark } from 'lucide-react'
 import type { SceneOrRecentSend } from '../../../shared/bridge/scenesAndWalls'
 import type { Wall } from '../../../shared/bridge/settings'
 import { hostBridge } from '../../bridge'
 import { Button } from '../../parts/Button'
 import { ConfirmModal } from '../../parts/ConfirmModal'
-import { IconButton } from '../../parts/IconButton'
 import { Screen } from '../../parts/Screen'
-import { Tag } from '../../parts/Tag'
 import { tooltipAttributes, tooltipAttributesWithFullName } from '../../parts/TooltipLayer'
-import { announceShowResults } from '../../scenes/announceShowResults'
-import { sceneLook } from '../../scenes/sceneLook'
-import { SceneNameEditor } from '../../scenes/SceneNameEditor'
 import { hostErrorText } from '../../window/hostErrorText'
-import { countTvsShowing } from '../../scenes/sceneTvStatus'
-import { useTvLiveStates } from '../../tv/connection/useTvLiveStates'
 import { useStoreState } from '../../appStore'
 import { WallIcon } from '../../parts/WallIcon'
 import { WallLoadingOrMissing } from '../WallLoadingOrMissing'
 import { wallPath } from '../wallPath'
-import { formatRelativeTime } from './formatRelativeTime'
 import { saveWallAsScene } from './saveWallAsScene'
 import { textsOfSaveDialog } from './textsOfSaveDialog'
 import { SaveNameDialog } from './SaveNameDialog'
-import { useScenesAndRecentSends } from './useScenesAndRecentSends'
-import { WallPreview } from './WallPreview'
-import { tvsByKey } from '../../window/savedTvs'
-import { withPageKeptOpen } from '../../window/withPageKeptOpen'
-import cards from '../../scenes/SceneCard.module.css'
+import { HistoryCard } from './HistoryCard'
+import { useWallHistoryActions } from './useWallHistoryActions'
 import styles from './WallSaved.module.css'
 
 /** Lists a wall's scenes and recent sends. A click shows one of them on the TVs again. */
@@ -43,39 +32,12 @@ export function WallSavedScreen() {
 type Naming = SceneOrRecentSend | 'current'
 
 function SavedOnWall({ wall }: { wall: Wall }) {
-  const [history, setHistory, reload] = useScenesAndRecentSends(wall.id)
-  const saved = useStoreState((state) => state.tvManagement.selectedTVs)
+  const { history, reload, beingShown, show, rename, remove } = useWallHistoryActions(wall.id)
   const navigate = useNavigate()
-  const [shown, setShown] = useState<string | null>(null)
-  const latest = useRef<string | null>(null)
   const [naming, setNaming] = useState<Naming | null>(null)
   const [isSaving, setSaving] = useState(false)
   const [toDelete, setToDelete] = useState<SceneOrRecentSend | null>(null)
 
-  const show = async (entry: SceneOrRecentSend) => {
-    if (latest.current === entry.id) return
-    latest.current = entry.id
-    setShown(entry.id)
-    try {
-      const results = await withPageKeptOpen(() => hostBridge.walls.showSetup(entry.id))
-      announceShowResults({ name: entry.name, items: entry.tvs }, results, tvsByKey(saved), 'wall')
-      await reload()
-    } catch (error) {
-      toast.error(hostErrorText(error, "Couldn't show that setup"))
-    }
-    if (latest.current !== entry.id) return
-    latest.current = null
-    setShown(null)
-  }
-  const rename = async ({ id }: SceneOrRecentSend, name: string) => {
-    setHistory((all) => all?.map((one) => (one.id === id ? { ...one, name } : one)) ?? null)
-    await hostBridge.walls.renameSetup(id, name).catch(reload)
-  }
-  const remove = async ({ id }: SceneOrRecentSend) => {
-    setToDelete(null)
-    setHistory((all) => all?.filter((one) => one.id !== id) ?? null)
-    await hostBridge.walls.deleteSetup(id).catch(reload)
-  }
   const save = async (name: string) => {
     setSaving(true)
     try {
@@ -97,7 +59,7 @@ function SavedOnWall({ wall }: { wall: Wall }) {
       key={entry.id}
       wall={wall}
       entry={entry}
-      isBeingShown={shown === entry.id}
+      isBeingShown={beingShown === entry.id}
       onShow={() => void show(entry)}
       onRename={(name) => void rename(entry, name)}
       onKeep={() => setNaming(entry)}
@@ -172,61 +134,12 @@ function SavedOnWall({ wall }: { wall: Wall }) {
         message={`The TVs keep whatever they're showing. Only this ${toDelete?.saved ? 'scene' : 'send'} is removed.`}
         confirmLabel="Delete"
         confirmVariant="danger"
-        onConfirm={() => toDelete && void remove(toDelete)}
+        onConfirm={() => {
+          setToDelete(null)
+          if (toDelete) void remove(toDelete)
+        }}
         onCancel={() => setToDelete(null)}
       />
     </Screen>
-  )
-}
-
-interface HistoryCardProps {
-  wall: Wall
-  entry: SceneOrRecentSend
-  isBeingShown: boolean
-  onShow(): void
-  onRename(name: string): void
-  onKeep(): void
-  onDelete(): void
-}
-
-function HistoryCard({ wall, entry, isBeingShown, onShow, onRename, onKeep, onDelete }: HistoryCardProps) {
-  const { name, tvs, saved, createdAt } = entry
-  const live = useTvLiveStates()
-  const isUp = tvs.length > 0 && countTvsShowing(tvs, live) === tvs.length
-  return (
-    <li className={cards.card} data-on={isUp || undefined} data-busy={isBeingShown || undefined}>
-      <button type="button" aria-label={`Show ${name}`} className={cards.cover} onClick={onShow} />
-      <WallPreview panels={wall.panels} entry={entry} />
-      <footer className={cards.footer}>
-        <SceneNameEditor
-          name={name}
-          emoji={saved && sceneLook(entry).emoji}
-          label="Setup name"
-          onRename={onRename}
-          onClick={onShow}
-        />
-        {isBeingShown ? (
-          <Tag tone="pending">Showing…</Tag>
-        ) : isUp ? (
-          <Tag tone="success">
-            <Check aria-hidden className={cards.check} /> On the wall
-          </Tag>
-        ) : (
-          <Tag>{formatRelativeTime(createdAt)}</Tag>
-        )}
-        <span className={cards.actions}>
-          {!saved && (
-            <IconButton small label="Save" aria-label={`Save ${name}`} icon={<Bookmark />} onClick={onKeep} />
-          )}
-          <IconButton
-            small
-            label="Delete"
-            aria-label={`Delete ${name}`}
-            icon={<Trash2 />}
-            onClick={onDelete}
-          />
-        </span>
-      </footer>
-    </li>
   )
 }

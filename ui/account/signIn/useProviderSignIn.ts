@@ -1,9 +1,9 @@
 import { useEffect, useRef } from 'react'
 import toast from 'react-hot-toast'
-import type { SignInProvider } from '../../shared/bridge/application'
-import { hostBridge } from '../bridge'
-import { signInErrorMessage } from '../window/toUserMessage'
-import { useStoreActions } from '../appStore'
+import type { SignInProvider } from '../../../shared/bridge/application'
+import { hostBridge } from '../../bridge'
+import { signInErrorMessage } from '../../window/toUserMessage'
+import { useStoreActions } from '../../appStore'
 
 const names = { google: 'Google', apple: 'Apple' }
 

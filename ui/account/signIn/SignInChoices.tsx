@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react'
 import { Mail } from 'lucide-react'
-import type { SignInProvider } from '../../shared/bridge/application'
-import { AppleMark, GoogleMark } from '../parts/brandMarks'
-import { Button } from '../parts/Button'
+import type { SignInProvider } from '../../../shared/bridge/application'
+import { AppleMark, GoogleMark } from '../../parts/brandMarks'
+import { Button } from '../../parts/Button'
 import styles from './SignInChoices.module.css'
 
 interface SignInChoicesProps {
