@@ -7,7 +7,8 @@ import type { SlideshowStatus } from '../../../shared/bridge/tv'
 import { installTestBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
 import { ArtSettingsPanel } from './ArtSettingsPanel'
-import { parseReportedArtSettings, parseSlideshowSettings, useArtSettings } from './useArtSettings'
+import { parseReportedArtSettings, parseSlideshowSettings } from './artSettingsValues'
+import { useArtSettings } from './useArtSettings'
 
 const salon: WindowTv = { ip: '10.0.0.1', deviceKey: 'salon' }
 const hall: WindowTv = { ip: '10.0.0.2', deviceKey: 'hall' }

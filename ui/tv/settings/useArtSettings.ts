@@ -1,71 +1,15 @@
 import { useEffect, useRef, useState } from 'react'
 import toast from 'react-hot-toast'
-import type { SlideshowStatus } from '../../../shared/bridge/tv'
 import { hostBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
-import { isShuffled, settingsByName, slideshowIntervalMinutes } from './artSettingsAnswers'
-
-/**
- * The art settings of a TV. `motionTimer` and `slideshowInterval` are in minutes. They are strings, like the values in
- * `settingOptions.ts`.
- */
-interface ArtSettingsValues {
-  brightness: number
-  colorTone: number
-  motionSensitivity: string
-  motionTimer: string
-  nightMode: boolean
-  slideshowOn: boolean
-  slideshowInterval: string
-  shuffle: boolean
-  hasSlideshow: boolean
-}
-
-/** Shown for settings that the TV doesn't report. */
-const defaultValues: ArtSettingsValues = {
-  brightness: 5,
-  colorTone: 0,
-  motionSensitivity: '2',
-  motionTimer: '0',
-  nightMode: false,
-  slideshowOn: false,
-  slideshowInterval: '60',
-  shuffle: true,
-  hasSlideshow: true,
-}
+import {
+  defaultValues,
+  parseReportedArtSettings,
+  parseSlideshowSettings,
+  type ArtSettingsValues,
+} from './artSettingsValues'
 
 const sliderPauseMs = 500
-
-export function parseReportedArtSettings(answer: unknown): Partial<ArtSettingsValues> {
-  const settings = settingsByName(answer) ?? {}
-  const has = (name: string) => settings[name] != null
-  const number = (name: string, otherwise: number) => {
-    const value = parseInt(String(settings[name]), 10)
-    return Number.isNaN(value) ? otherwise : value
-  }
-  const text = (name: string) => String(settings[name])
-  return {
-    ...(has('brightness') && { brightness: number('brightness', defaultValues.brightness) }),
-    ...(has('color_temperature') && { colorTone: number('color_temperature', defaultValues.colorTone) }),
-    ...(has('motion_sensitivity') && { motionSensitivity: text('motion_sensitivity') }),
-    ...(has('motion_timer') && {
-      motionTimer: text('motion_timer') === 'off' ? '0' : text('motion_timer'),
-    }),
-    ...(has('brightness_sensor_setting') && { nightMode: text('brightness_sensor_setting') === 'on' }),
-  }
-}
-
-export function parseSlideshowSettings(status: SlideshowStatus | null): Partial<ArtSettingsValues> {
-  if (!status) return {}
-  if (status.supported === false) return { hasSlideshow: false }
-  const minutes = slideshowIntervalMinutes(status)
-  return {
-    hasSlideshow: true,
-    slideshowOn: minutes !== null,
-    ...(minutes !== null && { slideshowInterval: String(minutes) }),
-    ...(status.type && { shuffle: isShuffled(status) }),
-  }
-}
 
 const orderOf = ({ shuffle }: ArtSettingsValues) => (shuffle ? 'shuffled' : 'sequential')
 
@@ -76,7 +20,7 @@ const orderOf = ({ shuffle }: ArtSettingsValues) => (shuffle ? 'shuffled' : 'seq
 export function useArtSettings(tv: WindowTv, logTag = '[ArtSettings]') {
   const [values, setValues] = useState(defaultValues)
   const [isLoading, setLoading] = useState(true)
-  const sliders = useRef(new Map<string, { timer: number; send: () => void }>())
+  const sendAfterPause = useSendAfterPause()
 
   useEffect(() => {
     let isWanted = true
@@ -106,33 +50,20 @@ export function useArtSettings(tv: WindowTv, logTag = '[ArtSettings]') {
     }
   }, [tv, logTag])
 
-  // A slider's value is sent after a short delay. If the panel closes before that, the value is sent at once.
-  useEffect(() => {
-    const waiting = sliders.current
-    return () => {
-      for (const { timer, send } of waiting.values()) {
-        window.clearTimeout(timer)
-        send()
-      }
-      waiting.clear()
-    }
-  }, [])
-
   const show = (change: Partial<ArtSettingsValues>) => setValues((current) => ({ ...current, ...change }))
 
   /**
    * Sends a slider's value once the user has stopped moving it. The window keeps showing this value, even if the TV
    * refuses it.
    */
-  const slide = (change: Partial<ArtSettingsValues>, request: () => Promise<unknown>, failure: string) => {
-    show(change)
-    const [name] = Object.keys(change) as [string]
-    const send = () => {
-      sliders.current.delete(name)
-      request().catch(() => toast.error(failure))
-    }
-    window.clearTimeout(sliders.current.get(name)?.timer)
-    sliders.current.set(name, { send, timer: window.setTimeout(send, sliderPauseMs) })
+  const slide = (
+    name: 'brightness' | 'colorTone',
+    value: number,
+    request: () => Promise<unknown>,
+    failure: string,
+  ) => {
+    show({ [name]: value })
+    sendAfterPause(name, () => request().catch(() => toast.error(failure)))
   }
 
   const change = <Name extends keyof ArtSettingsValues>(
@@ -155,9 +86,9 @@ export function useArtSettings(tv: WindowTv, logTag = '[ArtSettings]') {
     isLoading,
     values,
     setBrightness: (value: number) =>
-      slide({ brightness: value }, () => host.setBrightness(tv, value), 'Failed to set brightness'),
+      slide('brightness', value, () => host.setBrightness(tv, value), 'Failed to set brightness'),
     setColorTone: (value: number) =>
-      slide({ colorTone: value }, () => host.setColorTemperature(tv, value), 'Failed to set color tone'),
+      slide('colorTone', value, () => host.setColorTemperature(tv, value), 'Failed to set color tone'),
     setMotionSensitivity: (value: string) =>
       change(
         'motionSensitivity',
@@ -193,5 +124,31 @@ export function useArtSettings(tv: WindowTv, logTag = '[ArtSettings]') {
         () => host.setSlideshowStatus(tv, values.slideshowInterval, orderOf({ ...values, shuffle })),
         'Failed to set shuffle mode',
       ),
+  }
+}
+
+/**
+ * Returns a function that sends a slider's value once the user has stopped moving the slider. If the component closes
+ * before that, the value is sent at once.
+ */
+function useSendAfterPause() {
+  const sliders = useRef(new Map<string, { timer: number; send: () => void }>())
+  useEffect(() => {
+    const waiting = sliders.current
+    return () => {
+      for (const { timer, send } of waiting.values()) {
+        window.clearTimeout(timer)
+        send()
+      }
+      waiting.clear()
+    }
+  }, [])
+  return (name: string, request: () => unknown) => {
+    const send = () => {
+      sliders.current.delete(name)
+      request()
+    }
+    window.clearTimeout(sliders.current.get(name)?.timer)
+    sliders.current.set(name, { send, timer: window.setTimeout(send, sliderPauseMs) })
   }
 }
