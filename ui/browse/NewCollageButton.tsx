@@ -3,7 +3,7 @@ import type { Artwork } from '../../shared/artwork'
 import { isCollageRecipe } from '../../shared/collageLayouts'
 import { Button } from '../parts/Button'
 import { tooltipAttributes } from '../parts/TooltipLayer'
-import type { CollageEntryState } from '../send/collage/initialCollageEditorState'
+import type { CollageEntryState } from '../send/collage/state/initialCollageEditorState'
 import { useGo } from '../window/history/navigation'
 
 interface NewCollageButtonProps {

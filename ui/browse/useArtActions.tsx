@@ -5,7 +5,7 @@ import { AddToCollectionModal } from '../collections/adding/AddToCollectionModal
 import { GridZoom } from '../parts/grid/GridZoom'
 import { selectionKeyOf } from '../parts/grid/selection'
 import { useImageSelection, type Modifiers } from '../parts/grid/useImageSelection'
-import type { CollageEntryState } from '../send/collage/initialCollageEditorState'
+import type { CollageEntryState } from '../send/collage/state/initialCollageEditorState'
 import { useAskForSendTarget } from '../send/sendTo/sendToContext'
 import { useGo } from '../window/history/navigation'
 import { useGridZoomProps } from './grid/useGridZoomProps'

@@ -7,7 +7,7 @@ import { AddToCollectionModal } from '../collections/adding/AddToCollectionModal
 import { canUseCollections, filterPickableCollections } from '../collections/pickableCollections'
 import type { UserCollection } from '../collections/userCollection'
 import { useQuestions } from '../parts/hooks/useQuestions'
-import type { CollageEntryState } from '../send/collage/initialCollageEditorState'
+import type { CollageEntryState } from '../send/collage/state/initialCollageEditorState'
 import { deliver } from '../send/sending/deliver'
 import type { WindowTv } from '../window/savedTvs'
 

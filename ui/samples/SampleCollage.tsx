@@ -1,7 +1,7 @@
 import { MemoryRouter, Route, Routes, useNavigate } from 'react-router'
 import { Button } from '../parts/Button'
 import { CollageEditor } from '../send/collage/CollageEditor'
-import type { CollageEntryState } from '../send/collage/initialCollageEditorState'
+import type { CollageEntryState } from '../send/collage/state/initialCollageEditorState'
 import { SendToProvider } from '../send/sendTo/SendToProvider'
 import { PlaceProvider } from '../window/history/navigation'
 import { sampleArtwork } from './sampleArtwork'

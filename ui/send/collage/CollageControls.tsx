@@ -7,7 +7,7 @@ import { Switch } from '../../parts/Switch'
 import { tooltipAttributes } from '../../parts/TooltipLayer'
 import { MatBuilder } from '../framing/mat/MatBuilder'
 import { CollageTemplateButton } from './CollageTemplateButton'
-import type { CollageActions } from './useCollage'
+import type { CollageActions } from './state/useCollageActions'
 import styles from './CollageControls.module.css'
 
 interface CollageControlsProps extends Required<Pick<CollageSettings, 'templateId' | 'gutterPct'>> {

@@ -6,8 +6,8 @@ import { Button } from '../../parts/Button'
 import { FullDialog } from '../../parts/FullDialog'
 import { CropSelector } from '../framing/crop/CropSelector'
 import { FULL_CROP } from '../framing/cropShapes'
-import { collageCellImageUrl } from './collagePictures'
-import type { ChosenCrop } from './useCollage'
+import { collageCellImageUrl } from './state/collagePictures'
+import type { ChosenCrop } from './state/useCollageActions'
 import styles from './CollageCropModal.module.css'
 
 export interface CroppedPhoto {

@@ -2,7 +2,7 @@ import { useEffect, useRef, type KeyboardEvent, type PointerEvent, type Syntheti
 import type { CollageGrip } from '../../../shared/collageLayouts'
 import { joinClassNames } from '../../parts/joinClassNames'
 import { tooltipAttributes } from '../../parts/TooltipLayer'
-import type { CollageActions } from './useCollage'
+import type { CollageActions } from './state/useCollageActions'
 import styles from './CollageDividerHandle.module.css'
 
 interface CollageDividerHandleProps {
@@ -50,7 +50,7 @@ function useDividerDrag(grip: CollageGrip, canvasWidth: number, actions: Collage
   const positionOf = ({ clientX, clientY }: PointerEvent) =>
     grip.orientation === 'vertical' ? clientX : clientY
 
-  const follow = () => {
+  const moveDivider = () => {
     if (!waiting.current) return
     cancelAnimationFrame(waiting.current.frame)
     const { at } = waiting.current
@@ -64,7 +64,7 @@ function useDividerDrag(grip: CollageGrip, canvasWidth: number, actions: Collage
     [],
   )
   const end = () => {
-    follow()
+    moveDivider()
     drag.current = null
   }
   return {
@@ -84,7 +84,7 @@ function useDividerDrag(grip: CollageGrip, canvasWidth: number, actions: Collage
       if (!drag.current) return
       const at = positionOf(event)
       if (waiting.current) waiting.current.at = at
-      else waiting.current = { at, frame: requestAnimationFrame(follow) }
+      else waiting.current = { at, frame: requestAnimationFrame(moveDivider) }
     },
     onPointerUp: end,
     onPointerCancel: end,

@@ -14,19 +14,18 @@ import { tvOrientationOr } from '../../tv/tvOrientation'
 import { findTvByKey, type WindowTv } from '../../window/savedTvs'
 import { usePhotoDropTarget } from '../importing/currentPhotoDropTarget'
 import { ZoomablePreview } from './ZoomablePreview'
-import { centreOverlayOnPointer } from './centreOverlayOnPointer'
-import { hasSpreadPhoto, adaptCollageToOrientation } from './collage'
+import { hasSpreadPhoto, adaptCollageToOrientation } from './state/collage'
 import { CollageCanvas } from './CollageCanvas'
 import { CollageControls } from './CollageControls'
 import { CollageCropModal } from './CollageCropModal'
-import { collageThumbUrl } from './collagePictures'
+import { collageThumbUrl } from './state/collagePictures'
 import { CollageTray } from './CollageTray'
-import { collageAfterDrop } from './collageAfterDrop'
-import type { CollageEntryState } from './initialCollageEditorState'
-import { useCollage } from './useCollage'
-import { useSendOrSaveCollage, type CollageTask } from './useSendOrSaveCollage'
+import { collageAfterDrop } from './state/collageAfterDrop'
+import type { CollageEntryState } from './state/initialCollageEditorState'
+import { useCollage } from './state/useCollage'
+import { useSendOrSaveCollage, type CollageTask } from './saving/useSendOrSaveCollage'
 import { useSlotCropDialog } from './useSlotCropDialog'
-import { usePhotoDragging } from './usePhotoDragging'
+import { centreOverlayOnPointer, usePhotoDragging } from './usePhotoDragging'
 import styles from './CollageEditor.module.css'
 
 /**
@@ -43,14 +42,14 @@ function Editor({ entry }: { entry: CollageEntryState | null }) {
   const tv = (entry?.tvKey && findTvByKey(tvs, entry.tvKey)) || null
   const appOrientation = useStoreState((state) => state.orientationMode.value)
   const orientation = tvOrientationOr(tv, appOrientation)
-  const { collage, actions, ...kept } = useCollage(entry, orientation)
+  const { collage, actions, ...stored } = useCollage(entry, orientation)
   const { drag, context } = usePhotoDragging(actions)
   const cropping = useSlotCropDialog(collage, orientation, actions)
   const shown = useMemo(() => {
     const seen = collageAfterDrop(collage, drag)
     return { ...seen, ...adaptCollageToOrientation(seen, orientation) }
   }, [collage, drag, orientation])
-  const work = useSendOrSaveCollage(collage, orientation, kept)
+  const work = useSendOrSaveCollage(collage, orientation, stored)
 
   const { swapping, tray, slots } = collage
   useEscape(swapping !== null, actions.cancelSwap)

@@ -3,15 +3,28 @@ import {
   PointerSensor,
   useSensor,
   useSensors,
+  type CollisionDetection,
   type DndContextProps,
   type DragEndEvent,
   type DragOverEvent,
+  type Modifier,
 } from '@dnd-kit/core'
-import { slotCollisionDetection, type Drag, type DraggedPhoto } from './collageAfterDrop'
-import type { CollageActions } from './useCollage'
+import type { Drag, DraggedPhoto } from './state/collageAfterDrop'
+import type { CollageActions } from './state/useCollageActions'
 
 const slotIndexBelow = ({ over }: DragOverEvent | DragEndEvent) =>
   (over?.data.current?.slotIndex ?? null) as number | null
+
+/**
+ * Finds the slot that is visible under the pointer. The drag library's own detection only compares positions. In a
+ * zoomed preview, it would also find slots that are hidden outside the preview's frame.
+ */
+const slotCollisionDetection: CollisionDetection = ({ pointerCoordinates, droppableContainers }) => {
+  const hit = pointerCoordinates && document.elementFromPoint(pointerCoordinates.x, pointerCoordinates.y)
+  return droppableContainers
+    .filter(({ node }) => hit && node.current?.contains(hit))
+    .map(({ id }) => ({ id }))
+}
 
 /**
  * These options are defined outside the hook, so that they are the same object at each render. Otherwise, every photo
@@ -42,4 +55,15 @@ export function usePhotoDragging(actions: CollageActions) {
     onDragCancel: () => setDrag(null),
   }
   return { drag, context }
+}
+
+/** Centres the dragged picture on the pointer, wherever on the photo the drag began. */
+export const centreOverlayOnPointer: Modifier = ({ activatorEvent, draggingNodeRect, transform }) => {
+  if (!draggingNodeRect || !(activatorEvent instanceof MouseEvent)) return transform
+  const { left, top, width, height } = draggingNodeRect
+  return {
+    ...transform,
+    x: transform.x + activatorEvent.clientX - left - width / 2,
+    y: transform.y + activatorEvent.clientY - top - height / 2,
+  }
 }

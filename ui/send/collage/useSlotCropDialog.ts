@@ -2,10 +2,10 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import toast from 'react-hot-toast'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { getCollageCanvasAspectRatio, getCollageCellAspectRatio } from '../../../shared/collageLayouts'
-import { hasSpreadPhoto, adaptCollageToOrientation, type Collage } from './collage'
+import { hasSpreadPhoto, adaptCollageToOrientation, type Collage } from './state/collage'
 import type { CroppedPhoto } from './CollageCropModal'
-import { measureImageSize } from './collagePictures'
-import type { ChosenCrop, CollageActions } from './useCollage'
+import { measureImageSize } from './state/collagePictures'
+import type { ChosenCrop, CollageActions } from './state/useCollageActions'
 
 /** The state of the crop dialog for a slot's photo, or for the photo that is spread over all slots. */
 export function useSlotCropDialog(collage: Collage, orientation: Orientation, actions: CollageActions) {

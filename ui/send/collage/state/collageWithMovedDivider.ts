@@ -1,10 +1,10 @@
-import type { Orientation } from '../../../shared/bridge/pictures'
+import type { Orientation } from '../../../../shared/bridge/pictures'
 import {
   getCollageDividers,
   moveCollageDivider,
   type CollageDivider,
   type CollageSettings,
-} from '../../../shared/collageLayouts'
+} from '../../../../shared/collageLayouts'
 import { changeSettings, type Collage } from './collage'
 
 /** Identifies one of the dividers between photos. */

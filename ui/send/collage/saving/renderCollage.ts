@@ -1,27 +1,27 @@
-import type { Artwork } from '../../../shared/artwork'
-import { urlLargeEnoughForTv } from '../../../shared/artworkReaders'
+import type { Artwork } from '../../../../shared/artwork'
+import { urlLargeEnoughForTv } from '../../../../shared/artworkReaders'
 import type {
   CollageRenderOptions,
   CropData,
   CropPct,
   Orientation,
   Size,
-} from '../../../shared/bridge/pictures'
+} from '../../../../shared/bridge/pictures'
 import {
   buildCollageRecipe,
   buildCollageVariantKey,
   getCollageTemplate,
   isPortableCollageRecipe,
   collagePhotoDownloadUrl,
-} from '../../../shared/collageLayouts'
-import { hasCode } from '../../../shared/errorCodes'
-import { hostBridge } from '../../bridge'
-import { accountServerOrigin } from '../../window/account/accountServer'
-import { toUserMessage } from '../../window/toUserMessage'
-import { savePictureToTempFile } from '../framing/savePictureToTempFile'
-import { cropPctToCropData } from '../framing/pictureRecipes'
-import { deleteTempPictureOnceHidden } from '../sending/deleteTempPictureOnceHidden'
-import type { Collage } from './collage'
+} from '../../../../shared/collageLayouts'
+import { hasCode } from '../../../../shared/errorCodes'
+import { hostBridge } from '../../../bridge'
+import { accountServerOrigin } from '../../../window/account/accountServer'
+import { toUserMessage } from '../../../window/toUserMessage'
+import { savePictureToTempFile } from '../../framing/savePictureToTempFile'
+import { cropPctToCropData } from '../../framing/pictureRecipes'
+import { deleteTempPictureOnceHidden } from '../../sending/deleteTempPictureOnceHidden'
+import type { Collage } from '../state/collage'
 
 /** A collage that `adaptCollageToOrientation` has adapted to the screen. */
 type ShownCollage = Pick<Collage, 'settings' | 'slots'>

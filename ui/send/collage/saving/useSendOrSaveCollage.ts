@@ -1,24 +1,24 @@
 import { useEffect, useRef, useState } from 'react'
 import toast from 'react-hot-toast'
 import { useNavigate } from 'react-router'
-import type { Artwork } from '../../../shared/artwork'
-import type { Orientation } from '../../../shared/bridge/pictures'
-import { tvNameOf } from '../../../shared/tvName'
-import { runTvArtChange } from '../../tv/tvArtChangeUnderWay'
-import { tvOrientationOr } from '../../tv/tvOrientation'
-import { useCanStepInHistory } from '../../window/history/navigation'
-import type { WindowTv } from '../../window/savedTvs'
-import { withPageKeptOpen } from '../../window/withPageKeptOpen'
-import { connectForSendOrShowError } from '../sending/runSendOrShowError'
-import { sendFailureMessage } from '../../window/sendFailureMessage'
-import { deleteTempPictureOnceHidden } from '../sending/deleteTempPictureOnceHidden'
-import { useDeliver } from '../sending/useDeliver'
-import { useAskForSendTarget, type SendTarget } from '../sendTo/sendToContext'
-import { adaptCollageToOrientation, type Collage } from './collage'
+import type { Artwork } from '../../../../shared/artwork'
+import type { Orientation } from '../../../../shared/bridge/pictures'
+import { tvNameOf } from '../../../../shared/tvName'
+import { runTvArtChange } from '../../../tv/tvArtChangeUnderWay'
+import { tvOrientationOr } from '../../../tv/tvOrientation'
+import { useCanStepInHistory } from '../../../window/history/navigation'
+import type { WindowTv } from '../../../window/savedTvs'
+import { withPageKeptOpen } from '../../../window/withPageKeptOpen'
+import { connectForSendOrShowError } from '../../sending/runSendOrShowError'
+import { sendFailureMessage } from '../../../window/sendFailureMessage'
+import { deleteTempPictureOnceHidden } from '../../sending/deleteTempPictureOnceHidden'
+import { useDeliver } from '../../sending/useDeliver'
+import { useAskForSendTarget, type SendTarget } from '../../sendTo/sendToContext'
+import { adaptCollageToOrientation, type Collage } from '../state/collage'
 import { createCollageArtwork, renderEditorCollage } from './renderCollage'
 import { CollageReplacer } from './collageReplacer'
-import type { SavedCollage } from './initialCollageEditorState'
-import type { useCollage } from './useCollage'
+import type { SavedCollage } from '../state/initialCollageEditorState'
+import type { useCollage } from '../state/useCollage'
 
 export type CollageTask = 'send' | 'save' | 'update'
 
@@ -26,7 +26,11 @@ export type CollageTask = 'send' | 'save' | 'update'
 export function useSendOrSaveCollage(
   collage: Collage,
   orientation: Orientation,
-  { saved, finish, keepSaved }: Pick<ReturnType<typeof useCollage>, 'saved' | 'finish' | 'keepSaved'>,
+  {
+    saved,
+    forgetUnfinished,
+    rememberSavedVersion,
+  }: Pick<ReturnType<typeof useCollage>, 'saved' | 'forgetUnfinished' | 'rememberSavedVersion'>,
 ) {
   const shown = adaptCollageToOrientation(collage, orientation)
   const askForTv = useAskForSendTarget()
@@ -97,8 +101,8 @@ export function useSendOrSaveCollage(
       const image = await replacer!.replace(shown, orientation, setStep)
       toast.success('Collage updated')
       if (image) {
-        keepSaved({ ...saved!, image, recipe: image.recipe as SavedCollage['recipe'] })
-        finish()
+        rememberSavedVersion({ ...saved!, image, recipe: image.recipe as SavedCollage['recipe'] })
+        forgetUnfinished()
       }
       leave()
     })
@@ -138,7 +142,7 @@ export function useSendOrSaveCollage(
     save,
     update: replacer && update,
     cancel() {
-      finish()
+      forgetUnfinished()
       leave()
     },
     /** The props of the dialog that asks in which collection to save the collage. */

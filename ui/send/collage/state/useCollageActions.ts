@@ -1,78 +1,63 @@
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useMemo, useRef, type RefObject } from 'react'
 import toast from 'react-hot-toast'
-import type { Artwork } from '../../../shared/artwork'
+import type { Artwork } from '../../../../shared/artwork'
 import type {
   CollageSettings,
   CropPct,
   MatSettings,
   Orientation,
   Size,
-} from '../../../shared/bridge/pictures'
-import { getCollageCanvasAspectRatio, getCoverCropPct } from '../../../shared/collageLayouts'
-import { useStoreState } from '../../appStore'
-import { useStateKeptInHistory } from '../../window/history/useStateKeptInHistory'
-import { readInitialMat } from '../framing/mat/readInitialMat'
+} from '../../../../shared/bridge/pictures'
+import { getCollageCanvasAspectRatio, getCoverCropPct } from '../../../../shared/collageLayouts'
+import { pickPhotos } from '../../importing/pickPhotos'
+import type { StagedFile } from '../../importing/stagedFiles'
 import {
   addPhotos,
   cancelSwap,
   changeMat,
   changeSettings,
   chooseTemplate,
-  togglePhotoInSlots,
-  selectOrSwapSlot,
-  setSlotCrop,
   clearSlot,
   endSpread,
   hasSpreadPhoto,
   keyOfTrayPhoto,
   photoToSpread,
   placePhoto,
+  selectOrSwapSlot,
+  setSlotCrop,
   spreadPhoto,
   swapSlots,
+  togglePhotoInSlots,
   toggleSwap,
+  type Collage,
 } from './collage'
 import { measureImageSize, trayPhotoFromFile } from './collagePictures'
-import { pickPhotos } from '../importing/pickPhotos'
-import type { StagedFile } from '../importing/stagedFiles'
 import {
   collageWithMovedDivider,
   collageWithNudgedDivider,
   type DividerName,
 } from './collageWithMovedDivider'
-import { withCurrentLibraryPaths } from './withCurrentLibraryPaths'
-import { createCollageSerializer } from './collageSerializer'
-import { initialCollageEditorState, type CollageEntryState } from './initialCollageEditorState'
 
 export interface ChosenCrop {
   cropPct: CropPct
   imageSize: Size
 }
 
-/** The state of the collage in the editor, and the actions that change it. */
-export function useCollage(entry: CollageEntryState | null, orientation: Orientation) {
-  // "Save Changes" replaces the saved collage by a new version. A user who later goes back to this editor continues
-  // with the new version.
-  const [edit, , keepSaved] = useStateKeptInHistory('saved collage', () => entry?.edit ?? null)
-  const [opened] = useState(() => initialCollageEditorState(edit ? { edit } : entry, orientation))
-  const [collage, change, finish] = useStateKeptInHistory(
-    'collage',
-    () => opened.collage,
-    createCollageSerializer(opened.collage),
-  )
-  const latest = useRef(collage)
-  useEffect(() => {
-    latest.current = collage
-  })
-
-  const collections = useStoreState((state) => state.userCollections.collections)
-  useEffect(() => change((current) => withCurrentLibraryPaths(current, collections)), [change, collections])
-
+/**
+ * The actions that change the collage in the editor. `latest` contains the current collage. `change` replaces it by the
+ * result of a function.
+ */
+export function useCollageActions(
+  latest: RefObject<Collage>,
+  change: (next: (current: Collage) => Collage) => void,
+  orientation: Orientation,
+) {
   /**
    * Increases with each request to spread a photo over all slots, and when a request is cancelled. A request first
    * loads the photo's size. If this number has changed in the meantime, the request is ignored.
    */
   const spreads = useRef(0)
-  const actions = useMemo(() => {
+  return useMemo(() => {
     const spread = async (photo: Artwork, chosen?: ChosenCrop) => {
       const own = ++spreads.current
       change(cancelSwap)
@@ -159,38 +144,7 @@ export function useCollage(entry: CollageEntryState | null, orientation: Orienta
         change((current) => collageWithNudgedDivider(current, divider, direction, orientation)),
     }
     return actions
-  }, [change, orientation])
-
-  const { toSpread, saved } = opened
-  const initial = useRef({ actions, orientation })
-  useEffect(() => {
-    const { actions, orientation } = initial.current
-    const isNew = latest.current === opened.collage
-    if (toSpread && isNew) void actions.spread(toSpread)
-    let isOpen = true
-    const { mat } = opened.collage.settings
-    if (!saved && isNew) {
-      void readInitialMat(orientation).then((own) => {
-        if (!isOpen) return
-        change((current) => (current.settings.mat === mat ? changeSettings(current, { mat: own }) : current))
-      })
-    }
-    return () => {
-      isOpen = false
-      actions.cancelPendingSpread()
-    }
-  }, [change, opened, toSpread, saved])
-
-  return {
-    collage,
-    actions,
-    /** The saved collage that the user edits. Null for a new collage. */
-    saved,
-    /** Forgets the unfinished collage. Call this after "Cancel" and "Save Changes", before leaving the editor. */
-    finish,
-    /** Keeps a new version of the saved collage for a user who returns to this editor. */
-    keepSaved,
-  }
+  }, [latest, change, orientation])
 }
 
-export type CollageActions = ReturnType<typeof useCollage>['actions']
+export type CollageActions = ReturnType<typeof useCollageActions>

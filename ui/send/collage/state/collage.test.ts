@@ -1,15 +1,15 @@
 // @vitest-environment jsdom
 import { describe, expect, test } from 'vitest'
-import { artworkFromRecord } from '../../../shared/artworkRecords'
-import type { Artwork } from '../../../shared/artwork'
+import { artworkFromRecord } from '../../../../shared/artworkRecords'
+import type { Artwork } from '../../../../shared/artwork'
 import {
   buildCollageRecipe,
   buildCollageVariantKey,
   getCollageDividers,
   getCollageTemplates,
   normalizeCollageSettings,
-} from '../../../shared/collageLayouts'
-import { isImageFileDrag, isImportableImage } from '../importing/importableImages'
+} from '../../../../shared/collageLayouts'
+import { isImageFileDrag, isImportableImage } from '../../importing/importableImages'
 import {
   addPhotos,
   changeMat,
@@ -28,7 +28,7 @@ import { trayPhotoFromFile } from './collagePictures'
 import { collageWithMovedDivider, collageWithNudgedDivider } from './collageWithMovedDivider'
 import { withCurrentLibraryPaths } from './withCurrentLibraryPaths'
 import { initialCollageEditorState } from './initialCollageEditorState'
-import { constrainView } from './ZoomablePreview'
+import { constrainView } from '../ZoomablePreview'
 
 const photos = (count: number): Artwork[] =>
   Array.from('abcdefghij'.slice(0, count), (id) =>

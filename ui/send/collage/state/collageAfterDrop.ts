@@ -1,5 +1,4 @@
-import type { CollisionDetection } from '@dnd-kit/core'
-import type { Artwork } from '../../../shared/artwork'
+import type { Artwork } from '../../../../shared/artwork'
 import { hasSpreadPhoto, placePhoto, swapSlots, type Collage } from './collage'
 
 /** The dragged photo. `from` is the index of its slot, or undefined if it comes from the tray. */
@@ -21,15 +20,4 @@ export function collageAfterDrop(collage: Collage, drag: Drag | null): Collage {
   return dragged.from === undefined
     ? placePhoto(collage, dragged.photo, over)
     : swapSlots(collage, dragged.from, over)
-}
-
-/**
- * Finds the slot that is visible under the pointer. The drag library's own detection only compares positions. In a
- * zoomed preview, it would also find slots that are hidden outside the preview's frame.
- */
-export const slotCollisionDetection: CollisionDetection = ({ pointerCoordinates, droppableContainers }) => {
-  const hit = pointerCoordinates && document.elementFromPoint(pointerCoordinates.x, pointerCoordinates.y)
-  return droppableContainers
-    .filter(({ node }) => hit && node.current?.contains(hit))
-    .map(({ id }) => ({ id }))
 }

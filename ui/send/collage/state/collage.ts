@@ -1,21 +1,21 @@
-import type { Artwork } from '../../../shared/artwork'
+import type { Artwork } from '../../../../shared/artwork'
 import type {
   CollageSettings,
   CropPct,
   MatSettings,
   Orientation,
   Size,
-} from '../../../shared/bridge/pictures'
+} from '../../../../shared/bridge/pictures'
 import {
   adaptCropPctToAspect,
   getCollageCanvasAspectRatio,
   normalizeCollageSettings,
   pickDefaultTemplateId,
-} from '../../../shared/collageLayouts'
-import { adaptLinkedMatToOrientation } from '../../../shared/frameMatting'
+} from '../../../../shared/collageLayouts'
+import { adaptLinkedMatToOrientation } from '../../../../shared/frameMatting'
 import { collageImageKey } from './collagePictures'
 import {
-  changeSlotCount,
+  slotsWithoutGaps,
   slotCountOf,
   slotsFilledWithPhotos,
   slotsWithVisibleCrops,
@@ -107,7 +107,7 @@ export function chooseTemplate(collage: Collage, templateId: string): Collage {
   const photos = [...slots.filter((slot) => slot !== null), ...returningPhotos(collage)]
   return {
     ...next,
-    slots: changeSlotCount(photos, count),
+    slots: slotsWithoutGaps(photos, count),
     withoutSlot: photos
       .slice(count)
       .map(({ image, ...crop }) => ({ ...crop, key: keyOfTrayPhoto(collage, image) })),

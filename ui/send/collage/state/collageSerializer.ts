@@ -1,4 +1,4 @@
-import type { Artwork } from '../../../shared/artwork'
+import type { Artwork } from '../../../../shared/artwork'
 import { keyOfTrayPhoto, type Collage } from './collage'
 import { collageImageKey } from './collagePictures'
 import type { CollageSlot } from './collageSlots'

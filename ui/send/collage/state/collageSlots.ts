@@ -1,11 +1,11 @@
-import type { Artwork } from '../../../shared/artwork'
-import type { CollageSettings, CropPct, Orientation, Size } from '../../../shared/bridge/pictures'
+import type { Artwork } from '../../../../shared/artwork'
+import type { CollageSettings, CropPct, Orientation, Size } from '../../../../shared/bridge/pictures'
 import {
   adaptCropPctToAspect,
   getCollageGeometry,
   getCollageTemplate,
   getSpanCellCrops,
-} from '../../../shared/collageLayouts'
+} from '../../../../shared/collageLayouts'
 
 /** A photo in a slot. An empty slot is null. */
 export interface CollageSlot {
@@ -38,7 +38,7 @@ export const slotsFilledWithPhotos = (photos: readonly Artwork[], templateId: st
  * Moves the photos into `count` slots, in the same order and without gaps. Photos for which there is no slot are left
  * out.
  */
-export function changeSlotCount(slots: CollageSlots, count: number): CollageSlots {
+export function slotsWithoutGaps(slots: CollageSlots, count: number): CollageSlots {
   const filled = slots.filter((slot) => slot !== null)
   return emptySlots(count).map((_, slotIndex) => filled[slotIndex] ?? null)
 }

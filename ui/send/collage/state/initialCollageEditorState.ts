@@ -1,5 +1,5 @@
-import type { Artwork } from '../../../shared/artwork'
-import type { CollageRecipe, Orientation } from '../../../shared/bridge/pictures'
+import type { Artwork } from '../../../../shared/artwork'
+import type { CollageRecipe, Orientation } from '../../../../shared/bridge/pictures'
 import {
   DEFAULT_COLLAGE_SETTINGS,
   MAX_COLLAGE_CELLS,
@@ -7,9 +7,9 @@ import {
   normalizeCollageSettings,
   pickDefaultTemplateId,
   toUncroppedOriginal,
-} from '../../../shared/collageLayouts'
-import type { TvKey } from '../../../shared/tvKeys'
-import { createDefaultMatSettings } from '../../../shared/frameMatting'
+} from '../../../../shared/collageLayouts'
+import type { TvKey } from '../../../../shared/tvKeys'
+import { createDefaultMatSettings } from '../../../../shared/frameMatting'
 import type { Collage } from './collage'
 import { slotsFilledWithPhotos } from './collageSlots'
 import { collageImageKey } from './collagePictures'

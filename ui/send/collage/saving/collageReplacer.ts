@@ -1,10 +1,10 @@
-import type { Artwork } from '../../../shared/artwork'
-import type { Orientation } from '../../../shared/bridge/pictures'
-import { replaceArtworkInAutomations } from '../../automations/replaceArtworkInAutomations'
-import { getCollectionDisplayImages } from '../../collections/records/collectionDisplayImages'
-import { appStore } from '../../appStore'
-import { deleteTempPictureOnceHidden } from '../sending/deleteTempPictureOnceHidden'
-import type { Collage } from './collage'
+import type { Artwork } from '../../../../shared/artwork'
+import type { Orientation } from '../../../../shared/bridge/pictures'
+import { replaceArtworkInAutomations } from '../../../automations/replaceArtworkInAutomations'
+import { getCollectionDisplayImages } from '../../../collections/records/collectionDisplayImages'
+import { appStore } from '../../../appStore'
+import { deleteTempPictureOnceHidden } from '../../sending/deleteTempPictureOnceHidden'
+import type { Collage } from '../state/collage'
 import { collageRecipeAndKey, renderEditorCollage } from './renderCollage'
 
 type ShownCollage = Pick<Collage, 'settings' | 'slots'>

@@ -1,5 +1,5 @@
-import type { Artwork } from '../../../shared/artwork'
-import type { UserCollection } from '../../collections/userCollection'
+import type { Artwork } from '../../../../shared/artwork'
+import type { UserCollection } from '../../../collections/userCollection'
 import type { Collage } from './collage'
 
 /**

@@ -1,12 +1,12 @@
-import type { Artwork } from '../../../shared/artwork'
-import { catalogueOf, largePreviewUrlOf } from '../../../shared/artworkReaders'
-import type { Size } from '../../../shared/bridge/pictures'
-import { hostBridge } from '../../bridge'
-import { measurePicture } from '../../parts/measurePicture'
-import { smallCopyAddress } from '../../parts/loadableAddress'
-import { thumbnailUrlOf, toDisplayImageUrl } from '../../window/imageUrls'
-import { FULL_CROP } from '../framing/cropShapes'
-import { fileNameOf } from '../importing/stagedFiles'
+import type { Artwork } from '../../../../shared/artwork'
+import { catalogueOf, largePreviewUrlOf } from '../../../../shared/artworkReaders'
+import type { Size } from '../../../../shared/bridge/pictures'
+import { hostBridge } from '../../../bridge'
+import { measurePicture } from '../../../parts/measurePicture'
+import { smallCopyAddress } from '../../../parts/loadableAddress'
+import { thumbnailUrlOf, toDisplayImageUrl } from '../../../window/imageUrls'
+import { FULL_CROP } from '../../framing/cropShapes'
+import { fileNameOf } from '../../importing/stagedFiles'
 
 const slotCopyWidth = 1920
 /** The window's grids of small pictures use copies of the same width, so the browser has often loaded them already. */
