@@ -5,8 +5,9 @@ import { isTvError } from '../../tv/tvRefusals'
 import type { LedgerEntry } from '../uploadLedger'
 import { SyncEnded, type RunningSync } from './runningSync'
 import type { SyncItem } from './syncItems'
-import { hasOtherPurpose, type ItemOnTv } from './syncPlan'
-import { collectionsSyncedTo } from './piecesToClear'
+import type { SyncPlan } from './syncPlan'
+import type { ItemOnTv } from './syncSituation'
+import { collectionsSyncedTo, hasOtherPurpose, isToClear } from './piecesToClear'
 import { imageCountText } from '../../../shared/imageCountText'
 import type { SyncProgress } from './syncProgress'
 
@@ -18,17 +19,19 @@ export class OldPieces {
   private readonly replaced: ReadonlyMap<SyncItem, ItemOnTv>
   /** Whether all old pieces are deleted, except those that new copies replace. */
   isCleared: boolean
+  private toClear: PiecesToClear | null
+  private readonly clearScope: ClearScope
 
   constructor(
     private readonly services: Services,
     private readonly sync: RunningSync,
     private readonly progress: SyncProgress,
-    private toClear: PiecesToClear | null,
-    private readonly clearScope: ClearScope,
-    onTv: readonly ItemOnTv[],
+    { toClear, clearScope, replaced }: SyncPlan,
   ) {
+    this.toClear = toClear
+    this.clearScope = clearScope
     this.isCleared = toClear === null
-    this.replaced = new Map(onTv.filter((one) => this.isToClear(one.entry)).map((one) => [one.item, one]))
+    this.replaced = new Map(replaced.map((one) => [one.item, one]))
   }
 
   oldPieceOf(item: SyncItem): ItemOnTv | undefined {
@@ -36,7 +39,7 @@ export class OldPieces {
   }
 
   /** Deletes the old pieces that no new copy replaces. `deleteOldPieceOf` deletes each of the others. */
-  async clear(): Promise<void> {
+  async deleteUnreplaced(): Promise<void> {
     const replaced = new Set([...this.replaced.values()].map(({ entry }) => entry.contentId))
     const toDelete = Object.keys(this.toClear!.pieces).filter((id) => !replaced.has(id))
     this.progress.tell('delete', { totalDeleteCount: toDelete.length })
@@ -57,11 +60,11 @@ export class OldPieces {
     return true
   }
 
-  /** Deletes what `clear` and `deleteOldPieceOf` have left. Call this when all pictures are sent. */
-  async finish(): Promise<void> {
+  /** Deletes what the other methods have left. Call this when all pictures are sent. */
+  async deleteRemaining(): Promise<void> {
     // Keeps the TV's art if the collection was emptied during the sync, because nothing would replace it.
     const mayClear = this.clearScope !== 'all' || this.progress.counts.totalItems > 0
-    if (!this.isCleared && mayClear) await this.clear()
+    if (!this.isCleared && mayClear) await this.deleteUnreplaced()
     await this.deleteCopiesOfRemovedPictures()
   }
 
@@ -81,17 +84,13 @@ export class OldPieces {
     if (toDelete.size > 0) await this.delete([...toDelete])
   }
 
-  private isToClear({ contentId }: LedgerEntry): boolean {
-    return contentId !== null && Object.hasOwn(this.toClear?.pieces ?? {}, contentId)
-  }
-
   /**
    * The upload ledger's entry for an old piece. Null if the piece was deleted already, which happens if two pictures of
    * the collection share it. Its id may belong to another photo by now.
    */
   private async entryIfLeft({ hash, entry: { contentId } }: ItemOnTv): Promise<LedgerEntry | null> {
     const entry = await this.services.uploadLedger.getEntry(this.sync.tv, hash)
-    return entry?.contentId === contentId && this.isToClear(entry) ? entry : null
+    return entry?.contentId === contentId && isToClear(this.toClear, entry) ? entry : null
   }
 
   private async delete(contentIds: readonly string[]): Promise<void> {

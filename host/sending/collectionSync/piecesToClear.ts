@@ -1,17 +1,16 @@
 import type { ClearScope, CollectionSyncRequest, PiecesToClear } from '../../../shared/bridge/library'
+import type { TvArtItem } from '../../../shared/bridge/tv'
 import { requestedDeletionScopeOf } from '../../../shared/clearingAutomations'
+import { isSamePiece, pieceIdentityOf } from '../../../shared/samePiece'
 import type { Host } from '../../host'
+import { isStillListed } from '../duplicateFinder'
+import { wasSentOnItsOwn } from '../purposes'
+import type { LedgerEntry } from '../uploadLedger'
 import type { RunningSync } from './runningSync'
-import {
-  datesOfAllPieces,
-  datesOfPieces,
-  datesOfPiecesStillToClear,
-  splitRemovedIntoKeepAndDelete,
-  type ItemOnTv,
-  type SyncSituation,
-} from './syncPlan'
+import { syncItemIdsIn, type ItemOnTv, type SyncSituation, type UploadedFile } from './syncSituation'
 
-type Services = Pick<Host, 'library' | 'uploadLedger'>
+/** The dates that the TV lists for pieces, by the pieces' content ids. Null for a piece without a date. */
+type Pieces = PiecesToClear['pieces']
 
 /** Which old pieces this sync deletes. A resumed sync only deletes what the user had agreed to before. */
 export const deletionScopeOfSync = (
@@ -22,68 +21,112 @@ export const deletionScopeOfSync = (
 
 /**
  * Finds the pieces that a sync deletes from the TV, as the user has agreed. For a resumed sync, these are the pieces
- * that it hadn't deleted yet. Null if the sync deletes nothing. For removed pictures that stay on the TV, also records
- * that they no longer belong to the collection.
+ * that it hadn't deleted yet. `toClear` is null if the sync deletes nothing. `released` are pictures that were removed
+ * from the collection, but stay on the TV, because something else needs them.
  */
 export async function planPiecesToClear(
-  services: Services,
+  host: Pick<Host, 'library'>,
   sync: RunningSync,
   request: CollectionSyncRequest,
   situation: SyncSituation,
   onTv: readonly ItemOnTv[],
-): Promise<PiecesToClear | null> {
+): Promise<{ toClear: PiecesToClear | null; released: readonly UploadedFile[] }> {
   const { listed, lastSync } = situation
   const clearScope = deletionScopeOfSync(request, situation)
   const confirmedAt = new Date().toISOString()
-  if (clearScope === 'none') return null
+  if (clearScope === 'none') return { toClear: null, released: [] }
   const left = request.resume ? lastSync?.toClear : null
-  if (clearScope === 'all' && !left) return { confirmedAt, pieces: datesOfAllPieces(listed) }
+  if (clearScope === 'all' && !left) {
+    return { toClear: { confirmedAt, pieces: datesOf([...listed.keys()], listed) }, released: [] }
+  }
 
-  const current = datesOfPieces(onTv, listed)
-  const removed = await releaseRemovedPictures(services, sync, situation, onTv)
-  if (!left) return { confirmedAt, pieces: { ...current, ...removed } }
+  const current = datesOf(contentIdsOf(onTv), listed)
+  const { toDelete, toKeep } = splitRemoved(situation, onTv, await collectionsSyncedTo(host, sync))
+  const removed = datesOf(contentIdsOf(toDelete), listed)
+  if (!left) return { toClear: { confirmedAt, pieces: { ...current, ...removed } }, released: toKeep }
   // `waiting` also has pieces of pictures that were removed from the collection. Another collection may need them now, so
   // only those in `removed` are deleted, unless the user wanted to delete everything.
-  const waiting = Object.entries(datesOfPiecesStillToClear(left, situation)).filter(
+  const waiting = Object.entries(piecesStillToClear(left, situation)).filter(
     ([id]) => clearScope === 'all' || Object.hasOwn(current, id),
   )
   const isConfirmedAgain = request.clearScope && request.clearScope !== 'none'
-  return {
+  const toClear = {
     confirmedAt: isConfirmedAgain ? confirmedAt : left.confirmedAt,
     pieces: { ...Object.fromEntries(waiting), ...removed },
   }
+  return { toClear, released: toKeep }
 }
 
+export const isToClear = (toClear: PiecesToClear | null, { contentId }: LedgerEntry): boolean =>
+  contentId !== null && Object.hasOwn(toClear?.pieces ?? {}, contentId)
+
 /**
- * Returns the pieces of pictures that were removed from the collection, and that nothing else needs on this TV. Records
- * that the other removed pictures no longer belong to this collection.
+ * Finds the pictures on the TV that were removed from the collection. `toKeep` lists those that were also sent on their
+ * own or for one of `otherCollections`. `toDelete` lists all others.
  */
-async function releaseRemovedPictures(
-  services: Services,
-  sync: RunningSync,
-  situation: SyncSituation,
-  onTv: readonly ItemOnTv[],
-): Promise<PiecesToClear['pieces']> {
-  const others = await collectionsSyncedTo(services, sync)
-  const { toKeep, toDelete } = splitRemovedIntoKeepAndDelete(situation, onTv, others)
-  // Without this, a picture that was removed from two collections would never be deleted, because each collection's sync
-  // would keep it for the other collection.
-  await services.uploadLedger.removeCollectionFromEntries(
-    sync.tv,
-    sync.ids.collectionId,
-    toKeep.map(({ hash }) => hash),
-  )
-  return datesOfPieces(toDelete, situation.listed)
+function splitRemoved(
+  { collectionId, listed, uploads }: SyncSituation,
+  current: readonly ItemOnTv[],
+  otherCollections: ReadonlySet<string>,
+): { toKeep: UploadedFile[]; toDelete: UploadedFile[] } {
+  const currentIds = new Set(contentIdsOf(current))
+  const removed = Object.entries(uploads)
+    .map(([hash, entry]) => ({ hash, entry }))
+    .filter(
+      ({ entry }) =>
+        isStillListed(listed, entry) &&
+        !currentIds.has(entry.contentId!) &&
+        syncItemIdsIn(entry, collectionId).length > 0,
+    )
+  const mustStay = ({ entry }: UploadedFile) => hasOtherPurpose(entry, collectionId, otherCollections)
+  return { toKeep: removed.filter(mustStay), toDelete: removed.filter((one) => !mustStay(one)) }
 }
+
+/** True if a picture was also sent on its own or for one of `otherCollections`. */
+export const hasOtherPurpose = (
+  entry: LedgerEntry,
+  collectionId: string,
+  otherCollections: ReadonlySet<string>,
+): boolean =>
+  wasSentOnItsOwn(entry) ||
+  Object.keys(entry.collections ?? {}).some((id) => id !== collectionId && otherCollections.has(id))
 
 /**
  * The ids of the collections that were synced to this TV. Deleted collections are left out, because their statuses are
  * deleted with them.
  */
 export async function collectionsSyncedTo(
-  { library }: Pick<Services, 'library'>,
+  { library }: Pick<Host, 'library'>,
   { ids }: RunningSync,
 ): Promise<Set<string>> {
   const syncs = await library.listTvSyncStatuses()
   return new Set(syncs.flatMap(({ tvKey, collectionId }) => (tvKey === ids.tvKey ? collectionId : [])))
 }
+
+/**
+ * The pieces that a resumed sync still has to delete. Leaves out those that are no longer on the TV, and those that may
+ * have been deleted, because the TV may have given their ids to other pictures. Also leaves out those that were sent or
+ * synced again since the user confirmed the deletion.
+ */
+function piecesStillToClear(
+  { confirmedAt, pieces, uncertain = [] }: PiecesToClear,
+  { listed, uploads }: SyncSituation,
+): Pieces {
+  const wanted = new Set(
+    Object.values(uploads)
+      .filter(({ uploadedAt, wantedAt = uploadedAt }) => wantedAt > confirmedAt)
+      .map(({ contentId }) => contentId),
+  )
+  return Object.fromEntries(
+    Object.entries(pieces).filter(([contentId, version]) => {
+      const item = listed.get(contentId)
+      const mayBeThere = item && !uncertain.includes(contentId) && !wanted.has(contentId)
+      return mayBeThere && isSamePiece(pieceIdentityOf(item), { contentId, version })
+    }),
+  )
+}
+
+const contentIdsOf = (files: readonly UploadedFile[]): string[] => files.map(({ entry }) => entry.contentId!)
+
+const datesOf = (contentIds: readonly string[], listed: ReadonlyMap<string, TvArtItem>): Pieces =>
+  Object.fromEntries(contentIds.map((id) => [id, listed.get(id)!.image_date || null]))

@@ -40,7 +40,7 @@ export class SyncUploads {
           // Old pieces are deleted only after the first new picture is ready. Otherwise, the TV would be left empty if
           // no new picture can be made.
           if (!oldPieces.isCleared) {
-            await oldPieces.clear()
+            await oldPieces.deleteUnreplaced()
             tellNext()
           }
           pictures.prepareInAdvance(index + 1)

@@ -22,7 +22,7 @@ import {
 } from './sentArtLookups'
 import type { SentArtState } from './sentArtState'
 import { SentArtStore } from './sentArtStore'
-import { withDisplayTitle, withDisplayTitles } from './pieceTitles'
+import { withDisplayTitle } from './pieceTitles'
 import { tvKeyOf, type TvKey, type TvIdentity } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
 
@@ -216,7 +216,8 @@ export class SentArtRecord {
     tv: TvIdentity | null,
     items: readonly Item[],
   ): Promise<(Item & DisplayLabels)[]> {
-    return withDisplayTitles(this.store.read(), tvKeyOf(tv), items)
+    const [state, tvKey] = [this.store.read(), tvKeyOf(tv)]
+    return items.map((item) => withDisplayTitle(state, tvKey, item))
   }
 
   async addDisplayTitle<Item extends Record<string, unknown>>(
