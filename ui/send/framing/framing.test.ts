@@ -7,7 +7,7 @@ import {
   resolveAdjustment,
 } from './adjustment'
 import { stagedAdjustment, fitToAdjustment } from '../importing/importFraming'
-import { checkImageFit } from '../importing/checkImageFit'
+import { checkImageFit } from '../importing/photoReviews'
 import {
   DEFAULT_FRAMING,
   FULL_CROP,

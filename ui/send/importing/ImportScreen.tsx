@@ -8,21 +8,16 @@ import { joinClassNames } from '../../parts/joinClassNames'
 import { countColumns, gridMarks } from '../../parts/grid/gridMarks'
 import { GridZoom } from '../../parts/grid/GridZoom'
 import { IconButton } from '../../parts/IconButton'
-import { Segments } from '../../parts/Segments'
-import { tooltipAttributes } from '../../parts/TooltipLayer'
 import { useStoreState } from '../../appStore'
-import { tvNameOf } from '../../../shared/tvName'
-import type { WindowTv } from '../../window/savedTvs'
 import type { ImageAdjustment } from '../framing/adjustment'
-import { FIT_OPTIONS, type ImportFit } from './importFraming'
 import { CropAdjustModal } from '../framing/editor/CropAdjustModal'
 import { FullDialog } from '../../parts/FullDialog'
 import { tvOrientationOr } from '../../tv/tvOrientation'
 import { GuestNote } from './CollectionSelect'
 import type { ImageStagingProps } from './ImageStaging'
+import { FitSelector, ImportSummary } from './ImportHeader'
 import { ImportFooter } from './ImportFooter'
 import { importSettings, mostImportColumns } from './importSettings'
-import { fittingPhotosSummary } from './photoReviews'
 import { StagingTile } from './StagingTile'
 import type { StagedFile } from './stagedFiles'
 import { useImportedPhotos, type StagedPhoto } from './useImportedPhotos'
@@ -72,7 +67,12 @@ export function ImportScreen(props: ImportScreenProps) {
         className={styles.screen}
         header={
           <>
-            <Summary photos={photos} tv={target.tv} onInclude={includeAnyway} onResetEdits={resetEdits} />
+            <ImportSummary
+              photos={photos}
+              tv={target.tv}
+              onInclude={includeAnyway}
+              onResetEdits={resetEdits}
+            />
             <FitSelector photos={photos} fit={fit} onChoose={chooseFit} />
             <GridZoom
               columns={columns}
@@ -191,93 +191,6 @@ function PhotoAdjusting({ photo, orientationMode, onApply, onClose }: PhotoAdjus
   )
 }
 
-interface SummaryProps {
-  photos: StagedPhoto[]
-  tv: WindowTv | null
-  onInclude(paths: readonly string[]): void
-  onResetEdits(): void
-}
-
-/**
- * Shows the number of photos, and how many of them are skipped, already have the TV's shape, or were adjusted by the
- * user.
- */
-function Summary({ photos, tv, onInclude, onResetEdits }: SummaryProps) {
-  const used = photosToImport(photos)
-  const skipped = photos.length - used.length
-  const small = photos.filter(({ isSkipped, review }) => isSkipped && review?.status === 'too_small')
-  const edited = photos.filter(({ isEdited }) => isEdited).length
-  const fits = fittingPhotosSummary(used.map(({ review }) => review))
-  return (
-    <div className={styles.summary}>
-      <h1>
-        {photos.length === 1 ? '1 photo' : `${photos.length} photos`} {tv && <span>for {tvNameOf(tv)}</span>}
-      </h1>
-      <p>
-        {skipped > 0 && <span>· {skipped} skipped</span>}
-        {small.length > 1 && (
-          <button
-            type="button"
-            {...tooltipAttributes('They may look soft on the TV')}
-            onClick={() => onInclude(small.map(({ file }) => file.path))}
-          >
-            · Include {small.length} small photos
-          </button>
-        )}
-        {fits && (
-          <span
-            {...tooltipAttributes(
-              "Already the TV's shape, so Fill, Blurred and Black look the same. Mat frames them.",
-            )}
-          >
-            · {fits}
-          </span>
-        )}
-        {edited > 0 ? (
-          <button
-            type="button"
-            {...tooltipAttributes('Frame them like the rest again')}
-            onClick={onResetEdits}
-          >
-            · {edited} adjusted · Reset
-          </button>
-        ) : (
-          used.length > 0 && <span>· Click a photo to adjust it</span>
-        )}
-      </p>
-    </div>
-  )
-}
-
-const photosToImport = (photos: readonly StagedPhoto[]) => photos.filter(({ isSkipped }) => !isSkipped)
-
-interface FitSelectorProps {
-  photos: readonly StagedPhoto[]
-  fit: ImportFit
-  onChoose(fit: ImportFit): void
-}
-
-function FitSelector({ photos, fit, onChoose }: FitSelectorProps) {
-  const used = photosToImport(photos)
-  const allFit = used.length > 0 && used.every(({ review }) => review?.status === 'ready')
-  const onlyMatHint =
-    used.length === 1
-      ? 'This photo already fills the screen; only Mat changes it'
-      : 'These photos already fill the screen; only Mat changes them'
-  return (
-    <Segments
-      label="Fit"
-      value={fit}
-      options={FIT_OPTIONS.map(({ id, label, hint }) => ({
-        value: id,
-        label,
-        tooltip: allFit && id !== 'mat' ? onlyMatHint : hint,
-      }))}
-      onChange={onChoose}
-    />
-  )
-}
-
 /**
  * The number of columns in the grid of photos, and functions that change it. `columns` is null until the user has
  * chosen a number.
@@ -287,7 +200,7 @@ function useColumns(grid: RefObject<HTMLElement | null>) {
   const choose = (count: number) => {
     const next = Math.min(mostImportColumns, Math.max(1, Math.round(count)))
     setColumns(next)
-    importSettings.keepColumns(next)
+    importSettings.saveColumns(next)
   }
   const shown = () => columns ?? ((grid.current && countColumns(grid.current)) || 4)
   return { columns, setColumns: choose, zoomBy: (step: number) => choose(shown() + step) }

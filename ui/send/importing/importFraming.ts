@@ -47,8 +47,8 @@ export interface ImportChoices {
   /** The adjustments that the user has made to single photos, by file path. */
   edits: Readonly<Record<string, ImageAdjustment>>
   fit: ImportFit
-  /** The crops with which photos fill the screen, by file path. */
-  coverCrops: Readonly<Record<string, CropPct | null>>
+  /** The crops with which photos fill the screen, by file path. A crop is missing until the host has suggested it. */
+  coverCrops: Readonly<Record<string, CropPct>>
   matSettings: MatSettings
 }
 
@@ -59,4 +59,4 @@ export interface ImportChoices {
 export const stagedAdjustment = (
   photoPath: string,
   { edits, fit, coverCrops, matSettings }: ImportChoices,
-): ImageAdjustment => edits[photoPath] ?? fitToAdjustment(fit, coverCrops[photoPath], matSettings)
+): ImageAdjustment => edits[photoPath] ?? fitToAdjustment(fit, coverCrops[photoPath] ?? null, matSettings)

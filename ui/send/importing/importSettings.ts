@@ -17,15 +17,15 @@ export const importSettings = {
     const fit = jsonStorage.getText(keys.fit)
     return isFitOption(fit) ? fit : DEFAULT_FIT
   },
-  keepFit: (fit: ImportFit) => jsonStorage.setText(keys.fit, fit),
+  saveFit: (fit: ImportFit) => jsonStorage.setText(keys.fit, fit),
 
   /** The number of columns that the user has chosen. Null if the user hasn't chosen any number. */
   columns(): number | null {
     const columns = Number(jsonStorage.get(keys.columns, 0))
     return columns >= 1 && columns <= mostImportColumns ? columns : null
   },
-  keepColumns: (columns: number) => jsonStorage.set(keys.columns, columns),
+  saveColumns: (columns: number) => jsonStorage.set(keys.columns, columns),
 
   lastCollectionId: () => jsonStorage.getText(keys.collection),
-  keepCollectionId: (id: string) => jsonStorage.setText(keys.collection, id),
+  saveCollectionId: (id: string) => jsonStorage.setText(keys.collection, id),
 }

@@ -1,9 +1,37 @@
 import { getTargetDimensions } from '../../../shared/frameMatting'
-import type { CropPct, Orientation, Size } from '../../../shared/bridge/pictures'
-import { adaptAdjustmentToOrientation, type ImageAdjustment } from '../framing/adjustment'
-import { stagedAdjustment, type ImportChoices } from './importFraming'
-import { checkImageFit, type ImageFitReview } from './checkImageFit'
-import type { StagedFile } from './stagedFiles'
+import type { Orientation, Size } from '../../../shared/bridge/pictures'
+
+export type ImageFitReview =
+  /** The photo already has the aspect ratio of the screen. */
+  | { status: 'ready'; reason?: undefined }
+  | { status: 'needs_crop'; reason?: undefined }
+  /** `reason` is the text that the user reads. */
+  | { status: 'too_small' | 'error'; reason: string }
+
+const leastLongSide = 1500
+const leastShortSide = 1000
+const shapeTolerance = 0.015
+const recommendation = `We recommend one side at least ${leastLongSide}px and the other at least ${leastShortSide}px.`
+
+const isLarge = (width: number, height: number) =>
+  Math.max(width, height) >= leastLongSide && Math.min(width, height) >= leastShortSide
+
+/** Checks whether a photo of this size can fill the screen without looking grainy, and whether it must be cropped. */
+export function checkImageFit(width: unknown, height: unknown, target: Size): ImageFitReview {
+  const w = Number(width)
+  const h = Number(height)
+  if (!w || !h) return { status: 'error', reason: "We couldn't read this image." }
+
+  const screen = target.width / target.height
+  const photo = w / h
+  if (Math.abs(photo - screen) <= shapeTolerance) {
+    if (isLarge(w, h)) return { status: 'ready' }
+    return { status: 'too_small', reason: `Too small to upscale cleanly. ${recommendation}` }
+  }
+  const isLargeEnough = photo > screen ? isLarge(h * screen, h) : isLarge(w, w / screen)
+  if (isLargeEnough) return { status: 'needs_crop' }
+  return { status: 'too_small', reason: `Too small after crop. ${recommendation}` }
+}
 
 /** Whether a photo can be imported, and its size. The size is missing if the photo can't be opened. */
 export type PhotoReview = (ImageFitReview | { status: 'too_large'; reason: string }) & Partial<Size>
@@ -25,25 +53,6 @@ export const cannotOpen = (review: PhotoReview | undefined) =>
 
 export const isSkipped = (review: PhotoReview | undefined, isIncludedAnyway: boolean) =>
   cannotOpen(review) || (review?.status === 'too_small' && !isIncludedAnyway)
-
-/**
- * How one photo of an import will be framed on a screen with this orientation. Null if the photo can't be read, or if
- * its size isn't known yet. `coverCrop` is the crop with which the photo fills the screen. It is missing until the host
- * has suggested one.
- */
-export function adjustmentForOrientation(
-  { path }: StagedFile,
-  { width, height }: Partial<Size>,
-  orientationMode: Orientation,
-  { coverCrop, ...choices }: Omit<ImportChoices, 'coverCrops'> & { coverCrop?: CropPct },
-): ImageAdjustment | null {
-  if (!width || !height) return null
-  const coverCrops = { [path]: coverCrop ?? null }
-  return adaptAdjustmentToOrientation(stagedAdjustment(path, { ...choices, coverCrops }), orientationMode, {
-    width,
-    height,
-  })
-}
 
 export function fittingPhotosSummary(reviews: readonly (PhotoReview | undefined)[]): string | null {
   const ready = reviews.filter((review) => review?.status === 'ready').length

@@ -5,19 +5,13 @@ import { mapConcurrently } from '../../../shared/mapConcurrently'
 import { hasCode } from '../../../shared/errorCodes'
 import { hostBridge } from '../../bridge'
 import { toUserMessage } from '../../window/toUserMessage'
-import type { ImageAdjustment } from '../framing/adjustment'
-import type { ImportFit } from './importFraming'
+import { adaptAdjustmentToOrientation, type ImageAdjustment } from '../framing/adjustment'
+import { stagedAdjustment, type ImportFit } from './importFraming'
 import { exactCoverCrop } from '../framing/cropShapes'
 import { readInitialMat } from '../framing/mat/readInitialMat'
 import { createThumbnailUrl } from './createThumbnailUrl'
 import { importSettings } from './importSettings'
-import {
-  adjustmentForOrientation,
-  isSkipped,
-  reviewPhotoSize,
-  type ByPath,
-  type Measured,
-} from './photoReviews'
+import { isSkipped, reviewPhotoSize, type ByPath, type Measured } from './photoReviews'
 import type { StagedFile } from './stagedFiles'
 
 const previewEdgePx = 640
@@ -47,6 +41,7 @@ export function useImportedPhotos(files: readonly StagedFile[], orientationMode:
         // The size is null if the file is damaged, which only turns out when its preview is made.
         const size = previews[file.path] === null ? null : sizes[file.path]
         const review = size === undefined ? undefined : reviewPhotoSize(size, orientationMode)
+        const { width, height } = review ?? {}
         const isIncludedAnyway = included[file.path] ?? false
         return {
           file,
@@ -55,14 +50,15 @@ export function useImportedPhotos(files: readonly StagedFile[], orientationMode:
           isSkipped: isSkipped(review, isIncludedAnyway),
           isEdited: file.path in edits,
           preview: previews[file.path] ?? null,
+          /** How the photo will be framed. Null until its size and the user's mat are known, and if it can't be read. */
           adjustment:
-            matSettings &&
-            adjustmentForOrientation(file, review ?? {}, orientationMode, {
-              edits,
-              fit,
-              matSettings,
-              coverCrop: coverCrops[cropKey(file.path, orientationMode)],
-            }),
+            matSettings && width && height
+              ? adaptAdjustmentToOrientation(
+                  stagedAdjustment(file.path, { edits, fit, coverCrops, matSettings }),
+                  orientationMode,
+                  { width, height },
+                )
+              : null,
         }
       }),
     [files, sizes, orientationMode, included, edits, previews, fit, coverCrops, matSettings],
@@ -71,7 +67,7 @@ export function useImportedPhotos(files: readonly StagedFile[], orientationMode:
   const actions = useMemo(() => {
     const chooseFit = (chosen: ImportFit) => {
       setFit(chosen)
-      importSettings.keepFit(chosen)
+      importSettings.saveFit(chosen)
     }
     return {
       chooseFit,
@@ -126,16 +122,16 @@ const measure = (path: string): Promise<Measured> =>
       hasCode(error, 'IMAGE_TOO_LARGE') ? { tooLarge: toUserMessage(error) } : null,
     )
 
-/** The key of a photo's crop. It contains the orientation, because each orientation needs another crop. */
-const cropKey = (path: string, orientationMode: Orientation) => `${orientationMode} ${path}`
-
 /**
- * Small copies of the photos, and the crops with which the photos would fill the screen. A copy is null if the photo
- * can't be decoded. The keys of the crops come from `cropKey`.
+ * Small copies of the photos, and the crops with which the photos would fill a screen with this orientation. A copy is
+ * null if the photo can't be decoded.
  */
 function usePreviews(files: readonly StagedFile[], sizes: ByPath<Measured>, orientationMode: Orientation) {
   const [previews, setPreviews] = useState<ByPath<string | null>>({})
-  const [coverCrops, setCoverCrops] = useState<ByPath<CropPct>>({})
+  const [coverCrops, setCoverCrops] = useState<Record<Orientation, ByPath<CropPct>>>({
+    landscape: {},
+    portrait: {},
+  })
   const asked = useRef(new Set<string>())
 
   useEffect(() => {
@@ -153,8 +149,7 @@ function usePreviews(files: readonly StagedFile[], sizes: ByPath<Measured>, orie
         setPreviews((known) => ({ ...known, [path]: preview }))
         if (!preview) return
       }
-      const key = cropKey(path, orientationMode)
-      if (isNew(key)) {
+      if (isNew(`${orientationMode} ${path}`)) {
         const { status, width = 0, height = 0 } = reviewPhotoSize(sizes[path]!, orientationMode)
         const screen = getTargetDimensions(orientationMode)
         const middle = exactCoverCrop(width, height, screen.width / screen.height)
@@ -162,7 +157,10 @@ function usePreviews(files: readonly StagedFile[], sizes: ByPath<Measured>, orie
           status === 'ready'
             ? middle
             : await hostBridge.image.getAutoCropPct(path, orientationMode).catch(() => middle)
-        setCoverCrops((known) => ({ ...known, [key]: crop }))
+        setCoverCrops((known) => ({
+          ...known,
+          [orientationMode]: { ...known[orientationMode], [path]: crop },
+        }))
       }
     })
     return () => {
@@ -170,7 +168,7 @@ function usePreviews(files: readonly StagedFile[], sizes: ByPath<Measured>, orie
     }
   }, [files, sizes, orientationMode])
 
-  return { previews, coverCrops }
+  return { previews, coverCrops: coverCrops[orientationMode] }
 }
 
 /**

@@ -81,7 +81,7 @@ export function useSaveAndSendChoice(
       return void toast.error('This collection is still converting. Try again in a moment.')
     }
     const { id, name } = chosen
-    if (photos) importSettings.keepCollectionId(id)
+    if (photos) importSettings.saveCollectionId(id)
     order({ id, name }, wish)
   }
 

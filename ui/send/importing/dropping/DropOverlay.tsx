@@ -2,13 +2,13 @@ import { useState, type DragEvent, type ReactNode } from 'react'
 import { flushSync } from 'react-dom'
 import { Upload } from 'lucide-react'
 import toast from 'react-hot-toast'
-import { hostBridge } from '../../bridge'
-import { appStore } from '../../appStore'
-import { invalidateCachedPhoto } from '../../parts/loadableAddress'
-import { isImageFileDrag, isImportableImage } from './importableImages'
+import { hostBridge } from '../../../bridge'
+import { appStore } from '../../../appStore'
+import { invalidateCachedPhoto } from '../../../parts/loadableAddress'
+import { isImageFileDrag, isImportableImage } from '../importableImages'
 import { currentPhotoDropTarget } from './currentPhotoDropTarget'
 import { readDroppedFiles } from './readDroppedFiles'
-import { toStagedFile, type StagedFile } from './stagedFiles'
+import { toStagedFile, type StagedFile } from '../stagedFiles'
 import styles from './DropOverlay.module.css'
 
 /**
@@ -64,15 +64,15 @@ async function importDropped(dropped: File[]): Promise<void> {
   }
   const files: StagedFile[] = []
   let place = 1
-  const tell = () => toast.loading(`Opening photo ${place} of ${photos.length}...`, notice)
-  const telling = window.setInterval(tell, noticeEveryMs)
+  const showProgress = () => toast.loading(`Opening photo ${place} of ${photos.length}...`, notice)
+  const timer = window.setInterval(showProgress, noticeEveryMs)
   // Opens the photos one after another, so that only one photo at a time is in memory.
   for (const photo of photos) {
     const staged = await stage(photo)
     if (staged) files.push(staged)
     place += 1
   }
-  window.clearInterval(telling)
+  window.clearInterval(timer)
   const all = photos.length + dropped.filter(isOtherPicture).length
   const missing = all - files.length
   const which = all === 1 ? 'The photo' : `${missing} of ${all} photos`

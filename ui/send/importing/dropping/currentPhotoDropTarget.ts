@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
-import { isDialogOpen } from '../../parts/isDialogOpen'
-import type { StagedFile } from './stagedFiles'
+import { isDialogOpen } from '../../../parts/isDialogOpen'
+import type { StagedFile } from '../stagedFiles'
 
 interface PhotoDropTarget {
   /** The text that the window shows while photos are dragged over it. */

@@ -1,0 +1,95 @@
+import { tvNameOf } from '../../../shared/tvName'
+import { Segments } from '../../parts/Segments'
+import { tooltipAttributes } from '../../parts/TooltipLayer'
+import type { WindowTv } from '../../window/savedTvs'
+import { FIT_OPTIONS, type ImportFit } from './importFraming'
+import { fittingPhotosSummary } from './photoReviews'
+import type { StagedPhoto } from './useImportedPhotos'
+import styles from './ImportScreen.module.css'
+
+interface SummaryProps {
+  photos: StagedPhoto[]
+  tv: WindowTv | null
+  onInclude(paths: readonly string[]): void
+  onResetEdits(): void
+}
+
+/**
+ * Shows the number of photos, and how many of them are skipped, already have the TV's shape, or were adjusted by the
+ * user.
+ */
+export function ImportSummary({ photos, tv, onInclude, onResetEdits }: SummaryProps) {
+  const used = photosToImport(photos)
+  const skipped = photos.length - used.length
+  const small = photos.filter(({ isSkipped, review }) => isSkipped && review?.status === 'too_small')
+  const edited = photos.filter(({ isEdited }) => isEdited).length
+  const fits = fittingPhotosSummary(used.map(({ review }) => review))
+  return (
+    <div className={styles.summary}>
+      <h1>
+        {photos.length === 1 ? '1 photo' : `${photos.length} photos`} {tv && <span>for {tvNameOf(tv)}</span>}
+      </h1>
+      <p>
+        {skipped > 0 && <span>· {skipped} skipped</span>}
+        {small.length > 1 && (
+          <button
+            type="button"
+            {...tooltipAttributes('They may look soft on the TV')}
+            onClick={() => onInclude(small.map(({ file }) => file.path))}
+          >
+            · Include {small.length} small photos
+          </button>
+        )}
+        {fits && (
+          <span
+            {...tooltipAttributes(
+              "Already the TV's shape, so Fill, Blurred and Black look the same. Mat frames them.",
+            )}
+          >
+            · {fits}
+          </span>
+        )}
+        {edited > 0 ? (
+          <button
+            type="button"
+            {...tooltipAttributes('Frame them like the rest again')}
+            onClick={onResetEdits}
+          >
+            · {edited} adjusted · Reset
+          </button>
+        ) : (
+          used.length > 0 && <span>· Click a photo to adjust it</span>
+        )}
+      </p>
+    </div>
+  )
+}
+
+const photosToImport = (photos: readonly StagedPhoto[]) => photos.filter(({ isSkipped }) => !isSkipped)
+
+interface FitSelectorProps {
+  photos: readonly StagedPhoto[]
+  fit: ImportFit
+  onChoose(fit: ImportFit): void
+}
+
+export function FitSelector({ photos, fit, onChoose }: FitSelectorProps) {
+  const used = photosToImport(photos)
+  const allFit = used.length > 0 && used.every(({ review }) => review?.status === 'ready')
+  const onlyMatHint =
+    used.length === 1
+      ? 'This photo already fills the screen; only Mat changes it'
+      : 'These photos already fill the screen; only Mat changes them'
+  return (
+    <Segments
+      label="Fit"
+      value={fit}
+      options={FIT_OPTIONS.map(({ id, label, hint }) => ({
+        value: id,
+        label,
+        tooltip: allFit && id !== 'mat' ? onlyMatHint : hint,
+      }))}
+      onChange={onChoose}
+    />
+  )
+}
