@@ -13,42 +13,40 @@ import { useSessionRefresh } from '../window/account/useSessionRefresh'
 
 /** Keeps the TVs, walls, collections and the user in the store up to date with the host and the account. */
 export function AppEffects() {
+  useTvsAndWallsOfHost()
+  useSession()
+  useCollectionsOfAccountAndHost()
+  useAccountRefreshOnReturn()
+  useConnectTvsOnReturn()
+  return null
+}
+
+function useTvsAndWallsOfHost() {
   const loadTvs = useStoreActions((actions) => actions.tvManagement.loadSelectedTVs)
   const loadWalls = useStoreActions((actions) => actions.walls.load)
-  const { loadUser, reloadUser, endSession, logout, resyncHostSession } = useStoreActions(
-    (actions) => actions.auth,
-  )
-  const loadCollections = useStoreActions((actions) => actions.userCollections.loadUserCollections)
-  const lastLoadFailureAt = useStoreState((state) => state.userCollections.lastLoadFailureAt)
-  const updateFromProgress = useStoreActions((actions) => actions.collectionSync.updateFromProgress)
-  const { hasResolvedSession, isAuthenticated, user, endedUser } = useStoreState((state) => state.auth)
-  const userId = user?.id
-
   useEffect(() => {
     void loadTvs()
     void loadWalls()
-    void loadUser()
-  }, [loadTvs, loadWalls, loadUser])
-
-  useEffect(() => {
-    // Loads the walls again when a sync with the account has changed them.
-    return hostBridge.walls.onSynced(() => void loadWalls())
-  }, [loadWalls])
-
-  useEffect(() => hostBridge.collections.onTvSyncProgress(updateFromProgress), [updateFromProgress])
-  useReportChangesDuringSync()
-
-  useEffect(
-    () => hostBridge.library.onAccessMissing(({ message }) => toast.error(message, { id: 'library-access' })),
-    [],
-  )
-
+  }, [loadTvs, loadWalls])
   useEffect(() => hostBridge.settings.onTvsChanged(() => void loadTvs()), [loadTvs])
+  // Loads the walls again when a sync with the account has changed them.
+  useEffect(() => hostBridge.walls.onSynced(() => void loadWalls()), [loadWalls])
 
   // Loads the TVs again after a sign-in, because the host then adds the TVs of the user's account.
+  const { hasResolvedSession, user } = useStoreState((state) => state.auth)
+  const userId = user?.id
   useEffect(() => {
     if (hasResolvedSession) void loadTvs()
   }, [hasResolvedSession, userId, loadTvs])
+}
+
+/** Restores the user's session and keeps it alive. If the account ends the session, the user is told so. */
+function useSession() {
+  const { isAuthenticated, user, endedUser } = useStoreState((state) => state.auth)
+  const { loadUser, reloadUser, endSession, logout, resyncHostSession } = useStoreActions(
+    (actions) => actions.auth,
+  )
+  useEffect(() => void loadUser(), [loadUser])
 
   useEffect(() => {
     const authToken = isAuthenticated && authService.getToken()
@@ -58,14 +56,12 @@ export function AppEffects() {
       .catch((error: unknown) => console.error('Installation identify failed:', error))
   }, [isAuthenticated])
 
-  useSessionRefresh(userId, authService)
+  useSessionRefresh(user?.id, authService)
   useEffect(() => {
     const onRefreshed = () => void resyncHostSession()
     window.addEventListener('auth:session-refreshed', onRefreshed)
     return () => window.removeEventListener('auth:session-refreshed', onRefreshed)
   }, [resyncHostSession])
-  useAccountRefreshOnReturn()
-  useConnectTvsOnReturn()
 
   useEffect(() => {
     const onExpired = () => void endSession()
@@ -88,11 +84,22 @@ export function AppEffects() {
     window.addEventListener('focus', onFocus)
     return () => window.removeEventListener('focus', onFocus)
   }, [isEmailUnconfirmed, reloadUser])
+}
 
+function useCollectionsOfAccountAndHost() {
+  const updateFromProgress = useStoreActions((actions) => actions.collectionSync.updateFromProgress)
+  useEffect(() => hostBridge.collections.onTvSyncProgress(updateFromProgress), [updateFromProgress])
+  useReportChangesDuringSync()
+
+  useEffect(
+    () => hostBridge.library.onAccessMissing(({ message }) => toast.error(message, { id: 'library-access' })),
+    [],
+  )
+
+  const loadCollections = useStoreActions((actions) => actions.userCollections.loadUserCollections)
+  const lastLoadFailureAt = useStoreState((state) => state.userCollections.lastLoadFailureAt)
   useEffect(() => {
     if (lastLoadFailureAt !== null)
       return retryWhenOnlineOrAfterDelay(() => void loadCollections({ force: true }))
   }, [lastLoadFailureAt, loadCollections])
-
-  return null
 }

@@ -21,7 +21,7 @@ export type Operations = Record<string, (args: Record<string, unknown>) => Promi
  * Some requests of AI apps, automations and the tray need the window, for example because only the window knows the
  * user's collections. The host passes these requests on to the functions here.
  */
-const assistantBridge: Operations = {
+const operations: Operations = {
   ...tvOperations,
   ...collectionOperations,
   describeAutomations: async (args) => (await automations()).describeAutomations(args),
@@ -46,7 +46,7 @@ export function answerHostRequests(): void {
 }
 
 async function answer({ op, args }: AssistantRendererRequest): Promise<AssistantAnswer> {
-  const operation = Object.hasOwn(assistantBridge, op) && assistantBridge[op]
+  const operation = Object.hasOwn(operations, op) && operations[op]
   if (!operation) return { error: `Unknown operation ${op}` }
   try {
     return { result: await operation(args ?? {}) }

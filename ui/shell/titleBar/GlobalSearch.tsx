@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState, type KeyboardEvent, type RefObject } from 'react'
+import { useCallback, useEffect, useRef, useState, type KeyboardEvent, type RefObject } from 'react'
 import { Search, X } from 'lucide-react'
 import { useLocation } from 'react-router'
 import { SearchSuggestions, suggestionElementId } from '../../browse/suggestions/SearchSuggestions'
@@ -89,36 +89,9 @@ export function GlobalSearch({ area }: GlobalSearchProps) {
     }
   }
 
-  useEffect(() => {
-    const onKey = (event: globalThis.KeyboardEvent) => {
-      if (event.key.toLowerCase() === 'k' && (event.metaKey || event.ctrlKey)) {
-        event.preventDefault()
-        // While a dialog is open, the shortcut does nothing, so that the focus stays in the dialog.
-        if (isDialogOpen()) return
-        box.current?.focus()
-        // Selects the text of the last search, so that typing replaces it.
-        box.current?.select()
-      } else if (event.key === 'Escape' && !event.isComposing) {
-        box.current?.blur()
-        setOpen(false)
-      }
-    }
-    window.addEventListener('keydown', onKey)
-    return () => window.removeEventListener('keydown', onKey)
-  }, [])
-
-  useEffect(() => {
-    if (!isOpen) return
-    const onElsewhere = ({ target }: Event) => {
-      if (target instanceof Node && !area.current?.contains(target)) setOpen(false)
-    }
-    document.addEventListener('mousedown', onElsewhere)
-    document.addEventListener('focusin', onElsewhere)
-    return () => {
-      document.removeEventListener('mousedown', onElsewhere)
-      document.removeEventListener('focusin', onElsewhere)
-    }
-  }, [isOpen, area])
+  const close = useCallback(() => setOpen(false), [])
+  useSearchKeys(box, close)
+  useCloseOnClickElsewhere(area, isOpen, close)
 
   return (
     <div role="search" className={styles.search}>
@@ -172,4 +145,41 @@ export function GlobalSearch({ area }: GlobalSearchProps) {
       </div>
     </div>
   )
+}
+
+/** Ctrl+K (on macOS ⌘K) puts the focus into the search box, and Escape leaves the box, wherever the focus is. */
+function useSearchKeys(box: RefObject<HTMLInputElement | null>, close: () => void) {
+  useEffect(() => {
+    const onKey = (event: globalThis.KeyboardEvent) => {
+      if (event.key.toLowerCase() === 'k' && (event.metaKey || event.ctrlKey)) {
+        event.preventDefault()
+        // While a dialog is open, the shortcut does nothing, so that the focus stays in the dialog.
+        if (isDialogOpen()) return
+        box.current?.focus()
+        // Selects the text of the last search, so that typing replaces it.
+        box.current?.select()
+      } else if (event.key === 'Escape' && !event.isComposing) {
+        box.current?.blur()
+        close()
+      }
+    }
+    window.addEventListener('keydown', onKey)
+    return () => window.removeEventListener('keydown', onKey)
+  }, [box, close])
+}
+
+/** Closes the open suggestions when the user clicks outside `area` or moves the focus out of it. */
+function useCloseOnClickElsewhere(area: RefObject<HTMLElement | null>, isOpen: boolean, close: () => void) {
+  useEffect(() => {
+    if (!isOpen) return
+    const onElsewhere = ({ target }: Event) => {
+      if (target instanceof Node && !area.current?.contains(target)) close()
+    }
+    document.addEventListener('mousedown', onElsewhere)
+    document.addEventListener('focusin', onElsewhere)
+    return () => {
+      document.removeEventListener('mousedown', onElsewhere)
+      document.removeEventListener('focusin', onElsewhere)
+    }
+  }, [area, isOpen, close])
 }

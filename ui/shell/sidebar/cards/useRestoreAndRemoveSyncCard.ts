@@ -6,29 +6,30 @@ import type { ActiveSync } from '../../../collections/sync/activeSync'
 import { syncProcessedCount } from '../../../collections/sync/syncTexts'
 
 /** How long the card of a finished sync stays visible, including the time in which it fades out. */
-const farewellMs = 2600
+const finishedCardMs = 2600
 
 /**
  * Shows the card again for a sync that has begun earlier, and removes the card of a sync that has ended or whose
  * collection, TV or user is gone.
  */
 export function useRestoreAndRemoveSyncCard(sync: ActiveSync | null): void {
-  useUnfinishedSync(useFarewell(sync?.state))
-  useEndOfSync(sync)
+  const removedCards = useRemovalOfFinishedSync(sync?.state)
+  useRestoredSync(removedCards)
+  useRemovalOfStoppedSync(sync)
 }
 
 /**
  * Shows a sync that has begun earlier: the running sync, or else one that was interrupted or has failed. Looks for one
- * when the window opens, when a user signs in, and each time `farewells` changes, because no other sync is shown then.
+ * when the window opens, when a user signs in, and after each removed card, because no other sync is shown then.
  */
-function useUnfinishedSync(farewells: number) {
+function useRestoredSync(removedCards: number) {
   const isAllowed = useStoreState((state) => canUseCollections(state) && state.userCollections.hasLoaded)
   const { getState } = useStore()
   const setActive = useStoreActions((actions) => actions.collectionSync.setActive)
   const getActiveTvSyncs = useStoreActions((actions) => actions.userCollections.getActiveTvSyncs)
   useEffect(() => {
-    const isFollowing = () => Boolean(getState().collectionSync.active?.collectionId)
-    if (!isAllowed || isFollowing()) return
+    const isSyncShown = () => Boolean(getState().collectionSync.active?.collectionId)
+    if (!isAllowed || isSyncShown()) return
     let isCurrent = true
     void getActiveTvSyncs().then((syncs) => {
       // The host also reports the stopped syncs of other users of this computer. Only those of the user's own
@@ -36,7 +37,7 @@ function useUnfinishedSync(farewells: number) {
       const own = new Set(getState().userCollections.collections.map(({ id }) => String(id)))
       const stopped = syncs.filter(({ collectionId }) => own.has(String(collectionId)))
       const found = syncs.find(({ isRunning }) => isRunning) ?? stopped[0]
-      if (!found || !isCurrent || isFollowing()) return
+      if (!found || !isCurrent || isSyncShown()) return
       setActive({
         ...found,
         phase: found.state === 'syncing' ? 'upload' : null,
@@ -47,11 +48,11 @@ function useUnfinishedSync(farewells: number) {
     return () => {
       isCurrent = false
     }
-  }, [isAllowed, farewells, getState, setActive, getActiveTvSyncs])
+  }, [isAllowed, removedCards, getState, setActive, getActiveTvSyncs])
 }
 
 /** Removes the card of a stopped sync when its user signs out, its collection is deleted or its TV is removed. */
-function useEndOfSync(sync: ActiveSync | null) {
+function useRemovalOfStoppedSync(sync: ActiveSync | null) {
   const { collectionId, tvKey } = sync ?? {}
   const isAllowed = useStoreState(canUseCollections)
   const hasCollection = useStoreState(({ userCollections }) =>
@@ -88,16 +89,16 @@ function useClearOnceGone(sync: ActiveSync | null, isThere: boolean) {
 }
 
 /** Removes the card of a finished sync after a while. Returns how many cards were removed so far. */
-function useFarewell(state: string | null | undefined): number {
+function useRemovalOfFinishedSync(state: string | null | undefined): number {
   const clear = useStoreActions((actions) => actions.collectionSync.clear)
-  const [farewells, setFarewells] = useState(0)
+  const [removedCards, setRemovedCards] = useState(0)
   useEffect(() => {
     if (state !== 'completed') return
     const timer = setTimeout(() => {
       clear()
-      setFarewells((count) => count + 1)
-    }, farewellMs)
+      setRemovedCards((count) => count + 1)
+    }, finishedCardMs)
     return () => clearTimeout(timer)
   }, [state, clear])
-  return farewells
+  return removedCards
 }
