@@ -6,8 +6,10 @@ import { appStore } from '../appStore'
 import { installTestBridge } from '../bridge'
 import { createTestLibrary } from '../collections/store/testLibrary'
 import { startTestAccountServer } from '../window/account/testAccountServer'
+import { collectionArtOperations } from './collectionArtOperations'
 import { collectionOperations } from './collectionOperations'
 
+const operations = { ...collectionOperations, ...collectionArtOperations }
 const ada = { email: 'ada@home.example', password: 'secret of Ada' }
 
 async function openAccount() {
@@ -32,7 +34,7 @@ test('a collection whose artworks could not be loaded is not taken for an empty 
   const party = newCollection({ name: 'Party', images: [image] })
   server.person(ada.email).collections.push(party)
   const { auth, userCollections } = appStore.getActions()
-  const { listCollections, deleteCollection, getCollectionArt } = collectionOperations
+  const { listCollections, deleteCollection, getCollectionArt } = operations
 
   const mend = server.fault(`/api/user-collections/${party.id}/images`, { status: 500 })
   auth.setResolvedSession(true)
@@ -55,7 +57,7 @@ test('AI apps see what a phone has changed since the window was last used', asyn
   const party = newCollection({ name: 'Party' })
   server.person(ada.email).collections.push(trips, party)
   const { auth, userCollections } = appStore.getActions()
-  const { listCollections, deleteCollection, addArt } = collectionOperations
+  const { listCollections, deleteCollection, addArt } = operations
   auth.setResolvedSession(true)
   await auth.login(ada)
   await userCollections.loadUserCollections()
@@ -76,7 +78,7 @@ test('two calls at once that create a collection with the same name create only 
   const { auth } = appStore.getActions()
   auth.setResolvedSession(true)
   await auth.login(ada)
-  const { createCollection } = collectionOperations
+  const { createCollection } = operations
   const answers = await Promise.all([createCollection!({ name: 'Sea' }), createCollection!({ name: 'sea' })])
   expect(answers).toMatchObject([{ created: true }, { created: false, already_exists: true }])
   expect(server.person(ada.email).collections).toHaveLength(1)
@@ -92,7 +94,7 @@ test('an AI app can look through a large collection in parts', async () => {
   await auth.login(ada)
   const read = async (skip: number) => {
     const part = { collectionId: trips.id, limit: 2, skip }
-    const { artworks } = (await collectionOperations.getCollectionArt!(part)) as {
+    const { artworks } = (await operations.getCollectionArt!(part)) as {
       artworks: { artwork_id: string }[]
     }
     return artworks.map(({ artwork_id }) => artwork_id)
@@ -109,7 +111,7 @@ test('an AI app can put a picture back that it has removed', async () => {
   const { auth } = appStore.getActions()
   auth.setResolvedSession(true)
   await auth.login(ada)
-  const { removeArt, addArt } = collectionOperations
+  const { removeArt, addArt } = operations
   const collectionId = trips.id
   expect(await removeArt!({ collectionId, artworkIds: [image.id] })).toMatchObject({ removed: 1 })
   expect(trips.images).toEqual([])

@@ -1,6 +1,7 @@
 import type { AssistantAnswer, AssistantRendererRequest } from '../../shared/bridge/assistant'
 import { hostBridge } from '../bridge'
 import { authService } from '../window/account/authService'
+import { collectionArtOperations } from '../assistant/collectionArtOperations'
 import { collectionOperations } from '../assistant/collectionOperations'
 import { tvOperations } from '../assistant/tvOperations'
 
@@ -24,6 +25,7 @@ export type Operations = Record<string, (args: Record<string, unknown>) => Promi
 const operations: Operations = {
   ...tvOperations,
   ...collectionOperations,
+  ...collectionArtOperations,
   describeAutomations: async (args) => (await automations()).describeAutomations(args),
   rebuildSteps: async (args) => (await automations()).loadStepsWithCurrentPictures(args),
   // Gets a new access token, but doesn't return the token: the window passes each new one on to the host anyway.

@@ -9,7 +9,8 @@ import type { QueueLayout } from './queueLayout'
 import type { ChangeArt } from './tray/wallTray'
 import type { WallDrag } from './useWallDrag'
 import type { QueueHighlight } from './wallDrag'
-import { withoutQueueOfTv, removeFromQueue, type StagedArt } from './wallArt'
+import type { StagedArt } from './wallArt'
+import { withoutQueueOfTv, removeFromQueue } from './queueChanges'
 import styles from './WallArt.module.css'
 
 export interface HoveredPiece {

@@ -17,7 +17,8 @@ import type { ChangeArt } from './tray/wallTray'
 import type { WallDrag } from './useWallDrag'
 import type { SendStatus } from './useWallSend'
 import type { QueueHighlight } from './wallDrag'
-import { addToQueue, findStagedArt, type Framing, type StagedArt } from './wallArt'
+import { findStagedArt, type Framing, type StagedArt } from './wallArt'
+import { addToQueue } from './queueChanges'
 import styles from './WallArt.module.css'
 
 /** What all TVs of a wall have in common. Must stay the same object while nothing in it changes. */

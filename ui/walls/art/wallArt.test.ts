@@ -2,19 +2,9 @@ import { expect, test } from 'vitest'
 import type { WallPanel } from '../../../shared/bridge/settings'
 import { framingAfterDrag, artBeingFramed, framingAtZoom } from './framedArt'
 import { queueLayout } from './queueLayout'
-import {
-  addToTray,
-  centred,
-  pictureForAllTvs,
-  withoutQueueOfTv,
-  withPieceFraming,
-  noArt,
-  selectInTray,
-  removeFromTray,
-  removeFromQueue,
-  type StagedArt,
-  type WallArt,
-} from './wallArt'
+import { centred, pictureForAllTvs, withPieceFraming, noArt, type StagedArt, type WallArt } from './wallArt'
+import { addToTray, selectInTray, removeFromTray } from './tray/trayChanges'
+import { withoutQueueOfTv, removeFromQueue } from './queueChanges'
 import {
   artAfterDrop,
   dropHint,

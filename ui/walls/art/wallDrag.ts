@@ -1,5 +1,6 @@
 import type { TvKey } from '../../../shared/tvKeys'
-import { addToQueue, reorderQueue, swapQueues, removeFromQueue, type WallArt } from './wallArt'
+import type { WallArt } from './wallArt'
+import { addToQueue, reorderQueue, swapQueues, removeFromQueue } from './queueChanges'
 
 /** What the user is dragging on the wall's screen. */
 export type WallDragPayload =

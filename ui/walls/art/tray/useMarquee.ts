@@ -1,6 +1,6 @@
 import { useRef, useState, type PointerEvent, type RefObject } from 'react'
 import type { ChangeArt } from './wallTray'
-import { withSelection } from '../wallArt'
+import { withSelection } from './trayChanges'
 
 const beginsPx = 4
 

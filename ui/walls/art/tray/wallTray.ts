@@ -6,7 +6,9 @@ import { useStore } from '../../../appStore'
 import { Observable, useObservable } from '../../../parts/observable'
 import { thumbnailUrlOf } from '../../../window/imageUrls'
 import { deleteStagedFiles, createStagedArt } from './createStagedArt'
-import { addToTray, artAfterSend, noArt, keepArtOnlyFor, type StagedArt, type WallArt } from '../wallArt'
+import { noArt, type StagedArt, type WallArt } from '../wallArt'
+import { addToTray, artAfterSend } from './trayChanges'
+import { keepArtOnlyFor } from '../queueChanges'
 
 /** A picture that is being loaded for the tray. */
 export interface Preparing {

@@ -1,0 +1,160 @@
+import type { Artwork } from '../../shared/artwork'
+import { tileUrlOf } from '../../shared/artworkReaders'
+import { isSameOriginal } from '../../shared/sameOriginal'
+import { hostBridge } from '../bridge'
+import { toCollectionImageData } from '../collections/adding/toCollectionImageData'
+import { getCollectionDisplayImages } from '../collections/records/collectionDisplayImages'
+import type { UserCollection } from '../collections/userCollection'
+import { appStore } from '../appStore'
+import { assistantErrorText, withFailureExplained } from './assistantErrorText'
+import type { Operations } from '../shell/hostRequests'
+import { findCollectionForAssistant } from './loadedUserData'
+import { assertFullyLoaded, assertOnAccount, noteIfNotLoaded } from './collectionChecks'
+
+const THUMBNAIL_EDGE = 480
+
+const collectionActions = () => appStore.getActions().userCollections
+
+const artworkImageUrl = ({ urls }: Artwork) => urls?.full || urls?.regular || null
+export const artworkTitle = ({ title, metadata }: Artwork) => title || metadata?.title || null
+export const artworkCredit = ({ username, metadata }: Artwork) =>
+  username || metadata?.username || metadata?.artist_name || null
+
+const described = (artwork: Artwork) => ({
+  artwork_id: String(artwork.id),
+  title: artworkTitle(artwork),
+  credit: artworkCredit(artwork),
+  thumbnail: tileUrlOf(artwork),
+})
+
+const artById = (collection: UserCollection) =>
+  new Map(getCollectionDisplayImages(collection).map((artwork) => [String(artwork.id), artwork]))
+
+const listOf = (value: unknown): string[] => (Array.isArray(value) ? value.map(String) : [])
+
+/**
+ * The time in the last id that `newFileId` has returned. If two files are added in the same millisecond, the second id
+ * gets a later time, so that each id is unique.
+ */
+let lastFileAt = 0
+const newFileId = () => `local-${(lastFileAt = Math.max(Date.now(), lastFileAt + 1))}`
+
+/**
+ * The catalogue pictures that AI apps have removed from collections, by id. If the user changes their mind, an AI app
+ * can add them again.
+ */
+const removedArt = new Map<string, Artwork>()
+
+async function findArtwork({ collectionId, artworkId }: Record<string, unknown>): Promise<Artwork> {
+  const collection = await findCollectionForAssistant(collectionId)
+  const id = String(artworkId)
+  const artwork = artById(collection).get(id) ?? removedArt.get(id)
+  if (!artwork) throw new Error(`This artwork isn't in "${collection.name}" any more.`)
+  return artwork
+}
+
+/** Works with the pictures in the user's collections, through the same store actions as the window's screens. */
+export const collectionArtOperations: Operations = {
+  async getCollectionArt({ collectionId, limit, skip }) {
+    const collection = await findCollectionForAssistant(collectionId)
+    const artworks = getCollectionDisplayImages(collection)
+    if (artworks.length === 0) assertFullyLoaded(collection)
+    const count = Math.min(Math.max(Math.floor(Number(limit)) || 24, 1), 100)
+    const start = Math.max(Math.floor(Number(skip)) || 0, 0)
+    return {
+      collection_id: collection.id,
+      name: collection.name,
+      total: artworks.length,
+      ...noteIfNotLoaded(collection),
+      artworks: artworks.slice(start, start + count).map((artwork) => ({
+        ...described(artwork),
+        source: artwork.source || null,
+        image_url: artworkImageUrl(artwork),
+      })),
+    }
+  },
+
+  /** Returns the current record of a picture in a collection, so that the host can send the picture to a TV. */
+  getArtwork: (ids) => findArtwork(ids),
+
+  /**
+   * Adds a picture to a collection: the catalogue picture `imageData`, or a copy of `copyOf`, a picture in one of the
+   * user's collections.
+   */
+  async addArt({ collectionId, imageData, copyOf }) {
+    const image = copyOf
+      ? toCollectionImageData(await findArtwork(copyOf as Record<string, unknown>))
+      : (imageData as Artwork)
+    const collection = await findCollectionForAssistant(collectionId)
+    assertOnAccount(collection, 'add art to it')
+    const { name } = collection
+    const isThere = collection.images.some(
+      (row) =>
+        isSameOriginal(row.original, image.original) &&
+        (row.variantKey || null) === (image.variantKey || null),
+    )
+    if (isThere) return { added: false, already_in_collection: true, collection: name }
+    await withFailureExplained(
+      `Couldn't add it to "${name}"`,
+      collectionActions().addImageThunk({ collectionId: collection.id, imageData: image }),
+    )
+    return { added: true, collection: name }
+  },
+
+  async addLocalArt({ collectionId, path, title }) {
+    const collection = await findCollectionForAssistant(collectionId)
+    assertOnAccount(collection, 'add art to it')
+    const localPath = String(path)
+    const add = async () => {
+      const [{ width, height }, small] = await Promise.all([
+        hostBridge.image.getDimensions(localPath),
+        hostBridge.image.createThumbnail(localPath, THUMBNAIL_EDGE),
+      ])
+      const thumbnail = small ? `data:image/jpeg;base64,${small}` : null
+      const imageData: Artwork = {
+        id: newFileId(),
+        original: null,
+        localPath,
+        width,
+        height,
+        title: String(title ?? '') || 'Untitled',
+        urls: { regular: thumbnail, thumb: thumbnail },
+      }
+      return collectionActions().addImageThunk({ collectionId: collection.id, imageData })
+    }
+    await withFailureExplained(`Couldn't add it to "${collection.name}"`, add())
+    return { added: true, collection: collection.name, kept_on_this_computer: true }
+  },
+
+  async describeArt({ collectionId, artworkIds }) {
+    const collection = await findCollectionForAssistant(collectionId)
+    const art = artById(collection)
+    const ids = listOf(artworkIds)
+    return {
+      name: collection.name,
+      artworks: ids.flatMap((id) => (art.has(id) ? [described(art.get(id)!)] : [])),
+      not_found: ids.filter((id) => !art.has(id)),
+    }
+  },
+
+  async removeArt({ collectionId, artworkIds }) {
+    const collection = await findCollectionForAssistant(collectionId)
+    const art = artById(collection)
+    const ids = [...new Set(listOf(artworkIds))]
+    const images = ids.flatMap((id) => art.get(id) ?? [])
+    const failures = await collectionActions().removeImages({ collectionId: collection.id, images })
+    for (const image of images) {
+      if (!image.assetId && !failures.has(image)) removedArt.set(String(image.id), image)
+    }
+    const removed = images.length - failures.size
+    const failed = ids.flatMap((artwork_id) => {
+      const image = art.get(artwork_id)
+      if (!image) return { artwork_id, reason: 'Not in this collection any more.' }
+      return failures.has(image) ? { artwork_id, reason: assistantErrorText(failures.get(image)) } : []
+    })
+    if (removed === 0 && failed[0]) {
+      throw new Error(`Couldn't remove anything from "${collection.name}": ${failed[0].reason}`)
+    }
+    return { removed, collection: collection.name, ...(failed.length > 0 && { failed }) }
+  },
+}

@@ -1,0 +1,19 @@
+import { isMissingFromAccount, missingFromAccountMessage } from '../collections/records/missingFromAccount'
+import { isNotFullyLoaded, notFullyLoadedMessage } from '../collections/records/notFullyLoaded'
+import type { UserCollection } from '../collections/userCollection'
+
+// What an AI app can't do with some collections, and what it is told about them.
+
+export function assertOnAccount(collection: UserCollection, action: string): void {
+  if (isMissingFromAccount(collection)) throw new Error(missingFromAccountMessage(collection, action))
+}
+
+export function assertFullyLoaded(collection: UserCollection): void {
+  if (isNotFullyLoaded(collection)) throw new Error(notFullyLoadedMessage)
+}
+
+/** Tells the AI app if a collection may hold more artworks than the answer says. */
+export const noteIfNotLoaded = (collection: UserCollection) =>
+  isNotFullyLoaded(collection) && {
+    incomplete: "Couldn't load all of its artworks, so it may hold more. Try again in a moment.",
+  }

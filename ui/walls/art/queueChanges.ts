@@ -1,0 +1,84 @@
+import type { TvKey } from '../../../shared/tvKeys'
+import { framingKey, pictureForAllTvs, withPieceFraming, type Framing, type WallArt } from './wallArt'
+
+// Changes of the queues: the pictures that each TV will get.
+
+/**
+ * Removes the art of TVs that are no longer on the wall. If only one TV is left, the picture for all TVs moves to its
+ * queue, because a picture that spans a wall has no mat.
+ */
+export function keepArtOnlyFor(art: WallArt, tvKeys: readonly TvKey[]): WallArt {
+  const missing = [...art.queues.keys()].filter((tvKey) => !tvKeys.includes(tvKey))
+  const kept = missing.reduce(withoutQueueOfTv, art)
+  const [tvKey, ...others] = tvKeys
+  return tvKey && others.length === 0 && pictureForAllTvs(kept)
+    ? addToQueue(kept, tvKey, [kept.staged[0]!.id])
+    : kept
+}
+
+export function removeFromQueue(art: WallArt, tvKey: TvKey, id: string): WallArt {
+  const queue = art.queues.get(tvKey)
+  if (!queue?.includes(id)) return art
+  return withPieceFraming(
+    withQueue(
+      art,
+      tvKey,
+      queue.filter((one) => one !== id),
+    ),
+    tvKey,
+    id,
+    null,
+  )
+}
+
+/** Removes all pictures that a TV was to get, so that it keeps what it shows now. */
+export function withoutQueueOfTv(art: WallArt, tvKey: TvKey): WallArt {
+  return {
+    ...withQueue(art, tvKey, []),
+    framings: new Map([...art.framings].filter(([key]) => !key.startsWith(framingKey(tvKey, '')))),
+    selected: art.selected === tvKey ? null : art.selected,
+  }
+}
+
+export function addToQueue(art: WallArt, tvKey: TvKey, ids: readonly string[]): WallArt {
+  const queue = art.queues.get(tvKey) ?? []
+  const added = ids.filter((id) => !queue.includes(id))
+  return added.length > 0 ? withQueue(art, tvKey, [...queue, ...added]) : art
+}
+
+/** Moves a picture within a TV's queue. `to` is the picture's new index; null moves it to the end. */
+export function reorderQueue(art: WallArt, tvKey: TvKey, from: number, to: number | null): WallArt {
+  const queue = art.queues.get(tvKey) ?? []
+  const moved = queue[from]
+  if (moved === undefined || from === to) return art
+  const others = queue.filter((_, index) => index !== from)
+  return withQueue(art, tvKey, others.toSpliced(to ?? others.length, 0, moved))
+}
+
+/** Exchanges the queues of two TVs, including the framings of their pictures. */
+export function swapQueues(art: WallArt, one: TvKey, other: TvKey): WallArt {
+  const swapped = withQueue(
+    withQueue(art, one, art.queues.get(other) ?? []),
+    other,
+    art.queues.get(one) ?? [],
+  )
+  const [ofOne, ofOther] = [framingKey(one, ''), framingKey(other, '')]
+  const framings = [...art.framings].map(([key, framing]): [string, Framing] => {
+    if (key.startsWith(ofOne)) return [ofOther + key.slice(ofOne.length), framing]
+    if (key.startsWith(ofOther)) return [ofOne + key.slice(ofOther.length), framing]
+    return [key, framing]
+  })
+  return { ...swapped, framings: new Map(framings), active: new Map() }
+}
+
+function withQueue(art: WallArt, tvKey: TvKey, queue: readonly string[]): WallArt {
+  const queues = new Map(art.queues)
+  if (queue.length === 0) {
+    queues.delete(tvKey)
+    return { ...art, queues }
+  }
+  queues.set(tvKey, queue)
+  // With "one", the picture stays with its TV when it is the last one in the tray. Otherwise, it would then span the
+  // wall.
+  return { ...art, queues, arrangement: 'one' }
+}

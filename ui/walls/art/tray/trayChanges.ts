@@ -1,0 +1,72 @@
+import type { TvKey } from '../../../../shared/tvKeys'
+import { removeFromQueue } from '../queueChanges'
+import {
+  noArt,
+  framingKey,
+  pictureForAllTvs,
+  isArtChosenPerTv,
+  type StagedArt,
+  type WallArt,
+} from '../wallArt'
+
+// Changes of the tray: the pictures that the user has chosen for the next send to the wall.
+
+export function selectInTray(art: WallArt, id: string, keys: { range: boolean; add: boolean }): WallArt {
+  const ids = art.staged.map((piece) => piece.id)
+  const from = art.anchor === null ? -1 : ids.indexOf(art.anchor)
+  if (keys.range && from >= 0) {
+    const to = ids.indexOf(id)
+    const range = ids.slice(Math.min(from, to), Math.max(from, to) + 1)
+    return withSelection(art, keys.add ? [...art.picked, ...range] : range)
+  }
+  const isPicked = art.picked.includes(id)
+  if (keys.add) {
+    const picked = isPicked ? art.picked.filter((one) => one !== id) : [...art.picked, id]
+    return { ...withSelection(art, picked), anchor: id }
+  }
+  return { ...art, picked: isPicked && art.picked.length === 1 ? [] : [id], anchor: id }
+}
+
+export function withSelection(art: WallArt, ids: readonly string[]): WallArt {
+  const picked = art.staged.flatMap(({ id }) => (ids.includes(id) ? [id] : []))
+  const isSame = picked.length === art.picked.length && picked.every((id, index) => id === art.picked[index])
+  return isSame ? art : { ...art, picked }
+}
+
+/**
+ * Adds pictures to the tray. A picture that spans the wall is replaced if the user has only looked at it, and stays if
+ * the user has framed it.
+ */
+export function addToTray(art: WallArt, added: readonly StagedArt[]): WallArt {
+  const picture = art.arrangement === 'split' && pictureForAllTvs(art)
+  const isOnlyTried = picture && !art.framings.has(framingKey(null, picture.id))
+  return isOnlyTried ? { ...noArt, staged: added } : { ...art, staged: [...art.staged, ...added] }
+}
+
+export function removeFromTray(art: WallArt, id: string): WallArt {
+  if (pictureForAllTvs(art)) return noArt
+  const without = [...art.queues.keys()].reduce((art, tvKey) => removeFromQueue(art, tvKey, id), art)
+  return {
+    ...without,
+    staged: art.staged.filter((piece) => piece.id !== id),
+    picked: art.picked.filter((one) => one !== id),
+  }
+}
+
+/**
+ * Removes all art after a send, including pictures that no TV got. If the user has changed the TVs' art during the
+ * send, removes only what was sent.
+ */
+export function artAfterSend(art: WallArt, sent: WallArt): WallArt {
+  if (art.staged === sent.staged && art.queues === sent.queues) return noArt
+  const sentTo = isArtChosenPerTv(sent) ? sent.queues : new Map<TvKey, readonly string[]>()
+  const without = [...sentTo].reduce(
+    (art, [tvKey, ids]) => ids.reduce((art, id) => removeFromQueue(art, tvKey, id), art),
+    art,
+  )
+  const isSent = ({ id }: StagedArt) =>
+    id === pictureForAllTvs(sent)?.id || [...sentTo.values()].some((ids) => ids.includes(id))
+  const isWaiting = ({ id }: StagedArt) => [...without.queues.values()].some((ids) => ids.includes(id))
+  const staged = without.staged.filter((piece) => !isSent(piece) || isWaiting(piece))
+  return withSelection({ ...without, staged }, without.picked)
+}
