@@ -62,12 +62,14 @@ function MenuPanel({
   // Otherwise, the menu's button gets it.
   const [before] = useState(() => document.activeElement)
 
-  const giveFocusBack = useCallback(() => {
+  /** Closes the menu and gives the focus back. After a click elsewhere, the clicked element gets the focus instead. */
+  const close = useCallback(() => {
     const target = owner ? owner.current : before
     if (menu.current?.contains(document.activeElement) && target instanceof HTMLElement) {
       target.focus({ preventScroll: true })
     }
-  }, [owner, before])
+    onClose()
+  }, [owner, before, onClose])
 
   useLayoutEffect(() => {
     const element = menu.current
@@ -96,8 +98,7 @@ function MenuPanel({
       // Prevents Escape from also closing a dialog below the menu.
       event.preventDefault()
       event.stopPropagation()
-      giveFocusBack()
-      onClose()
+      close()
     }
     document.addEventListener('mousedown', onPress, true)
     document.addEventListener('keydown', onKey, true)
@@ -105,32 +106,18 @@ function MenuPanel({
       document.removeEventListener('mousedown', onPress, true)
       document.removeEventListener('keydown', onKey, true)
     }
-  }, [isLeaving, owner, onClose, giveFocusBack])
+  }, [isLeaving, owner, onClose, close])
 
   const onKeyDown = (event: KeyboardEvent<HTMLDivElement>) => {
-    const buttons = controls(event.currentTarget)
-    const current = buttons.findIndex((button) => button === document.activeElement)
-    const next = {
-      ArrowDown: (current + 1) % buttons.length,
-      ArrowUp: current <= 0 ? buttons.length - 1 : current - 1,
-      Home: 0,
-      End: buttons.length - 1,
-    }[event.key]
-    if (next !== undefined) {
-      event.preventDefault()
-      buttons[next]?.focus()
-    } else if (event.key === 'Tab') {
-      event.preventDefault()
-      giveFocusBack()
-      onClose()
-    }
+    if (moveFocus(event) || event.key !== 'Tab') return
+    event.preventDefault()
+    close()
   }
 
   const choose = (item: MenuItem) => {
     // Gives the focus back before the item's action runs. If the action opens a dialog, the same element gets the focus
     // again when the dialog closes.
-    giveFocusBack()
-    onClose()
+    close()
     onChoose(item)
   }
 
@@ -167,6 +154,22 @@ function MenuPanel({
         ))}
     </div>
   )
+}
+
+/** Moves the focus within the menu if the user has pressed a key for that. Returns whether this is so. */
+function moveFocus(event: KeyboardEvent<HTMLDivElement>): boolean {
+  const buttons = controls(event.currentTarget)
+  const current = buttons.findIndex((button) => button === document.activeElement)
+  const next = {
+    ArrowDown: (current + 1) % buttons.length,
+    ArrowUp: current <= 0 ? buttons.length - 1 : current - 1,
+    Home: 0,
+    End: buttons.length - 1,
+  }[event.key]
+  if (next === undefined) return false
+  event.preventDefault()
+  buttons[next]?.focus()
+  return true
 }
 
 function controls(menu: HTMLElement) {

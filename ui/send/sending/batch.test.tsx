@@ -18,7 +18,7 @@ import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../appStore'
 import { deliver } from './deliver'
 import type { Delivery } from './delivery'
-import { readingTimes } from './reportDelivery'
+import { readingTimes } from './showDeliveryResult'
 import { SendCardsCorner } from './cards/SendCardsCorner'
 
 const hall: WindowTv = { ip: '10.0.0.1', name: 'Hall', orientation: 'portrait' }

@@ -23,7 +23,7 @@ import {
   finishBatchAndShowResult,
   finishPictureAndShowResult,
   showSentAndAskToShowOnTv,
-} from './reportDelivery'
+} from './showDeliveryResult'
 import { savePanelFileToLibrary } from './savePanelFileToLibrary'
 import { SendCard } from './cards/sendCard'
 import type { BatchResult, Outcome } from './sendResults'

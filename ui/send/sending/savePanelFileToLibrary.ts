@@ -5,7 +5,7 @@ import { imageDownloadKey } from '../../window/imageDownloadKey'
 import { appStore } from '../../appStore'
 import type { PanelFile } from '../framing/framedPanelFiles'
 import { reportImageDownload } from './reportImageDownload'
-import { makeSavedImageRecord } from '../savedImageRecord'
+import { makeSavedImageRecord } from './savedImageRecord'
 import { keepsLocalCopies, saveLocalCopy } from './localCopies'
 
 /**

@@ -15,7 +15,7 @@ import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../appStore'
 import { isAnyTvArtChangeUnderWay } from '../../tv/tvArtChangeUnderWay'
 import { SendCardsCorner } from './cards/SendCardsCorner'
-import { readingTimes } from './reportDelivery'
+import { readingTimes } from './showDeliveryResult'
 import { TvSelectModal } from './TvSelectModal'
 import { useDeliver } from './useDeliver'
 

@@ -35,31 +35,12 @@ export function useSendOrSaveCollage(
   const shown = adaptCollageToOrientation(collage, orientation)
   const askForTv = useAskForSendTarget()
   const deliver = useDeliver()
-  const [task, setTask] = useState<CollageTask | null>(null)
-  const [step, setStep] = useState('')
-  /** The rendered collage, while a dialog asks for the collection in which to save it. Otherwise null. */
-  const [toCollect, setToCollect] = useState<Artwork | null>(null)
-  const running = useRef(false)
   const { isOpen, leave } = useLeave()
   const latest = useRef(collage)
   useEffect(() => void (latest.current = collage))
 
-  const run = async (own: CollageTask, tv: WindowTv | null, work: () => Promise<void>) => {
-    if (running.current) return
-    if (!shown.slots.some(Boolean)) return void toast.error('Add at least one image to the collage.')
-    running.current = true
-    setTask(own)
-    try {
-      await withPageKeptOpen(work)
-    } catch (error) {
-      console.error('Collage failed:', error)
-      toast.error(sendFailureMessage(error, tv, 'send collage'))
-    } finally {
-      running.current = false
-      setTask(null)
-      setStep('')
-    }
-  }
+  const { task, step, setStep, run } = useTask(shown.slots.some(Boolean))
+  const collecting = useCollectionDialog(leave)
 
   const sendTo = ({ tv: chosen, isAgain }: SendTarget) =>
     run('send', chosen, () =>
@@ -89,7 +70,7 @@ export function useSendOrSaveCollage(
   const save = () =>
     run('save', null, async () => {
       const { imagePath, artwork } = await renderEditorCollage(shown, orientation, setStep)
-      if (isOpen()) setToCollect(artwork)
+      if (isOpen()) collecting.open(artwork)
       else void deleteTempPictureOnceHidden(imagePath)
     })
 
@@ -107,34 +88,6 @@ export function useSendOrSaveCollage(
       leave()
     })
 
-  /**
-   * Settles when the collage has been added to a collection, or when that has failed. The collage's temp file must not
-   * be deleted earlier.
-   */
-  const adding = useRef<Promise<unknown>>(Promise.resolve())
-  useEffect(() => {
-    const path = toCollect?.localPath
-    return () => {
-      if (path) void adding.current.finally(() => deleteTempPictureOnceHidden(path))
-    }
-  }, [toCollect])
-
-  /**
-   * True only at the moment in which the collection dialog closes. If the dialog calls `onSuccess` in this moment, it
-   * has closed by itself after saving, and the editor closes too. If `onSuccess` comes later, the user closed the
-   * dialog before the collage was saved. The editor then stays open, because the user may be editing again.
-   */
-  const isClosing = useRef(false)
-  const closeDialog = () => {
-    setToCollect(null)
-    isClosing.current = true
-    queueMicrotask(() => (isClosing.current = false))
-  }
-  const onCollected = () => {
-    toast.success('Collage saved')
-    if (isClosing.current) leave()
-  }
-
   return {
     task,
     step,
@@ -146,12 +99,71 @@ export function useSendOrSaveCollage(
       leave()
     },
     /** The props of the dialog that asks in which collection to save the collage. */
-    collecting: {
-      isOpen: toCollect !== null,
-      imageData: toCollect,
+    collecting: collecting.props,
+  }
+}
+
+/** Runs one task at a time. `step` is what the task is doing now, such as "Sending to TV...". */
+function useTask(hasPhotos: boolean) {
+  const [task, setTask] = useState<CollageTask | null>(null)
+  const [step, setStep] = useState('')
+  const running = useRef(false)
+  const run = async (own: CollageTask, tv: WindowTv | null, work: () => Promise<void>) => {
+    if (running.current) return
+    if (!hasPhotos) return void toast.error('Add at least one image to the collage.')
+    running.current = true
+    setTask(own)
+    try {
+      await withPageKeptOpen(work)
+    } catch (error) {
+      console.error('Collage failed:', error)
+      toast.error(sendFailureMessage(error, tv, 'send collage'))
+    } finally {
+      running.current = false
+      setTask(null)
+      setStep('')
+    }
+  }
+  return { task, step, setStep, run }
+}
+
+/** The dialog that asks in which collection to save a rendered collage. After that, `leave` is called. */
+function useCollectionDialog(leave: () => void) {
+  /** The rendered collage while the dialog is open. Otherwise null. */
+  const [rendered, setRendered] = useState<Artwork | null>(null)
+  /**
+   * Settles when the collage has been added to a collection, or when that has failed. The collage's temp file must not
+   * be deleted earlier.
+   */
+  const adding = useRef<Promise<unknown>>(Promise.resolve())
+  useEffect(() => {
+    const path = rendered?.localPath
+    return () => {
+      if (path) void adding.current.finally(() => deleteTempPictureOnceHidden(path))
+    }
+  }, [rendered])
+
+  /**
+   * True only at the moment in which the dialog closes. If it calls `onSuccess` in this moment, it has closed by itself
+   * after saving, and the editor closes too. If `onSuccess` comes later, the user closed the dialog before the collage
+   * was saved. The editor then stays open, because the user may be editing again.
+   */
+  const isClosing = useRef(false)
+  return {
+    open: setRendered,
+    props: {
+      isOpen: rendered !== null,
+      imageData: rendered,
       onAdding: (done: Promise<unknown>) => void (adding.current = done),
-      onClose: closeDialog,
-      onSuccess: onCollected,
+      onClose() {
+        setRendered(null)
+        isClosing.current = true
+        queueMicrotask(() => (isClosing.current = false))
+      },
+      onSuccess() {
+        toast.success('Collage saved')
+        if (isClosing.current) leave()
+      },
     },
   }
 }

@@ -18,7 +18,7 @@ import type { WindowTv } from '../../../window/savedTvs'
 import { appStore } from '../../../appStore'
 import { fitToAdjustment } from '../../importing/importFraming'
 import { deliver } from '../../sending/deliver'
-import { readingTimes } from '../../sending/reportDelivery'
+import { readingTimes } from '../../sending/showDeliveryResult'
 import {
   CropAdjustModal,
   type CropAdjustModalProps,

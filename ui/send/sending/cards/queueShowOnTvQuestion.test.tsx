@@ -12,7 +12,7 @@ import type { WindowTv } from '../../../window/savedTvs'
 import { SendCard } from './sendCard'
 import { SendCardsCorner } from './SendCardsCorner'
 import { deliver } from '../deliver'
-import { readingTimes } from '../reportDelivery'
+import { readingTimes } from '../showDeliveryResult'
 
 const [hall, attic] = ['Hall', 'Attic'].map((name, i): WindowTv => ({
   ip: `10.0.0.${i + 1}`,

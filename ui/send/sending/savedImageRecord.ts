@@ -1,8 +1,8 @@
-import type { Artwork, RemoteEntry } from '../../shared/artwork'
-import { hasOnlineOriginal, titleToStore } from '../../shared/artworkReaders'
-import { localFileUrl } from '../../shared/localFileUrl'
-import { pictureAreaInFramedFile } from './framing/pictureRecipes'
-import { fileNameOf } from './importing/stagedFiles'
+import type { Artwork, RemoteEntry } from '../../../shared/artwork'
+import { hasOnlineOriginal, titleToStore } from '../../../shared/artworkReaders'
+import { localFileUrl } from '../../../shared/localFileUrl'
+import { pictureAreaInFramedFile } from '../framing/pictureRecipes'
+import { fileNameOf } from '../importing/stagedFiles'
 
 /**
  * Makes the record with which a saved picture is added to a collection. For a catalogue picture, the record contains
