@@ -41,7 +41,7 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, { failedVisit: 
   private readonly tryAgain = () => {
     // After a failure, React never tries again to load the code of a screen, so the whole page is loaded anew.
     // `replace` opens the same screen again. After a reload, the window's history would begin at Home (see
-    // `readInitialHistory`).
+    // `restoreOrResetHistory`).
     if (this.needsNewPage) location.replace(location.href)
     else this.setState({ failedVisit: null })
   }

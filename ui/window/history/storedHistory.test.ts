@@ -1,12 +1,12 @@
 // @vitest-environment jsdom
 import type { Location } from 'react-router'
 import { beforeEach, expect, test } from 'vitest'
-import { readInitialHistory, rememberPlace, unfinishedWork } from './storedHistory'
+import { restoreOrResetHistory, rememberPlace, unfinishedWork } from './storedHistory'
 
 const at = (key: string, state: unknown = null) =>
   ({ key, pathname: `/${key}`, search: '', state }) as Location
 const keys = () => {
-  const { places, cursor } = readInitialHistory()
+  const { places, cursor } = restoreOrResetHistory()
   return [places.map(({ key }) => key).join(' '), cursor]
 }
 
@@ -20,7 +20,7 @@ beforeEach(() => {
 
 test('a window that is opened again has its history and the unfinished work in it, but a new start begins at Home', () => {
   expect(keys()).toEqual(['search collage', 1])
-  expect(readInitialHistory().places[0]).toMatchObject({ pathname: '/search', state: { query: 'sea' } })
+  expect(restoreOrResetHistory().places[0]).toMatchObject({ pathname: '/search', state: { query: 'sea' } })
   expect(unfinishedWork.get('collage', 'layout')).toEqual({ photos: 2 })
   window.hostValues = { run: 'evening' } as never
   expect(keys()).toEqual(['default', 0])

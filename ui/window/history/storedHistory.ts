@@ -67,7 +67,7 @@ function deleteEntries(isGone: (place: string) => boolean): void {
  * where it was. After a reload, at the next start of Orvella and for another user, it begins at Home, and the stored
  * history is deleted together with the unfinished work in it.
  */
-export function readInitialHistory(): { places: Place[]; cursor: number } {
+export function restoreOrResetHistory(): { places: Place[]; cursor: number } {
   const [load] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
   const last = jsonStorage.get<StoredHistory | null>(LIST, null)
   const isOwn = !last?.user || last.user === sessionStore.getUser()?.id
