@@ -5,9 +5,9 @@ import { connect, createServer, type AddressInfo } from 'node:net'
 import { WebSocket } from 'ws'
 import type { Lan } from '../platform/lan'
 import { parseArtList } from '../host/tv/art/artOnTv'
-import { ArtRequests } from '../host/tv/connection/artRequests'
-import { ArtSocket } from '../host/tv/connection/artSocket'
-import { SentRequests } from '../host/tv/connection/sentRequests'
+import { ArtRequests } from '../host/tv/connection/messages/artRequests'
+import { ArtSocket } from '../host/tv/connection/messages/artSocket'
+import { SentRequests } from '../host/tv/connection/messages/sentRequests'
 import { sendOverSideSocket } from '../host/tv/transfer/sendOverSideSocket'
 import { createTestTvServices } from '../host/tv/testTvServices'
 import { defaultTimeLimits as limits } from '../host/tv/timeLimits'
@@ -123,7 +123,7 @@ export async function measureConnectingToPairedTv(): Promise<Comparison> {
       30,
       async () => {
         await pair(tv)
-        connection.disconnect()
+        connection.disconnectForGood()
       },
       async () => {
         const [response] = (await once(get({ ...rest, path: '/api/v2/', agent: false }), 'response')) as [

@@ -7,7 +7,7 @@ import { testFolder, testSocketAddress } from '../storage/testFolder'
 import { eventually } from '../../script/eventually'
 import { AssistantControlServer, type ToolHandlers } from './controlServer'
 import { LineReader } from './lineReader'
-import { TvError } from '../tv/tvRefusals'
+import { TvRefusalError } from '../tv/tvRefusals'
 import { ToolError } from './toolError'
 
 const hasFile = process.platform !== 'win32'
@@ -24,7 +24,7 @@ const handlers: ToolHandlers = {
     return isNew ? 'a new chat' : 'a known chat'
   },
   show_tv_art: () => Promise.reject(new Error('the TV refused.')),
-  set_slideshow: () => Promise.reject(new TvError(-7)),
+  set_slideshow: () => Promise.reject(new TvRefusalError(-7)),
   get_tv_status: async (_args, chat) => ({ of: chat.tvKey }),
 }
 const open = () =>

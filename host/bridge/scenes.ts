@@ -5,7 +5,7 @@ import type { Host } from '../host'
 import { tvRecordIfConnected } from '../scenes/tvRecordIfConnected'
 import { saveScene } from '../scenes/saveScene'
 import { createSceneWakeReason, showScene } from '../scenes/showScene'
-import { getOrLoadThumbnail } from '../tv/art/getOrLoadThumbnail'
+import { getOrLoadThumbnail } from '../tv/art/thumbnails/getOrLoadThumbnail'
 import { reportWallSceneChange } from '../scenes/reportWallSceneChange'
 import type { Handlers } from './registry'
 

@@ -1,5 +1,5 @@
 import type { Host } from '../host'
-import { getOrLoadThumbnail } from '../tv/art/getOrLoadThumbnail'
+import { getOrLoadThumbnail } from '../tv/art/thumbnails/getOrLoadThumbnail'
 import type { Handlers } from './registry'
 import { tvKeyOf } from '../../shared/tvKeys'
 

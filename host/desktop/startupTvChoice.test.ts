@@ -31,7 +31,7 @@ async function hostWithTvs(preferences = {}) {
       hasRefused: () => false,
       getTvKey: () => connection.currentTv?.ip ?? null,
       dropConnection: () => void calls.push('reset'),
-      disconnect() {},
+      disconnectForGood() {},
       async connect(tv: TvRecord) {
         connection.currentTv = tv
         calls.push(`connect ${tv.ip}`)

@@ -1,5 +1,5 @@
 import type { ErrorLogService, GeneralErrorEntry, TvConnectionErrorEntry } from '../storage/errorLogService'
-import type { TvDiagnosticInfo } from '../tv/connection/connectionDiagnostics'
+import type { TvDiagnosticInfo } from '../tv/connection/diagnostics/connectionDiagnostics'
 
 const MOST = 8
 const DAYS = 3

@@ -2,7 +2,7 @@ import type { DeletedArt, PieceVersions, TvAnswer, TvRecord } from '../../shared
 import type { Pushes } from '../window/pushes'
 import type { TvConnection } from '../tv/connection/tvConnection'
 import type { ArtChoices, ClaimTv } from '../tv/art/artChoices'
-import type { TvThumbnailCache } from '../tv/art/tvThumbnailCache'
+import type { TvThumbnailCache } from '../tv/art/thumbnails/tvThumbnailCache'
 import type { SentArtReconciler } from './sentArt/sentArtReconciler'
 import type { SentArtRecord } from './sentArt/sentArtRecord'
 import type { UploadLedger } from './uploadLedger'

@@ -42,6 +42,7 @@ export class AppSettingsService {
     return new AppSettingsService(this.storage, 'reject', this.tvWatchers)
   }
 
+  /** The same as `current`, as a promise. */
   async getSettings(): Promise<AppSettings> {
     return this.current()
   }

@@ -4,13 +4,13 @@ import { open, rm, writeFile } from 'node:fs/promises'
 import { renameWithRetries, renameWithRetriesSync } from '../../platform/busyFiles'
 
 /**
- * Writes a temp file and then renames it, so that neither a crash nor a power cut leaves half a file. Set
- * `isReplaceable` if the content can be made again: writing is then faster, but a power cut may destroy the new file.
+ * Writes a temp file and then renames it, so that neither a crash nor a power cut leaves half a file. Without `flush`,
+ * writing is faster, but a power cut may destroy the new file: only for content that can be made again.
  */
 export async function replaceFile(
   path: string,
   content: string | Uint8Array,
-  { isReplaceable = false } = {},
+  { flush = true } = {},
 ): Promise<void> {
   const temp = `${path}.${process.pid}-${randomUUID()}.tmp`
   try {
@@ -19,7 +19,7 @@ export async function replaceFile(
     const file = await open(temp, 'w')
     try {
       await writeFile(file, content)
-      if (!isReplaceable) await file.sync().catch(rethrowIfDataWasLost)
+      if (flush) await file.sync().catch(rethrowIfDataWasLost)
     } finally {
       await file.close()
     }

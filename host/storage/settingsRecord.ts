@@ -34,7 +34,7 @@ export function normalizeSettings(value: unknown): AppSettings {
     auth: { sessionUser: normalizeSessionUser(membersOf(auth).sessionUser) },
     library: normalizeLibraryPreferences(library),
     mat: normalizeMat(mat),
-    pictures: isObject(pictures) ? normalizePicturePreferences(pictures) : null,
+    pictures: canHaveMembers(pictures) ? normalizePicturePreferences(pictures) : null,
     walls: normalizeWalls(walls),
   }
 }
@@ -122,7 +122,7 @@ function normalizeMat(value: unknown): MatPreferences {
     presets,
     defaultPresetId: defaultPreset?.id ?? null,
     alwaysApply: Boolean(defaultPreset && mat.alwaysApply),
-    lastUsedSettings: isObject(mat.lastUsedSettings) ? normalizePresetMat(mat.lastUsedSettings) : null,
+    lastUsedSettings: canHaveMembers(mat.lastUsedSettings) ? normalizePresetMat(mat.lastUsedSettings) : null,
   }
 }
 
@@ -193,9 +193,10 @@ function firstOfEach<T>(entries: T[], keyOf: (entry: T) => string, seen = new Se
   })
 }
 
-const isObject = (value: unknown): value is Record<string, unknown> =>
+/** Also true for a list, which then counts as a record without members. */
+const canHaveMembers = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null
-const membersOf = (value: unknown): Record<string, unknown> => (isObject(value) ? value : {})
+const membersOf = (value: unknown): Record<string, unknown> => (canHaveMembers(value) ? value : {})
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 const trimmedText = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
 const nameOf = (value: unknown): string | null =>

@@ -12,6 +12,10 @@ const deviceIds = new Map<string, string>()
 /** The last device id that a TV at this address has sent. Null if none has sent one since the host started. */
 export const lastDeviceIdAtIp = (ip: string): string | null => deviceIds.get(ip) ?? null
 
+/**
+ * Asks a TV for its device information, and remembers its device id. Returns the HTTP answer whatever its status is, so
+ * this throws only if no answer comes. `device` is null if the answer has no device information.
+ */
 export async function fetchDeviceAnswerOrThrow(
   lan: Lan,
   ip: string,

@@ -1,9 +1,9 @@
 import type { Lan } from '../../platform/lan'
 import type { TvConnectionState, TvRecord } from '../../shared/bridge/tv'
 import { createInProcessPictureWork } from '../images/process/pictureWork'
-import { ConnectionDiagnostics } from './connection/connectionDiagnostics'
+import { ConnectionDiagnostics } from './connection/diagnostics/connectionDiagnostics'
 import { ImageTransferService } from './transfer/imageTransferService'
-import { SentRequests } from './connection/sentRequests'
+import { SentRequests } from './connection/messages/sentRequests'
 import {
   TvConnection,
   type TvConnectionEvent,
@@ -11,7 +11,7 @@ import {
   type TvConnectionServices,
 } from './connection/tvConnection'
 import { defaultTimeLimits, type TvTimeLimits } from './timeLimits'
-import { TvTokenService } from './connection/tvTokenService'
+import { TvTokenService } from './connection/pairing/tvTokenService'
 import type { WakeOnLanService } from './connection/wakeOnLanService'
 
 /** These limits are short enough for tests, and long enough for a busy machine. */

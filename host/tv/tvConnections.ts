@@ -5,7 +5,7 @@ import type { AppSettingsService } from '../storage/appSettingsService'
 import { savedRecordOrGiven } from './savedRecordOrGiven'
 import type { TvConnection } from './connection/tvConnection'
 import type { PoolReachOptions, TvConnectionPool } from './connection/tvConnectionPool'
-import type { TvTokenService } from './connection/tvTokenService'
+import type { TvTokenService } from './connection/pairing/tvTokenService'
 import { notConnectedError } from './tvErrors'
 import type { WakeReason } from './wakeReason'
 

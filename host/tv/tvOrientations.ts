@@ -1,6 +1,6 @@
 import type { TvConnection } from './connection/tvConnection'
 import type { SavedTvCorrections } from './savedTvCorrections'
-import { isTvError } from './tvRefusals'
+import { isTvRefusal } from './tvRefusals'
 
 /**
  * Some TVs can't tell how they hang. Each question to them takes seconds, so they are asked again only after this time.
@@ -33,7 +33,7 @@ export class TvOrientations {
 
   private async ask(connection: TvConnection): Promise<void> {
     const orientation = await connection.settings.getCurrentRotation().catch((error: unknown) => {
-      if (isTvError(error)) return null
+      if (isTvRefusal(error)) return null
       throw error
     })
     if (orientation) {

@@ -1,5 +1,5 @@
 /** The error for a request that the TV has refused. Lost connections and missing answers have other errors. */
-export class TvError extends Error {
+export class TvRefusalError extends Error {
   readonly code = 'TV_REFUSED'
   readonly isTvError = true
   readonly tvErrorCode: string | null
@@ -31,7 +31,7 @@ export class UploadRefusedError extends Error {
 }
 
 /** True only if the TV has refused the request, and not for a lost connection or a missing answer. */
-export const isTvError = (error: unknown): error is TvError => error instanceof TvError
+export const isTvRefusal = (error: unknown): error is TvRefusalError => error instanceof TvRefusalError
 
 const NOT_ALLOWED = {
   denied: 'The TV has refused Orvella',

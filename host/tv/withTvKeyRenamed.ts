@@ -3,7 +3,7 @@ import { isIP } from 'node:net'
 /**
  * True for an IP address. Earlier versions of Orvella look for a TV's data under its address, so this data must stay.
  */
-export const isReadByEarlierVersions = (tvKey: string): boolean => isIP(tvKey) > 0
+export const isBareIpAddress = (tvKey: string): boolean => isIP(tvKey) > 0
 
 /**
  * Returns a copy of the record with the value of the key `from` under the key `to`. If `to` has a value already, that
@@ -16,6 +16,6 @@ export function withTvKeyRenamed<T>(
 ): Record<string, T> {
   const { [from]: moved, ...others } = record
   if (moved === undefined) return others
-  const left = isReadByEarlierVersions(from) ? record : others
+  const left = isBareIpAddress(from) ? record : others
   return { ...left, [to]: Object.hasOwn(others, to) ? others[to]! : moved }
 }

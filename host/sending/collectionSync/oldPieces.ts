@@ -1,7 +1,7 @@
 import type { ClearScope, PiecesToClear } from '../../../shared/bridge/library'
 import { hasCode } from '../../../shared/errorCodes'
 import type { Host } from '../../host'
-import { isTvError } from '../../tv/tvRefusals'
+import { isTvRefusal } from '../../tv/tvRefusals'
 import type { LedgerEntry } from '../uploadLedger'
 import { SyncEnded, type RunningSync } from './runningSync'
 import type { SyncItem } from './syncItems'
@@ -112,7 +112,7 @@ export class OldPieces {
       .delete(tvConnections.to(sync.tv), contentIds, pieces)
       .catch((error: unknown) => {
         if (hasCode(error, 'NOT_CONNECTED')) throw new SyncEnded('connection-lost')
-        if (!isTvError(error)) throw error
+        if (!isTvRefusal(error)) throw error
         isRefused = true
         return { deleted: [], failed: [...contentIds] }
       })

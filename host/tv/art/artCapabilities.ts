@@ -1,7 +1,7 @@
 import type { ArtmodeSettings, SlideshowStatus, TvAnswer } from '../../../shared/bridge/tv'
-import type { ArtRequest } from '../connection/sentRequests'
+import type { ArtRequest } from '../connection/messages/sentRequests'
 import { LEGACY_PROBE_TIMEOUT_MS } from '../timeLimits'
-import { isTvError } from '../tvRefusals'
+import { isTvRefusal } from '../tvRefusals'
 
 /**
  * Which form of art requests a TV accepts: "new", or "legacy" for older TVs. Null while this is unknown. Only a TV that
@@ -67,7 +67,7 @@ export async function getSlideshowStatus(context: ArtCapabilityContext): Promise
     if (answer) capabilities.slideshow = 'new'
     return answer
   } catch (refusal) {
-    if (!isTvError(refusal) || capabilities.slideshow === 'new') throw refusal
+    if (!isTvRefusal(refusal) || capabilities.slideshow === 'new') throw refusal
     const legacy = await probeLegacySlideshow(context)
     if (!legacy) throw refusal
     return legacy
@@ -81,7 +81,7 @@ async function probeLegacySlideshow(context: ArtCapabilityContext): Promise<Slid
     if (answer) context.capabilities.slideshow = 'legacy'
     return answer
   } catch (refusal) {
-    if (!isTvError(refusal)) throw refusal
+    if (!isTvRefusal(refusal)) throw refusal
     context.capabilities.slideshow = 'unsupported'
     return { supported: false }
   }
@@ -99,7 +99,7 @@ export async function setSlideshowStatus(
   try {
     return await write('set_slideshow_status', 'set_auto_rotation_status')
   } catch (refusal) {
-    if (!isTvError(refusal) || capabilities.slideshow === 'new') throw refusal
+    if (!isTvRefusal(refusal) || capabilities.slideshow === 'new') throw refusal
     await getSlideshowStatus(context).catch(() => {})
     const learned = capabilities.slideshow as ArtCapabilities['slideshow']
     if (learned === 'legacy') return writeLegacy()
@@ -120,7 +120,7 @@ export async function getArtmodeSettings(
       if (answer) capabilities.artmodeSettings = 'new'
       return answer
     } catch (error) {
-      if (!isTvError(error) || capabilities.artmodeSettings === 'new') throw error
+      if (!isTvRefusal(error) || capabilities.artmodeSettings === 'new') throw error
       refusal = error
     }
   }
@@ -140,7 +140,7 @@ async function getLegacySettings(context: ArtCapabilityContext & { settingName?:
     wanted.map(async ({ item, request }) => {
       const answer = await ask(context, request, {}, [request], legacyTimeout(context)).catch(
         (error: unknown) => {
-          if (!isTvError(error)) throw error
+          if (!isTvRefusal(error)) throw error
           return null
         },
       )

@@ -1,5 +1,5 @@
 import type { ArtmodeStatus, TvAnswer } from '../../../shared/bridge/tv'
-import { eventNameOf } from '../connection/tvMessage'
+import { eventNameOf } from '../connection/messages/tvMessage'
 import { stringOrNull } from '../../../shared/jsonObject'
 
 /** Whether a TV's event says if the TV is in Art Mode. */
@@ -34,7 +34,7 @@ export class ArtModeState {
     private readonly now: () => number,
   ) {}
 
-  setValue(value: string): void {
+  noteReportedValue(value: string): void {
     const isNew = this.lastKnown?.value !== value
     this.lastKnown = { value, updatedAt: this.now() }
     if (isNew) this.changed(value)

@@ -13,7 +13,7 @@ import { messageOf } from '../../../shared/messageOf'
 import { deletePiecesFromTv, type Deletion } from './deletePiecesFromTv'
 import { ArtListCache, type ArtList } from './artListCache'
 import type { ArtModeState } from './artModeState'
-import { SELECTED_EVENTS, type ArtRequests } from '../connection/artRequests'
+import { SELECTED_EVENTS, type ArtRequests } from '../connection/messages/artRequests'
 import { fetchTvJson } from '../fetchTvJson'
 import { isObject, stringOrNull, withFieldsAsStrings } from '../../../shared/jsonObject'
 import type { TvTimeLimits } from '../timeLimits'
@@ -21,7 +21,7 @@ import { findSurelyDeletedPieceIds, isReplaced } from '../../../shared/samePiece
 import { showableCategoryOrNull } from './artCategories'
 import { uniqueContentIds } from './artItemFields'
 import { createArtListUnavailableError, notConnectedError, pieceGoneError } from '../tvErrors'
-import { isTvError } from '../tvRefusals'
+import { isTvRefusal } from '../tvRefusals'
 import { summarizeArtCapabilities } from './artCapabilities'
 import type { ArtInterfaceInfo } from './artInterfaceInfo'
 
@@ -89,7 +89,7 @@ export class ArtOnTv {
       .catch((error: unknown) => {
         // A TV that refuses this request will always refuse it, so the assumed version is stored. A TV that hasn't
         // answered is asked again the next time.
-        if (isTvError(error)) known.apiVersion = ASSUMED_API_VERSION
+        if (isTvRefusal(error)) known.apiVersion = ASSUMED_API_VERSION
       })
     known.apiVersionRequest = null
     known.apiVersionAssumed = !version
@@ -146,7 +146,7 @@ export class ArtOnTv {
     const sent = show ? { ...fields, show } : fields
     const answer = await this.context.requests.ask('select_image', sent, SELECTED_EVENTS)
     // Some TVs don't report that they are in Art Mode after they have woken up.
-    if (answer && show) this.context.artMode.setValue('on')
+    if (answer && show) this.context.artMode.noteReportedValue('on')
     return answer
   }
 

@@ -99,7 +99,7 @@ test('if a TV doesn’t answer, its last message says whether it is in Art Mode'
   expect(await connection.settings.getArtmodeStatus()).toMatchObject({ value: 'off', cached: true })
   tv.art.broadcast('art_mode_changed', { status: 'ON' })
   await eventually(() => expect(told).toEqual(['off', 'on']))
-  connection.disconnect()
+  connection.disconnectForGood()
   await connection.connect(first)
   expect(await connection.settings.getArtmodeStatus()).toMatchObject({ value: 'on', cached: true })
 

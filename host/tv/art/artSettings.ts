@@ -10,8 +10,8 @@ import {
   type SlideshowFields,
 } from './artCapabilities'
 import type { ArtModeState } from './artModeState'
-import type { ArtRequests } from '../connection/artRequests'
-import type { ConnectionRecorder } from '../connection/connectionRecorder'
+import type { ArtRequests } from '../connection/messages/artRequests'
+import type { ConnectionRecorder } from '../connection/diagnostics/connectionRecorder'
 import type { TvTimeLimits } from '../timeLimits'
 import type { ArtInterfaceInfo } from './artInterfaceInfo'
 

@@ -14,7 +14,7 @@ export async function checkArtModeSupport(
 ): Promise<ArtModeCheckResult> {
   if (!tv?.ip) return { supported: false, reason: 'no-tv' }
   const connection = makeConnection()
-  const timer = setTimeout(() => connection.disconnect(), APPROVAL_MS)
+  const timer = setTimeout(() => connection.disconnectForGood(), APPROVAL_MS)
   try {
     await connection.connect(tv)
     const status = await connection.settings.getArtmodeStatus().catch(() => null)
@@ -27,6 +27,6 @@ export async function checkArtModeSupport(
     return { supported: false, reason: 'no-answer' }
   } finally {
     clearTimeout(timer)
-    connection.disconnect()
+    connection.disconnectForGood()
   }
 }

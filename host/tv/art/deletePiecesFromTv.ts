@@ -1,6 +1,6 @@
 import type { TvAnswer, TvArtItem } from '../../../shared/bridge/tv'
-import { DELETED_EVENTS, type ArtRequests } from '../connection/artRequests'
-import { requestIdOf } from '../connection/tvMessage'
+import { DELETED_EVENTS, type ArtRequests } from '../connection/messages/artRequests'
+import { requestIdOf } from '../connection/messages/tvMessage'
 
 export interface Deletion {
   /** Null if the TV didn't confirm the request. In this case, `deleted` and `failed` come from the TV's art list. */

@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { PooledTvArt, TvAnswer } from '../../../shared/bridge/tv'
 import { stringOrNull } from '../../../shared/jsonObject'
-import { DELETED_EVENTS, SELECTED_EVENTS } from '../connection/artRequests'
+import { DELETED_EVENTS, SELECTED_EVENTS } from '../connection/messages/artRequests'
 import type { TvConnection } from '../connection/tvConnection'
 import type { PoolTimeLimits } from '../timeLimits'
 import { reportedPieceIds } from './artOnTv'

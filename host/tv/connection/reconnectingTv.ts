@@ -11,8 +11,8 @@ import { ShownArt } from '../art/shownArt'
 import type { PoolTimeLimits } from '../timeLimits'
 import { notConnectedError, TvUnreachableError } from '../tvErrors'
 import { allowsWaking, type WakeReason } from '../wakeReason'
-import type { AllowPromptsInWindow } from './allowPromptsInWindow'
-import { ConnectionStats } from './connectionStats'
+import type { AllowPromptsInWindow } from './pairing/allowPromptsInWindow'
+import { ConnectionStats } from './diagnostics/connectionStats'
 import { connectRepeatedly } from './connectRepeatedly'
 import type { TvConnection, TvConnectionEvent } from './tvConnection'
 import type { PoolReachOptions, TvConnectionPoolOptions, TvPoolDiagnostics } from './tvConnectionPool'
@@ -96,11 +96,11 @@ export class ReconnectingTv {
   /** Makes one attempt to connect the TV, and never wakes it. */
   connectOnce(onQuestion?: () => void): Promise<void> {
     this.searchesLeft = MAX_SEARCHES
-    return this.connectAgain(onQuestion)
+    return this.connectOnceWithoutNewSearches(onQuestion)
   }
 
   /** Like `connectOnce`, but doesn't restart the searches for the TV. This can be called every minute. */
-  connectAgain(onQuestion?: () => void): Promise<void> {
+  connectOnceWithoutNewSearches(onQuestion?: () => void): Promise<void> {
     this.failures = 0
     return this.connect(onQuestion)
   }
@@ -150,7 +150,7 @@ export class ReconnectingTv {
   remove(): void {
     this.isRemoved = true
     clearTimeout(this.reconnectTimer)
-    this.connection.disconnect()
+    this.connection.disconnectForGood()
     this.context.allowPrompts.withdraw(this.tvKey, true)
   }
 

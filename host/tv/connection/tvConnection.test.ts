@@ -67,7 +67,7 @@ test('connecting to a paired TV takes two requests and one socket, and a second 
   const { tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
   await main.pair(first)
   await main.connection.art.getCurrentArt()
-  main.connection.disconnect()
+  main.connection.disconnectForGood()
   tv.eventLog.events.length = 0
 
   await Promise.all([main.connection.connect(first), main.connection.connect(first)])
@@ -117,7 +117,7 @@ test('a refused token is deleted, and replaced automatically only if it was a sa
   expect(main.connection.connectionState).toBe('disconnected')
 
   await main.pair(first)
-  main.connection.disconnect()
+  main.connection.disconnectForGood()
   tv.planAnswer('art channel', { event: 'ms.channel.unauthorized' })
   await main.connection.connect(first)
   expect(tv.pairing.tokens.size).toBe(3)
@@ -126,7 +126,7 @@ test('a refused token is deleted, and replaced automatically only if it was a sa
 test('while a paired TV is still starting its art application, nobody is told to choose Allow on it', async () => {
   const { tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
   await main.pair(first)
-  main.connection.disconnect()
+  main.connection.disconnectForGood()
   main.events.length = 0
   tv.planAnswer('art channel', { silent: true })
   await expect(main.connection.connect(first)).rejects.toThrow('The TV is not ready')
@@ -149,7 +149,7 @@ test('a token is used as long as the TV accepts it, however long Orvella was off
 test('a stale token is replaced once without telling the user; the next immediate timeout is reported', async () => {
   const { tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
   await main.pair(first)
-  main.connection.disconnect()
+  main.connection.disconnectForGood()
   main.events.length = 0
   tv.forgetClients()
   tv.planAnswer('art channel', {})
@@ -169,7 +169,7 @@ test('a late refusal of an old token doesn’t delete the new one', async () => 
   const { link, tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
   const late = link.connection()
   await main.pair(first)
-  main.connection.disconnect()
+  main.connection.disconnectForGood()
   tv.forgetClients()
   tv.planAnswer('art channel', { silent: true })
   const connecting = late.connection.connect(first)
@@ -203,7 +203,7 @@ test('a disconnect while the device information is loading stops the attempt', a
   const { link, tv, main } = await start([{ kind: 'frame-2022', person: 'allows' }])
   tv.planAnswer('device information', { delayMs: 60 })
   const connecting = main.connection.connect(first)
-  main.connection.disconnect()
+  main.connection.disconnectForGood()
   const { length } = main.events
   await expect(connecting).rejects.toThrow('Not connected to TV')
   await pause(20)
@@ -236,11 +236,11 @@ test('a channel that is opened while the connection is dropped is closed without
 test('a disconnect prevents the renewal of a refused token', async () => {
   const { tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }], { rePairing: 500 })
   await main.pair(first)
-  main.connection.disconnect()
+  main.connection.disconnectForGood()
   await main.pair(first)
   tv.sendFrameToClients('{"event":"ms.channel.unauthorized"}')
   await until(() => main.connection.state === 'checking')
-  main.connection.disconnect()
+  main.connection.disconnectForGood()
   await pause(600)
   expect(opened(tv)).toEqual(['token channel', 'art channel', 'art channel'])
 })
@@ -249,7 +249,7 @@ test('after a disconnect, the end of the TV’s question isn’t reported', asyn
   const { tv, main } = await start([{ kind: 'frame-2024', promptMs: 60 }])
   const connecting = main.connection.connect(first)
   await tv.eventLog.waitUntil(() => tv.pairing.promptingClient !== null)
-  main.connection.disconnect()
+  main.connection.disconnectForGood()
   await expect(connecting).rejects.toThrow('Not connected to TV')
   expect(main.prompts()).toEqual(['token_waiting_for_approval', 'authorization_complete'])
 })

@@ -10,26 +10,26 @@ import type {
 import { codedError, NOT_CONNECTED_MESSAGE } from '../../../shared/errorCodes'
 import type { BreadcrumbService } from '../../storage/breadcrumbService'
 import type { ErrorLogService } from '../../storage/errorLogService'
-import { authorizationPromptFor, completedAuthorizationPrompt } from './allowPrompt'
+import { authorizationPromptFor, completedAuthorizationPrompt } from './pairing/allowPrompt'
 import type { ArtOnTv } from '../art/artOnTv'
 import { artmodeValueOf } from '../art/artModeState'
 import type { ArtSettings } from '../art/artSettings'
-import { ArtSocket, type ArtSocketReceiver, type SocketState } from './artSocket'
+import { ArtSocket, type ArtSocketReceiver, type SocketState } from './messages/artSocket'
 import { reportedStates, type ConnectionState } from './connectionState'
-import { createTvSocket } from './createTvSocket'
-import type { ConnectionDiagnostics } from './connectionDiagnostics'
+import { createTvSocket } from './messages/createTvSocket'
+import type { ConnectionDiagnostics } from './diagnostics/connectionDiagnostics'
 import { fetchDeviceAnswerOrThrow } from '../deviceInformation'
 import type { ImageTransferService } from '../transfer/imageTransferService'
-import { eventNameOf, type ParsedMessage } from './tvMessage'
-import { recordTvMessage } from './recordTvMessage'
-import { ArtApplicationClient, type ArtApplicationContext } from './artApplicationClient'
-import type { SentRequests } from './sentRequests'
-import { checkTvAndGetToken, type PreCheckContext, type PreCheckResult } from './checkTvAndGetToken'
-import type { ThumbnailRequests } from '../art/thumbnailRequests'
+import { eventNameOf, type ParsedMessage } from './messages/tvMessage'
+import { recordTvMessage } from './diagnostics/recordTvMessage'
+import { ArtApplicationClient, type ArtApplicationContext } from './messages/artApplicationClient'
+import type { SentRequests } from './messages/sentRequests'
+import { checkTvAndGetToken, type PreCheckContext, type PreCheckResult } from './pairing/checkTvAndGetToken'
+import type { ThumbnailRequests } from '../art/thumbnails/thumbnailRequests'
 import { defaultTimeLimits, type TvTimeLimits } from '../timeLimits'
 import { notConnectedError } from '../tvErrors'
 import { NotAllowedError } from '../tvRefusals'
-import type { TvTokenService } from './tvTokenService'
+import type { TvTokenService } from './pairing/tvTokenService'
 import type { WakeOnLanService } from './wakeOnLanService'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 
@@ -180,13 +180,16 @@ export class TvConnection {
     return outcome
   }
 
-  /** Drops the connection, and also withdraws any message about the TV's Allow question. */
-  disconnect(): void {
+  /**
+   * Drops the connection, and also withdraws any message about the TV's Allow question. Call this if the TV won't be
+   * connected again here.
+   */
+  disconnectForGood(): void {
     this.end(null)
   }
 
   /**
-   * Drops the connection and ends a running attempt. Unlike `disconnect`, leaves the message about an earlier failed
+   * Drops the connection and ends a running attempt. Unlike `disconnectForGood`, leaves the message about an earlier failed
    * attempt. Call this if the socket may be dead although it looks open, for example after the computer has slept.
    */
   dropConnection(): void {

@@ -404,7 +404,7 @@ describe('With a connection that the test controls', () => {
         return connection.state === 'ready' ? 'authorized' : 'disconnected'
       },
       connect: vi.fn(async (_tv: TvRecord) => {}),
-      disconnect: () => connection.dropConnection(),
+      disconnectForGood: () => connection.dropConnection(),
       dropConnection() {
         if (connection.state !== 'off') connection.report('off')
       },
@@ -545,7 +545,7 @@ describe('With a connection that the test controls', () => {
     const { pool, made } = start()
     const [tv, double] = [target('a', 21), target('manual:192.168.77.21', 21)]
     pool.setSavedTvs([double, tv])
-    const endings = made.map((connection) => vi.spyOn(connection, 'disconnect'))
+    const endings = made.map((connection) => vi.spyOn(connection, 'disconnectForGood'))
     pool.setSavedTvs([tv])
     expect(endings.map(({ mock }) => mock.calls.length)).toEqual([1, 0])
   })

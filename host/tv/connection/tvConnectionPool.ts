@@ -10,12 +10,12 @@ import type {
 import type { Pushes } from '../../window/pushes'
 import { defaultPoolTimeLimits, type PoolTimeLimits } from '../timeLimits'
 import { notConnectedError } from '../tvErrors'
-import type { ConnectionStats } from './connectionStats'
+import type { ConnectionStats } from './diagnostics/connectionStats'
 import { ReconnectingTv } from './reconnectingTv'
 import type { TvConnection, TvConnectionEvent } from './tvConnection'
 import type { WakeOnLanService } from './wakeOnLanService'
 import type { WakeReason } from '../wakeReason'
-import { AllowPromptsInWindow } from './allowPromptsInWindow'
+import { AllowPromptsInWindow } from './pairing/allowPromptsInWindow'
 import { isSameTv, tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 
 export interface TvConnectionPoolOptions {
@@ -129,7 +129,7 @@ export class TvConnectionPool {
   connectOfflineTvs(tvKeys?: readonly TvKey[]): void {
     if (this.wakeTimer) return
     const wanted = this.offline().filter(({ tvKey }) => !tvKeys || tvKeys.includes(tvKey))
-    for (const tv of wanted) tv.connectAgain().catch(() => {})
+    for (const tv of wanted) tv.connectOnceWithoutNewSearches().catch(() => {})
   }
 
   /** Renews all connections after the computer has slept, because the old ones are dead even if they seem open. */

@@ -231,7 +231,7 @@ test('a picture that has arrived while Orvella was ending isn’t sent again aft
   send(path).catch(() => {})
   await eventually(() => expect(tv.gallery.pieces).toHaveLength(2))
   const next = createTestTvServices(home.lan, {}, new Map(link.stored))
-  connection.disconnect()
+  connection.disconnectForGood()
   tv.behaviour.uploadFault = null
   const again = await next.connection(saved).pair(first)
   const { content_id: id } = await next.services.transfers.uploadToTV(path, first, again)

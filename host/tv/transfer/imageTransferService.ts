@@ -7,7 +7,7 @@ import { messageOf } from '../../../shared/messageOf'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import { tvNameOrNull } from '../../../shared/tvName'
 import type { PictureWork } from '../../images/process/pictureWork'
-import { wrapArtRequest } from '../connection/artRequests'
+import { wrapArtRequest } from '../connection/messages/artRequests'
 import type { JsonObject } from '../../../shared/jsonObject'
 import { SentDates, type Confirmation, type SentPicture } from './sentDates'
 import { SentPieceFinder } from './sentPieceFinder'
@@ -79,7 +79,7 @@ export class ImageTransferService {
       record: (phase, details) => this.record(phase, { artUuid, ...details }),
       fullySent: () => (upload.isFullySent = true),
       signal: upload.sideTransfer.signal,
-    }).catch((error: Error) => this.confirmations.fail(upload, error))
+    }).catch((error: Error) => this.confirmations.failUnlessArrived(upload, error))
   }
 
   getRecentUploadDiagnostics(): JsonObject[] {
@@ -142,7 +142,7 @@ export class ImageTransferService {
     })
     const confirmed = this.confirmations.waitFor(upload)
     const send = upload.transport === 'socket-d2d' ? this.askForSocket(upload) : this.sendInOneFrame(upload)
-    send.catch((error: Error) => this.confirmations.fail(upload, error))
+    send.catch((error: Error) => this.confirmations.failUnlessArrived(upload, error))
     const result = await this.resultOf(sent, await confirmed, connection)
     if (result.content_id) await this.unconfirmed.markAsOtherPicture(tvKey, result.content_id)
     return finish(result)

@@ -72,7 +72,7 @@ export class UploadConfirmations {
       const timer = setTimeout(() => {
         this.context.record('upload-timeout', upload)
         const message = 'Upload timeout - image was not confirmed by TV'
-        void this.fail(upload, codedError('UPLOAD_TIMEOUT', message))
+        void this.failUnlessArrived(upload, codedError('UPLOAD_TIMEOUT', message))
       }, this.context.limits.uploadConfirmation)
       const reported = new Set<string | undefined>()
       const state = { reported, isLookDue: false, isLooking: false, timer }
@@ -173,14 +173,14 @@ export class UploadConfirmations {
     this.context.record('upload-refused', pending.upload, { errorCode: errorCode ?? null })
     // The TV has refused this picture, so the new piece that it has reported is another device's.
     pending.supposed = undefined
-    void this.fail(pending.upload, new UploadRefusedError(errorCode))
+    void this.failUnlessArrived(pending.upload, new UploadRefusedError(errorCode))
   }
 
   /**
    * Ends an upload after an error. If the TV's messages or its list show that the picture has arrived, the upload still
    * succeeds. Otherwise, it is rejected.
    */
-  async fail(upload: Upload, error: Error): Promise<void> {
+  async failUnlessArrived(upload: Upload, error: Error): Promise<void> {
     const pending = this.pending.get(upload.artUuid)
     if (!pending) return
     const listed = upload.isFullySent

@@ -4,7 +4,7 @@ import {
   stringOrNull,
   parseIntOfFirstPresent,
   type JsonObject,
-} from '../../../shared/jsonObject'
+} from '../../../../shared/jsonObject'
 
 /**
  * A thumbnail that a TV sends in one binary message. The message begins with the length of a JSON header, followed by

@@ -2,7 +2,7 @@ import type * as fileSystem from 'node:fs/promises'
 import { mkdir, readdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { testFolder } from '../../storage/testFolder'
+import { testFolder } from '../../../storage/testFolder'
 import { TvThumbnailCache } from './tvThumbnailCache'
 
 vi.mock('node:fs/promises', async (importOriginal) => {

@@ -1,18 +1,22 @@
 import { randomInt, randomUUID } from 'node:crypto'
-import type { Lan } from '../../../platform/lan'
-import type { TvAnswer } from '../../../shared/bridge/tv'
-import { messageOf } from '../../../shared/messageOf'
-import { wrapArtRequest } from '../connection/artRequests'
-import type { ArtSocket, MessageListener } from '../connection/artSocket'
-import type { ConnectionRecorder } from '../connection/connectionRecorder'
-import { ART_MESSAGE } from '../connection/tvMessage'
+import type { Lan } from '../../../../platform/lan'
+import type { TvAnswer } from '../../../../shared/bridge/tv'
+import { messageOf } from '../../../../shared/messageOf'
+import { wrapArtRequest } from '../../connection/messages/artRequests'
+import type { ArtSocket, MessageListener } from '../../connection/messages/artSocket'
+import type { ConnectionRecorder } from '../../connection/diagnostics/connectionRecorder'
+import { ART_MESSAGE } from '../../connection/messages/tvMessage'
 import type { InlineThumbnail } from './inlineThumbnail'
-import { parseJsonObjectOrThrow, parseIntOfFirstPresent, type JsonObject } from '../../../shared/jsonObject'
-import { isTlsFlagSet, createSideSocket, type SideSocketAddress } from '../transfer/sideSocket'
+import {
+  parseJsonObjectOrThrow,
+  parseIntOfFirstPresent,
+  type JsonObject,
+} from '../../../../shared/jsonObject'
+import { isTlsFlagSet, createSideSocket, type SideSocketAddress } from '../../transfer/sideSocket'
 import { SideSocketThumbnail } from './sideSocketThumbnail'
-import type { TvTimeLimits } from '../timeLimits'
-import { reportedHostOrKnown } from '../tvAddress'
-import { TvError } from '../tvRefusals'
+import type { TvTimeLimits } from '../../timeLimits'
+import { reportedHostOrKnown } from '../../tvAddress'
+import { TvRefusalError } from '../../tvRefusals'
 
 export interface ThumbnailsContext {
   lan: Lan
@@ -183,7 +187,7 @@ function sideSocketOf(answer: TvAnswer, tvIp: string, record: RecordStep): SideS
     record('error', {
       event: answer.event ?? null,
       errorCode: answer.error_code ?? null,
-      error: isRefusal ? new TvError(answer.error_code).message : null,
+      error: isRefusal ? new TvRefusalError(answer.error_code).message : null,
       reason: isRefusal ? 'tv-error' : 'no-conn-info',
     })
     return null

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
-import type { TvAuthorizationPrompt } from '../../../shared/bridge/tv'
-import type { TvKey } from '../../../shared/tvKeys'
+import type { TvAuthorizationPrompt } from '../../../../shared/bridge/tv'
+import type { TvKey } from '../../../../shared/tvKeys'
 import { completedAuthorizationPrompt } from './allowPrompt'
 
 /**

@@ -2,7 +2,7 @@ import { EventEmitter } from 'node:events'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { ArtSocket } from './artSocket'
-import { defaultTimeLimits as limits } from '../timeLimits'
+import { defaultTimeLimits as limits } from '../../timeLimits'
 
 beforeEach(() => {
   vi.useFakeTimers()

@@ -1,18 +1,18 @@
 import { setTimeout } from 'node:timers/promises'
-import type { Lan } from '../../../platform/lan'
-import type { TvRecord } from '../../../shared/bridge/tv'
-import { decodeHtmlEntities } from '../../../shared/htmlEntities'
-import { messageOf } from '../../../shared/messageOf'
+import type { Lan } from '../../../../platform/lan'
+import type { TvRecord } from '../../../../shared/bridge/tv'
+import { decodeHtmlEntities } from '../../../../shared/htmlEntities'
+import { messageOf } from '../../../../shared/messageOf'
 import {
   detectModel,
   fetchDeviceAnswerOrThrow,
   requiresToken,
   type DeviceInformation,
-} from '../deviceInformation'
-import { stringOrNull } from '../../../shared/jsonObject'
-import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
-import type { TvTimeLimits } from '../timeLimits'
-import { notConnectedError, TvUnreachableError } from '../tvErrors'
+} from '../../deviceInformation'
+import { stringOrNull } from '../../../../shared/jsonObject'
+import { tvKeyOf, type TvKey } from '../../../../shared/tvKeys'
+import type { TvTimeLimits } from '../../timeLimits'
+import { notConnectedError, TvUnreachableError } from '../../tvErrors'
 import type { TvTokenService } from './tvTokenService'
 
 export interface PreCheckContext {

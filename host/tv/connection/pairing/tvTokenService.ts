@@ -1,15 +1,15 @@
 import type { WebSocket } from 'ws'
-import type { Lan } from '../../../platform/lan'
-import type { TvRecord } from '../../../shared/bridge/tv'
-import type { ErrorLogService } from '../../storage/errorLogService'
-import { isSameTv, tvKeyOf, type TvIdentity, type TvKey } from '../../../shared/tvKeys'
-import { isReadByEarlierVersions } from '../withTvKeyRenamed'
-import { createTvSocket } from './createTvSocket'
-import type { TvMessage } from './tvMessage'
-import { isObject, parseJsonObjectOrThrow, stringOrNull } from '../../../shared/jsonObject'
-import { defaultTimeLimits, type TvTimeLimits } from '../timeLimits'
-import { errorWithoutToken } from '../tvErrors'
-import { NotAllowedError } from '../tvRefusals'
+import type { Lan } from '../../../../platform/lan'
+import type { TvRecord } from '../../../../shared/bridge/tv'
+import type { ErrorLogService } from '../../../storage/errorLogService'
+import { isSameTv, tvKeyOf, type TvIdentity, type TvKey } from '../../../../shared/tvKeys'
+import { isBareIpAddress } from '../../withTvKeyRenamed'
+import { createTvSocket } from '../messages/createTvSocket'
+import type { TvMessage } from '../messages/tvMessage'
+import { isObject, parseJsonObjectOrThrow, stringOrNull } from '../../../../shared/jsonObject'
+import { defaultTimeLimits, type TvTimeLimits } from '../../timeLimits'
+import { errorWithoutToken } from '../../tvErrors'
+import { NotAllowedError } from '../../tvRefusals'
 
 export interface TvTokenRecord {
   token: string
@@ -147,7 +147,7 @@ export class TvTokenService {
     const [old, own] = await Promise.all([from, to].map((tvKey) => store.atomicRead(storeKey(tvKey))))
     if (hasToken(old) && !hasToken(own)) await store.atomicWrite(storeKey(to), old)
     if (this.refusals.includes(from)) this.keepRefusals([...new Set([...this.refusals, to])])
-    if (isReadByEarlierVersions(from)) return
+    if (isBareIpAddress(from)) return
     await store.atomicDelete(storeKey(from))
     this.forgetRefusal({ deviceKey: from })
   }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { TvAuthorizationPrompt, TvRecord } from '../../../shared/bridge/tv'
-import { NotAllowedError } from '../tvRefusals'
+import type { TvAuthorizationPrompt, TvRecord } from '../../../../shared/bridge/tv'
+import { NotAllowedError } from '../../tvRefusals'
 import { authorizationPromptFor } from './allowPrompt'
 
 test.each<[TvRecord | null, Partial<TvAuthorizationPrompt>, string]>([

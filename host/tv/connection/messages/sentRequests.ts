@@ -1,4 +1,4 @@
-import type { TvAnswer } from '../../../shared/bridge/tv'
+import type { TvAnswer } from '../../../../shared/bridge/tv'
 import { requestIdOf } from './tvMessage'
 
 export interface ArtRequest {

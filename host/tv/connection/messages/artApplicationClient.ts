@@ -1,20 +1,20 @@
-import type { TvAnswer, TvRecord } from '../../../shared/bridge/tv'
-import { parseJsonObjectOrThrow } from '../../../shared/jsonObject'
-import { messageOf } from '../../../shared/messageOf'
-import { tvKeyOf } from '../../../shared/tvKeys'
-import { createEmptyArtInterfaceInfo } from '../art/artInterfaceInfo'
-import { artmodeValueOf, ArtModeState } from '../art/artModeState'
-import { ArtOnTv, reportedPieceIds } from '../art/artOnTv'
-import { ArtSettings } from '../art/artSettings'
-import { ThumbnailRequests } from '../art/thumbnailRequests'
-import type { ImageTransferService } from '../transfer/imageTransferService'
-import type { UploadConnection } from '../transfer/upload'
-import { reportedHostOrKnown } from '../tvAddress'
-import type { TvTimeLimits } from '../timeLimits'
-import type { Lan } from '../../../platform/lan'
+import type { TvAnswer, TvRecord } from '../../../../shared/bridge/tv'
+import { parseJsonObjectOrThrow } from '../../../../shared/jsonObject'
+import { messageOf } from '../../../../shared/messageOf'
+import { tvKeyOf } from '../../../../shared/tvKeys'
+import { createEmptyArtInterfaceInfo } from '../../art/artInterfaceInfo'
+import { artmodeValueOf, ArtModeState } from '../../art/artModeState'
+import { ArtOnTv, reportedPieceIds } from '../../art/artOnTv'
+import { ArtSettings } from '../../art/artSettings'
+import { ThumbnailRequests } from '../../art/thumbnails/thumbnailRequests'
+import type { ImageTransferService } from '../../transfer/imageTransferService'
+import type { UploadConnection } from '../../transfer/upload'
+import { reportedHostOrKnown } from '../../tvAddress'
+import type { TvTimeLimits } from '../../timeLimits'
+import type { Lan } from '../../../../platform/lan'
 import { ArtRequests, DELETED_EVENTS } from './artRequests'
 import type { ArtSocket } from './artSocket'
-import type { ConnectionRecorder } from './connectionRecorder'
+import type { ConnectionRecorder } from '../diagnostics/connectionRecorder'
 import type { SentRequests } from './sentRequests'
 import { eventNameOf, requestIdOf } from './tvMessage'
 
@@ -70,7 +70,7 @@ export class ArtApplicationClient {
     if (socket !== this.context.socket()) return
     const event = eventNameOf(answer)
     const value = artmodeValueOf(answer)
-    if (value) this.artMode.setValue(value)
+    if (value) this.artMode.noteReportedValue(value)
     if (event === 'go_to_standby') this.artMode.forget()
     if (event.includes('wakeup')) this.settings.getArtmodeStatus().catch(() => {})
   }

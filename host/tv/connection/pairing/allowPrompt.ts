@@ -3,11 +3,11 @@ import type {
   TvAuthorizationPrompt,
   TvAuthorizationWaiting,
   TvRecord,
-} from '../../../shared/bridge/tv'
-import { stringOrNull } from '../../../shared/jsonObject'
-import { tvNameOrNull } from '../../../shared/tvName'
-import { NotAllowedError } from '../tvRefusals'
-import type { ConnectionState } from './connectionState'
+} from '../../../../shared/bridge/tv'
+import { stringOrNull } from '../../../../shared/jsonObject'
+import { tvNameOrNull } from '../../../../shared/tvName'
+import { NotAllowedError } from '../../tvRefusals'
+import type { ConnectionState } from '../connectionState'
 
 const CHECK_YOUR_TV = 'Check your TV and click Allow to finish connecting.'
 

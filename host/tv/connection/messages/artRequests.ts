@@ -1,10 +1,10 @@
-import type { TvAnswer } from '../../../shared/bridge/tv'
+import type { TvAnswer } from '../../../../shared/bridge/tv'
 import type { ArtSocket } from './artSocket'
 import { requestIdOf, eventNameOf, type ParsedMessage } from './tvMessage'
 import type { ArtRequest, SentRequests } from './sentRequests'
-import type { TvTimeLimits } from '../timeLimits'
-import { notConnectedError } from '../tvErrors'
-import { TvError } from '../tvRefusals'
+import type { TvTimeLimits } from '../../timeLimits'
+import { notConnectedError } from '../../tvErrors'
+import { TvRefusalError } from '../../tvRefusals'
 
 export interface ArtRequestsContext {
   socket(): ArtSocket | null
@@ -36,7 +36,7 @@ export class ArtRequests {
   }
 
   /**
-   * Sends a request. Resolves with the answer, or with null if none comes in time. Rejects with a TvError if the TV
+   * Sends a request. Resolves with the answer, or with null if none comes in time. Rejects with a TvRefusalError if the TV
    * refuses, and with the code NOT_CONNECTED if the connection is closed or closes before the answer.
    */
   ask(
@@ -84,7 +84,7 @@ export class ArtRequests {
       const receive = ({ answer }: ParsedMessage) => {
         if (!answer || !this.answers(answer, requestId, answerEvents)) return
         end()
-        if (answer.event === 'error') reject(new TvError(answer.error_code))
+        if (answer.event === 'error') reject(new TvRefusalError(answer.error_code))
         else resolve(answer)
       }
       const stopListening = socket.listen(receive, () => {

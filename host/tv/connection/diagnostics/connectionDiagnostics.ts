@@ -1,13 +1,18 @@
 import { hostname } from 'node:os'
-import type { Lan } from '../../../platform/lan'
-import type { TvAnswer, TvAuthorizationPrompt, TvConnectionState, TvRecord } from '../../../shared/bridge/tv'
-import { messageOf } from '../../../shared/messageOf'
-import { tvNameOrNull } from '../../../shared/tvName'
-import type { summarizeArtCapabilities } from '../art/artCapabilities'
-import type { ArtOnTv } from '../art/artOnTv'
-import type { ArtSettings } from '../art/artSettings'
-import type { ThumbnailRequests } from '../art/thumbnailRequests'
-import { fetchDeviceAnswerOrThrow } from '../deviceInformation'
+import type { Lan } from '../../../../platform/lan'
+import type {
+  TvAnswer,
+  TvAuthorizationPrompt,
+  TvConnectionState,
+  TvRecord,
+} from '../../../../shared/bridge/tv'
+import { messageOf } from '../../../../shared/messageOf'
+import { tvNameOrNull } from '../../../../shared/tvName'
+import type { summarizeArtCapabilities } from '../../art/artCapabilities'
+import type { ArtOnTv } from '../../art/artOnTv'
+import type { ArtSettings } from '../../art/artSettings'
+import type { ThumbnailRequests } from '../../art/thumbnails/thumbnailRequests'
+import { fetchDeviceAnswerOrThrow } from '../../deviceInformation'
 import {
   buildArtListSummary,
   chooseThumbnailProbes,
@@ -15,11 +20,11 @@ import {
   summarizeRawPayload,
   type ThumbnailProbeTarget,
 } from './diagnosticSummaries'
-import type { SocketState } from './artSocket'
+import type { SocketState } from '../messages/artSocket'
 import type { ConnectionRecorder, DiagnosticEntry } from './connectionRecorder'
-import type { ImageTransferService } from '../transfer/imageTransferService'
-import type { TvTimeLimits } from '../timeLimits'
-import { notConnectedError } from '../tvErrors'
+import type { ImageTransferService } from '../../transfer/imageTransferService'
+import type { TvTimeLimits } from '../../timeLimits'
+import { notConnectedError } from '../../tvErrors'
 
 /** What an error report needs from a TV connection. */
 export interface DiagnosedConnection {

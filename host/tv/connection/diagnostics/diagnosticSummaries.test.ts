@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { TvArtItem } from '../../../shared/bridge/tv'
+import type { TvArtItem } from '../../../../shared/bridge/tv'
 import { buildArtListSummary, chooseThumbnailProbes, summarizeRawPayload } from './diagnosticSummaries'
 
 const piece = (content_id: string, category_id?: string, more: object = {}): TvArtItem => ({

@@ -1,4 +1,4 @@
-import type { TvConnection } from '../connection/tvConnection'
+import type { TvConnection } from '../../connection/tvConnection'
 import type { TvThumbnailCache } from './tvThumbnailCache'
 
 export interface LoadThumbnailOptions {

@@ -1,7 +1,7 @@
-import type { TvAnswer } from '../../../shared/bridge/tv'
-import { messageOf } from '../../../shared/messageOf'
-import { parseThumbnailMessage, type InlineThumbnail } from '../art/inlineThumbnail'
-import { parseJsonObjectOrThrow, stringOrNull } from '../../../shared/jsonObject'
+import type { TvAnswer } from '../../../../shared/bridge/tv'
+import { messageOf } from '../../../../shared/messageOf'
+import { parseThumbnailMessage, type InlineThumbnail } from '../../art/thumbnails/inlineThumbnail'
+import { parseJsonObjectOrThrow, stringOrNull } from '../../../../shared/jsonObject'
 
 /** A message as the TV sent it. */
 export interface TvMessage {

@@ -1,8 +1,8 @@
 import { afterEach, expect, test } from 'vitest'
-import { startHome, type SimulatedHome } from '../../../simulators/home'
-import type { TvOptions } from '../../../simulators/tv/simulatedTv'
-import { eventually } from '../../../script/eventually'
-import { createTestTvServices } from '../testTvServices'
+import { startHome, type SimulatedHome } from '../../../../simulators/home'
+import type { TvOptions } from '../../../../simulators/tv/simulatedTv'
+import { eventually } from '../../../../script/eventually'
+import { createTestTvServices } from '../../testTvServices'
 
 const tvRecord = { ip: '192.168.77.21', name: 'Living Room' }
 const heavy = { includeHeavyDiagnostics: true }
@@ -79,7 +79,7 @@ test.each([
   expect(await connection.diagnostics.gatherDiagnosticInfo()).not.toHaveProperty('httpConnectivity')
   await pair(tvRecord)
   await connection.art.getCurrentArt()
-  connection.disconnect()
+  connection.disconnectForGood()
   tv.planAnswer('device information', plan)
   const info = await connection.diagnostics.gatherDiagnosticInfo()
   expect(info.httpConnectivity).toEqual({ reachable: false, error })

@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { startHome } from '../../../simulators/home'
-import type { TvOptions } from '../../../simulators/tv/simulatedTv'
-import { createTestTvServices } from '../testTvServices'
-import type { TvTimeLimits } from '../timeLimits'
+import { startHome } from '../../../../simulators/home'
+import type { TvOptions } from '../../../../simulators/tv/simulatedTv'
+import { createTestTvServices } from '../../testTvServices'
+import type { TvTimeLimits } from '../../timeLimits'
 
 const tv = { ip: '192.168.77.21', name: 'Living Room' }
 

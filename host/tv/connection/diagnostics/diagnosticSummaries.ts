@@ -1,6 +1,6 @@
-import type { TvAnswer, TvArtItem } from '../../../shared/bridge/tv'
-import { isObject, stringOrNull } from '../../../shared/jsonObject'
-import type { ArtSettingsSnapshot } from '../art/artSettings'
+import type { TvAnswer, TvArtItem } from '../../../../shared/bridge/tv'
+import { isObject, stringOrNull } from '../../../../shared/jsonObject'
+import type { ArtSettingsSnapshot } from '../../art/artSettings'
 
 const OWN_CATEGORY = 'MY-C'
 const SAMPLE = 5

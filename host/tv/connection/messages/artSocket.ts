@@ -1,8 +1,8 @@
 import { WebSocket } from 'ws'
-import type { TvRecord } from '../../../shared/bridge/tv'
+import type { TvRecord } from '../../../../shared/bridge/tv'
 import { parseMessage, type ParsedMessage } from './tvMessage'
-import type { TvTimeLimits } from '../timeLimits'
-import { notConnectedError, errorWithoutToken } from '../tvErrors'
+import type { TvTimeLimits } from '../../timeLimits'
+import { notConnectedError, errorWithoutToken } from '../../tvErrors'
 
 export type MessageListener = (message: ParsedMessage, socket: ArtSocket) => void
 

@@ -1,9 +1,9 @@
 import { expect, onTestFinished, test } from 'vitest'
-import { startHome } from '../../../simulators/home'
-import type { TvOptions } from '../../../simulators/tv/simulatedTv'
+import { startHome } from '../../../../simulators/home'
+import type { TvOptions } from '../../../../simulators/tv/simulatedTv'
 import { parseThumbnailMessage } from './inlineThumbnail'
 import { SideSocketThumbnail } from './sideSocketThumbnail'
-import { createTestTvServices } from '../testTvServices'
+import { createTestTvServices } from '../../testTvServices'
 
 const first = { ip: '192.168.77.21', name: 'Living Room' }
 
@@ -42,7 +42,7 @@ test.each([
 ] as const)('getThumbnail returns null if the TV gives no thumbnail: %j', async (options) => {
   const { connection } = await pair({ kind: 'frame-2022', ...options })
   expect(await connection.thumbnails.getThumbnail('MY_F0001')).toBeNull()
-  connection.disconnect()
+  connection.disconnectForGood()
   expect(await connection.thumbnails.getThumbnail('MY_F0001')).toBeNull()
 })
 

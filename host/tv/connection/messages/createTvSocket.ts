@@ -1,9 +1,9 @@
 import { WebSocket } from 'ws'
-import type { Lan } from '../../../platform/lan'
-import { MAX_ANSWER_BYTES } from '../fetchTvJson'
-import { addressToConnectTo } from '../tvAddress'
-import { defaultTimeLimits } from '../timeLimits'
-import { errorWithoutToken } from '../tvErrors'
+import type { Lan } from '../../../../platform/lan'
+import { MAX_ANSWER_BYTES } from '../../fetchTvJson'
+import { addressToConnectTo } from '../../tvAddress'
+import { defaultTimeLimits } from '../../timeLimits'
+import { errorWithoutToken } from '../../tvErrors'
 
 export type ChannelName = 'com.samsung.art-app' | 'samsung.remote.control'
 

@@ -1,5 +1,5 @@
-import { messageOf } from '../../../shared/messageOf'
-import { parseJsonObjectOrThrow, parseIntOfFirstPresent } from '../../../shared/jsonObject'
+import { messageOf } from '../../../../shared/messageOf'
+import { parseJsonObjectOrThrow, parseIntOfFirstPresent } from '../../../../shared/jsonObject'
 
 const LENGTH_BYTES = 4
 /**

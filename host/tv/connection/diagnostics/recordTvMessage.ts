@@ -1,6 +1,6 @@
-import { artmodeValueOf, tellsArtMode } from '../art/artModeState'
+import { artmodeValueOf, tellsArtMode } from '../../art/artModeState'
 import type { ConnectionRecorder } from './connectionRecorder'
-import { ART_MESSAGE, eventNameOf, requestIdOf, type ParsedMessage } from './tvMessage'
+import { ART_MESSAGE, eventNameOf, requestIdOf, type ParsedMessage } from '../messages/tvMessage'
 
 /** Records a message from a TV for error reports. */
 export function recordTvMessage(

@@ -2,7 +2,7 @@
 // the piece's date in the TV's list or, for a preview that Orvella has made, the date that was sent along with the
 // picture. If there is no date, the name has "nodate" in its place.
 
-import { parseTvDate } from '../tvDates'
+import { parseTvDate } from '../../tvDates'
 
 const NO_VERSION = 'nodate'
 export const PREVIEW_MARKER = '__own__'

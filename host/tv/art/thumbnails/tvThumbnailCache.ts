@@ -1,10 +1,10 @@
 import { mkdirSync, type Dirent } from 'node:fs'
 import { mkdir, readdir, readFile, rename, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import type { CachedThumbnail } from '../../../shared/bridge/tv'
-import { SerialQueue } from '../../../shared/serialQueue'
-import type { TvKey } from '../../../shared/tvKeys'
-import { replaceFile } from '../../storage/replaceFile'
+import type { CachedThumbnail } from '../../../../shared/bridge/tv'
+import { SerialQueue } from '../../../../shared/serialQueue'
+import type { TvKey } from '../../../../shared/tvKeys'
+import { replaceFile } from '../../../storage/replaceFile'
 import {
   isFileNameUniqueToPiece,
   isThumbnailOf,
@@ -15,7 +15,7 @@ import {
   parseThumbnailFileName,
   thumbnailFileName,
 } from './thumbnailFiles'
-import { hasCode } from '../../../shared/errorCodes'
+import { hasCode } from '../../../../shared/errorCodes'
 
 type Key = TvKey | null | undefined
 type ContentId = string | null | undefined
@@ -210,7 +210,7 @@ export class TvThumbnailCache {
     const folder = this.folderOf(tvKey)
     const path = join(folder, file)
     await mkdir(folder, { recursive: true })
-    await replaceFile(path, picture, { isReplaceable: true })
+    await replaceFile(path, picture, { flush: false })
     const contents = await this.contentsOf(folder)
     const files = contents.get(idInFileName(file)) ?? []
     if (!files.includes(file)) contents.set(idInFileName(file), [...files, file])
