@@ -1,4 +1,4 @@
-import { artworkFromRecord } from '../shared/artworkRecords'
+import { artworkFromRecord } from '../shared/artwork/artworkRecords'
 import sharp from 'sharp'
 import type { Host } from '../host/host'
 import { openOrvella } from '../script/openOrvella'

@@ -1,4 +1,4 @@
-import { artworkFromRecord } from '../shared/artworkRecords'
+import { artworkFromRecord } from '../shared/artwork/artworkRecords'
 import { createHash, randomBytes } from 'node:crypto'
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'

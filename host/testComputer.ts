@@ -1,6 +1,6 @@
 import { join } from 'node:path'
-import { showsFilesOfThisComputer } from '../shared/automationPictures'
-import { stepsOf } from '../shared/automationActions'
+import { showsFilesOfThisComputer } from '../shared/automations/automationPictures'
+import { stepsOf } from '../shared/automations/automationActions'
 import type { Automation } from '../shared/bridge/automations'
 import type { SavedTv } from '../shared/bridge/settings'
 import { PictureCycles } from './automations/steps/pictureCycles'

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { artworkFromRecord } from './artworkRecords'
+import { artworkFromRecord } from './artwork/artworkRecords'
 import {
   DEFAULT_COLLAGE_SETTINGS,
   adaptCropPctToAspect,

@@ -1,7 +1,7 @@
 /** Collages of several photos in one mat: templates, dividers between the photos, geometry and recipes. */
 export * from './collageLayouts/templates'
-export { DEFAULT_COLLAGE_SETTINGS, normalizeCollageSettings } from './collageLayouts/settings'
-export type { CollageSettings } from './collageLayouts/settings'
+export { DEFAULT_COLLAGE_SETTINGS, normalizeCollageSettings } from './collageLayouts/collageSettings'
+export type { CollageSettings } from './collageLayouts/collageSettings'
 export { getCollageDividers, moveCollageDivider } from './collageLayouts/collageDividers'
 export type { CollageDivider } from './collageLayouts/collageDividers'
 export * from './collageLayouts/collageGeometry'

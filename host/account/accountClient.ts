@@ -1,4 +1,4 @@
-import { ACCOUNT_OUT_OF_REACH_MESSAGE, isWebPage } from '../../shared/accountAnswers'
+import { ACCOUNT_OUT_OF_REACH_MESSAGE, isWebPage } from '../../shared/serverAnswers'
 import type { Automation } from '../../shared/bridge/automations'
 import type { SessionUser, Wall } from '../../shared/bridge/settings'
 import { isObject, type JsonObject } from '../../shared/jsonObject'

@@ -13,7 +13,7 @@ import {
 import { homedir, tmpdir } from 'node:os'
 import { basename, isAbsolute, join } from 'node:path'
 import type { JsonObject } from '../../shared/jsonObject'
-import { pathOfLocalFileUrl } from '../../shared/localFileUrl'
+import { pathOfLocalFileUrl } from '../../shared/pictureUrls/localFileUrl'
 
 /**
  * The largest pictures that an assistant may send, as data and as a file. If you change these limits, also change the

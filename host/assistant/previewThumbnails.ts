@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises'
-import { pathOfLocalFileUrl } from '../../shared/localFileUrl'
+import { pathOfLocalFileUrl } from '../../shared/pictureUrls/localFileUrl'
 import { messageOf } from '../../shared/messageOf'
 import { userAgentHeaders } from '../images/downloads/downloads'
 import type { PictureWork } from '../images/process/pictureWork'

@@ -1,4 +1,4 @@
-import { allArtSources, museums } from '../../shared/artSources'
+import { allArtSources, museums } from '../../shared/artwork/artSources'
 import { COLLECTION_COLORS } from '../../shared/collectionColors'
 import { ART_PREVIEW_URI, artPreviewPage, type ArtPreviewResource } from './preview/artPreview'
 

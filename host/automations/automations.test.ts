@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { getArtworkStableId } from '../../shared/automationPictures'
+import { getArtworkStableId } from '../../shared/automations/automationPictures'
 import { testStore } from '../storage/testStore'
 import { pickNextInCycle, PictureCycles, type PictureCycle } from './steps/pictureCycles'
 import { getSystemTimezone, normalizeAutomation } from './records/automationRecord'

@@ -1,4 +1,4 @@
-import { stepsOf } from '../../shared/automationActions'
+import { stepsOf } from '../../shared/automations/automationActions'
 import type { Automation } from '../../shared/bridge/automations'
 import { SerialQueue } from '../../shared/serialQueue'
 import { loggableMessageOf } from '../storage/toLoggable'

@@ -1,5 +1,5 @@
 import type { Artwork } from '../../shared/artwork'
-import { largestUrlOf } from '../../shared/artworkReaders'
+import { largestUrlOf } from '../../shared/artwork/artworkReaders'
 import {
   getCollageCellSourceUrl,
   getCollageTemplate,

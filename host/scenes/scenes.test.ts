@@ -1,7 +1,7 @@
 import { readFileSync, rmSync } from 'node:fs'
 import sharp from 'sharp'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { artworkFromRecord } from '../../shared/artworkRecords'
+import { artworkFromRecord } from '../../shared/artwork/artworkRecords'
 import type { SavedDownload } from '../../shared/bridge/library'
 import type { CropPct } from '../../shared/bridge/pictures'
 import type {

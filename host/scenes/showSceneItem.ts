@@ -1,4 +1,4 @@
-import { artworkFromRecord } from '../../shared/artworkRecords'
+import { artworkFromRecord } from '../../shared/artwork/artworkRecords'
 import type {
   SceneItem,
   SceneItemSource,

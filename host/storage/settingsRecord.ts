@@ -16,7 +16,7 @@ import type {
 import { pictureSettings } from '../../shared/bridge/settings'
 import { MAT_TYPES } from '../../shared/frameMatting'
 import { decodeHtmlEntities } from '../../shared/htmlEntities'
-import { BEZEL_COLORS, DEFAULT_BEZEL, MIN_GAP_CM } from '../../shared/wallGeometry'
+import { BEZEL_COLORS, DEFAULT_BEZEL, MIN_GAP_CM } from '../../shared/walls/wallGeometry'
 
 /**
  * Makes a complete settings record from any stored or received value. Invalid members get their defaults, and duplicate

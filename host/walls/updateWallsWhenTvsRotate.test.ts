@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { SavedTv, Wall } from '../../shared/bridge/settings'
-import { panelRect } from '../../shared/wallGeometry'
+import { panelRect } from '../../shared/walls/wallGeometry'
 import { createTestHost } from '../testHost'
 import { updateWallsWhenTvsRotate } from './updateWallsWhenTvsRotate'
 

@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { SavedTv, Wall } from '../../shared/bridge/settings'
 import { messageOf } from '../../shared/messageOf'
-import { resizePanel } from '../../shared/resizePanel'
+import { resizePanel } from '../../shared/walls/resizePanel'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import type { WallCloudSync } from './wallCloudSync'
 

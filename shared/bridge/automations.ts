@@ -1,5 +1,5 @@
 import type { ArtworkUrls } from '../artwork'
-import type { ArtworkRecord } from '../artworkRecords'
+import type { ArtworkRecord } from '../artwork/artworkRecords'
 import type { TvKey } from '../tvKeys'
 import type { ClearScope } from './library'
 import type { ArtworkRecipe, CollageRecipe, Orientation } from './pictures'

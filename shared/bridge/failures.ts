@@ -1,4 +1,4 @@
-import { ACCOUNT_OUT_OF_REACH_MESSAGE } from '../accountAnswers'
+import { ACCOUNT_OUT_OF_REACH_MESSAGE } from '../serverAnswers'
 import { NOT_CONNECTED_MESSAGE } from '../errorCodes'
 import { messageOf } from '../messageOf'
 

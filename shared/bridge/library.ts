@@ -1,5 +1,5 @@
 import type { Artwork, ProcessingMode, ServerSync } from '../artwork'
-import type { ArtworkRecord, StoredRemoteEntry } from '../artworkRecords'
+import type { ArtworkRecord, StoredRemoteEntry } from '../artwork/artworkRecords'
 import type { TvKey } from '../tvKeys'
 import type { ArtworkRecipe, CollageRecipe, CropPct, Orientation } from './pictures'
 

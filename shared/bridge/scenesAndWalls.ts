@@ -1,5 +1,5 @@
 import type { Artwork } from '../artwork'
-import type { ArtworkRecord } from '../artworkRecords'
+import type { ArtworkRecord } from '../artwork/artworkRecords'
 import type { TvKey } from '../tvKeys'
 import type { ArtworkRecipe, CollageRecipe, Orientation } from './pictures'
 import type { WallPanel } from './settings'

@@ -1,6 +1,6 @@
 import type { Loose, OrientationMode } from '../frameMatting'
-import type { CollageSettings } from './settings'
-import { normalizeCollageSettings, sameSizes } from './settings'
+import type { CollageSettings } from './collageSettings'
+import { normalizeCollageSettings, sameSizes } from './collageSettings'
 import type { CollageSplitNode, CollageSplits, SplitLine } from './splitTree'
 import {
   MIN_SPLIT_SHARE,

@@ -1,5 +1,5 @@
 import type { Artwork, ArtworkUrls } from '../artwork'
-import { artworkFromRecord, type ArtworkRecord } from '../artworkRecords'
+import { artworkFromRecord, type ArtworkRecord } from '../artwork/artworkRecords'
 import { unwrapImageProxyUrl } from './photoDownloadUrl'
 
 const SNAPSHOT_KEYS = [

@@ -1,5 +1,5 @@
 import type { Artwork } from '../artwork'
-import { artworkFromRecord } from '../artworkRecords'
+import { artworkFromRecord } from '../artwork/artworkRecords'
 import type { CropData, CropPct, Loose, OrientationMode, Size } from '../frameMatting'
 import { hashString, toOrientationMode } from '../frameMatting'
 import { clampCropPct } from './collageCrops'
@@ -10,8 +10,8 @@ import {
   normalizeCellSourceRef,
   snapshotCollageImage,
 } from './collagePhotos'
-import type { CollageSettings } from './settings'
-import { normalizeCollageSettings } from './settings'
+import type { CollageSettings } from './collageSettings'
+import { normalizeCollageSettings } from './collageSettings'
 import { getCollageTemplate } from './templates'
 
 export interface CollageRenderOptions {

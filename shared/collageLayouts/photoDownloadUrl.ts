@@ -1,4 +1,4 @@
-import { IMAGE_PROXY_PATH, imageProxyUrl, isHostOnDomain, pictureHosts } from '../pictureHosts'
+import { IMAGE_PROXY_PATH, imageProxyUrl, isHostOnDomain, pictureHosts } from '../pictureUrls/pictureHosts'
 
 const MAX_WRAPPERS = 3
 

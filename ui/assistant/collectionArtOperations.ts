@@ -1,6 +1,6 @@
 import type { Artwork } from '../../shared/artwork'
-import { tileUrlOf } from '../../shared/artworkReaders'
-import { isSameOriginal } from '../../shared/sameOriginal'
+import { tileUrlOf } from '../../shared/artwork/artworkReaders'
+import { isSameOriginal } from '../../shared/artwork/sameOriginal'
 import { hostBridge } from '../bridge'
 import { toCollectionImageData } from '../collections/adding/toCollectionImageData'
 import { getCollectionDisplayImages } from '../collections/records/collectionDisplayImages'

@@ -1,4 +1,4 @@
-import { tileUrlOf } from '../../shared/artworkReaders'
+import { tileUrlOf } from '../../shared/artwork/artworkReaders'
 import { COLLECTION_COLORS } from '../../shared/collectionColors'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { TvKey } from '../../shared/tvKeys'

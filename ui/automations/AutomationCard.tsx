@@ -1,6 +1,6 @@
 import { useMemo, useRef, useState, type CSSProperties } from 'react'
 import { Ellipsis } from 'lucide-react'
-import { stepsOf } from '../../shared/automationActions'
+import { stepsOf } from '../../shared/automations/automationActions'
 import type { Automation } from '../../shared/bridge/automations'
 import type { Wall } from '../../shared/bridge/settings'
 import type { CollectionsById } from '../collections/userCollection'

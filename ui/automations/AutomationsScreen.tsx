@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { CalendarClock, Plus } from 'lucide-react'
 import toast from 'react-hot-toast'
-import { hasOneTimeRunStarted } from '../../shared/automationTiming'
+import { hasOneTimeRunStarted } from '../../shared/automations/automationTiming'
 import type { Automation } from '../../shared/bridge/automations'
 import { tvKeyOf } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'

@@ -1,5 +1,5 @@
 import { CalendarClock, ListOrdered } from 'lucide-react'
-import { SEQUENCE_ACTION } from '../../shared/automationActions'
+import { SEQUENCE_ACTION } from '../../shared/automations/automationActions'
 import { findStepTypeEntry, type StepType } from './stepTypes'
 
 type ActionLook = Pick<StepType<unknown, unknown>, 'icon' | 'pill'>

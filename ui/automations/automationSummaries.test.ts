@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest'
-import { formatTimeLabel, parseCronExpression } from '../../shared/automationTiming'
+import { formatTimeLabel, parseCronExpression } from '../../shared/automations/automationTiming'
 import type { Automation } from '../../shared/bridge/automations'
 import { describeTiming } from './automationSummaries'
 

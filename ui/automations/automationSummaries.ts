@@ -1,5 +1,5 @@
-import { SEQUENCE_ACTION, showsOnlyScenes, stepsOf } from '../../shared/automationActions'
-import { multiTvTargetOf, readTarget } from '../../shared/automationTarget'
+import { SEQUENCE_ACTION, showsOnlyScenes, stepsOf } from '../../shared/automations/automationActions'
+import { multiTvTargetOf, readTarget } from '../../shared/automations/automationTarget'
 import type { AutomationStep, Automation } from '../../shared/bridge/automations'
 import {
   formatDateTimeLabel,
@@ -7,7 +7,7 @@ import {
   intervalLabel,
   parseCronExpression,
   weekdaysLabel,
-} from '../../shared/automationTiming'
+} from '../../shared/automations/automationTiming'
 import type { WindowTv } from '../window/savedTvs'
 import { formFromAutomation } from './form/formConversion'
 import { oneTimeIsoFromForm, type AutomationFormState } from './form/formState'

@@ -1,6 +1,6 @@
 import type { Artwork } from '../../shared/artwork'
-import { stepsOf } from '../../shared/automationActions'
-import { getArtworkStableId } from '../../shared/automationPictures'
+import { stepsOf } from '../../shared/automations/automationActions'
+import { getArtworkStableId } from '../../shared/automations/automationPictures'
 import type { AutomationStep, AutomationAction } from '../../shared/bridge/automations'
 import { hostBridge } from '../bridge'
 import { makeArtworkSnapshot } from './form/makeArtworkSnapshot'

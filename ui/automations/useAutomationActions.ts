@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import toast from 'react-hot-toast'
 import type { Automation } from '../../shared/bridge/automations'
-import { clearsTv, clearTvDialogOptions } from '../../shared/clearingAutomations'
+import { clearsTv, clearTvDialogOptions } from '../../shared/automations/clearingTvs'
 import { hostBridge } from '../bridge'
 import { toUserMessage } from '../window/toUserMessage'
 

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest'
-import { artworkFromRecord, type ArtworkRecord } from '../../shared/artworkRecords'
+import { artworkFromRecord, type ArtworkRecord } from '../../shared/artwork/artworkRecords'
 import {
   buildCollectionMembershipIndex,
   isInAnyCollection,

@@ -1,5 +1,5 @@
 import type { Artwork, Original } from '../../shared/artwork'
-import { areFromDifferentCatalogues } from '../../shared/sameOriginal'
+import { areFromDifferentCatalogues } from '../../shared/artwork/sameOriginal'
 import { defaultCollection } from './records/libraryRecords'
 import { filterPickableCollections } from './pickableCollections'
 import { accountRowsOf, type UserCollection } from './userCollection'

@@ -1,5 +1,5 @@
 import type { Artwork } from '../../shared/artwork'
-import { isSameOriginal } from '../../shared/sameOriginal'
+import { isSameOriginal } from '../../shared/artwork/sameOriginal'
 import { isCollageRecipe } from '../../shared/collageLayouts'
 import { hasOnlyDefaultCrop } from '../../shared/frameMatting'
 import { accountRowsOf, type UserCollection } from './userCollection'

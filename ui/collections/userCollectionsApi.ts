@@ -6,7 +6,7 @@ import { withErrorLogged } from '../window/account/withErrorLogged'
 import { serverErrorText } from '../window/requestFailure'
 import type { AccountCollection, AccountCollectionImage } from './records/accountCollection'
 import { defaultCollection } from './records/libraryRecords'
-import { fieldOf, findListInAnswer } from '../../shared/findListInAnswer'
+import { fieldOf, findListInAnswer } from '../../shared/serverAnswers'
 
 type CollectionFields = Partial<Pick<AccountCollection, 'name' | 'description' | 'emoji' | 'color'>>
 

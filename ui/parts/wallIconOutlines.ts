@@ -1,5 +1,5 @@
 import type { WallPanel } from '../../shared/bridge/settings'
-import { panelRect, wallBounds } from '../../shared/wallGeometry'
+import { panelRect, wallBounds } from '../../shared/walls/wallGeometry'
 
 const boxHeight = 24
 const tallest = 22

@@ -1,7 +1,7 @@
 import type { Scene, SceneItem } from '../../shared/bridge/scenesAndWalls'
 import type { TvKey } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
-import { localFileUrl } from '../../shared/localFileUrl'
+import { localFileUrl } from '../../shared/pictureUrls/localFileUrl'
 import type { WindowTv } from '../window/savedTvs'
 
 export type TvsByKey = ReadonlyMap<TvKey, WindowTv>

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { eventually } from '../../script/eventually'
 import type { AccountServer } from '../../simulators/account/accountServer'
-import { artworkFromRecord } from '../../shared/artworkRecords'
+import { artworkFromRecord } from '../../shared/artwork/artworkRecords'
 import { startTestAccountServer } from '../window/account/testAccountServer'
 import { isImageDownloaded } from '../window/imageDownloadKey'
 import { createAppStore } from '../appStore'

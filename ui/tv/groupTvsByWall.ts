@@ -1,5 +1,5 @@
 import type { Wall } from '../../shared/bridge/settings'
-import { panelsInReadingOrder } from '../../shared/wallGeometry'
+import { panelsInReadingOrder } from '../../shared/walls/wallGeometry'
 import type { WindowTv } from '../window/savedTvs'
 import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
 

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest'
-import { artSources } from '../../shared/artSources'
+import { artSources } from '../../shared/artwork/artSources'
 import { stepTypes } from '../automations/stepTypes'
 import { pictureSettingRows } from '../settings/PictureSettings'
 import { changelogEntries } from './releases'

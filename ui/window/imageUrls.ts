@@ -1,7 +1,12 @@
-import { isArticImageUrl } from '../../shared/articUrl'
+import { isArticImageUrl } from '../../shared/pictureUrls/articUrl'
 import type { Artwork } from '../../shared/artwork'
-import { largePreviewUrlOf, ownSourceOf, tileUrlOf } from '../../shared/artworkReaders'
-import { IMAGE_PROXY_PATH, imageProxyUrl, isHostOnDomain, pictureHosts } from '../../shared/pictureHosts'
+import { largePreviewUrlOf, ownSourceOf, tileUrlOf } from '../../shared/artwork/artworkReaders'
+import {
+  IMAGE_PROXY_PATH,
+  imageProxyUrl,
+  isHostOnDomain,
+  pictureHosts,
+} from '../../shared/pictureUrls/pictureHosts'
 import { accountServerHosts, accountServerOrigin } from './account/accountServer'
 
 const mostWrappers = 5

@@ -1,4 +1,4 @@
-import { isWebPage } from '../../shared/accountAnswers'
+import { isWebPage } from '../../shared/serverAnswers'
 
 /**
  * The error of a failed request to the account server. Its `body` is that of the answer. The whole error is logged, so

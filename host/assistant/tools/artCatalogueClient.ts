@@ -1,5 +1,5 @@
 import type { Configuration } from '../../configuration'
-import { parseJsonWithoutLocalFiles } from '../../../shared/parseJsonWithoutLocalFiles'
+import { parseJsonWithoutLocalFiles } from '../../../shared/serverAnswers'
 import { ToolError } from '../toolError'
 
 const TIMEOUT_MS = 30_000

@@ -1,5 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import { clearsTv } from '../../../shared/clearingAutomations'
+import { clearsTv } from '../../../shared/automations/clearingTvs'
 import type { ToolHandlers } from '../controlServer'
 import type { ToolContext } from './toolContext'
 

@@ -1,7 +1,10 @@
-import { stepsOf } from '../../../shared/automationActions'
-import { isOriginalOnlyOnThisComputer, showsFilesOfThisComputer } from '../../../shared/automationPictures'
+import { stepsOf } from '../../../shared/automations/automationActions'
+import {
+  isOriginalOnlyOnThisComputer,
+  showsFilesOfThisComputer,
+} from '../../../shared/automations/automationPictures'
 import type { Automation } from '../../../shared/bridge/automations'
-import { requestedDeletionScopeOf } from '../../../shared/clearingAutomations'
+import { requestedDeletionScopeOf } from '../../../shared/automations/clearingTvs'
 import type { LocalCollectionService } from '../../library/localCollectionService'
 import type { SceneService } from '../../scenes/sceneService'
 

@@ -1,4 +1,4 @@
-import { hasOneTimeRunStarted } from '../../../shared/automationTiming'
+import { hasOneTimeRunStarted } from '../../../shared/automations/automationTiming'
 import type { Automation, AutomationAction } from '../../../shared/bridge/automations'
 import { isObject } from '../../../shared/jsonObject'
 import { normalizeAutomation } from './automationRecord'

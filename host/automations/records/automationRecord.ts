@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { showsFilesOfThisComputer } from '../../../shared/automationPictures'
+import { showsFilesOfThisComputer } from '../../../shared/automations/automationPictures'
 import type {
   RunType,
   Automation,

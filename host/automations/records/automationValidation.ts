@@ -1,5 +1,5 @@
 import type { Automation } from '../../../shared/bridge/automations'
-import { SEQUENCE_ACTION } from '../../../shared/automationActions'
+import { SEQUENCE_ACTION } from '../../../shared/automations/automationActions'
 import { isObject } from '../../../shared/jsonObject'
 import { isCronExpression } from '../runs/cronTimes'
 import { targetTypes } from './automationRecord'

@@ -1,5 +1,5 @@
-import { stepsOf, withStepsChanged } from '../../../shared/automationActions'
-import { multiTvTargetOf } from '../../../shared/automationTarget'
+import { stepsOf, withStepsChanged } from '../../../shared/automations/automationActions'
+import { multiTvTargetOf } from '../../../shared/automations/automationTarget'
 import type { Automation, AutomationAction, AutomationStep } from '../../../shared/bridge/automations'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'

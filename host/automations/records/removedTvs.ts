@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
-import { readTarget } from '../../../shared/automationTarget'
+import { readTarget } from '../../../shared/automations/automationTarget'
 import type { Automation } from '../../../shared/bridge/automations'
 
 /** The `lastError` of an automation that was switched off because its TV was removed. */

@@ -1,5 +1,5 @@
-import { stepsOf } from '../../../shared/automationActions'
-import { readTarget } from '../../../shared/automationTarget'
+import { stepsOf } from '../../../shared/automations/automationActions'
+import { readTarget } from '../../../shared/automations/automationTarget'
 import type { Automation, AutomationStep } from '../../../shared/bridge/automations'
 import type { SavedTv } from '../../../shared/bridge/settings'
 import { hasCode } from '../../../shared/errorCodes'

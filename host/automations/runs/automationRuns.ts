@@ -1,4 +1,4 @@
-import { hasOneTimeRunStarted } from '../../../shared/automationTiming'
+import { hasOneTimeRunStarted } from '../../../shared/automations/automationTiming'
 import type { Automation, AutomationRunResult } from '../../../shared/bridge/automations'
 import type { SessionUser } from '../../../shared/bridge/settings'
 import { isObject } from '../../../shared/jsonObject'

@@ -1,5 +1,5 @@
-import { SEQUENCE_ACTION, stepsOf } from '../../../shared/automationActions'
-import { findTvKeysOfAutomation, multiTvTargetOf } from '../../../shared/automationTarget'
+import { SEQUENCE_ACTION, stepsOf } from '../../../shared/automations/automationActions'
+import { findTvKeysOfAutomation, multiTvTargetOf } from '../../../shared/automations/automationTarget'
 import type { Automation } from '../../../shared/bridge/automations'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import type { Host } from '../../host'

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
-import { stepsOf } from '../../../shared/automationActions'
-import { hasOneTimeRunStarted } from '../../../shared/automationTiming'
+import { stepsOf } from '../../../shared/automations/automationActions'
+import { hasOneTimeRunStarted } from '../../../shared/automations/automationTiming'
 import type { Automation, AutomationStep } from '../../../shared/bridge/automations'
 import { isTvOutOfReach } from '../../../shared/errorCodes'
 import type { TvKey } from '../../../shared/tvKeys'

@@ -1,4 +1,4 @@
-import { hasOneTimeRunStarted } from '../../../shared/automationTiming'
+import { hasOneTimeRunStarted } from '../../../shared/automations/automationTiming'
 import type { Automation } from '../../../shared/bridge/automations'
 import { messageOf } from '../../../shared/messageOf'
 import type { ErrorLogService } from '../../storage/errorLogService'

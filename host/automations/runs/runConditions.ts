@@ -1,4 +1,4 @@
-import { hasOneTimeRunStarted, hasRunSince } from '../../../shared/automationTiming'
+import { hasOneTimeRunStarted, hasRunSince } from '../../../shared/automations/automationTiming'
 import type { Automation } from '../../../shared/bridge/automations'
 import { nextCronTime } from './cronTimes'
 

@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import { stepsOf } from '../../../shared/automationActions'
-import { isOriginalOnlyOnThisComputer } from '../../../shared/automationPictures'
+import { stepsOf } from '../../../shared/automations/automationActions'
+import { isOriginalOnlyOnThisComputer } from '../../../shared/automations/automationPictures'
 import type { Automation } from '../../../shared/bridge/automations'
 import type { Host } from '../../host'
 import { loggableMessageOf } from '../../storage/toLoggable'

@@ -1,4 +1,4 @@
-import { artworkFromRecord } from '../../../shared/artworkRecords'
+import { artworkFromRecord } from '../../../shared/artwork/artworkRecords'
 import type { ArtworkSnapshot } from '../../../shared/bridge/automations'
 import type { Host } from '../../host'
 import { isPortraitDimensions } from '../../images/isPortraitDimensions'

@@ -1,4 +1,4 @@
-import { getArtworkStableId } from '../../../shared/automationPictures'
+import { getArtworkStableId } from '../../../shared/automations/automationPictures'
 import type { ArtworkSnapshot, RandomArtworkStep } from '../../../shared/bridge/automations'
 import { isObject } from '../../../shared/jsonObject'
 import { cycleIdOf, type CyclePick } from './pictureCycles'

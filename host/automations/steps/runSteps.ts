@@ -1,5 +1,5 @@
-import { SEQUENCE_ACTION, showsOnlyScenes, stepsOf } from '../../../shared/automationActions'
-import { readTarget } from '../../../shared/automationTarget'
+import { SEQUENCE_ACTION, showsOnlyScenes, stepsOf } from '../../../shared/automations/automationActions'
+import { readTarget } from '../../../shared/automations/automationTarget'
 import type { AutomationStep, Automation } from '../../../shared/bridge/automations'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import type { Host } from '../../host'

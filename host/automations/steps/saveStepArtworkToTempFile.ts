@@ -1,5 +1,5 @@
-import { largestUrlOf } from '../../../shared/artworkReaders'
-import { artworkFromRecord } from '../../../shared/artworkRecords'
+import { largestUrlOf } from '../../../shared/artwork/artworkReaders'
+import { artworkFromRecord } from '../../../shared/artwork/artworkRecords'
 import type { ArtworkSnapshot } from '../../../shared/bridge/automations'
 import type { TvRecord } from '../../../shared/bridge/tv'
 import { isCollageRecipe } from '../../../shared/collageLayouts'

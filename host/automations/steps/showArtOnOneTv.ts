@@ -1,4 +1,4 @@
-import { artworkFromRecord } from '../../../shared/artworkRecords'
+import { artworkFromRecord } from '../../../shared/artwork/artworkRecords'
 import type { ArtworkSnapshot, RandomArtworkStep } from '../../../shared/bridge/automations'
 import type { TvArtItem } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'

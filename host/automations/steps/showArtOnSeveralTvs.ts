@@ -1,4 +1,4 @@
-import { artworkFromRecord } from '../../../shared/artworkRecords'
+import { artworkFromRecord } from '../../../shared/artwork/artworkRecords'
 import type { ArtworkSnapshot, ArtworkSpread, RandomArtworkStep } from '../../../shared/bridge/automations'
 import type { WallPanel } from '../../../shared/bridge/settings'
 import { messageOf } from '../../../shared/messageOf'

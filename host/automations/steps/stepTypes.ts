@@ -1,6 +1,6 @@
 import { systemWords } from '../../../shared/systemWords'
 import type { AutomationStep, AutomationAction } from '../../../shared/bridge/automations'
-import { hasFileOrAddress } from '../../../shared/automationPictures'
+import { hasFileOrAddress } from '../../../shared/automations/automationPictures'
 import type { JsonObject } from '../../../shared/jsonObject'
 import { showSceneForAutomation } from '../../scenes/showScene'
 import { pickArtworkForOneTv, pickArtworkForSeveralTvs } from './pickStepArtwork'

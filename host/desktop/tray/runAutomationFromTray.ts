@@ -1,6 +1,6 @@
 import type { MessageBoxOptions } from '../../../platform/desktop'
 import type { Automation } from '../../../shared/bridge/automations'
-import { clearsTv, clearTvDialogOptions } from '../../../shared/clearingAutomations'
+import { clearsTv, clearTvDialogOptions } from '../../../shared/automations/clearingTvs'
 import type { Host } from '../../host'
 import { getDialogIcon } from '../dialogIcon'
 import { showTrayCommandFailure } from './showTrayCommandFailure'

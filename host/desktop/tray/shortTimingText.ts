@@ -4,7 +4,7 @@ import {
   intervalLabel,
   parseCronExpression,
   weekdaysLabel,
-} from '../../../shared/automationTiming'
+} from '../../../shared/automations/automationTiming'
 import type { Automation } from '../../../shared/bridge/automations'
 
 export type TimedAutomation = Partial<

@@ -1,5 +1,5 @@
-import { showsOnlyScenes, stepsOf } from '../../../shared/automationActions'
-import { readTarget } from '../../../shared/automationTarget'
+import { showsOnlyScenes, stepsOf } from '../../../shared/automations/automationActions'
+import { readTarget } from '../../../shared/automations/automationTarget'
 import type { AutomationStep, Automation, AutomationAction } from '../../../shared/bridge/automations'
 import type { SavedTv } from '../../../shared/bridge/settings'
 import { findStepTypeDefinition } from '../../automations/steps/stepTypes'

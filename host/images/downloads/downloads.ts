@@ -1,8 +1,12 @@
 import { writeFile } from 'node:fs/promises'
-import { ARTIC_DOWNLOAD_TIMEOUT_MS, isArticImageUrl, proxyArticImageUrl } from '../../../shared/articUrl'
+import {
+  ARTIC_DOWNLOAD_TIMEOUT_MS,
+  isArticImageUrl,
+  proxyArticImageUrl,
+} from '../../../shared/pictureUrls/articUrl'
 import { codedError } from '../../../shared/errorCodes'
 import type { Size } from '../../../shared/frameMatting'
-import { uncroppedUnsplashUrl } from '../../../shared/unsplashUrl'
+import { uncroppedUnsplashUrl } from '../../../shared/pictureUrls/unsplashUrl'
 import { ConnectionFailure, type DownloadRetries } from './downloadRetries'
 import { withFastJpegOutput } from '../operations/encoding'
 import { assertImageWithinLimits } from '../decoding/imageLimits'

@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
-import { artworkFromRecord, toStoredArtwork } from '../../../shared/artworkRecords'
+import { artworkFromRecord, toStoredArtwork } from '../../../shared/artwork/artworkRecords'
 import type {
   CollectionState,
   ConversionProgress,

@@ -5,11 +5,11 @@ import type { Artwork } from '../../../shared/artwork'
 import type { ConversionProgress, LocalArtifact } from '../../../shared/bridge/library'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
 import type { OrientationMode } from '../../../shared/frameMatting'
-import { localFileUrl } from '../../../shared/localFileUrl'
+import { localFileUrl } from '../../../shared/pictureUrls/localFileUrl'
 import { computeFileHash } from '../../storage/fileHash'
 import type { LibraryFolder } from '../location/libraryFolder'
 import { PanelFiles, type PictureOperations, type PictureSource } from '../../images/panelFiles'
-import { idAsText } from '../../../shared/artworkReaders'
+import { idAsText } from '../../../shared/artwork/artworkReaders'
 import { sourceFactsOf, getSourceImageId } from './sourceFacts'
 
 export interface ArtifactMakerContext {

@@ -1,6 +1,6 @@
 import type { Artwork } from '../../../shared/artwork'
-import { idAsText, hasOnlineOriginal } from '../../../shared/artworkReaders'
-import type { StoredRemoteEntry } from '../../../shared/artworkRecords'
+import { idAsText, hasOnlineOriginal } from '../../../shared/artwork/artworkReaders'
+import type { StoredRemoteEntry } from '../../../shared/artwork/artworkRecords'
 import type { LocalArtifact } from '../../../shared/bridge/library'
 import { computeFileHash } from '../../storage/fileHash'
 

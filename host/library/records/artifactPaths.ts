@@ -1,6 +1,6 @@
 import { join, relative } from 'node:path'
 import type { LocalArtifact } from '../../../shared/bridge/library'
-import { localFileUrl } from '../../../shared/localFileUrl'
+import { localFileUrl } from '../../../shared/pictureUrls/localFileUrl'
 import { isPathInside } from '../../storage/isPathInside'
 
 /** Returns the file name of a Windows or Unix path, because another system may have written the path. */

@@ -1,7 +1,7 @@
 import { copyFileSync, readFileSync, readdirSync, symlinkSync, unlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import { artworkFromRecord } from '../../../shared/artworkRecords'
+import { artworkFromRecord } from '../../../shared/artwork/artworkRecords'
 import type { Artwork } from '../../../shared/artwork'
 import type { CollectionSyncRequest, SavedDownload, TvSyncStatus } from '../../../shared/bridge/library'
 import { createDefaultMatSettings } from '../../../shared/frameMatting'

@@ -1,6 +1,6 @@
 import type { ClearScope, CollectionSyncRequest, PiecesToClear } from '../../../shared/bridge/library'
 import type { TvArtItem } from '../../../shared/bridge/tv'
-import { requestedDeletionScopeOf } from '../../../shared/clearingAutomations'
+import { requestedDeletionScopeOf } from '../../../shared/automations/clearingTvs'
 import { isSamePiece, pieceIdentityOf } from '../../../shared/samePiece'
 import type { Host } from '../../host'
 import { isStillListed } from '../duplicateFinder'

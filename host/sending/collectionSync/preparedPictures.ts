@@ -1,6 +1,6 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { OrientationMode } from '../../../shared/frameMatting'
-import { largestUrlOf } from '../../../shared/artworkReaders'
+import { largestUrlOf } from '../../../shared/artwork/artworkReaders'
 import type { Host } from '../../host'
 import { MISSING_PHOTO_MESSAGE, type FileSyncItem, type SyncItem } from './syncItems'
 import { withoutUnfittingFraming } from './syncOrientation'

@@ -1,10 +1,10 @@
 import { createHash } from 'node:crypto'
 import type { Artwork } from '../../../shared/artwork'
-import { largestUrlOf } from '../../../shared/artworkReaders'
+import { largestUrlOf } from '../../../shared/artwork/artworkReaders'
 import type { CollectionSyncRequest, LocalArtifact, SyncStatusItem } from '../../../shared/bridge/library'
-import { artworkFromRecord } from '../../../shared/artworkRecords'
-import { AccountRowMatcher } from '../../../shared/accountRowMatcher'
-import { normalizeUrl } from '../../../shared/artworkKeys'
+import { artworkFromRecord } from '../../../shared/artwork/artworkRecords'
+import { AccountRowMatcher } from '../../../shared/artwork/accountRowMatcher'
+import { normalizeUrl } from '../../../shared/artwork/artworkKeys'
 import type { Host } from '../../host'
 
 export const MISSING_PHOTO_MESSAGE =

@@ -1,7 +1,7 @@
 import type { Artwork } from '../../../shared/artwork'
-import { hasOnlineOriginal, originalSourceOf } from '../../../shared/artworkReaders'
+import { hasOnlineOriginal, originalSourceOf } from '../../../shared/artwork/artworkReaders'
 import type { ArtworkIdentity, TvArtEntry } from '../../account/accountPayloads'
-import { normalizeSourceName } from '../../../shared/artworkRecords'
+import { normalizeSourceName } from '../../../shared/artwork/artworkRecords'
 import { hasOnlyDefaultCrop } from '../../../shared/frameMatting'
 import { isObject } from '../../../shared/jsonObject'
 

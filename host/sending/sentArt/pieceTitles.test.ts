@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { artworkFromRecord, type ArtworkRecord } from '../../../shared/artworkRecords'
+import { artworkFromRecord, type ArtworkRecord } from '../../../shared/artwork/artworkRecords'
 import { testStore } from '../../storage/testStore'
 import { SentArtRecord } from './sentArtRecord'
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Artwork } from '../../../shared/artwork'
-import { artworkFromRecord, type ArtworkRecord } from '../../../shared/artworkRecords'
+import { artworkFromRecord, type ArtworkRecord } from '../../../shared/artwork/artworkRecords'
 import { startAccountServer, type AccountServer } from '../../../simulators/account/accountServer'
 import { startSession } from '../../../simulators/account/sessions'
 import { buildArtworkRecipe, buildArtworkVariantKey, computeCoverCropPct } from '../../../shared/frameMatting'

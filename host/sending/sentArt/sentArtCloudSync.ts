@@ -1,7 +1,7 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { TrackedArtwork } from '../../../shared/bridge/sending'
 import { SerialQueue } from '../../../shared/serialQueue'
-import { originalSourceOf } from '../../../shared/artworkReaders'
+import { originalSourceOf } from '../../../shared/artwork/artworkReaders'
 import type { AccountClient } from '../../account/accountClient'
 import { loggableMessageOf } from '../../storage/toLoggable'
 import type { TvArtCloudItem, TvArtEntry, TvArtMatch } from '../../account/accountPayloads'

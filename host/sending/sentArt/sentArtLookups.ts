@@ -1,6 +1,10 @@
 import type { Artwork } from '../../../shared/artwork'
-import { areFromDifferentCatalogues } from '../../../shared/sameOriginal'
-import { artworkFromRecord, originalFromRecord, type ArtworkRecord } from '../../../shared/artworkRecords'
+import { areFromDifferentCatalogues } from '../../../shared/artwork/sameOriginal'
+import {
+  artworkFromRecord,
+  originalFromRecord,
+  type ArtworkRecord,
+} from '../../../shared/artwork/artworkRecords'
 import type { ArtworkPresence, TrackedArtwork, TvPresence } from '../../../shared/bridge/sending'
 import type { TvKey } from '../../../shared/tvKeys'
 import {
@@ -9,7 +13,7 @@ import {
   normalizedUrlOf,
   normalizeUrl,
   type ArtworkKeys,
-} from '../../../shared/artworkKeys'
+} from '../../../shared/artwork/artworkKeys'
 import { artworkFromUrlOrAssetId } from './storedArtwork'
 import type { ArtworkOnTvs, SentArtState } from './sentArtState'
 

@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { expect, test } from 'vitest'
-import { artworkFromRecord } from '../../../shared/artworkRecords'
+import { artworkFromRecord } from '../../../shared/artwork/artworkRecords'
 import type { TvArtItem } from '../../../shared/bridge/tv'
 import { testStore } from '../../storage/testStore'
 import type { TvConnection } from '../../tv/connection/tvConnection'

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { Artwork } from '../../../shared/artwork'
-import { artworkFromRecord } from '../../../shared/artworkRecords'
+import { artworkFromRecord } from '../../../shared/artwork/artworkRecords'
 import { testStore } from '../../storage/testStore'
 import { SentArtRecord } from './sentArtRecord'
 

@@ -12,7 +12,7 @@ import {
   withoutReplacedPieces,
   withPiece,
 } from './sentArtChanges'
-import { artworkKeysOf } from '../../../shared/artworkKeys'
+import { artworkKeysOf } from '../../../shared/artwork/artworkKeys'
 import {
   RecordsByOriginal,
   findPieceOfLibraryFile,

@@ -1,7 +1,7 @@
-import type { ArtworkRecord } from '../../../shared/artworkRecords'
+import type { ArtworkRecord } from '../../../shared/artwork/artworkRecords'
 import type { TvPresence } from '../../../shared/bridge/sending'
 import type { TvKey } from '../../../shared/tvKeys'
-import type { ArtworkKeys } from '../../../shared/artworkKeys'
+import type { ArtworkKeys } from '../../../shared/artwork/artworkKeys'
 
 /** One of an artwork's keys, and the TVs that have the artwork. */
 export interface ArtworkOnTvs extends Pick<ArtworkKeys, 'kind' | 'source' | 'assetId' | 'remoteUrl'> {

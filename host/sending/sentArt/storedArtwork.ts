@@ -1,6 +1,6 @@
 import type { Artwork, ArtworkMetadata } from '../../../shared/artwork'
-import { titleToStore } from '../../../shared/artworkReaders'
-import type { ArtworkRecord } from '../../../shared/artworkRecords'
+import { titleToStore } from '../../../shared/artwork/artworkReaders'
+import type { ArtworkRecord } from '../../../shared/artwork/artworkRecords'
 import type { ArtworkOnTvs } from './sentArtState'
 
 const METADATA_FIELDS = [

@@ -1,6 +1,6 @@
 import type { Artwork } from '../../../shared/artwork'
-import type { ArtworkRecord } from '../../../shared/artworkRecords'
-import { hasFileOrAddress } from '../../../shared/automationPictures'
+import type { ArtworkRecord } from '../../../shared/artwork/artworkRecords'
+import { hasFileOrAddress } from '../../../shared/automations/automationPictures'
 import type { ArtworkSnapshot } from '../../../shared/bridge/automations'
 import { isPortableCollageRecipe } from '../../../shared/collageLayouts'
 import { getCollectionDisplayImages } from '../../collections/records/collectionDisplayImages'

@@ -1,5 +1,5 @@
 import { RefreshCw } from 'lucide-react'
-import { isOriginalOnlyOnThisComputer } from '../../../shared/automationPictures'
+import { isOriginalOnlyOnThisComputer } from '../../../shared/automations/automationPictures'
 import type { SyncCollectionStep } from '../../../shared/bridge/automations'
 import { hostBridge } from '../../bridge'
 import { defaultCollection, isLocalOnlyCollection } from '../../collections/records/libraryRecords'

@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useRef, useState, type FormEvent, type RefObject } from 'react'
 import { ChevronRight } from 'lucide-react'
-import { SEQUENCE_ACTION } from '../../../shared/automationActions'
+import { SEQUENCE_ACTION } from '../../../shared/automations/automationActions'
 import type { Automation } from '../../../shared/bridge/automations'
 import { Button } from '../../parts/Button'
 import { joinClassNames } from '../../parts/joinClassNames'

@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { showsOnlyScenes } from '../../../shared/automationActions'
+import { showsOnlyScenes } from '../../../shared/automations/automationActions'
 import type { Automation } from '../../../shared/bridge/automations'
 import type { Wall } from '../../../shared/bridge/settings'
 import type { CollectionsById } from '../../collections/userCollection'

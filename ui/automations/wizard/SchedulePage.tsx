@@ -1,4 +1,4 @@
-import { weekdayOptions } from '../../../shared/automationTiming'
+import { weekdayOptions } from '../../../shared/automations/automationTiming'
 import { systemWords } from '../../../shared/systemWords'
 import { TextField } from '../../parts/TextField'
 import { currentTimeZone, type AutomationFormState } from '../form/formState'

@@ -1,5 +1,5 @@
 import { Circle, CircleCheck, LayoutGrid, Tv } from 'lucide-react'
-import { showsOnlyScenes } from '../../../shared/automationActions'
+import { showsOnlyScenes } from '../../../shared/automations/automationActions'
 import type { ArtworkSpread } from '../../../shared/bridge/automations'
 import type { Wall } from '../../../shared/bridge/settings'
 import { ChoiceButton } from '../../parts/ChoiceButton'

@@ -1,4 +1,4 @@
-import { showsOnlyScenes } from '../../../shared/automationActions'
+import { showsOnlyScenes } from '../../../shared/automations/automationActions'
 import type { Wall } from '../../../shared/bridge/settings'
 import type { CollectionsById } from '../../collections/userCollection'
 import type { WindowTv } from '../../window/savedTvs'

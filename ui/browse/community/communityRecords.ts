@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import { normalizeSourceName } from '../../../shared/artworkRecords'
+import { normalizeSourceName } from '../../../shared/artwork/artworkRecords'
 import type { CommunityAnswer, CommunityImageRow, CommunityRow } from '../../window/clients/communityApi'
 import { toCount } from '../../window/counts'
 import { defaultCollection } from '../../collections/records/libraryRecords'

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { CloudOff, MapPin } from 'lucide-react'
 import type { Artwork } from '../../../shared/artwork'
-import { artworkFromRecord } from '../../../shared/artworkRecords'
+import { artworkFromRecord } from '../../../shared/artwork/artworkRecords'
 import { ArtGrid } from '../grid/ArtGrid'
 import type { UnsplashMuseum } from './museums'
 import { useArtActions } from '../useArtActions'

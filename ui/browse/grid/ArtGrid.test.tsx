@@ -3,7 +3,7 @@ import { act, cleanup, fireEvent, screen, waitFor, within } from '@testing-libra
 import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { artworkFromRecord, type ArtworkRecord } from '../../../shared/artworkRecords'
+import { artworkFromRecord, type ArtworkRecord } from '../../../shared/artwork/artworkRecords'
 import type { Artwork } from '../../../shared/artwork'
 import type { ContextMenuItem } from '../../../shared/bridge/application'
 import type { ArtworkPresence } from '../../../shared/bridge/sending'

@@ -3,7 +3,7 @@ import { act, cleanup, fireEvent, renderHook, screen, waitFor } from '@testing-l
 import { Route, Routes, useNavigate } from 'react-router'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Artwork } from '../../../shared/artwork'
-import { artworkFromRecord, type ArtworkRecord } from '../../../shared/artworkRecords'
+import { artworkFromRecord, type ArtworkRecord } from '../../../shared/artwork/artworkRecords'
 import type { AccountServer } from '../../../simulators/account/accountServer'
 import { buildCollectionMembershipIndex } from '../../collections/collectionsWithPicture'
 import type { UserCollection } from '../../collections/userCollection'

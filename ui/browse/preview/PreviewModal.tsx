@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { Download, Plus } from 'lucide-react'
 import type { Artwork } from '../../../shared/artwork'
-import { artistOf, creationDateOf, shownTitleOf } from '../../../shared/artworkReaders'
+import { artistOf, creationDateOf, shownTitleOf } from '../../../shared/artwork/artworkReaders'
 import type { Size } from '../../../shared/bridge/pictures'
 import { hostBridge } from '../../bridge'
 import { Button } from '../../parts/Button'

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest'
-import { artworkFromRecord } from '../../../shared/artworkRecords'
+import { artworkFromRecord } from '../../../shared/artwork/artworkRecords'
 import { detailsOf, sourceNameOf, tagsOf } from './pictureFacts'
 
 test('details are read from lists, numbers and strings', () => {

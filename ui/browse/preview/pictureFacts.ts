@@ -1,6 +1,6 @@
 import type { Artwork, ArtworkMetadata } from '../../../shared/artwork'
-import { artSources, isArtSource } from '../../../shared/artSources'
-import { hasOnlineOriginal, ownSourceOf } from '../../../shared/artworkReaders'
+import { artSources, isArtSource } from '../../../shared/artwork/artSources'
+import { hasOnlineOriginal, ownSourceOf } from '../../../shared/artwork/artworkReaders'
 import type { Size } from '../../../shared/bridge/pictures'
 import { isOwnPhotoOrRender } from '../../collections/records/accountImageRecords'
 

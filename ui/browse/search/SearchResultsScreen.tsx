@@ -12,7 +12,7 @@ import { useMainScrollReset } from '../../window/history/ScrollReset'
 import { ArtGrid } from '../grid/ArtGrid'
 import { useArtActions } from '../useArtActions'
 import { useLoadMoreOnScroll } from '../useLoadMoreOnScroll'
-import { artSources } from '../../../shared/artSources'
+import { artSources } from '../../../shared/artwork/artSources'
 import { useArtSourceSearch } from './useArtSourceSearch'
 import styles from './SearchResultsScreen.module.css'
 

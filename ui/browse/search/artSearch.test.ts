@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { artworkFromRecord } from '../../../shared/artworkRecords'
+import { artworkFromRecord } from '../../../shared/artwork/artworkRecords'
 import { ArtSearch } from './artSearch'
 import { sourceSearches, searchedTogether } from './sourceSearches'
-import type { ArtSource } from '../../../shared/artSources'
+import type { ArtSource } from '../../../shared/artwork/artSources'
 import { searchStatusOf } from './useArtSourceSearch'
 
 type Answer = (images?: number | Error) => Promise<void>

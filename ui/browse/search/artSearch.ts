@@ -1,7 +1,7 @@
 import type { Artwork } from '../../../shared/artwork'
 import { appendUniqueById } from '../../window/appendUniqueById'
 import { sourceSearches, searchedTogether } from './sourceSearches'
-import { allArtSources, type ArtSource } from '../../../shared/artSources'
+import { allArtSources, type ArtSource } from '../../../shared/artwork/artSources'
 
 interface SourceState {
   images: readonly Artwork[]

@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
 import { expect, onTestFinished, test } from 'vitest'
-import { artworkFromRecord } from '../../../shared/artworkRecords'
+import { artworkFromRecord } from '../../../shared/artwork/artworkRecords'
 import type { Artwork } from '../../../shared/artwork'
 import { sourceSearches } from './sourceSearches'
-import { allArtSources, type ArtSource } from '../../../shared/artSources'
+import { allArtSources, type ArtSource } from '../../../shared/artwork/artSources'
 import { sourceNames } from '../../../simulators/art/sources'
 import { startTestAccountServer } from '../../window/account/testAccountServer'
 

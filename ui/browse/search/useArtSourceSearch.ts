@@ -1,6 +1,6 @@
 import { useState, useSyncExternalStore } from 'react'
 import { sourceSearches, searchedTogether } from './sourceSearches'
-import type { ArtSource } from '../../../shared/artSources'
+import type { ArtSource } from '../../../shared/artwork/artSources'
 import { useStateKeptInHistory } from '../../window/history/useStateKeptInHistory'
 import { ArtSearch, type ArtSearchState } from './artSearch'
 

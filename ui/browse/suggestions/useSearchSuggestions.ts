@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { useStoreState } from '../../appStore'
-import { findListInAnswerOrEmpty } from '../../../shared/findListInAnswer'
+import { findListInAnswerOrEmpty } from '../../../shared/serverAnswers'
 import { artistsApi } from '../../window/clients/artistsApi'
 import { featuredCollectionsApi } from '../../window/clients/featuredCollectionsApi'
 import type { CuratedCollection } from '../curated/curatedCollections'

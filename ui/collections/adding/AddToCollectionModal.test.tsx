@@ -3,7 +3,7 @@ import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react
 import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Artwork } from '../../../shared/artwork'
-import { artworkFromRecord, type ArtworkRecord } from '../../../shared/artworkRecords'
+import { artworkFromRecord, type ArtworkRecord } from '../../../shared/artwork/artworkRecords'
 import { RequestFailure } from '../../window/requestFailure'
 import { openTestWindow } from '../../testWindow'
 import { toCollectionImage } from '../records/accountImageRecords'

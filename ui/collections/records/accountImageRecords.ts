@@ -1,6 +1,6 @@
 import type { Artwork } from '../../../shared/artwork'
-import { hasOnlineOriginal } from '../../../shared/artworkReaders'
-import { normalizeSourceName } from '../../../shared/artworkRecords'
+import { hasOnlineOriginal } from '../../../shared/artwork/artworkReaders'
+import { normalizeSourceName } from '../../../shared/artwork/artworkRecords'
 import { isCollageRecipe, toPortableCollageRecipe } from '../../../shared/collageLayouts'
 import type { AccountCollectionImage } from './accountCollection'
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { artworkFromRecord, type ArtworkRecord } from '../../../shared/artworkRecords'
+import { artworkFromRecord, type ArtworkRecord } from '../../../shared/artwork/artworkRecords'
 import type { Artwork } from '../../../shared/artwork'
 import type { LocalArtifact } from '../../../shared/bridge/library'
 import { buildCollageRecipe } from '../../../shared/collageLayouts'

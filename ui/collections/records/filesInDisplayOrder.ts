@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import { AccountRowMatcher } from '../../../shared/accountRowMatcher'
+import { AccountRowMatcher } from '../../../shared/artwork/accountRowMatcher'
 
 /**
  * Sorts a collection's files. Files without a row on the account come first, the newest at the top. The others follow

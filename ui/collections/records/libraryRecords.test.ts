@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { artworkFromRecord, type ArtworkRecord } from '../../../shared/artworkRecords'
+import { artworkFromRecord, type ArtworkRecord } from '../../../shared/artwork/artworkRecords'
 import type { LocalArtifact } from '../../../shared/bridge/library'
 import { imageDownloadKey, isImageDownloaded } from '../../window/imageDownloadKey'
 import {

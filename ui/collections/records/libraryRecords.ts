@@ -1,8 +1,8 @@
 import type { Artwork } from '../../../shared/artwork'
-import { hasOnlineOriginal } from '../../../shared/artworkReaders'
-import { originalFromRecord } from '../../../shared/artworkRecords'
+import { hasOnlineOriginal } from '../../../shared/artwork/artworkReaders'
+import { originalFromRecord } from '../../../shared/artwork/artworkRecords'
 import type { CollectionSummary, LocalArtifact } from '../../../shared/bridge/library'
-import { localFileUrl } from '../../../shared/localFileUrl'
+import { localFileUrl } from '../../../shared/pictureUrls/localFileUrl'
 import type { UserCollection } from '../userCollection'
 
 export const defaultCollection = { name: 'Collection', emoji: '🖼️', color: '#4E637D' }

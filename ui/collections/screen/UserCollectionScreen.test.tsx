@@ -3,7 +3,7 @@ import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react
 import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Artwork } from '../../../shared/artwork'
-import { artworkFromRecord } from '../../../shared/artworkRecords'
+import { artworkFromRecord } from '../../../shared/artwork/artworkRecords'
 import type { FakeAnswers } from '../../../shared/bridge/fake'
 import type { UploadResult } from '../../../shared/bridge/sending'
 import type { TvConnectionStatus } from '../../../shared/bridge/tv'

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { artworkFromRecord } from '../../../shared/artworkRecords'
+import { artworkFromRecord } from '../../../shared/artwork/artworkRecords'
 import { eventually } from '../../../script/eventually'
 import type { AccountServer } from '../../../simulators/account/accountServer'
 import { newCollection, type ImageRow } from '../../../simulators/account/accountState'

@@ -1,6 +1,6 @@
 import { thunk } from 'easy-peasy'
 import type { Artwork } from '../../../shared/artwork'
-import { AccountRowMatcher } from '../../../shared/accountRowMatcher'
+import { AccountRowMatcher } from '../../../shared/artwork/accountRowMatcher'
 import { mapConcurrently } from '../../../shared/mapConcurrently'
 import { hostBridge } from '../../bridge'
 import { isNotFound } from '../../window/requestFailure'

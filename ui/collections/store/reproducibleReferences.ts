@@ -1,6 +1,6 @@
 import { thunk } from 'easy-peasy'
 import type { Artwork } from '../../../shared/artwork'
-import { areFromDifferentCatalogues } from '../../../shared/sameOriginal'
+import { areFromDifferentCatalogues } from '../../../shared/artwork/sameOriginal'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { mapConcurrently } from '../../../shared/mapConcurrently'
 import { hostBridge } from '../../bridge'

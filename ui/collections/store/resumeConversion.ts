@@ -1,5 +1,5 @@
 import { thunk } from 'easy-peasy'
-import { AccountRowMatcher } from '../../../shared/accountRowMatcher'
+import { AccountRowMatcher } from '../../../shared/artwork/accountRowMatcher'
 import type { Artwork } from '../../../shared/artwork'
 import { hostBridge } from '../../bridge'
 import { type UserCollection, accountRowsOf } from '../userCollection'

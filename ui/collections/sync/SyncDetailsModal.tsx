@@ -1,7 +1,7 @@
 import { CircleAlert, CircleCheck, CirclePause, RefreshCw } from 'lucide-react'
 import type { Artwork } from '../../../shared/artwork'
 import type { TvSyncStatus } from '../../../shared/bridge/library'
-import { formatDateTimeLabel } from '../../../shared/automationTiming'
+import { formatDateTimeLabel } from '../../../shared/automations/automationTiming'
 import { Button } from '../../parts/Button'
 import { Dialog } from '../../parts/Dialog'
 import { Picture } from '../../parts/Picture'

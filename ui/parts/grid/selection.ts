@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import { catalogueOf } from '../../../shared/artworkReaders'
+import { catalogueOf } from '../../../shared/artwork/artworkReaders'
 
 export type Selectable = Partial<Pick<Artwork, 'id' | 'original' | 'source'>>
 

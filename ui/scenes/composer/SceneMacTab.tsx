@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { ImagePlus } from 'lucide-react'
 import type { Artwork } from '../../../shared/artwork'
-import { localFileUrl } from '../../../shared/localFileUrl'
+import { localFileUrl } from '../../../shared/pictureUrls/localFileUrl'
 import { hostBridge } from '../../bridge'
 import { Button } from '../../parts/Button'
 import { EmptyState } from '../../parts/EmptyState'

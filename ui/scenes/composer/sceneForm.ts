@@ -1,6 +1,6 @@
 import type { Artwork } from '../../../shared/artwork'
-import { urlLargeEnoughForTv } from '../../../shared/artworkReaders'
-import { toStoredArtwork } from '../../../shared/artworkRecords'
+import { urlLargeEnoughForTv } from '../../../shared/artwork/artworkReaders'
+import { toStoredArtwork } from '../../../shared/artwork/artworkRecords'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import type {
   SceneItem,

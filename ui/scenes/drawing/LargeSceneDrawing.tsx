@@ -1,6 +1,6 @@
 import { useMemo, useRef, type ReactNode } from 'react'
 import type { Wall } from '../../../shared/bridge/settings'
-import { BEZEL_COLORS, DEFAULT_BEZEL } from '../../../shared/wallGeometry'
+import { BEZEL_COLORS, DEFAULT_BEZEL } from '../../../shared/walls/wallGeometry'
 import { tooltipAttributesWithFullName } from '../../parts/TooltipLayer'
 import { useElementSize } from '../../parts/hooks/useElementSize'
 import { useStoreState } from '../../appStore'

@@ -1,7 +1,7 @@
 import type { Orientation } from '../../../shared/bridge/pictures'
 import type { Wall, WallPanel } from '../../../shared/bridge/settings'
 import type { TvKey } from '../../../shared/tvKeys'
-import { wallBounds, type WallRect } from '../../../shared/wallGeometry'
+import { wallBounds, type WallRect } from '../../../shared/walls/wallGeometry'
 
 /** What the drawing of a scene needs to know about a TV. */
 export interface SceneTv {

@@ -1,7 +1,7 @@
 import type { Size } from '../../../shared/bridge/pictures'
 import type { Wall, WallPanel } from '../../../shared/bridge/settings'
 import type { TvKey } from '../../../shared/tvKeys'
-import { BEZEL_WIDTH_CM, panelRect, wallBounds } from '../../../shared/wallGeometry'
+import { BEZEL_WIDTH_CM, panelRect, wallBounds } from '../../../shared/walls/wallGeometry'
 import { groupSceneScreens, type BlockKind, type SceneBlock, type SceneTv } from './sceneBlocks'
 
 export interface ScreenRect {

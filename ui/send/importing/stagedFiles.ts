@@ -1,5 +1,5 @@
 import type { Size } from '../../../shared/bridge/pictures'
-import { localFileUrl } from '../../../shared/localFileUrl'
+import { localFileUrl } from '../../../shared/pictureUrls/localFileUrl'
 import { hostBridge } from '../../bridge'
 import type { ImportedFile } from '../../collections/store/userCollections'
 import type { ImageAdjustment } from '../framing/adjustment'

@@ -2,7 +2,7 @@
 import { act, cleanup, fireEvent, screen } from '@testing-library/react'
 import toast from 'react-hot-toast'
 import { afterEach, expect, test, vi } from 'vitest'
-import { artworkFromRecord } from '../../../shared/artworkRecords'
+import { artworkFromRecord } from '../../../shared/artwork/artworkRecords'
 import type { Artwork } from '../../../shared/artwork'
 import type { FakeAnswers } from '../../../shared/bridge/fake'
 import type { TvPresence } from '../../../shared/bridge/sending'

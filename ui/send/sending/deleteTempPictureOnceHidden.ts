@@ -1,4 +1,4 @@
-import { localFileUrl } from '../../../shared/localFileUrl'
+import { localFileUrl } from '../../../shared/pictureUrls/localFileUrl'
 import { hostBridge } from '../../bridge'
 import { untilStoreSays } from '../../store/untilStoreSays'
 import { isPreviewOfWaitingQuestion } from './cards/queueShowOnTvQuestion'

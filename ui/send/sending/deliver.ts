@@ -1,7 +1,7 @@
 import toast from 'react-hot-toast'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { isTvOutOfReach } from '../../../shared/errorCodes'
-import { localFileUrl } from '../../../shared/localFileUrl'
+import { localFileUrl } from '../../../shared/pictureUrls/localFileUrl'
 import { SerialQueue } from '../../../shared/serialQueue'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import { appStore } from '../../appStore'

@@ -1,6 +1,6 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { Orientation, Size } from '../../../shared/bridge/pictures'
-import { urlLargeEnoughForTv } from '../../../shared/artworkReaders'
+import { urlLargeEnoughForTv } from '../../../shared/artwork/artworkReaders'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { getTargetDimensions } from '../../../shared/frameMatting'
 import { hostBridge } from '../../bridge'

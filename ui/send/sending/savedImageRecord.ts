@@ -1,6 +1,6 @@
 import type { Artwork, RemoteEntry } from '../../../shared/artwork'
-import { hasOnlineOriginal, titleToStore } from '../../../shared/artworkReaders'
-import { localFileUrl } from '../../../shared/localFileUrl'
+import { hasOnlineOriginal, titleToStore } from '../../../shared/artwork/artworkReaders'
+import { localFileUrl } from '../../../shared/pictureUrls/localFileUrl'
 import { pictureAreaInFramedFile } from '../framing/pictureRecipes'
 import { fileNameOf } from '../importing/stagedFiles'
 

@@ -1,5 +1,5 @@
 import type { CSSProperties } from 'react'
-import { findTvKeysOfAutomation } from '../../../shared/automationTarget'
+import { findTvKeysOfAutomation } from '../../../shared/automations/automationTarget'
 import type { Automation } from '../../../shared/bridge/automations'
 import type { Scene } from '../../../shared/bridge/scenesAndWalls'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'

@@ -1,5 +1,5 @@
 import type { LucideIcon } from 'lucide-react'
-import { SCENE_ACTION, SEQUENCE_ACTION } from '../../../shared/automationActions'
+import { SCENE_ACTION, SEQUENCE_ACTION } from '../../../shared/automations/automationActions'
 import { actionLook, generalLook } from '../../automations/actionLook'
 
 /**

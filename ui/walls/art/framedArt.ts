@@ -1,5 +1,5 @@
 import type { WallPanel } from '../../../shared/bridge/settings'
-import { clampFraming, wallRegionOnImage, type WallRect } from '../../../shared/wallGeometry'
+import { clampFraming, wallRegionOnImage, type WallRect } from '../../../shared/walls/wallGeometry'
 import {
   pieceBeingFramedOrFirst,
   tvBeingFramed,

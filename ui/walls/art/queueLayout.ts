@@ -1,6 +1,6 @@
 import type { Size } from '../../../shared/bridge/pictures'
 import type { WallPanel } from '../../../shared/bridge/settings'
-import { BEZEL_WIDTH_CM, panelRect } from '../../../shared/wallGeometry'
+import { BEZEL_WIDTH_CM, panelRect } from '../../../shared/walls/wallGeometry'
 
 const QUEUE_ROW_PX = 40
 const QUEUE_ROW_PORTRAIT_PX = 58

@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useRef, type KeyboardEvent, type PointerEvent } from 'react'
 import type { WallPanel } from '../../../shared/bridge/settings'
-import { panelRect } from '../../../shared/wallGeometry'
+import { panelRect } from '../../../shared/walls/wallGeometry'
 import {
   framingAfterDrag,
   artBeingFramed,

@@ -2,7 +2,7 @@ import type { Artwork } from '../../../shared/artwork'
 import type { WallAssignment, WallSendRequest } from '../../../shared/bridge/scenesAndWalls'
 import type { Wall, WallPanel } from '../../../shared/bridge/settings'
 import type { TvKey } from '../../../shared/tvKeys'
-import { splitImageAcrossWall } from '../../../shared/wallGeometry'
+import { splitImageAcrossWall } from '../../../shared/walls/wallGeometry'
 import { FULL_CROP } from '../../send/framing/cropShapes'
 import { attachArtworkRecipe } from '../../send/framing/pictureRecipes'
 import {

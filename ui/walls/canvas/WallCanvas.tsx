@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState, type CSSProperties, type PointerEvent, type ReactNode } from 'react'
 import { Minus, Plus, RotateCcw } from 'lucide-react'
 import type { BezelColor, WallPanel } from '../../../shared/bridge/settings'
-import { BEZEL_COLORS, BEZEL_WIDTH_CM, DEFAULT_BEZEL } from '../../../shared/wallGeometry'
+import { BEZEL_COLORS, BEZEL_WIDTH_CM, DEFAULT_BEZEL } from '../../../shared/walls/wallGeometry'
 import { IconButton } from '../../parts/IconButton'
 import { useElementSize } from '../../parts/hooks/useElementSize'
 import {

@@ -1,7 +1,7 @@
 import type { ComponentProps, CSSProperties, ReactNode } from 'react'
 import { MonitorOff } from 'lucide-react'
 import type { WallPanel } from '../../../shared/bridge/settings'
-import { panelRect } from '../../../shared/wallGeometry'
+import { panelRect } from '../../../shared/walls/wallGeometry'
 import { joinClassNames } from '../../parts/joinClassNames'
 import { tooltipAttributesWithFullName } from '../../parts/TooltipLayer'
 import type { TvLiveState } from '../../tv/connection/useTvLiveStates'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { arrangePanels, panelRect } from '../../../shared/wallGeometry'
+import { arrangePanels, panelRect } from '../../../shared/walls/wallGeometry'
 import { defaultViewpoint, labelSideOf, viewOf, zoomedViewpoint } from './wallView'
 
 const tv = { sizeInches: 65, orientation: 'landscape', x: 0, y: 0 } as const

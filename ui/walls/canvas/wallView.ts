@@ -1,6 +1,6 @@
 import type { Size } from '../../../shared/bridge/pictures'
 import type { WallPanel } from '../../../shared/bridge/settings'
-import { panelRect, viewMarginCm, wallBounds } from '../../../shared/wallGeometry'
+import { panelRect, viewMarginCm, wallBounds } from '../../../shared/walls/wallGeometry'
 
 /** How the user has zoomed and moved the view. `x` and `y` are in pixels. */
 interface Viewpoint {

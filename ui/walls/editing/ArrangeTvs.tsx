@@ -1,7 +1,7 @@
 import { memo, useMemo, useRef, useState, type KeyboardEvent, type PointerEvent } from 'react'
 import type { Wall, WallPanel } from '../../../shared/bridge/settings'
 import type { TvKey } from '../../../shared/tvKeys'
-import { panelRect, snapPanel } from '../../../shared/wallGeometry'
+import { panelRect, snapPanel } from '../../../shared/walls/wallGeometry'
 import { useTvLiveStates, type TvLiveState } from '../../tv/connection/useTvLiveStates'
 import { tvsByKey, type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../appStore'

@@ -1,4 +1,4 @@
-import type { WallLayout } from '../../../shared/wallGeometry'
+import type { WallLayout } from '../../../shared/walls/wallGeometry'
 
 const screens: Record<WallLayout, [x: number, y: number, width: number, height: number][]> = {
   row: [

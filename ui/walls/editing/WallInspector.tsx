@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import type { BezelColor, Wall, WallPanel } from '../../../shared/bridge/settings'
-import { resizePanel } from '../../../shared/resizePanel'
+import { resizePanel } from '../../../shared/walls/resizePanel'
 import {
   arrangePanels,
   BEZEL_COLORS,
@@ -12,7 +12,7 @@ import {
   panelsInReadingOrder,
   wallBounds,
   type WallLayout,
-} from '../../../shared/wallGeometry'
+} from '../../../shared/walls/wallGeometry'
 import { Button } from '../../parts/Button'
 import { joinClassNames } from '../../parts/joinClassNames'
 import { InfoMark } from '../../parts/InfoMark'

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useMemo, useState } from 'react'
 import type { Wall } from '../../../shared/bridge/settings'
-import { respacePanels } from '../../../shared/respacePanels'
-import { arePanelsTooClose } from '../../../shared/wallGeometry'
+import { respacePanels } from '../../../shared/walls/respacePanels'
+import { arePanelsTooClose } from '../../../shared/walls/wallGeometry'
 import { useStore, useStoreActions, useStoreState } from '../../appStore'
 
 /**

@@ -1,5 +1,8 @@
-import { ACCOUNT_OUT_OF_REACH_MESSAGE, isWebPage } from '../../../shared/accountAnswers'
-import { parseJsonWithoutLocalFiles } from '../../../shared/parseJsonWithoutLocalFiles'
+import {
+  ACCOUNT_OUT_OF_REACH_MESSAGE,
+  isWebPage,
+  parseJsonWithoutLocalFiles,
+} from '../../../shared/serverAnswers'
 import { hostBridge } from '../../bridge'
 import { rejectionOnAbort } from '../../../shared/rejectionOnAbort'
 import { accountServerOrigin, authorizationWhenSignedOut } from './accountServer'

@@ -1,4 +1,4 @@
-import { isWebPage } from '../../../shared/accountAnswers'
+import { isWebPage } from '../../../shared/serverAnswers'
 import type { SessionResponse } from './accountUser'
 import { RequestFailure } from '../requestFailure'
 

@@ -1,4 +1,4 @@
-import type { ArtworkRecord } from '../../../shared/artworkRecords'
+import type { ArtworkRecord } from '../../../shared/artwork/artworkRecords'
 
 /** One page of the pictures that an art source has found. */
 export interface ArtPage {

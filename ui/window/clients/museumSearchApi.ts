@@ -1,4 +1,4 @@
-import type { Museum } from '../../../shared/artSources'
+import type { Museum } from '../../../shared/artwork/artSources'
 import { apiClient } from '../account/apiClient'
 import { withErrorLogged } from '../account/withErrorLogged'
 import type { ArtPage } from './artPage'

@@ -1,6 +1,6 @@
 import { useCallback, useMemo, useReducer, useRef, useState, type SyntheticEvent } from 'react'
 import type { Artwork } from '../../../../shared/artwork'
-import { recordedSizeOf } from '../../../../shared/artworkReaders'
+import { recordedSizeOf } from '../../../../shared/artwork/artworkReaders'
 import { hashString } from '../../../../shared/frameMatting/artworkRecipe'
 import { pictureShapes } from './pictureShapes'
 

@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../../shared/artwork'
-import { urlLargeEnoughForTv } from '../../../../shared/artworkReaders'
+import { urlLargeEnoughForTv } from '../../../../shared/artwork/artworkReaders'
 import type {
   CollageRenderOptions,
   CropData,

@@ -3,7 +3,7 @@ import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react
 import toast from 'react-hot-toast'
 import { Link, Route, Routes, useNavigate } from 'react-router'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { artworkFromRecord } from '../../../../shared/artworkRecords'
+import { artworkFromRecord } from '../../../../shared/artwork/artworkRecords'
 import type { FakeAnswers } from '../../../../shared/bridge/fake'
 import type { CollageRenderOptions } from '../../../../shared/bridge/pictures'
 import type { UploadResult } from '../../../../shared/bridge/sending'

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { describe, expect, test } from 'vitest'
-import { artworkFromRecord } from '../../../../shared/artworkRecords'
+import { artworkFromRecord } from '../../../../shared/artwork/artworkRecords'
 import type { Artwork } from '../../../../shared/artwork'
 import {
   buildCollageRecipe,

@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../../shared/artwork'
-import { catalogueOf, largePreviewUrlOf } from '../../../../shared/artworkReaders'
+import { catalogueOf, largePreviewUrlOf } from '../../../../shared/artwork/artworkReaders'
 import type { Size } from '../../../../shared/bridge/pictures'
 import { hostBridge } from '../../../bridge'
 import { measurePicture } from '../../../parts/measurePicture'

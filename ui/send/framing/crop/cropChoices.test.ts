@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { artworkFromRecord } from '../../../../shared/artworkRecords'
+import { artworkFromRecord } from '../../../../shared/artwork/artworkRecords'
 import { createDefaultMatSettings, getMatOpeningAspectRatio } from '../../../../shared/frameMatting'
 import { fitToAdjustment } from '../../importing/importFraming'
 import { DEFAULT_FRAMING, FULL_CROP, cropPctForShape } from '../cropShapes'

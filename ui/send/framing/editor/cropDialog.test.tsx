@@ -4,7 +4,7 @@ import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/re
 import { StoreProvider } from 'easy-peasy'
 import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { artworkFromRecord } from '../../../../shared/artworkRecords'
+import { artworkFromRecord } from '../../../../shared/artwork/artworkRecords'
 import type { Artwork } from '../../../../shared/artwork'
 import { createFakeBridge, type FakeAnswers } from '../../../../shared/bridge/fake'
 import type { UploadResult } from '../../../../shared/bridge/sending'

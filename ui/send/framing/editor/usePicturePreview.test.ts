@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { cleanup, renderHook, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { artworkFromRecord } from '../../../../shared/artworkRecords'
+import { artworkFromRecord } from '../../../../shared/artwork/artworkRecords'
 import type { Artwork } from '../../../../shared/artwork'
 import { createFakeBridge } from '../../../../shared/bridge/fake'
 import { installTestBridge } from '../../../bridge'

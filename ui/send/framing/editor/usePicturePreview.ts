@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { Artwork } from '../../../../shared/artwork'
 import type { Size } from '../../../../shared/bridge/pictures'
-import { localFileUrl } from '../../../../shared/localFileUrl'
+import { localFileUrl } from '../../../../shared/pictureUrls/localFileUrl'
 import { hostBridge } from '../../../bridge'
 import { measurePicture } from '../../../parts/measurePicture'
 import { smallCopyAddress } from '../../../parts/loadableAddress'

@@ -2,7 +2,7 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { StoreProvider } from 'easy-peasy'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { artworkFromRecord } from '../../../../shared/artworkRecords'
+import { artworkFromRecord } from '../../../../shared/artwork/artworkRecords'
 import { createFakeBridge } from '../../../../shared/bridge/fake'
 import type { UploadResult } from '../../../../shared/bridge/sending'
 import { appStore } from '../../../appStore'

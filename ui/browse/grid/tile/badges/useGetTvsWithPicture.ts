@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { Artwork } from '../../../../../shared/artwork'
 import type { ArtworkPresence, TvPresence } from '../../../../../shared/bridge/sending'
-import { pickFieldsForArtworkKeys } from '../../../../../shared/artworkKeys'
+import { pickFieldsForArtworkKeys } from '../../../../../shared/artwork/artworkKeys'
 import { hostBridge } from '../../../../bridge'
 
 interface Tracked {

@@ -1,4 +1,4 @@
-import type { Automation, AutomationAction, AutomationStep } from './bridge/automations'
+import type { Automation, AutomationAction, AutomationStep } from '../bridge/automations'
 
 export const SEQUENCE_ACTION = 'sequence'
 export const SCENE_ACTION = 'show-scene'

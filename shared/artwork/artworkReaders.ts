@@ -1,9 +1,9 @@
 import { isArtSource, type ArtSource } from './artSources'
-import type { Artwork } from './artwork'
+import type { Artwork } from '../artwork'
 import { normalizeSourceName } from './artworkRecords'
-import { trimmedOrNull } from './trimmedOrNull'
-import { localFileUrl } from './localFileUrl'
-import type { Size } from './bridge/pictures'
+import { trimmedOrNull } from '../trimmedOrNull'
+import { localFileUrl } from '../pictureUrls/localFileUrl'
+import type { Size } from '../bridge/pictures'
 
 const first = <T>(...values: (T | null | undefined)[]): T | null => values.find(Boolean) ?? null
 

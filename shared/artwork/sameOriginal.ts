@@ -1,4 +1,4 @@
-import type { Original } from './artwork'
+import type { Original } from '../artwork'
 import { isArtSource } from './artSources'
 
 type WithSource = Pick<Original, 'source'> | null | undefined

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { parseJsonWithoutLocalFiles } from './parseJsonWithoutLocalFiles'
+import { parseJsonWithoutLocalFiles } from './serverAnswers'
 
 const page = 'http://127.0.0.1:49152/?window=1'
 

@@ -1,8 +1,8 @@
-import type { ArtworkSnapshot, AutomationAction, AutomationStep } from './bridge/automations'
-import { catalogueOf, hasOnlineOriginal } from './artworkReaders'
-import { artworkFromRecord, originalFromRecord, type ArtworkRecord } from './artworkRecords'
-import { isCollageRecipe, isPortableCollageRecipe } from './collageLayouts'
-import { isObject, type JsonObject } from './jsonObject'
+import type { ArtworkSnapshot, AutomationAction, AutomationStep } from '../bridge/automations'
+import { catalogueOf, hasOnlineOriginal } from '../artwork/artworkReaders'
+import { artworkFromRecord, originalFromRecord, type ArtworkRecord } from '../artwork/artworkRecords'
+import { isCollageRecipe, isPortableCollageRecipe } from '../collageLayouts'
+import { isObject, type JsonObject } from '../jsonObject'
 
 const isFilled = (value: unknown) => typeof value === 'string' && value.trim() !== ''
 

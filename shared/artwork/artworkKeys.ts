@@ -1,9 +1,9 @@
 import { isArtSource } from './artSources'
-import type { Artwork } from './artwork'
+import type { Artwork } from '../artwork'
 import { originalSourceOf, ownOrCatalogueUrlOf } from './artworkReaders'
-import { isCollageRecipe } from './collageLayouts'
-import { buildArtworkVariantKey } from './frameMatting'
-import { hashString } from './frameMatting/artworkRecipe'
+import { isCollageRecipe } from '../collageLayouts'
+import { buildArtworkVariantKey } from '../frameMatting'
+import { hashString } from '../frameMatting/artworkRecipe'
 
 export interface ArtworkKeys {
   /**

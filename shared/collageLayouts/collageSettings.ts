@@ -53,8 +53,12 @@ export const sameSizes = (a: readonly number[], b: readonly number[]) =>
   a.length === b.length && a.every((size, index) => Math.abs(size - b[index]!) < 0.0005)
 
 /**
- * Makes valid settings from stored or changed ones. Normalizing the result again can change the sizes of slots a
- * little, and stored keys depend on these sizes. So don't add or remove any call of this function.
+ * Makes valid settings from stored or changed ones.
+ *
+ * Normalizing the result again can change the sizes of slots by 0.0001: they are scaled to a sum of 1 and then rounded,
+ * which can change their sum. The key that collections store for a collage is made from the sizes after several calls.
+ * One call more or less between a user's change and `buildCollageVariantKey` would give the same collage another key
+ * than earlier versions do, so it would count as another picture.
  */
 export function normalizeCollageSettings(settings: Loose<CollageSettings> = {}): CollageSettings {
   const given = settings ?? {}

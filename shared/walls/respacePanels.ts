@@ -1,4 +1,4 @@
-import type { Wall, WallPanel } from './bridge/settings'
+import type { Wall, WallPanel } from '../bridge/settings'
 import { ALIGNED_WITHIN_CM, crossOf, distance, middleOf, sideOn, type Axis } from './wallAxes'
 import { clampGapCm, panelRect, roundToMillimetre, SNAP_WITHIN_CM, type WallRect } from './wallGeometry'
 

@@ -1,4 +1,4 @@
-import type { Automation, ScheduleConfig } from './bridge/automations'
+import type { Automation, ScheduleConfig } from '../bridge/automations'
 
 export type RecurringConfig = Exclude<ScheduleConfig, { scheduleKind: 'one-time' }>
 

@@ -1,4 +1,4 @@
-import type { Artwork } from './artwork'
+import type { Artwork } from '../artwork'
 import { areFromDifferentCatalogues } from './sameOriginal'
 
 /** The fields by which a library file is compared with the account's rows. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Artwork } from './artwork'
+import type { Artwork } from '../artwork'
 import { artworkFromRecord, type ArtworkRecord } from './artworkRecords'
 import { AccountRowMatcher, type LibraryFile } from './accountRowMatcher'
 

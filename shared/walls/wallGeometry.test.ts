@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { WallPanel } from './bridge/settings'
+import type { WallPanel } from '../bridge/settings'
 import { resizePanel } from './resizePanel'
 import { respacePanels } from './respacePanels'
 import {

@@ -1,5 +1,5 @@
-import type { WallPanel } from './bridge/settings'
-import type { TvKey } from './tvKeys'
+import type { WallPanel } from '../bridge/settings'
+import type { TvKey } from '../tvKeys'
 import { ALIGNED_WITHIN_CM, crossOf, distance, middleOf, sideOn, type Axis } from './wallAxes'
 import { MIN_GAP_CM, panelRect, roundToMillimetre, type WallRect } from './wallGeometry'
 

@@ -1,6 +1,6 @@
 import { SCENE_ACTION, stepsOf } from './automationActions'
-import type { Automation, AutomationTarget } from './bridge/automations'
-import type { TvKey } from './tvKeys'
+import type { Automation, AutomationTarget } from '../bridge/automations'
+import type { TvKey } from '../tvKeys'
 
 /**
  * Where an automation runs. A single TV is stored in fields of the automation's record, a wall or all TVs in the

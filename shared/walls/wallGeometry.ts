@@ -1,7 +1,7 @@
-import type { Orientation } from './bridge/pictures'
-import type { WallFraming } from './bridge/scenesAndWalls'
-import type { BezelColor, WallPanel } from './bridge/settings'
-import { getTargetDimensions, type Rect, type Size } from './frameMatting'
+import type { Orientation } from '../bridge/pictures'
+import type { WallFraming } from '../bridge/scenesAndWalls'
+import type { BezelColor, WallPanel } from '../bridge/settings'
+import { getTargetDimensions, type Rect, type Size } from '../frameMatting'
 import { distance } from './wallAxes'
 
 /** A rectangle on a wall, in centimetres. `x` and `y` are the position of its top left corner. */

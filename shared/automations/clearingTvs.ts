@@ -1,6 +1,6 @@
 import { stepsOf } from './automationActions'
-import type { Automation } from './bridge/automations'
-import type { ClearScope } from './bridge/library'
+import type { Automation } from '../bridge/automations'
+import type { ClearScope } from '../bridge/library'
 
 /** Which old pieces a sync deletes from the TV. "all" also deletes the photos that phones have sent. */
 export const requestedDeletionScopeOf = ({

@@ -1,5 +1,5 @@
-import type { Artwork, ArtworkUrls, Original, RemoteEntry } from './artwork'
-import { trimmedOrNull } from './trimmedOrNull'
+import type { Artwork, ArtworkUrls, Original, RemoteEntry } from '../artwork'
+import { trimmedOrNull } from '../trimmedOrNull'
 
 type Id = string | number | null
 
