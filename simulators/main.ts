@@ -7,7 +7,7 @@ import { saltAndHashPassword } from './account/accountState'
 import { startPaintingWorkers, cacheVariationOriginals } from './art/renderWork'
 import { addSamplePhotos } from './art/samplePhotos'
 import { startArtServer } from './art/artServer'
-import { startChatServer } from './chat/chatServer'
+import { startTeamChatServer } from './chat/teamChatServer'
 import { startFeedServer } from './feed/feedServer'
 import { startHome } from './home'
 import type { TvOptions } from './tv/simulatedTv'
@@ -66,7 +66,7 @@ const [home, chat, feed] = accountOnly
         aiAppLauncher,
         wall: () => account.person(guest.email).walls[0],
       }),
-      startChatServer(),
+      startTeamChatServer(),
       startFeedServer(),
     ])
 

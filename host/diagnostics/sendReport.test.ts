@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { startAccountServer } from '../../simulators/account/accountServer'
-import { startChatServer } from '../../simulators/chat/chatServer'
+import { startTeamChatServer } from '../../simulators/chat/teamChatServer'
 import { startHome } from '../../simulators/home'
 import { createTestHostWithTvs } from '../bridge/testHostWindow'
 import { createLogFolder } from '../storage/logFolder'
@@ -20,7 +20,7 @@ async function atHome({ isSignedIn = true } = {}) {
   const [home, account, chat] = await Promise.all([
     startHome({ tvs: [{ kind: 'frame-2024', person: 'allows' }] }),
     startAccountServer({ people: [ada] }),
-    startChatServer(),
+    startTeamChatServer(),
   ])
   const window = createTestHostWithTvs(home.lan, { accountServer: account.origin })
   onTestFinished(async () => {
@@ -123,7 +123,7 @@ test('a report fails if the account server doesn’t confirm it, and before any 
 })
 
 test('a long report is split into several chat messages, and the first failure stops the rest', async () => {
-  const chat = await startChatServer()
+  const chat = await startTeamChatServer()
   onTestFinished(() => chat.close())
   const blocks = Array.from({ length: 81 }, (_, i) => textSection(`block ${i}`))
   await postToSlack({ blocks }, chat.webhook, 1000)

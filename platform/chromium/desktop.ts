@@ -30,7 +30,7 @@ import { TrayIcon } from './menusAndDialogs/trayIcon'
 import { readOrCreateHostName } from './pageServer/hostName'
 import { PageServer, type PageSource } from './pageServer/pageServer'
 import { loginItemOfThisCopy, type LoginItem, wasOpenedAtLogin } from './system/loginItem'
-import { parseLaunchMessage, claimSingleInstance, ENDING } from './system/singleInstance'
+import { parseLaunchMessage, becomeOnlyCopyAndGetKey, ENDING } from './system/singleInstance'
 import { SystemPrograms } from './system/systemPrograms'
 import { watchForUnlock, watchForWake } from './system/wakeWatch'
 import type { Display } from './windows/prepareWindowBrowser'
@@ -130,12 +130,12 @@ export class ChromiumDesktop implements Desktop {
   }
 
   requestSingleInstance(argv: string[]): Promise<boolean> {
-    this.isOnly ??= claimSingleInstance(this.paths.userData, argv, (port) => this.server.listen(port)).then(
-      (key) => {
-        this.launchKey = key ?? ''
-        return key !== null
-      },
-    )
+    this.isOnly ??= becomeOnlyCopyAndGetKey(this.paths.userData, argv, (port) =>
+      this.server.listen(port),
+    ).then((key) => {
+      this.launchKey = key ?? ''
+      return key !== null
+    })
     return this.isOnly
   }
 
@@ -202,7 +202,7 @@ export class ChromiumDesktop implements Desktop {
   }
 
   /**
-   * Answers a message of another launch of Orvella, which looks for a running copy (see `claimSingleInstance`). The
+   * Answers a message of another launch of Orvella, which looks for a running copy (see `becomeOnlyCopyAndGetKey`). The
    * answer is the proof that this copy knows the launch key, a text for the user, or `ENDING`. Null if the message has
    * a wrong key.
    */

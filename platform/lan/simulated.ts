@@ -43,12 +43,12 @@ export async function connectToSimulatedLan(address: string | null): Promise<Sim
   let request: ClientRequest | undefined
   let retry: NodeJS.Timeout | undefined
 
-  function follow(settled: () => void) {
+  function listenToHome(settled: () => void) {
     const lost = () => {
       map = EMPTY
       settled()
       clearTimeout(retry)
-      if (!closed) retry = setTimeout(() => follow(() => undefined), RETRY_MS).unref()
+      if (!closed) retry = setTimeout(() => listenToHome(() => undefined), RETRY_MS).unref()
     }
     request = get(`${address}/lan`, (response) => {
       response.on('error', lost).on('close', lost)
@@ -67,7 +67,7 @@ export async function connectToSimulatedLan(address: string | null): Promise<Sim
     })
     request.on('error', lost)
   }
-  if (address) await new Promise<void>(follow)
+  if (address) await new Promise<void>(listenToHome)
 
   return {
     kind: 'simulated',

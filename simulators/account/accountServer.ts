@@ -2,9 +2,11 @@ import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from '
 import { dirname, join } from 'node:path'
 import { startWebServer, type Answer, type ReceivedRequest, type WebServer } from '../web/webServer'
 import { PaintingFiles } from './aiArt/paintingFiles'
-import { objectOrEmpty, createRouteFinder, HttpError, CustomResponse, type Behaviour } from './routing'
+import { createRouteFinder, HttpError, CustomResponse, type Behaviour } from './routing'
+import { objectOrEmpty } from './jsonFields'
 import { aiArtRoutes } from './routes/aiArt'
 import { catalogueRoutes } from './routes/artCatalogue'
+import { featuredCollectionRoutes } from './routes/featuredCollections'
 import { collectionRoutes } from './routes/collections'
 import { communityRoutes } from './routes/community'
 import { controlPageRoutes } from './routes/controlPage'
@@ -66,6 +68,7 @@ const router = createRouteFinder({
   ...collectionRoutes,
   ...communityRoutes,
   ...catalogueRoutes,
+  ...featuredCollectionRoutes,
   ...reportRoutes,
   ...pictureRoutes,
   ...webPageRoutes,

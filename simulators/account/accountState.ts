@@ -156,6 +156,7 @@ export function newPerson(email: string, details: Partial<Person> = {}): Person 
   }
 }
 
+/** The person's AI art, to read and to change. */
 export const aiArtOf = (person: Person): AiArt =>
   (person.aiArt ??= { paintings: [], painted: { month: '', count: 0 } })
 

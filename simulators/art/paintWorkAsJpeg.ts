@@ -47,7 +47,7 @@ export async function paintWorkAsJpeg(work: Work, width: number, height: number)
  */
 const LARGEST_THUMBNAIL = 1000
 
-/** Finishes a picture as a JPEG. Large pictures get the texture of a canvas. */
+/** Finishes a picture of this size as a JPEG, without resizing it. Large pictures get the texture of a canvas. */
 export async function encodePainting(picture: Sharp, width: number, height: number): Promise<Buffer> {
   const isLarge = Math.min(width, height) >= grainSize && Math.max(width, height) > LARGEST_THUMBNAIL
   const woven = isLarge

@@ -24,15 +24,15 @@ interface SavedTvState {
 const SAVE_AFTER_MS = 200
 
 /**
- * Restores a TV's art, settings and allowed clients from the last run, and saves them after each change. The returned
- * function saves at once.
+ * Restores a TV's art, settings and allowed clients from the last run, and saves them shortly after each change, or when
+ * `saveNow` is called.
  */
-export function restoreAndKeepSavingTvState(tv: Tv, folder: string): () => void {
+export function restoreAndKeepSavingTvState(tv: Tv, folder: string): { saveNow(): void } {
   const file = join(folder, 'tv.json')
   restoreTvState(tv, file)
   let timer: NodeJS.Timeout | undefined
 
-  const save = () => {
+  const saveNow = () => {
     clearTimeout(timer)
     timer = undefined
     const { pieces, current, lastNumber } = tv.gallery
@@ -48,9 +48,9 @@ export function restoreAndKeepSavingTvState(tv: Tv, folder: string): () => void 
     renameSync(`${file}.new`, file)
   }
   tv.eventLog.onChange(() => {
-    timer ??= setTimeout(save, SAVE_AFTER_MS)
+    timer ??= setTimeout(saveNow, SAVE_AFTER_MS)
   })
-  return save
+  return { saveNow }
 }
 
 function restoreTvState(tv: Tv, file: string) {

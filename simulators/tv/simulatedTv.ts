@@ -56,7 +56,7 @@ export class SimulatedTv implements NetworkDevice {
   power: Power = 'on'
   private readonly transfers: PictureTransfers
   private readonly plans = new Map<string, AnswerPlan[]>()
-  private readonly save: () => void
+  private readonly savedState: { saveNow(): void } | null
 
   constructor(options: TvOptions = {}) {
     const { kind = 'frame-2024', name, ip, pieces = 12, firstWork = 0, folder = null, ...behaviour } = options
@@ -78,7 +78,7 @@ export class SimulatedTv implements NetworkDevice {
     this.servers = new TvPorts(this)
     this.transfers = new PictureTransfers(this)
     this.art = new ArtApplication(this, this.transfers)
-    this.save = folder ? restoreAndKeepSavingTvState(this, folder) : () => undefined
+    this.savedState = folder ? restoreAndKeepSavingTvState(this, folder) : null
   }
 
   start() {
@@ -88,7 +88,7 @@ export class SimulatedTv implements NetworkDevice {
   stop() {
     this.pairing.dismissPrompts()
     this.servers.close()
-    this.save()
+    this.savedState?.saveNow()
   }
 
   // What people and the router do with the TV.

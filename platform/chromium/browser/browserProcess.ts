@@ -206,7 +206,7 @@ export class BrowserProcess {
   }
 
   /** Reloads the page unless it still has work to finish. */
-  async askToReload(tab: Tab): Promise<void> {
+  async reloadUnlessBusy(tab: Tab): Promise<void> {
     this.reloading.add(tab.sessionId)
     await this.command(tab, 'Page.reload')
   }

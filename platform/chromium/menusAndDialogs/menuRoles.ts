@@ -26,7 +26,7 @@ export const ROLES: Partial<Record<MenuRole, Role>> = {
   paste: { label: 'Paste', accelerator: 'CmdOrCtrl+V', run: editing('paste') },
   selectAll: { label: 'Select All', accelerator: 'CmdOrCtrl+A', run: editing('selectAll') },
   delete: { label: 'Delete', run: editing('delete') },
-  reload: { label: 'Reload', accelerator: 'CmdOrCtrl+R', run: (window) => window.askToReload() },
+  reload: { label: 'Reload', accelerator: 'CmdOrCtrl+R', run: (window) => window.reloadUnlessBusy() },
   forceReload: {
     label: 'Force Reload',
     accelerator: 'CmdOrCtrl+Shift+R',
@@ -47,7 +47,11 @@ export const ROLES: Partial<Record<MenuRole, Role>> = {
     label: 'Zoom',
     run: (window) => (window.maximized ? window.unmaximize() : window.maximize()),
   },
-  close: { label: 'Close Window', accelerator: 'CmdOrCtrl+W', run: (window) => window.askToClose() },
+  close: {
+    label: 'Close Window',
+    accelerator: 'CmdOrCtrl+W',
+    run: (window) => window.closeOrMinimizeIfBusy(),
+  },
   quit: { label: 'Quit', accelerator: 'CmdOrCtrl+Q', run: (_window, { quit }) => quit() },
   about: { label: 'About Orvella', run: (window, { showAbout }) => showAbout(window) },
 }

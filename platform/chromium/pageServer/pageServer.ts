@@ -86,7 +86,7 @@ export class PageServer {
     )
   }
 
-  /** Rejects with EADDRINUSE if another program uses the port. `claimSingleInstance` chooses the port. */
+  /** Rejects with EADDRINUSE if another program uses the port. `becomeOnlyCopyAndGetKey` chooses the port. */
   async listen(port: number): Promise<void> {
     const listening = once(this.server, 'listening')
     this.server.listen({ port, host: '127.0.0.1', exclusive: true })

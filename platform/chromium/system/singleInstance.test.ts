@@ -5,7 +5,7 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir, uptime } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, describe, expect, it } from 'vitest'
-import { claimSingleInstance, parseLaunchMessage } from './singleInstance'
+import { becomeOnlyCopyAndGetKey, parseLaunchMessage } from './singleInstance'
 
 const servers: Server[] = []
 afterEach(() => servers.splice(0).forEach((server) => server.close()))
@@ -50,16 +50,16 @@ async function takePort(answer?: Parameters<typeof listener>[0]): Promise<number
 const newFolder = () => mkdtempSync(join(tmpdir(), 'only-copy-'))
 const portOf = (folder: string) => Number(readFileSync(join(folder, 'port'), 'utf8'))
 
-describe('claimSingleInstance', () => {
+describe('becomeOnlyCopyAndGetKey', () => {
   it('uses the same port at each start, below those that systems assign automatically', async () => {
     const folder = newFolder()
-    await claimSingleInstance(folder, [], listener())
+    await becomeOnlyCopyAndGetKey(folder, [], listener())
     const port = portOf(folder)
     expect(port).toBeGreaterThanOrEqual(20_000)
     expect(port).toBeLessThanOrEqual(32_000)
     servers.splice(0).forEach((server) => server.close())
     // The files that a killed copy has left don't prevent a start.
-    expect(await claimSingleInstance(folder, [], listener())).not.toBeNull()
+    expect(await becomeOnlyCopyAndGetKey(folder, [], listener())).not.toBeNull()
     expect(portOf(folder)).toBe(port)
   })
 
@@ -67,7 +67,7 @@ describe('claimSingleInstance', () => {
     const folder = newFolder()
     const answers = async () => {
       let key: string | null = null
-      key = await claimSingleInstance(
+      key = await becomeOnlyCopyAndGetKey(
         folder,
         ['--me'],
         listener((message) => answerLaunch(message, key ?? '')),
@@ -99,7 +99,7 @@ describe('claimSingleInstance', () => {
     writeFileSync(running, JSON.stringify({ port: taken, pid: process.pid, key: 'old' }))
     const writtenAt = new Date(Date.now() - writtenMsAgo)
     utimesSync(running, writtenAt, writtenAt)
-    expect((await claimSingleInstance(folder, [], listener(), 100)) !== null).toBe(isOnly)
+    expect((await becomeOnlyCopyAndGetKey(folder, [], listener(), 100)) !== null).toBe(isOnly)
     expect(portOf(folder) === taken).toBe(!isOnly)
   })
 
@@ -128,13 +128,13 @@ describe('claimSingleInstance', () => {
       join(folder, 'running.json'),
       JSON.stringify({ port, pid: process.pid, key: 'old', ...details }),
     )
-    expect((await claimSingleInstance(folder, [], listener(), 300)) !== null).toBe(isOnly)
+    expect((await becomeOnlyCopyAndGetKey(folder, [], listener(), 300)) !== null).toBe(isOnly)
   })
 
   it('names the folder if it can’t write there', async () => {
     const folder = newFolder()
     mkdirSync(join(folder, 'port.new'))
-    await expect(claimSingleInstance(folder, [], listener())).rejects.toThrow(
+    await expect(becomeOnlyCopyAndGetKey(folder, [], listener())).rejects.toThrow(
       `can't write to its folder ${folder}`,
     )
   })

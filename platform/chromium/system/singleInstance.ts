@@ -34,7 +34,7 @@ interface Running {
  * port to only one process, and frees it after a crash. The port stays the same at each start unless another program
  * uses it, because the page's local storage belongs to its address.
  */
-export async function claimSingleInstance(
+export async function becomeOnlyCopyAndGetKey(
   folder: string,
   argv: string[],
   listen: (port: number) => Promise<void>,

@@ -110,8 +110,8 @@ export class ChromiumWindow implements DesktopWindow {
   }
 
   /** Reloads the page unless it still has work to finish. */
-  askToReload(): void {
-    this.browser.runWithTab(this, (browser, tab) => browser.askToReload(tab))
+  reloadUnlessBusy(): void {
+    this.browser.runWithTab(this, (browser, tab) => browser.reloadUnlessBusy(tab))
   }
 
   openDevTools(): void {
@@ -139,7 +139,7 @@ export class ChromiumWindow implements DesktopWindow {
   }
 
   /** Closes the window as if the user did it: if its page still has work to finish, the window is minimised instead. */
-  askToClose(): void {
+  closeOrMinimizeIfBusy(): void {
     if (!this.tab) return this.close()
     this.browser.runWithTab(this, (browser, tab) => browser.command(tab, 'Page.close'))
   }

@@ -4,14 +4,8 @@ import { readCachedOrPaint } from '../../art/pictureCache'
 import { createAiPainting } from '../../art/renderWork'
 import { renderDogPhoto } from '../../art/samplePhotos'
 import { aiArtOptions, exampleDescriptions, styles } from '../aiArt/aiArtOptions'
-import {
-  HttpError,
-  CustomResponse,
-  withRequiredSignIn,
-  textOrNull,
-  type RouteCall,
-  type Routes,
-} from '../routing'
+import { HttpError, CustomResponse, withRequiredSignIn, type RouteCall, type Routes } from '../routing'
+import { textOrNull } from '../jsonFields'
 import { aiArtOf, type JsonObject, type Painting, type Person } from '../accountState'
 
 export const paintingsAMonth = 40

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { HttpError, withRequiredSignIn, textOrNull, type Routes } from '../routing'
+import { HttpError, withRequiredSignIn, type Routes } from '../routing'
+import { textOrNull } from '../jsonFields'
 import type { JsonObject, Person } from '../accountState'
 
 function findAutomationOrThrow({ automations }: Person, id = ''): JsonObject {

@@ -1,13 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import {
-  objectOrEmpty,
-  objectsIn,
-  HttpError,
-  withRequiredSignIn,
-  textOrNull,
-  type RouteCall,
-  type Routes,
-} from '../routing'
+import { HttpError, withRequiredSignIn, type RouteCall, type Routes } from '../routing'
+import { objectOrEmpty, objectsIn, textOrNull } from '../jsonFields'
 import {
   newCollection,
   type AccountState,

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { isJsonObject, HttpError, withRequiredSignIn, textOrNull, type Routes } from '../routing'
+import { HttpError, withRequiredSignIn, type Routes } from '../routing'
+import { isJsonObject, textOrNull } from '../jsonFields'
 
 /** Stores the application's reports about its installations, downloaded pictures and problems. */
 export const reportRoutes: Routes = {

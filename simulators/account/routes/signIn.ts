@@ -4,10 +4,10 @@ import {
   HttpError,
   CustomResponse,
   withRequiredSignIn,
-  textOrNull,
   type RouteCall,
   type Routes,
 } from '../routing'
+import { textOrNull } from '../jsonFields'
 import { escapeHtml, htmlPage } from '../html'
 import {
   saltAndHashPassword,

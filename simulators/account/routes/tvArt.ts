@@ -1,4 +1,5 @@
-import { objectsIn, HttpError, withRequiredSignIn, textOrNull, type Routes } from '../routing'
+import { HttpError, withRequiredSignIn, type Routes } from '../routing'
+import { objectsIn, textOrNull } from '../jsonFields'
 import type { JsonObject, Person, TvArt } from '../accountState'
 
 /** Answers requests to read and change the account's record of which pictures were sent to each TV. */

@@ -1,4 +1,5 @@
-import { objectsIn, HttpError, withRequiredSignIn, textOrNull, type Routes } from '../routing'
+import { HttpError, withRequiredSignIn, type Routes } from '../routing'
+import { objectsIn, textOrNull } from '../jsonFields'
 
 /** Answers requests to read and replace the list of TVs in a person's account. */
 export const tvRoutes: Routes = withRequiredSignIn({

@@ -1,4 +1,5 @@
-import { objectsIn, HttpError, withRequiredSignIn, textOrNull, type Routes } from '../routing'
+import { HttpError, withRequiredSignIn, type Routes } from '../routing'
+import { objectsIn, textOrNull } from '../jsonFields'
 import type { Person } from '../accountState'
 import { saveUploadedPicture } from './pictures'
 

@@ -14,7 +14,7 @@ interface Block {
   fields?: Text[]
 }
 
-export interface ChatServer extends WebServer {
+export interface TeamChatServer extends WebServer {
   /** The address to which the application sends messages. It contains a secret, and no other sign-in is needed. */
   readonly webhook: string
   /** The accepted messages. The oldest comes first. */
@@ -22,8 +22,8 @@ export interface ChatServer extends WebServer {
 }
 
 /** Simulates the incoming webhook of a team chat. Like the real one, it rejects messages that are empty or too long. */
-export async function startChatServer(): Promise<ChatServer> {
-  const messages: ChatServer['messages'] = []
+export async function startTeamChatServer(): Promise<TeamChatServer> {
+  const messages: TeamChatServer['messages'] = []
   const path = '/services/T00SIMULATE/B00SIMULATE/simulatedwebhooktoken000'
   const server = await startWebServer(({ method, path: asked, json }) => {
     if (method !== 'POST' || asked !== path) return { status: 404, body: 'no_service' }
