@@ -316,8 +316,11 @@ export interface Desktop {
    * system refuses the grant.
    */
   startAccessingGrant(grant: string): () => void
-  /** Whether the application is in the Applications folder of macOS. Null on other systems. */
-  isInApplicationsFolder(): boolean | null
+  /**
+   * Whether the application can update itself in the folder where it is. Null if the system doesn't say. On macOS, the
+   * system's own updater needs the Applications folder.
+   */
+  canUpdateInItsFolder(): boolean | null
   /**
    * Moves the application into the Applications folder of macOS and restarts it. Returns false if that fails. Null
    * instead of a function if this build never moves itself.

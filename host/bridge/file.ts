@@ -15,7 +15,7 @@ export const fileHandlers = ({ desktop, files, library, errorLog, configuration 
       throw error
     }
   },
-  'file.selectFolder': () => files.selectFolder(),
+  'file.selectFolder': () => files.selectSaveFolder(),
   'file.selectImage': () => files.selectImage(),
   'file.selectImages': () => files.selectImages(),
   'file.copyToTemp': async (_context, filePath) => files.copyToTemp(await library.currentPathOf(filePath)),

@@ -172,7 +172,7 @@ export class AutoUpdater {
     if (desktop.platform !== 'darwin' || !desktop.moveToApplicationsFolder) {
       return { ok: false, reason: 'unsupported' }
     }
-    if (desktop.isInApplicationsFolder()) return { ok: true, action: 'already-in-applications' }
+    if (desktop.canUpdateInItsFolder()) return { ok: true, action: 'already-in-applications' }
     try {
       if (desktop.moveToApplicationsFolder()) return { ok: true, action: 'moving-to-applications' }
     } catch (error) {

@@ -13,7 +13,7 @@ export interface UpdaterLocationIssue {
 
 type Place = Pick<
   Desktop,
-  'platform' | 'buildKind' | 'paths' | 'isInApplicationsFolder' | 'moveToApplicationsFolder'
+  'platform' | 'buildKind' | 'paths' | 'canUpdateInItsFolder' | 'moveToApplicationsFolder'
 >
 
 const APPLICATIONS = '/Applications/'
@@ -29,7 +29,7 @@ const getAppBundlePath = ({ platform, paths }: Pick<Desktop, 'platform' | 'paths
 export function getMacUpdaterLocationIssue(desktop: Place): UpdaterLocationIssue | null {
   const bundlePath = getAppBundlePath(desktop)
   if (!bundlePath || isMacAppStore(desktop) || desktop.buildKind === 'source') return null
-  if (desktop.isInApplicationsFolder() ?? bundlePath.startsWith(APPLICATIONS)) return null
+  if (desktop.canUpdateInItsFolder() ?? bundlePath.startsWith(APPLICATIONS)) return null
   const detail = describePlace(bundlePath)
   return {
     code: 'move-to-applications-required',

@@ -46,7 +46,7 @@ export class PieceActions {
     claim(connection.getTvKey())
     const tvIp = connection.currentTv?.ip ?? null
     const answer = await connection.art.selectImage(contentId, categoryId, true, version)
-    await connection.assertCarriedOut(answer)
+    await connection.throwIfUnansweredAndGone(answer)
     const currentArt = { content_id: contentId, category_id: categoryId, title }
     this.context.pushes.toActiveWindow('tvArt.onCurrentArtChange', {
       updatedAt: Date.now(),

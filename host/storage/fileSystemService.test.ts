@@ -106,7 +106,7 @@ describe('on the App Store build', () => {
     expect(desktop.accessesHeld).toEqual([])
 
     desktop.brokenGrants.clear()
-    await files.selectFolder()
+    await files.selectSaveFolder()
     expect(await files.withScopedAccess(join(library, 'a.jpg'), () => 'works again')).toBe('works again')
   })
 
@@ -180,7 +180,7 @@ describe('on every other build', () => {
   it('needs no grants', async () => {
     expect(await files.ensureFolderAccess('../anywhere')).toBe('../anywhere')
     expect(await files.withScopedAccess('/anywhere', () => 1)).toBe(1)
-    expect(await files.selectFolder()).toBe(join(folder, 'chosen'))
+    expect(await files.selectSaveFolder()).toBe(join(folder, 'chosen'))
     await files.saveSecurityScopedBookmark('/anywhere', 'grant')
     expect(await storedGrants()).toEqual({})
     expect(accesses()).toEqual([])

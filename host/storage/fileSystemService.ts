@@ -85,7 +85,7 @@ export class FileSystemService extends FolderGrants {
     })
   }
 
-  async selectFolder(): Promise<string | null> {
+  async selectSaveFolder(): Promise<string | null> {
     const chosen = await this.choose({
       kind: 'folder',
       createFolder: true,

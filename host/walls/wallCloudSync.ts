@@ -36,7 +36,7 @@ interface Services {
   recentSends: RecentSends
   automations: { changeReferencedId(kind: 'wall', oldId: string, newId: string): Promise<void> }
   owed: OwedWalls
-  /** Returns a function that finds where this computer has got the pieces of a scene from. */
+  /** Returns a function that finds the original picture of a piece, if this computer has sent the piece. */
   readSources(): Promise<FindSource>
 }
 

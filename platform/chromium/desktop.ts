@@ -350,11 +350,7 @@ export class ChromiumDesktop implements Desktop {
     return () => {}
   }
 
-  /**
-   * Always true on macOS. The host only offers updates to copies in the Applications folder, but this build can update
-   * itself in any folder.
-   */
-  isInApplicationsFolder(): boolean | null {
+  canUpdateInItsFolder(): boolean | null {
     return this.platform === 'darwin' ? true : null
   }
 }

@@ -278,7 +278,7 @@ export class ScriptedDesktop implements Desktop {
     }
   }
 
-  isInApplicationsFolder(): boolean | null {
+  canUpdateInItsFolder(): boolean | null {
     return this.script.inApplicationsFolder ?? null
   }
 

@@ -13,7 +13,7 @@ import { createTestLibrary } from '../collections/store/testLibrary'
 import type { UserCollection } from '../collections/userCollection'
 import { fitToAdjustment } from '../send/importing/importFraming'
 import type { CropAdjustModalProps, CropAndSendProps } from '../send/framing/editor/CropAdjustModal'
-import type { ImageStagingProps } from '../send/importing/ImageStaging'
+import type { SaveOrSendPictureProps } from '../send/importing/useSaveAndSendChoice'
 import { installTestBridge } from '../bridge'
 import { readingTimes } from '../send/sending/showDeliveryResult'
 import { PlaceProvider } from '../window/history/navigation'
@@ -25,10 +25,10 @@ import { useSaveOrSendPicture } from './useSaveOrSendPicture'
  * The latest props of the two dialogs, which are replaced by fakes. When a dialog is removed, its `isOpen` becomes
  * false.
  */
-let chooser: ImageStagingProps
+let chooser: SaveOrSendPictureProps
 let editor: Omit<CropAndSendProps, 'image'> & Pick<CropAdjustModalProps, 'isOpen' | 'image'>
-vi.mock('../send/importing/ImageStaging', () => ({
-  ImageStaging(props: ImageStagingProps) {
+vi.mock('../send/importing/SaveOrSendPictureDialog', () => ({
+  SaveOrSendPictureDialog(props: SaveOrSendPictureProps) {
     useLayoutEffect(() => {
       chooser = props
       return () => void (chooser = { ...props, isOpen: false })

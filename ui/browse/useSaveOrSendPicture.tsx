@@ -6,7 +6,7 @@ import { selectionKeyOf } from '../parts/grid/selection'
 import { useQuestions } from '../parts/hooks/useQuestions'
 import { CropAdjustModal } from '../send/framing/editor/CropAdjustModal'
 import type { ImageAdjustment } from '../send/framing/adjustment'
-import { ImageStaging } from '../send/importing/ImageStaging'
+import { SaveOrSendPictureDialog } from '../send/importing/SaveOrSendPictureDialog'
 import type { Destination } from '../send/sending/delivery'
 import { useDeliver } from '../send/sending/useDeliver'
 import type { WindowTv } from '../window/savedTvs'
@@ -43,7 +43,7 @@ export function useSaveOrSendPicture({ sendsOnly = false, preferredCollectionId 
   const askAndDeliver = async (image: Artwork, chosenTv: WindowTv | null, isAgain = false) => {
     const isSendOnly = sendsOnly && chosenTv !== null
     const choice = await ask<Destination & { isManual?: boolean }>(({ isOpen, answer }) => (
-      <ImageStaging
+      <SaveOrSendPictureDialog
         isOpen={isOpen}
         tv={chosenTv}
         onlySaves={!chosenTv}

@@ -86,7 +86,7 @@ type TvCommand<Params> = (tv: TvConnection, params: Params) => Promise<unknown>
 export function createSameRequestRunner<Params>(send: TvCommand<Params>): RequestRunner<Params> {
   const sendTo = async (tv: TvConnection, params: Params) => {
     const answer = await send(tv, params)
-    await tv.assertCarriedOut(answer)
+    await tv.throwIfUnansweredAndGone(answer)
     return answer
   }
   return {

@@ -42,8 +42,8 @@ export class LibraryDisk {
     const place = relative(home, saveFolder)
     const isInCloud = CLOUD_FOLDER.test(place) || (this.platform === 'darwin' && SHARED_BY_MACOS.test(place))
     if (isInCloud || !(await pathExists(saveFolder))) return false
-    // Earlier versions suggested the Downloads folder, but didn't store on which disk it was. So this folder always
-    // counts as private.
+    // Earlier versions suggested the Downloads folder, but didn't store on which disk it was. So it is always
+    // treated as a folder on this computer's own disk.
     if (resolve(saveFolder) === resolve(downloads)) return true
     return this.record.readState().folderOnOwnDisk === saveFolder && this.isOnOwnDisk(saveFolder)
   }

@@ -14,7 +14,7 @@ import { isInArtMode } from './isInArtMode'
 import { isReplaced } from '../../../shared/samePiece'
 import type { TvConnection } from '../connection/tvConnection'
 
-export type MattesAndFiltersConnection = Pick<TvConnection, 'art' | 'settings' | 'assertCarriedOut'>
+export type MattesAndFiltersConnection = Pick<TvConnection, 'art' | 'settings' | 'throwIfUnansweredAndGone'>
 
 export type FilterState =
   | { status: 'known'; filterId: string }
@@ -156,7 +156,7 @@ async function changeEach(
   })
   const changeOrReturnError = async (contentId: string): Promise<unknown> => {
     try {
-      await connection.assertCarriedOut(await change(contentId))
+      await connection.throwIfUnansweredAndGone(await change(contentId))
       return null
     } catch (error) {
       return error

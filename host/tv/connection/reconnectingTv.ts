@@ -248,7 +248,8 @@ export class ReconnectingTv {
    * Orvella waits for the TV's decision.
    */
   private tellOfNewQuestion(): void {
-    if (this.connection.state === 'asking') this.hasAsked ||= this.context.allowPrompts.showIfNew(this.tvKey)
+    if (this.connection.state === 'asking')
+      this.hasAsked ||= this.context.allowPrompts.ensureShown(this.tvKey)
   }
 
   private handleConnectionChange(change: TvConnectionChange): void {

@@ -206,7 +206,7 @@ export class TvConnection {
    * Call this with the answer to a request that some TVs carry out without answering. Throws if there is no answer, and
    * the TV doesn't answer other requests either.
    */
-  async assertCarriedOut(answer: unknown): Promise<void> {
+  async throwIfUnansweredAndGone(answer: unknown): Promise<void> {
     if (!answer && !(await this.isAnswering())) throw notConnectedError()
   }
 
@@ -426,7 +426,7 @@ export class TvConnection {
     const { message, answer } = parsed
     if (!message) return
     try {
-      if (answer) this.artApplication.receive(answer, socket)
+      if (answer) this.artApplication.noteMessage(answer, socket)
       else if (socket === this.channel?.socket) this.handleChannelEvent(message.event)
     } finally {
       const event = answer ? eventNameOf(answer) : ''

@@ -15,14 +15,13 @@ interface ImportFooterProps {
   staging: Staging
   /** The number of photos to import, without the skipped ones. 0 while photos are still being measured. */
   count: number
-  hidesCollections: boolean
-  onCollage?(): void
+  onCollage(): void
 }
 
 /**
  * The footer of the import screen: menus for the collection and the TV, and the buttons that save and send the photos.
  */
-export function ImportFooter({ staging, count, hidesCollections, onCollage }: ImportFooterProps) {
+export function ImportFooter({ staging, count, onCollage }: ImportFooterProps) {
   const {
     target,
     isConnecting,
@@ -48,23 +47,20 @@ export function ImportFooter({ staging, count, hidesCollections, onCollage }: Im
   return (
     <footer className={styles.foot}>
       <TvButton staging={staging} />
-      {!hidesCollections &&
-        (isLoading ? <Spinner label="Loading collections" /> : <CollectionSelect staging={staging} />)}
+      {isLoading ? <Spinner label="Loading collections" /> : <CollectionSelect staging={staging} />}
       <span className={styles.last} />
-      {onCollage && (
-        <Button
-          icon={<LayoutGrid />}
-          disabled={nothingToDo}
-          {...tooltipAttributes(
-            count === 1
-              ? 'Spread this photo across a multi-panel layout'
-              : `Combine these ${count} photos into one collage`,
-          )}
-          onClick={onCollage}
-        >
-          {count === 1 ? 'Polyptych' : 'Collage'}
-        </Button>
-      )}
+      <Button
+        icon={<LayoutGrid />}
+        disabled={nothingToDo}
+        {...tooltipAttributes(
+          count === 1
+            ? 'Spread this photo across a multi-panel layout'
+            : `Combine these ${count} photos into one collage`,
+        )}
+        onClick={onCollage}
+      >
+        {count === 1 ? 'Polyptych' : 'Collage'}
+      </Button>
       {canSave && (
         <Button
           variant={canSend ? 'plain' : 'primary'}
@@ -78,7 +74,7 @@ export function ImportFooter({ staging, count, hidesCollections, onCollage }: Im
         <Button
           variant="primary"
           busy={isBusy}
-          disabled={nothingToDo || (!hidesCollections && !areCollectionsReady)}
+          disabled={nothingToDo || !areCollectionsReady}
           {...tooltipAttributes(
             isConnected ? `Crop and upload to ${target.name}` : `Connects to ${target.name} first`,
           )}

@@ -5,7 +5,7 @@ import type { WindowTv } from '../../window/savedTvs'
 import { FIT_OPTIONS, type ImportFit } from './importFraming'
 import { fittingPhotosSummary } from './photoReviews'
 import type { StagedPhoto } from './useImportedPhotos'
-import styles from './ImportScreen.module.css'
+import styles from './ImageStaging.module.css'
 
 interface SummaryProps {
   photos: StagedPhoto[]

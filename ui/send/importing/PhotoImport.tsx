@@ -87,20 +87,21 @@ export function PhotoImport() {
     go('/collage', { state })
     closeAndDeleteOtherCopies(files)
   }
+  if (!staged) return null
   return (
     <ImageStaging
-      key={staged?.at}
-      isOpen={staged !== null && !(staged.waitsForSignIn && isSigningIn)}
-      files={staged?.files}
-      preferredCollectionId={staged?.preferredCollectionId}
+      key={staged.at}
+      isOpen={!(staged.waitsForSignIn && isSigningIn)}
+      files={staged.files}
+      preferredCollectionId={staged.preferredCollectionId}
       onRemoveFile={removeFile}
       onSelectAuto={start}
       onSelectCollage={combine}
       onClose={() => {
-        deleteTempCopies(staged?.files)
+        deleteTempCopies(staged.files)
         setStaged(null)
       }}
-      onSignIn={() => setStaged(staged && { ...staged, waitsForSignIn: true })}
+      onSignIn={() => setStaged({ ...staged, waitsForSignIn: true })}
     />
   )
 }

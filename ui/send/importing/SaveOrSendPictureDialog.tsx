@@ -8,8 +8,7 @@ import { Tag } from '../../parts/Tag'
 import { tooltipAttributes } from '../../parts/TooltipLayer'
 import { useStoreState } from '../../appStore'
 import { CollectionSelect, GuestNote } from './CollectionSelect'
-import type { ImageStagingProps } from './ImageStaging'
-import { useSaveAndSendChoice, type Staging } from './useSaveAndSendChoice'
+import { useSaveAndSendChoice, type SaveOrSendPictureProps, type Staging } from './useSaveAndSendChoice'
 import { useChosenOrSuggestedTv } from './useChosenOrSuggestedTv'
 import styles from './SaveOrSendPictureDialog.module.css'
 
@@ -17,7 +16,7 @@ import styles from './SaveOrSendPictureDialog.module.css'
  * The dialog that appears before one picture is saved or sent. The user chooses a collection, and can adjust the
  * picture first. If the picture is only sent (`tempOnlyTvSend`), the dialog offers no collections.
  */
-export function SaveOrSendPictureDialog(props: ImageStagingProps) {
+export function SaveOrSendPictureDialog(props: SaveOrSendPictureProps) {
   const staging = useSaveAndSendChoice(props, useChosenOrSuggestedTv(props.tv), null)
   const isGuest = useStoreState(isStoreBuildGuest)
   const { form, canCollect, canSend } = staging

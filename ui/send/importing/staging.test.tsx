@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { StoreProvider } from 'easy-peasy'
-import type { ReactNode } from 'react'
+import type { ComponentType, ReactNode } from 'react'
 import toast from 'react-hot-toast'
 import { Link, MemoryRouter } from 'react-router'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -17,6 +17,7 @@ import { ImageStaging, type ImageStagingProps } from './ImageStaging'
 import { PhotoImport } from './PhotoImport'
 import { fittingPhotosSummary, type PhotoReview } from './photoReviews'
 import { pickPhotos } from './pickPhotos'
+import { SaveOrSendPictureDialog } from './SaveOrSendPictureDialog'
 import { toStagedFile, type StagedFile } from './stagedFiles'
 
 const hall = { ip: '10.0.0.1', deviceKey: 'h', name: 'Hall', orientation: 'landscape' as const }
@@ -94,12 +95,15 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-function open(props: Partial<ImageStagingProps> = {}) {
+function open(
+  props: Partial<ImageStagingProps> = {},
+  Dialog: ComponentType<ImageStagingProps> = ImageStaging,
+) {
   const chosen: (Destination & { files: StagedFile[] })[] = []
   const onSelectAuto = (destination: Destination, files: StagedFile[]) =>
     void chosen.push({ ...destination, files })
-  const given = { files: photos, onSelectAuto, onClose: () => {} }
-  show(<ImageStaging isOpen {...given} {...props} />)
+  const given = { files: photos, onSelectAuto, onClose() {}, onRemoveFile() {}, onSelectCollage() {} }
+  show(<Dialog isOpen {...given} {...props} />)
   return chosen
 }
 
@@ -223,18 +227,18 @@ test('saving without any collection asks for a new one first, and saves nothing 
 })
 
 test.each([
-  ['photos', photos],
-  ['one picture', []],
+  ['photos', ImageStaging],
+  ['one picture', SaveOrSendPictureDialog],
 ])(
   'a collection that can’t contain %s isn’t offered, and a converting one shows a message',
-  async (_, files) => {
+  async (_, Dialog) => {
     const collections = [
       { ...trips, id: 'shared', isPublic: true },
       { ...trips, id: 'gone', missingFromAccount: 'deleted' },
       { ...trips, conversionStatus: 'converting' },
     ] as UserCollection[]
     appStore.getActions().userCollections.setCollections(collections)
-    const chosen = open({ files, preferredCollectionId: 'shared' })
+    const chosen = open({ preferredCollectionId: 'shared' }, Dialog)
     await press('Save')
     expect(screen.getAllByRole('option')).toHaveLength(1)
     expect([told, chosen]).toEqual([['This collection is still converting. Try again in a moment.'], []])

@@ -8,13 +8,38 @@ import { useUserCollections } from '../../collections/useUserCollections'
 import type { UserCollection } from '../../collections/userCollection'
 import { useGo } from '../../window/history/navigation'
 import { useStoreActions, useStoreState } from '../../appStore'
+import type { WindowTv } from '../../window/savedTvs'
 import { fixableReasonOr } from '../../window/toUserMessage'
 import type { Destination } from '../sending/delivery'
-import type { ImageStagingProps } from './ImageStaging'
 import { importSettings } from './importSettings'
 import type { StagedFile } from './stagedFiles'
 import type { StagingTarget } from './useChosenOrSuggestedTv'
 import { useSubmitOnceReady } from './useSubmitOnceReady'
+
+/** What the import screen and the dialog for one picture have in common. */
+export interface SaveAndSendProps {
+  isOpen: boolean
+  preferredCollectionId?: string
+  /**
+   * Called with the user's choice, and with the photos of an import. The caller closes the dialog, then saves and sends
+   * the pictures.
+   */
+  onSelectAuto(destination: Destination, photos: StagedFile[]): void
+  onClose(): void
+  /** Called instead of `onClose` if the user leaves the dialog to sign in. */
+  onSignIn?(): void
+}
+
+export interface SaveOrSendPictureProps extends SaveAndSendProps {
+  /** A TV that was already chosen, so that the user can't choose another TV here. */
+  tv?: WindowTv | null
+  /** True if the picture is only saved, so that no TV can be chosen. */
+  onlySaves?: boolean
+  /** True if the picture is sent without being saved on this computer. */
+  tempOnlyTvSend?: boolean
+  /** Called instead of `onSelectAuto` if the user wants to adjust the picture by hand first. */
+  onSelectManual?(destination: Destination): void
+}
 
 interface Wish {
   sendToTv: boolean
@@ -36,7 +61,7 @@ export function useSaveAndSendChoice(
     onSelectAuto,
     onClose,
     onSignIn = onClose,
-  }: ImageStagingProps,
+  }: SaveOrSendPictureProps,
   target: StagingTarget,
   photos: StagedFile[] | null,
   /** True while the user adjusts a photo or is asked whether to discard the import, or while photos are being added. */

@@ -109,7 +109,7 @@ export class TvArt {
     }
     this.listRead++
     this.currentArtRead++
-    this.thumbnails.cancelRequests()
+    this.thumbnails.pause()
     // Deselects pieces without a date. While there is no connection, a phone may replace a piece by another one with
     // the same id, and only a date would show this.
     this.deselect(this.selection.filter(({ image_date }) => !image_date))
@@ -143,7 +143,7 @@ export class TvArt {
     const read = ++this.listRead
     this.isOutdated = false
     this.update({ isLoading: true })
-    this.thumbnails.forgetAll()
+    this.thumbnails.clearAndPause()
     const readingCurrentArt = this.readCurrentArt({ clearOnError: true })
     const artList = await this.readList()
     if (read !== this.listRead) return
@@ -154,7 +154,7 @@ export class TvArt {
       this.update({ artList, isUnreadable: false })
       this.requestSettingsSoon()
     }
-    this.thumbnails.setListedPieces(this.state.get().artList)
+    this.thumbnails.resume(this.state.get().artList)
     void this.thumbnails.showCached(this.state.get().artList)
     await readingCurrentArt
     if (read !== this.listRead) return

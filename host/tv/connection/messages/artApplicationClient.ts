@@ -62,10 +62,11 @@ export class ArtApplicationClient {
   }
 
   /**
-   * Handles a message of the TV. Call this before the message is passed to waiting requests. A message on an old socket
+   * Takes note of what a TV's message says about uploads, pieces and Art Mode. The caller then passes the message to the
+   * request that waits for it. A message on an old socket
    * can still confirm an upload, but doesn't change the Art Mode status: the new socket may have reported a later one.
    */
-  receive(answer: TvAnswer, socket: ArtSocket): void {
+  noteMessage(answer: TvAnswer, socket: ArtSocket): void {
     this.handlePieces(answer, socket.tv)
     if (socket !== this.context.socket()) return
     const event = eventNameOf(answer)

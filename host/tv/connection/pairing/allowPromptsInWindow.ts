@@ -43,8 +43,8 @@ export class AllowPromptsInWindow {
     this.update()
   }
 
-  /** Shows a TV's question if the user doesn't know it yet. Returns false if there is no question. */
-  showIfNew(tvKey: TvKey): boolean {
+  /** Shows a TV's question, unless the user has already seen it. Returns false if the TV has no question. */
+  ensureShown(tvKey: TvKey): boolean {
     if (!this.told.has(tvKey)) this.showAgain(tvKey)
     return this.told.has(tvKey)
   }

@@ -2,7 +2,8 @@
 // window has no menu bar. It also handles the menu's keyboard shortcuts and links to other sites.
 
 import { drawOpenDialog, drawSaveDialog } from './fileDialog'
-import { matchesAccelerator, drawMenu } from './menu'
+import { handleMenuShortcuts } from './keyboardShortcuts'
+import { drawMenu } from './menu'
 import type { Place } from './menu'
 import { showMenuButton } from './menuButton'
 import { drawMessageBox } from './messageBox'
@@ -105,30 +106,7 @@ addEventListener('pointermove', ({ clientX: x, clientY: y }) => (pointer = { x, 
 // If the user opens a context menu with a key, the menu appears at the focused element and not at the mouse pointer.
 addEventListener('contextmenu', ({ clientX: x, clientY: y }) => (pointer = { x, y }), { capture: true })
 
-// The browser's keyboard shortcuts that are turned off, such as those for printing and saving the page.
-const BROWSER_KEYS = ['n', 't', 'p', 's', 'o', 'h', 'j', 'd', 'g', 'f', 'u'].map((key) => `CmdOrCtrl+${key}`)
-
-addEventListener(
-  'keydown',
-  (event) => {
-    const item = allItems(menu).find(
-      ({ accelerator }) => accelerator && matchesAccelerator(event, accelerator),
-    )
-    // The browser itself handles shortcuts for editing text, such as Ctrl+C.
-    const isEditing = item?.accelerator && /^CmdOrCtrl\+(Shift\+)?[ZXCVA]$/.test(item.accelerator)
-    if (item && !isEditing) {
-      event.preventDefault()
-      choose(item.key)
-    } else if (BROWSER_KEYS.some((key) => matchesAccelerator(event, key))) {
-      event.preventDefault()
-    }
-  },
-  // Runs after the listeners of the page's elements. They can stop the event if the page uses the same key.
-  { capture: false },
-)
-
-const allItems = (items: DrawnItem[]): DrawnItem[] =>
-  items.flatMap((item) => [item, ...allItems(item.submenu ?? [])])
+handleMenuShortcuts(() => menu, choose)
 
 addEventListener('contextmenu', (event) => {
   const target = event.composedPath()[0]

@@ -163,23 +163,9 @@ function placeBeside(list: HTMLElement, beside: { left: number; right: number; t
   list.style.top = `${Math.max(MARGIN, Math.min(beside.top, innerHeight - height - MARGIN))}px`
 }
 
-const isMac = navigator.platform.startsWith('Mac')
+export const isMac = navigator.platform.startsWith('Mac')
 
 function shortcutLabel(accelerator: string): string {
   if (!isMac) return accelerator.replace('CmdOrCtrl', 'Ctrl')
   return accelerator.replace('CmdOrCtrl+', '⌘').replace('Shift+', '⇧').replace('Alt+', '⌥')
-}
-
-/** Whether a key press matches a menu item's accelerator, such as "CmdOrCtrl+Shift+I". */
-export function matchesAccelerator(event: KeyboardEvent, accelerator: string): boolean {
-  const parts = accelerator.toLowerCase().split('+')
-  const key = accelerator.endsWith('+') ? '+' : parts.at(-1)
-  const command = parts.includes('cmdorctrl')
-  return (
-    event.key.toLowerCase() === key &&
-    event.ctrlKey === (command && !isMac) &&
-    event.metaKey === (command && isMac) &&
-    event.shiftKey === parts.includes('shift') &&
-    event.altKey === parts.includes('alt')
-  )
 }

@@ -31,7 +31,7 @@ function open(cached: Record<string, string> = {}) {
   })
   installTestBridge(fake.bridge)
   const thumbnails = new TvArtThumbnails(tv)
-  thumbnails.setListedPieces([])
+  thumbnails.resume([])
   return {
     ...fake,
     thumbnails,
@@ -55,7 +55,7 @@ afterEach(() => void vi.useRealTimers())
 
 test('ten thumbnails are fetched at a time, in the order of the tiles, each with the date of its piece', async () => {
   const { thumbnails, asked, answer, callsTo } = open()
-  thumbnails.setListedPieces(listed(25))
+  thumbnails.resume(listed(25))
   ids(25).forEach((id) => thumbnails.request(id))
   await vi.advanceTimersByTimeAsync(0)
   expect(asked()).toEqual(ids(10))
@@ -72,11 +72,11 @@ test('ten thumbnails are fetched at a time, in the order of the tiles, each with
 
 test('no thumbnail is requested before the date of its piece is known', async () => {
   const { thumbnails, callsTo } = open()
-  thumbnails.forgetAll()
+  thumbnails.clearAndPause()
   thumbnails.request('MY_F0')
   await vi.advanceTimersByTimeAsync(0)
   expect(callsTo('tvArt.getThumbnail')).toEqual([])
-  thumbnails.setListedPieces(listed(1))
+  thumbnails.resume(listed(1))
   await vi.advanceTimersByTimeAsync(0)
   expect(callsTo('tvArt.getThumbnail')).toEqual([[tv, 'MY_F0', { version: 'date of MY_F0' }]])
 })
@@ -99,8 +99,8 @@ test('a thumbnail that the TV refuses is requested three times, with pauses', as
   await vi.advanceTimersByTimeAsync(60_000)
   expect(asked()).toHaveLength(3)
 
-  thumbnails.forgetAll()
-  thumbnails.setListedPieces([])
+  thumbnails.clearAndPause()
+  thumbnails.resume([])
   thumbnails.request('a')
   await vi.advanceTimersByTimeAsync(0)
   expect(asked()).toHaveLength(4)
@@ -110,13 +110,13 @@ test('answers to requests from before a reset are ignored', async () => {
   const { thumbnails, asked, answer } = open()
   ids(10).forEach((id) => thumbnails.request(id))
   await vi.advanceTimersByTimeAsync(0)
-  thumbnails.forgetAll()
-  thumbnails.setListedPieces([])
+  thumbnails.clearAndPause()
+  thumbnails.resume([])
   ids(12).forEach((id) => thumbnails.request(id))
   await vi.advanceTimersByTimeAsync(0)
   expect(asked()).toHaveLength(20)
 
-  // The first requests for these two thumbnails were sent before `forgetAll`, so the answers to them are ignored.
+  // The first requests for these two thumbnails were sent before `clearAndPause`, so the answers to them are ignored.
   await answer('MY_F0', 'old picture')
   await answer('MY_F1', null)
   expect(thumbnails.get('MY_F0')).toBeUndefined()
@@ -150,7 +150,7 @@ test('cached thumbnails appear all at once, and the TV is not asked for them', a
   const items = listed(100)
   const cached = Object.fromEntries(items.slice(0, 90).map(({ id }) => [id, `picture ${id}`]))
   const { thumbnails, asked, mostCacheReads } = open(cached)
-  thumbnails.setListedPieces(items)
+  thumbnails.resume(items)
   const watcher = vi.fn()
   thumbnails.watch('MY_F89', watcher)
   await thumbnails.showCached(items)
@@ -167,7 +167,7 @@ test('thumbnails that were read from the cache for an older list are ignored', a
   const items = listed(3)
   const { thumbnails } = open({ MY_F0: 'old picture' })
   const reading = thumbnails.showCached(items)
-  thumbnails.forgetAll()
+  thumbnails.clearAndPause()
   await reading
   expect(thumbnails.get('MY_F0')).toBeUndefined()
 })

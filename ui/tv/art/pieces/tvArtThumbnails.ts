@@ -11,7 +11,7 @@ const cacheReadsAtOnce = 4
 const mostAttempts = 3
 const retryAfterMs = 2000
 
-/** The thumbnail requests since the last `cancelRequests`. Answers to requests of earlier rounds are ignored. */
+/** The thumbnail requests since the last `pause`. Answers to requests of earlier rounds are ignored. */
 class Round {
   /** Content ids in the order in which they were requested. */
   readonly queue = new Set<string>()
@@ -51,22 +51,22 @@ export class TvArtThumbnails {
     }
   }
 
-  /** Forgets all thumbnails: TVs reuse the ids of deleted pieces. */
-  forgetAll(): void {
-    this.cancelRequests()
+  /** Forgets all thumbnails: TVs reuse the ids of deleted pieces. Fetches none until `resume` is called. */
+  clearAndPause(): void {
+    this.pause()
     const known = [...this.pictures.keys()]
     this.pictures.clear()
     this.tell(known)
   }
 
-  /** Drops all waiting requests, and ignores answers that still arrive. */
-  cancelRequests(): void {
+  /** Drops all waiting requests, and ignores answers that still arrive. New requests wait until `resume` is called. */
+  pause(): void {
     for (const timer of this.round.retryTimers.values()) window.clearTimeout(timer)
     this.round = new Round()
   }
 
-  /** Sets the dates of all pieces. Thumbnails are fetched from the TV only after this call. */
-  setListedPieces(items: readonly TvPiece[]): void {
+  /** Starts to fetch thumbnails from the TV. Pass all pieces on the TV, because their dates tell reused ids apart. */
+  resume(items: readonly TvPiece[]): void {
     this.versions = new Map(items.map((item) => [item.content_id, item.image_date ?? null]))
     this.round.areDatesKnown = true
     this.fetchNext(this.round)
