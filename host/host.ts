@@ -84,10 +84,17 @@ export interface HostOptions {
 
 export type Host = ReturnType<typeof createHost>
 
-/** Creates all services that exist as long as the host. */
+/**
+ * Creates all services that exist as long as the host.
+ *
+ * Some services need each other. Such a service gets functions instead of the other service, and calls them only after
+ * all services exist. So a function may use a constant that is declared further down.
+ */
 export function createHost(options: HostOptions) {
   const { desktop, configuration } = options
   const { userData, home } = desktop.paths
+
+  // Storage
 
   // The store can only be read at first. `openForWriting` is called later, when it is certain that no other copy of
   // Orvella runs.
@@ -96,6 +103,9 @@ export function createHost(options: HostOptions) {
   const errorLog = new ErrorLogService({ home })
   const breadcrumbs = new BreadcrumbService({ home })
   const files = new FileSystemService(desktop, storage)
+
+  // Pictures and the library
+
   const pictureFiles = new PictureFiles(files, desktop.paths.temp)
   // In the App Store build, only the host has access to the folders that the user has chosen.
   const images =
@@ -122,10 +132,9 @@ export function createHost(options: HostOptions) {
   })
   const collectionSyncRuns = new CollectionSyncRuns()
 
+  // Windows and the tray
+
   const windows = new HostWindows()
-  const artChoices = new ArtChoices()
-  const tvServices = createTvConnectionServices({ lan: options.lan, storage, images, errorLog, breadcrumbs })
-  const thumbnails = new TvThumbnailCache(userData)
   const pushes = new Pushes(desktop, windows)
   const quitting: Quitting = {
     isQuitting: false,
@@ -134,6 +143,9 @@ export function createHost(options: HostOptions) {
   }
 
   const tray = new Tray()
+
+  // Automations and scenes
+
   const clock = options.lan.clock && simulatedHomeClock(options.lan.clock)
   const pictureCycles = new PictureCycles(storage, clock)
   const scheduler = new SchedulerService({
@@ -152,6 +164,8 @@ export function createHost(options: HostOptions) {
   const scenes = new SceneService(storage, join(userData, 'scenes'))
   const recentSends = new RecentSends(storage, join(userData, 'wall-setups'))
   const oldSavedSends = new OldSavedSends(recentSends, scenes)
+
+  // The account, and the data that it shares between computers
 
   const account = new AccountClient({ baseUrl: configuration.accountServer })
   const owed = new OwedTvs(storage)
@@ -200,6 +214,12 @@ export function createHost(options: HostOptions) {
     pushes,
     isConnected: (tv) => tvConnections.isConnected(tv),
   })
+
+  // TVs
+
+  const tvServices = createTvConnectionServices({ lan: options.lan, storage, images, errorLog, breadcrumbs })
+  const thumbnails = new TvThumbnailCache(userData)
+  const artChoices = new ArtChoices()
   const savedTvCorrections = new SavedTvCorrections({
     lan: options.lan,
     settings,
@@ -233,6 +253,8 @@ export function createHost(options: HostOptions) {
   })
   const tvConnections = new TvConnections({ settings, pool, tokens: tvServices.tokens })
 
+  // Sending
+
   const uploadLedger = new UploadLedger(storage)
   const sentArt = new SentArtRecord(storage)
   const sentArtCloudSync = new SentArtCloudSync({ account, sentArt, storage, lastDeviceIdAtIp })
@@ -258,6 +280,8 @@ export function createHost(options: HostOptions) {
   })
   const multiTvDiagnostics = new MultiTvDiagnostics(desktop)
   multiTvDiagnostics.setSources(() => ({ pool, walls: () => settings.current().walls }))
+
+  // The window's page
 
   const pageUnloader = new PageUnloader({
     windows,
