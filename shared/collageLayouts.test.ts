@@ -15,7 +15,7 @@ import {
   moveCollageDivider,
   normalizeCollageSettings,
   pickDefaultTemplateId,
-  toUncroppedOriginal,
+  toUncroppedOriginalIfOnline,
   toPortableCollageRecipe,
   collagePhotoDownloadUrl,
 } from './collageLayouts'
@@ -312,13 +312,13 @@ describe('recipes', () => {
       title: 'Lilies',
       originalRemoteEntry: { ...lilies, username: 'Ada' },
     })
-    expect(toUncroppedOriginal(copy)).toMatchObject({
+    expect(toUncroppedOriginalIfOnline(copy)).toMatchObject({
       id: 'a',
       source: 'unsplash',
       title: 'Lilies',
       username: 'Ada',
     })
-    expect(toUncroppedOriginal(ownPhoto)).toBe(ownPhoto)
+    expect(toUncroppedOriginalIfOnline(ownPhoto)).toBe(ownPhoto)
   })
 })
 

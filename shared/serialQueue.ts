@@ -21,7 +21,7 @@ export class SerialQueue {
   }
 
   /** Resolves when all tasks that were in the queue at the time of this call have ended. */
-  async idle(): Promise<void> {
+  async waitForTasksQueuedSoFar(): Promise<void> {
     await this.last
   }
 }

@@ -139,7 +139,7 @@ export class AccountDataSync {
 
   /** Resolves when all requested syncs of TVs have ended, and their changes were checked on the account. */
   async settled(): Promise<void> {
-    await this.queue.idle()
+    await this.queue.waitForTasksQueuedSoFar()
     await this.accountTvs.settled()
   }
 

@@ -3,7 +3,7 @@ import { userInfo } from 'node:os'
 import { join } from 'node:path'
 import type { AssistantLaunch, AssistantStatus } from '../../shared/bridge/assistant'
 import type { SceneItemSource } from '../../shared/bridge/scenesAndWalls'
-import { largestUrlOf } from '../../shared/artwork/artworkReaders'
+import { largestNonThumbnailUrlOf } from '../../shared/artwork/artworkReaders'
 import type { JsonObject } from '../../shared/jsonObject'
 import { messageOf } from '../../shared/messageOf'
 import { defaultDataFolder } from '../dataFolder'
@@ -153,7 +153,7 @@ function toolContext(host: Host): ToolContext {
       const shared = { title, recipe, artwork }
       const source: SceneItemSource = localPath
         ? { kind: 'local', localPath, ...shared }
-        : { kind: 'remote', url: largestUrlOf(artwork) ?? '', ...shared }
+        : { kind: 'remote', url: largestNonThumbnailUrlOf(artwork) ?? '', ...shared }
       return makeTvFileFromSource(host, source, tv)
     },
     imageTempDir: join(desktop.paths.temp, 'orvella-agent-images'),

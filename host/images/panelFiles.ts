@@ -1,5 +1,5 @@
 import type { Artwork } from '../../shared/artwork'
-import { largestUrlOf } from '../../shared/artwork/artworkReaders'
+import { largestNonThumbnailUrlOf } from '../../shared/artwork/artworkReaders'
 import {
   getCollageCellSourceUrl,
   getCollageTemplate,
@@ -103,7 +103,7 @@ export class PanelFiles {
     const { pictures, tempDir, copyPhoto } = this.context
     if (localPath) return copyPhoto(localPath)
     if (isCollageRecipe(recipe)) return this.renderCollage(recipe)
-    const url = largestUrlOf(artwork)
+    const url = largestNonThumbnailUrlOf(artwork)
     if (!url) throw new Error('Missing remote image URL')
     return pictures.downloadOriginal(url, tempDir)
   }

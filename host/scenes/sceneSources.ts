@@ -18,7 +18,7 @@ import {
 import type { TvKey } from '../../shared/tvKeys'
 import type { Host } from '../host'
 import { canPanelShowFileAsIs } from '../images/canPanelShowFileAsIs'
-import { isFramedArtworkKey } from '../../shared/artwork/artworkKeys'
+import { isFramedArtworkOrCollageKey } from '../../shared/artwork/artworkKeys'
 import { artworkFromRecord, type ArtworkRecord } from '../../shared/artwork/artworkRecords'
 import type { SentArtRecord } from '../sending/sentArt/sentArtRecord'
 import type { SentArtState } from '../sending/sentArt/sentArtState'
@@ -61,7 +61,7 @@ function findArtworkSource(
   const keys = contentIndex[tvKey]?.[piece.contentId] ?? []
   // Several records of sent artworks may lead to this piece. Records whose keys include the crop and mat are tried
   // first, because the others may contain the same picture with another crop or mat.
-  for (const key of [...keys.filter(isFramedArtworkKey), ...keys]) {
+  for (const key of [...keys.filter(isFramedArtworkOrCollageKey), ...keys]) {
     const record = artworks[key]
     const presence = record?.tvs[tvKey]
     if (!record?.artwork || (presence && !isSamePiece(presence, piece))) continue
@@ -81,7 +81,8 @@ export async function createSyncedSceneSourceFinder(host: SentPictures): Promise
   const sent = await host.sentArt.readState().catch(() => null)
   return (piece) => {
     const source = findSource(piece)
-    const isFramed = sent?.contentIndex[piece.tvKey]?.[piece.contentId ?? '']?.some(isFramedArtworkKey)
+    const isFramed =
+      sent?.contentIndex[piece.tvKey]?.[piece.contentId ?? '']?.some(isFramedArtworkOrCollageKey)
     return isFramed && !source?.recipe ? null : source
   }
 }

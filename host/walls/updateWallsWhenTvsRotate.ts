@@ -41,8 +41,8 @@ function withTvsRotated(wall: Wall, tvs: readonly SavedTv[], wereUnknown: readon
   for (const { tvKey, orientation } of wall.panels) {
     const tv = tvs.find(({ deviceKey }) => deviceKey === tvKey)
     if (!tv?.orientation || tv.orientation === orientation) continue
-    const neighboursStay = !wereUnknown.some(({ deviceKey }) => deviceKey === tvKey)
-    panels = resizePanel(panels, tvKey, { orientation: tv.orientation }, { neighboursStay })
+    const moveNeighboursOnlyIfOverlapping = !wereUnknown.some(({ deviceKey }) => deviceKey === tvKey)
+    panels = resizePanel(panels, tvKey, { orientation: tv.orientation }, { moveNeighboursOnlyIfOverlapping })
   }
   return { ...wall, panels }
 }

@@ -123,7 +123,7 @@ export class WallCloudSync {
 
   /** Resolves when all requested syncs and the checks after them have ended. */
   async settled(): Promise<void> {
-    await this.queue.idle()
+    await this.queue.waitForTasksQueuedSoFar()
     await this.accountWalls.settled()
   }
 

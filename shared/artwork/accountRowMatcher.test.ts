@@ -35,6 +35,6 @@ test.each<[string, ArtworkRecord, Artwork[]]>([
 test('of several matching rows, the confirmed one is used, otherwise the first', () => {
   const rows = new AccountRowMatcher([plain, { ...plain, id: 'row-9' }])
   const file = artworkFromRecord({ sourceKind: 'remote', sourceImageId: '42' })
-  expect(rows.findBest(file)?.index).toBe(0)
-  expect(rows.findBest({ ...file, serverSync: synced('row-9') })?.index).toBe(1)
+  expect(rows.findConfirmedOrFirst(file)?.index).toBe(0)
+  expect(rows.findConfirmedOrFirst({ ...file, serverSync: synced('row-9') })?.index).toBe(1)
 })

@@ -45,7 +45,7 @@ export class AccountRowMatcher<Row extends Artwork> {
    * Returns the row that the account has confirmed for this file. If there is none, returns the first row that shows
    * the file's picture.
    */
-  findBest(file: LibraryFile): { row: Row; index: number } | null {
+  findConfirmedOrFirst(file: LibraryFile): { row: Row; index: number } | null {
     const index = this.byId.get(textOrEmpty(file.serverSync?.rowId))[0] ?? this.indexesOf(file)[0]
     return index === undefined ? null : { row: this.rows[index] as Row, index }
   }
@@ -61,14 +61,17 @@ export class AccountRowMatcher<Row extends Artwork> {
     return mergeIndexes(mergeIndexes(indexes, this.uploads.get(textOrEmpty(file.fileHash))), sameFraming)
   }
 
-  /** Returns the rows with the same catalogue picture and the same crop or mat. */
+  /**
+   * Returns the rows with the same catalogue picture and the same crop or mat. None for the user's own photos without a
+   * crop or mat: they have neither an id nor a variant key that could be compared.
+   */
   private findSameFraming(file: LibraryFile): readonly number[] {
     const variantKey = textOrEmpty(file.variantKey)
     const variant = this.variants.get(variantKey)
     if (!variant) return none
     const catalogueId = textOrEmpty(file.original?.id)
-    // A file without the id of a catalogue picture is compared by its variant key only. If it has no variant key
-    // either, it matches no row here.
+    // A collage has no id of a catalogue picture. Its variant key is enough to find its row, because the key is made from
+    // the collage's photos.
     if (variantKey && !catalogueId) return variant.all()
     return variantKey || file.sourceKind === 'remote' ? variant.get(catalogueId) : none
   }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { artworkFromRecord, type ArtworkRecord } from './artworkRecords'
-import { artworkKeysOf, pickFieldsForArtworkKeys, normalizedUrlOf } from './artworkKeys'
+import { artworkKeysOf, pickFieldsForArtworkKeys, normalizedOwnOrCatalogueUrlOf } from './artworkKeys'
 
 const found = { id: 123, image_id: '123', source: ' UNSPLASH ', urls: { full: 'https://art.example/a.jpg' } }
 const half = { xPct: 0, yPct: 0, widthPct: 0.5, heightPct: 0.5 }
@@ -73,5 +73,5 @@ test.each([
   [' works/12.jpg ', 'works/12.jpg'],
   ['  ', null],
 ])('the address %j is normalized to %j', (url, known) => {
-  expect(normalizedUrlOf({ urls: { full: url } })).toBe(known)
+  expect(normalizedOwnOrCatalogueUrlOf({ urls: { full: url } })).toBe(known)
 })

@@ -1,6 +1,6 @@
 import { isArtSource } from './artSources'
 import type { Artwork } from '../artwork'
-import { originalSourceOf, ownOrCatalogueUrlOf } from './artworkReaders'
+import { originalOrOwnSourceOf, ownOrCatalogueUrlOf } from './artworkReaders'
 import { isCollageRecipe } from '../collageLayouts'
 import { buildArtworkVariantKey } from '../frameMatting'
 import { hashString } from '../frameMatting/artworkRecipe'
@@ -17,9 +17,12 @@ export interface ArtworkKeys {
   remoteUrl: string | null
 }
 
-/** Returns the same text for different spellings of the same address. Null if the value isn't a text or is blank. */
-export function normalizeUrl(value: unknown): string | null {
-  const text = typeof value === 'string' ? value.trim() : ''
+/**
+ * Returns the same text for different spellings of the same address. Text that isn't a valid address is only trimmed.
+ * Null if the value isn't a text or is blank.
+ */
+export function normalizeUrl(urlOrOtherText: unknown): string | null {
+  const text = typeof urlOrOtherText === 'string' ? urlOrOtherText.trim() : ''
   if (!text) return null
   try {
     return new URL(text).href
@@ -29,21 +32,22 @@ export function normalizeUrl(value: unknown): string | null {
 }
 
 /** The address by which an artwork is recognised: its own or, if it has none, that of its catalogue picture. */
-export const normalizedUrlOf = (artwork: Pick<Artwork, 'urls' | 'originalRemoteEntry'>): string | null =>
-  normalizeUrl(ownOrCatalogueUrlOf(artwork))
+export const normalizedOwnOrCatalogueUrlOf = (
+  artwork: Pick<Artwork, 'urls' | 'originalRemoteEntry'>,
+): string | null => normalizeUrl(ownOrCatalogueUrlOf(artwork))
 
 /** Returns the keys by which the record of sent art recognises an artwork. */
 export function artworkKeysOf(artwork: Artwork): ArtworkKeys {
   const { variantKey, trackAsDistinctVariant, defaultFraming } = withVariantKey(artwork)
   const assetId = artwork.assetId ? String(artwork.assetId) : null
   const localPath = localPathOf(artwork)
-  const source = originalSourceOf(artwork)
+  const source = originalOrOwnSourceOf(artwork)
 
   // A picture with a crop or mat that the user has chosen counts as a separate artwork. Automatic framing, which only
   // fits a picture to the screen, doesn't count.
   const isSeparate = Boolean(trackAsDistinctVariant && variantKey && !defaultFraming)
   const remoteId = isSeparate ? null : artwork.original?.id
-  const remoteUrl = isSeparate ? null : normalizedUrlOf(artwork)
+  const remoteUrl = isSeparate ? null : normalizedOwnOrCatalogueUrlOf(artwork)
 
   const keys = [
     assetId && `asset:${assetId}`,
@@ -65,7 +69,7 @@ export function artworkKeysOf(artwork: Artwork): ArtworkKeys {
 }
 
 /** True if the key stands for a picture together with its crop and mat, or for a collage. */
-export const isFramedArtworkKey = (key: string): boolean => key.startsWith('variant:')
+export const isFramedArtworkOrCollageKey = (key: string): boolean => key.startsWith('variant:')
 
 /**
  * The variant key describes only the crop and the mat. It is the same for all pictures that are framed alike, so the
@@ -76,7 +80,7 @@ function framingKeysOf(artwork: Artwork, variantKey: string): string[] {
   const key = `variant:${variantKey}`
   if (variantKey.startsWith('collage:')) return [key]
   const { original, assetId } = artwork
-  const picture = original?.id ?? normalizedUrlOf(artwork) ?? (assetId || localPathOf(artwork))
+  const picture = original?.id ?? normalizedOwnOrCatalogueUrlOf(artwork) ?? (assetId || localPathOf(artwork))
   const keys = [picture ? `${key}:${picture}` : key]
   return original && isArtSource(original.source)
     ? [...keys, `${key}:${original.source}:${original.id}`]
@@ -111,7 +115,7 @@ export function pickFieldsForArtworkKeys(artwork: Artwork): Artwork {
     trackAsDistinctVariant,
     defaultFraming: artwork.defaultFraming,
     localPath: artwork.localPath,
-    source: original?.source ? null : originalSourceOf(artwork),
+    source: original?.source ? null : originalOrOwnSourceOf(artwork),
     urls: url ? { full: url } : null,
   }
   return { original, ...Object.fromEntries(Object.entries(fields).filter(([, value]) => Boolean(value))) }

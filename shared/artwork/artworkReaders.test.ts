@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest'
 import { artworkFromRecord, type ArtworkRecord } from './artworkRecords'
 import {
-  largestUrlOf,
+  largestNonThumbnailUrlOf,
   largePreviewUrlOf,
   urlLargeEnoughForTv,
-  ownSourceOf,
-  shownTitleOf,
+  ownOrOriginalSourceOf,
+  shownTitleOrUsernameOf,
   tileUrlOf,
-  originalSourceOf,
-  titleToStore,
+  originalOrOwnSourceOf,
+  titleOrUsernameToStore,
   ownOrCatalogueUrlOf,
 } from './artworkReaders'
 
@@ -28,13 +28,17 @@ test.each<[string, ArtworkRecord, string | undefined]>([
 
 test('each function prefers the size that suits its purpose', () => {
   const sized = artworkFromRecord({ urls: { thumb: 't', regular: 'r', full: 'f', raw: 'w' }, url: 'u' })
-  const chosen = [largestUrlOf, urlLargeEnoughForTv, largePreviewUrlOf, tileUrlOf].map((choose) =>
+  const chosen = [largestNonThumbnailUrlOf, urlLargeEnoughForTv, largePreviewUrlOf, tileUrlOf].map((choose) =>
     choose(sized),
   )
   expect(chosen).toEqual(['w', 'w', 'r', 't'])
 
   const small = artworkFromRecord({ urls: { thumb: 't', regular: 'r', full: '' }, full_url: 'f' })
-  expect([largestUrlOf(small), urlLargeEnoughForTv(small), largePreviewUrlOf(small)]).toEqual(['f', 'f', 'r'])
+  expect([largestNonThumbnailUrlOf(small), urlLargeEnoughForTv(small), largePreviewUrlOf(small)]).toEqual([
+    'f',
+    'f',
+    'r',
+  ])
 
   const file = artworkFromRecord({ localPath: '/a.jpg', url: 'u' })
   expect([tileUrlOf(file), tileUrlOf(artworkFromRecord({ url: 'u' }))]).toEqual([
@@ -43,7 +47,7 @@ test('each function prefers the size that suits its purpose', () => {
   ])
 
   const render = artworkFromRecord({ urls: {}, originalRemoteEntry: { urls: { full: 'f' } } })
-  expect([largestUrlOf(render), ownOrCatalogueUrlOf(render)]).toEqual([null, 'f'])
+  expect([largestNonThumbnailUrlOf(render), ownOrCatalogueUrlOf(render)]).toEqual([null, 'f'])
 })
 
 test('the user sees another source and title than the record of sent art stores', () => {
@@ -54,8 +58,8 @@ test('the user sees another source and title than the record of sent art stores'
     title: 'Hills',
     metadata: { title: ' ' },
   })
-  expect([ownSourceOf(copy), originalSourceOf(copy)]).toEqual(['local', 'met'])
-  expect([shownTitleOf(copy), titleToStore(copy)]).toEqual([null, 'Hills'])
+  expect([ownOrOriginalSourceOf(copy), originalOrOwnSourceOf(copy)]).toEqual(['local', 'met'])
+  expect([shownTitleOrUsernameOf(copy), titleOrUsernameToStore(copy)]).toEqual([null, 'Hills'])
 })
 
 test('a record with its addresses in separate fields gets the field `urls`', () => {

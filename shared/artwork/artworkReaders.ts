@@ -1,6 +1,6 @@
 import { isArtSource, type ArtSource } from './artSources'
 import type { Artwork } from '../artwork'
-import { normalizeSourceName } from './artworkRecords'
+import { toLowerCaseSourceName } from './artworkRecords'
 import { trimmedOrNull } from '../trimmedOrNull'
 import { localFileUrl } from '../pictureUrls/localFileUrl'
 import type { Size } from '../bridge/pictures'
@@ -19,8 +19,8 @@ type Origin = Partial<Pick<Artwork, 'original' | 'source'>>
  * The source of the original picture in lower case, such as "met". If the original isn't known, the source that the
  * record itself names.
  */
-export const originalSourceOf = ({ original, source }: Origin): string | null =>
-  original?.source ?? normalizeSourceName(source)
+export const originalOrOwnSourceOf = ({ original, source }: Origin): string | null =>
+  original?.source ?? toLowerCaseSourceName(source)
 
 /**
  * Whether other computers can load the picture, or the picture from which it was made. True for art from catalogues,
@@ -31,29 +31,30 @@ export const hasOnlineOriginal = ({ original }: Pick<Artwork, 'original'>): bool
 
 /** The catalogue that a picture is from, or null for the user's own pictures and for records without a source. */
 export function catalogueOf(artwork: Origin): ArtSource | null {
-  const source = originalSourceOf(artwork)
+  const source = originalOrOwnSourceOf(artwork)
   return isArtSource(source) ? source : null
 }
 
 /**
  * The source that the picture's own record names. This is "local" for a file on this computer, even if the file was
- * made from a catalogue picture. `originalSourceOf` returns the source of the original instead.
+ * made from a catalogue picture. `originalOrOwnSourceOf` returns the source of the original instead.
  */
-export const ownSourceOf = ({ source, original }: Origin): string | null => first(source, original?.source)
+export const ownOrOriginalSourceOf = ({ source, original }: Origin): string | null =>
+  first(source, original?.source)
 
 // The functions below try a picture's addresses in the order that suits their purpose: a preview needs a picture that
 // loads quickly, a TV the best one.
 
 /** The address of the largest size. Null if only thumbnails are known. */
-export const largestUrlOf = ({ urls }: Pick<Artwork, 'urls'>): string | null =>
+export const largestNonThumbnailUrlOf = ({ urls }: Pick<Artwork, 'urls'>): string | null =>
   first(urls?.raw, urls?.full, urls?.regular)
 
 /**
- * Like `largestUrlOf`. If only thumbnails or no address are known, returns the address of the catalogue picture from
+ * Like `largestNonThumbnailUrlOf`. If only thumbnails or no address are known, returns the address of the catalogue picture from
  * which the artwork was made.
  */
 export const ownOrCatalogueUrlOf = (artwork: Pick<Artwork, 'urls' | 'originalRemoteEntry'>): string | null =>
-  largestUrlOf(artwork) ?? largestUrlOf({ urls: artwork.originalRemoteEntry?.urls })
+  largestNonThumbnailUrlOf(artwork) ?? largestNonThumbnailUrlOf({ urls: artwork.originalRemoteEntry?.urls })
 
 /** The address of the picture in a size for TVs. Null if only smaller sizes are known. */
 export const urlLargeEnoughForTv = ({ urls }: Pick<Artwork, 'urls'>): string | null =>
@@ -70,14 +71,14 @@ export const tileUrlOf = ({ urls, localPath }: Pick<Artwork, 'urls' | 'localPath
 export const largePreviewUrlOf = ({ urls }: Pick<Artwork, 'urls'>): string | null =>
   first(urls?.regular, urls?.full, urls?.thumb)
 
-export const shownTitleOf = ({ metadata, title, username }: Artwork): string | null =>
+export const shownTitleOrUsernameOf = ({ metadata, title, username }: Artwork): string | null =>
   trimmedOrNull(first<unknown>(metadata?.title, title, username))
 
 /**
  * The title that is stored when a picture is sent. The record's own title is preferred to the catalogue's, unlike in
- * `shownTitleOf`.
+ * `shownTitleOrUsernameOf`.
  */
-export const titleToStore = ({ metadata, title, username }: Artwork): string | null =>
+export const titleOrUsernameToStore = ({ metadata, title, username }: Artwork): string | null =>
   first(title, metadata?.title, username)
 
 export const artistOf = ({ metadata, user }: Artwork): string | null =>

@@ -113,11 +113,11 @@ export function originalFromRecord(record: ArtworkRecord): Original | null {
     record.source ||
     record.source_name ||
     record.provider
-  return id ? { source: normalizeSourceName(source), id: String(id) } : null
+  return id ? { source: toLowerCaseSourceName(source), id: String(id) } : null
 }
 
 /** The name of a source in the form in which sources are compared. */
-export const normalizeSourceName = (source: unknown): string | null =>
+export const toLowerCaseSourceName = (source: unknown): string | null =>
   trimmedOrNull(source)?.toLowerCase() ?? null
 
 const withoutEmptyFields = <T extends object>(record: T): Partial<T> =>

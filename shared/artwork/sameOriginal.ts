@@ -10,7 +10,10 @@ type WithSource = Pick<Original, 'source'> | null | undefined
 export const areFromDifferentCatalogues = (left: WithSource, right: WithSource): boolean =>
   left?.source !== right?.source && isArtSource(left?.source) && isArtSource(right?.source)
 
-/** Whether both are the same picture, however they are framed. */
+/**
+ * Whether both have the same id, and aren't from two different catalogues. They are then the same picture, even if they
+ * are framed differently. If one of the sources is unknown, only the ids count.
+ */
 export const isSameOriginal = (
   left: Original | null | undefined,
   right: Original | null | undefined,

@@ -37,7 +37,8 @@ export const isOriginalOnlyOnThisComputer = ({ sourceKind, recipe, ...file }: Ar
 
 /**
  * Whether a step shows a picture from a file on this computer. The user's other computers couldn't run such a step, so
- * its automation isn't stored on the account.
+ * its automation isn't stored on the account. For a sequence, call this for each step: the sequence itself shows nothing,
+ * so the result is false.
  */
 export function showsFilesOfThisComputer({ params }: AutomationStep | AutomationAction): boolean {
   const { artwork, imagePool } = params as unknown as JsonObject
@@ -46,7 +47,7 @@ export function showsFilesOfThisComputer({ params }: AutomationStep | Automation
 
 /**
  * Identifies an automation's picture by the first id, path or address in the picture's record. Works of two museums can
- * have the same id, so the result also names the museum.
+ * have the same id, so the result also names the museum. Empty if the record has none of them.
  */
 export function getArtworkStableId(artwork: Partial<ArtworkSnapshot> | null | undefined): string {
   if (!artwork) return ''

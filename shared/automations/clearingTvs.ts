@@ -13,17 +13,17 @@ export const requestedDeletionScopeOf = ({
   clearScope === 'collection' || clearScope === 'all' ? clearScope : clearExisting ? 'all' : 'none'
 
 /** Whether a run of the automation deletes all photos that are on the TV. */
-export const clearsTv = ({ action }: Pick<Automation, 'action'>): boolean =>
+export const deletesAllPhotosOnTv = ({ action }: Pick<Automation, 'action'>): boolean =>
   stepsOf(action).some(
     (step) => step.type === 'sync-collection' && requestedDeletionScopeOf(step.params) === 'all',
   )
 
-/** The question that the user must answer before an automation clears the TV. `what` says what the automation does. */
-export const clearTvDialogOptions = (name: string, what: string) => ({
+/** The question that the user must answer before an automation clears the TV. */
+export const clearTvDialogOptions = (automationName: string, whatItDoes: string) => ({
   type: 'warning' as const,
   title: 'Replace Current TV Art',
   message: 'Delete all current art on your TV?',
-  detail: `"${name}" will ${what} and remove everything currently stored in My Photos on your TV before syncing. This cannot be undone.`,
+  detail: `"${automationName}" will ${whatItDoes} and remove everything currently stored in My Photos on your TV before syncing. This cannot be undone.`,
   buttons: ['Cancel', 'Delete & Run'],
   defaultId: 1,
   cancelId: 0,

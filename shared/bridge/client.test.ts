@@ -1,9 +1,9 @@
 import { describe, expect, it, vi } from 'vitest'
 import { createBridgeClient } from './client'
 import { PageConnection } from './pageConnection'
-import { rewordRequestError } from './failures'
+import { rewordSchedulerOrSignInError } from './failures'
 import { createFakeBridge } from './fake'
-import { decodeFrame, encodeMessage, messageOfFailedRequest } from './wire'
+import { decodeFrame, encodeMessage, errorMessageWithRequestName } from './wire'
 import type { Frame, Message } from './wire'
 
 const values = {
@@ -134,14 +134,16 @@ describe('error messages for the user', () => {
       'auth.startOAuth': () => bridge.auth.startOAuth('google'),
       'settings.get': () => bridge.settings.get(),
     }[name]!()
-    hostSends(['failure', 1, messageOfFailedRequest(name, new Error(message))])
+    hostSends(['failure', 1, errorMessageWithRequestName(name, new Error(message))])
     const text = await failing.then(String, (error: Error) => error.message)
     expect(text).toEqual(typeof expected === 'string' ? expected : expect.stringMatching(expected))
   })
 })
 
 it('an error without a message gets a general message', () => {
-  expect(rewordRequestError('scheduler.runNow', new Error(''))).toEqual(new Error('Something went wrong.'))
+  expect(rewordSchedulerOrSignInError('scheduler.runNow', new Error(''))).toEqual(
+    new Error('Something went wrong.'),
+  )
 })
 
 describe('the fake for component tests', () => {

@@ -1,4 +1,4 @@
-import { decodeFrame, encodeMessage, errorFromFailure, messageOfFailedRequest } from './wire'
+import { decodeFrame, encodeMessage, errorFromFailure, errorMessageWithRequestName } from './wire'
 import type { Frame } from './wire'
 
 export type Listener = (...payload: unknown[]) => void
@@ -113,5 +113,5 @@ export class PageConnection implements HostConnection {
 }
 
 function hostGone(name: string): Error {
-  return new Error(messageOfFailedRequest(name, 'Orvella has stopped. Start it again to go on.'))
+  return new Error(errorMessageWithRequestName(name, 'Orvella has stopped. Start it again to go on.'))
 }

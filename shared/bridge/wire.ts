@@ -103,7 +103,7 @@ function put(root: unknown, path: Path, value: unknown): void {
 /** The answer to a failed request: the error's message, and the error's code if it has one. */
 export function createFailureAnswer(requestId: number, requestName: string, error: unknown): Failure {
   const code = isObject(error) && stringOrNull(error.code)
-  const text = messageOfFailedRequest(requestName, error)
+  const text = errorMessageWithRequestName(requestName, error)
   return code ? ['failure', requestId, text, code] : ['failure', requestId, text]
 }
 
@@ -114,7 +114,7 @@ export const errorFromFailure = ([, , text, code]: Failure): Error =>
 /**
  * Adds a prefix with the request's name to an error's message. The page removes the prefix before it shows the message.
  */
-export function messageOfFailedRequest(requestName: string, error: unknown): string {
+export function errorMessageWithRequestName(requestName: string, error: unknown): string {
   const message = messageOf(error)
   return `Error invoking remote method '${requestName}': Error: ${message}`
 }

@@ -6,7 +6,7 @@ import { clamp } from '../clamp'
  * exact values. So this function doesn't round the values or cut the crop at the photo's edge, unlike
  * `normalizeCropPct`.
  */
-export function clampCropPct(selection: Loose<CropPct>): CropPct | null {
+export function clampEachCropValue(selection: Loose<CropPct>): CropPct | null {
   if (!selection) return null
   const given = [selection.xPct, selection.yPct, selection.widthPct, selection.heightPct].map(Number)
   const [xPct, yPct, widthPct, heightPct] = given.map((value) => clamp(value, 0, 1)) as [
@@ -38,14 +38,14 @@ export function getCoverCropPct(imageSize: Size, aspectRatio: number): CropPct |
 
 /**
  * Adapts a crop to a slot with another aspect ratio. The new crop has the same centre and width as the old crop, as far
- * as the photo is large enough.
+ * as the photo is large enough. If the photo's size is unknown, returns the crop unchanged. Null if the crop is invalid.
  */
 export function adaptCropPctToAspect(
   cropPct: Loose<CropPct>,
   imageSize: Size | null | undefined,
   aspectRatio: number,
 ): CropPct | null {
-  const crop = clampCropPct(cropPct)
+  const crop = clampEachCropValue(cropPct)
   const { width: imageWidth, height: imageHeight } = imageSize ?? { width: 0, height: 0 }
   if (!crop || !(imageWidth > 0 && imageHeight > 0 && aspectRatio > 0)) return crop
 

@@ -6,7 +6,7 @@ import {
   getTargetDimensions,
   scaleMatDetail,
 } from '../frameMatting'
-import { clampCropPct } from './collageCrops'
+import { clampEachCropValue } from './collageCrops'
 import type { CollageDivider } from './collageDividers'
 import { listDividers } from './collageDividers'
 import type { CollageSettings } from './collageSettings'
@@ -177,8 +177,8 @@ export function getCollageCanvasAspectRatio(orientationMode: OrientationMode = '
 
 /**
  * Returns the crops for a single photo that is spread over all slots. Each slot shows the part of the photo that lies
- * behind the slot, like a print behind a mat with several openings. All crops are null if no photo is spread over the
- * slots.
+ * behind the slot, like a print behind a mat with several openings. The photo's own crop is `spanCropPct` or, if this is null,
+ * the one in the settings. All crops are null if there is neither.
  */
 export function getSpanCellCrops(
   orientationMode: OrientationMode = 'landscape',
@@ -186,7 +186,7 @@ export function getSpanCellCrops(
   spanCropPct: Loose<CropPct> = null,
 ): (CropPct | null)[] {
   const { target, cells, settings: normalized } = getCollageGeometry(orientationMode, settings)
-  const span = clampCropPct(spanCropPct ?? normalized.span?.cropPct)
+  const span = clampEachCropValue(spanCropPct ?? normalized.span?.cropPct)
   return cells.map(
     ({ left, top, width, height }) =>
       span && {

@@ -57,7 +57,7 @@ const isHttpUrl = (value: unknown): value is string =>
   typeof value === 'string' && /^https?:\/\//i.test(value)
 
 /** The address of the largest copy that every device can download. Null if the photo exists only on this computer. */
-export function findPhotoSourceUrl(photo: CollageImageSnapshot | null | undefined): string | null {
+export function findOnlinePhotoUrl(photo: CollageImageSnapshot | null | undefined): string | null {
   const { urls } = artworkFromRecord(photo ?? {})
   const address = [urls?.raw, urls?.full, urls?.regular].find(isHttpUrl)
   return address ? unwrapImageProxyUrl(address) : null
@@ -67,12 +67,12 @@ export function findPhotoSourceUrl(photo: CollageImageSnapshot | null | undefine
  * Returns the catalogue picture from which a collection's local file was made, and other photos unchanged. The file is
  * already cropped for the TV's panel. A collage needs the whole picture, which every device can download.
  */
-export function toUncroppedOriginal(photo: Artwork): Artwork {
+export function toUncroppedOriginalIfOnline(photo: Artwork): Artwork {
   const { original, originalRemoteEntry: entry } = photo
   if (!original || !entry || !photo.localPath) return photo
   const { source } = original
   const urls = entry.urls ?? {}
-  if (LOCAL_SOURCES.includes(source ?? '') || !findPhotoSourceUrl({ urls })) return photo
+  if (LOCAL_SOURCES.includes(source ?? '') || !findOnlinePhotoUrl({ urls })) return photo
   return {
     id: original.id,
     original,

@@ -2,11 +2,11 @@ import type { Artwork } from '../artwork'
 import { artworkFromRecord } from '../artwork/artworkRecords'
 import type { CropData, CropPct, Loose, OrientationMode, Size } from '../frameMatting'
 import { hashString, toOrientationMode } from '../frameMatting'
-import { clampCropPct } from './collageCrops'
+import { clampEachCropValue } from './collageCrops'
 import type { CollageImageSnapshot } from './collagePhotos'
 import {
   LOCAL_SOURCES,
-  findPhotoSourceUrl,
+  findOnlinePhotoUrl,
   normalizeCellSourceRef,
   snapshotCollageImage,
 } from './collagePhotos'
@@ -103,7 +103,7 @@ export function buildCollageRecipe({
 function toRecipeCell(cell: CollageEditorCell | null | undefined): CollageRecipeCell | null {
   const image = snapshotCollageImage(cell?.image)
   if (!cell || !image) return null
-  const cropPct = clampCropPct(cell.cropPct)
+  const cropPct = clampEachCropValue(cell.cropPct)
   const imageSize = normalizeImageSize(cell.imageSize)
   return {
     ...normalizeCellSourceRef(cell.image),
@@ -119,7 +119,7 @@ export function isCollageRecipe(recipe: unknown): recipe is CollageRecipe {
 }
 
 export const getCollageCellSourceUrl = (cell: Pick<CollageRecipeCell, 'image'> | null | undefined) =>
-  findPhotoSourceUrl(cell?.image)
+  findOnlinePhotoUrl(cell?.image)
 
 /** Whether another device can render the collage. False if at least one of its photos exists only on this computer. */
 export function isPortableCollageRecipe(recipe: unknown): recipe is CollageRecipe {
@@ -202,7 +202,7 @@ export function collageRecipeToEditorState(
     const key = String(assetId || original?.id || id || localPath || `${cell.source}:${cell.id}`)
     const image = photos.get(key) ?? photo
     photos.set(key, image)
-    return { image, cropPct: clampCropPct(cell.cropPct), imageSize: normalizeImageSize(cell.imageSize) }
+    return { image, cropPct: clampEachCropValue(cell.cropPct), imageSize: normalizeImageSize(cell.imageSize) }
   })
   return { settings, cells, images: [...photos.values()] }
 }

@@ -1,6 +1,6 @@
 import type { CropPct, Loose, MatSettings } from '../frameMatting'
 import { DEFAULT_MAT_SETTINGS, normalizeMatSettings } from '../frameMatting'
-import { clampCropPct } from './collageCrops'
+import { clampEachCropValue } from './collageCrops'
 import type { CollageSplits } from './splitTree'
 import { collectLayoutNodes, normalizeSizes } from './splitTree'
 import { mainOrAlternativeLayout, getCollageTemplate } from './templates'
@@ -69,7 +69,7 @@ export function normalizeCollageSettings(settings: Loose<CollageSettings> = {}):
     .map(({ id, sizes }) => ({ id, sizes, shares: normalizeSizes(givenSplits[id], sizes) }))
     .filter(({ sizes, shares }) => !sameSizes(shares, sizes))
   const cornerPct = Math.floor(readPct(given.cornerPct, 0, MAX_CORNER_PCT) * 100 + 0.5) / 100
-  const spanCrop = clampCropPct((given.span as Loose<{ cropPct: CropPct }>)?.cropPct as Loose<CropPct>)
+  const spanCrop = clampEachCropValue((given.span as Loose<{ cropPct: CropPct }>)?.cropPct as Loose<CropPct>)
   const mat = { ...DEFAULT_COLLAGE_SETTINGS.mat, ...(given.mat as Loose<MatSettings>) }
 
   return {

@@ -7,8 +7,9 @@ export interface CollageTemplate {
   readonly name: string
   readonly layout: CollageSplitNode
   /**
-   * The same grid as in `layout`, but first divided into columns instead of rows, or into rows instead of columns. Null
-   * for templates that aren't grids.
+   * The same grid as in `layout`, but first divided into columns instead of rows, or into rows instead of columns. With
+   * both trees, the user can move a divider within a single row as well as within a single column. Null for templates
+   * that aren't grids.
    */
   readonly altLayout: CollageSplitNode | null
   /** The positions of the slots before the user moves a divider. */

@@ -74,7 +74,7 @@ export function buildArtworkRecipe({
  * Whether the recipe only crops the picture so that its middle fills the panel. Pictures get this crop if the user
  * changes nothing.
  */
-export function hasOnlyDefaultCrop({ cropPct, mat, background }: Partial<ArtworkRecipe>): boolean {
+export function hasOnlyLargestCentredCrop({ cropPct, mat, background }: Partial<ArtworkRecipe>): boolean {
   if (!cropPct || mat?.enabled || background) return false
   const { xPct, yPct, widthPct, heightPct } = cropPct
   const isCentred = [2 * xPct + widthPct, 2 * yPct + heightPct].every((sum) => Math.abs(sum - 1) < 0.002)

@@ -31,7 +31,7 @@ export const toFourDecimals = (value: number) => Number(value.toFixed(4))
 
 /**
  * Rounds a crop to four decimals, and cuts it at the picture's edge. Null if nothing is left, or if the crop is invalid.
- * The crops of collages aren't rounded: `clampCropPct` is for them.
+ * The crops of collages aren't rounded: `clampEachCropValue` is for them.
  */
 export function normalizeCropPct(selection: Loose<CropPct>): CropPct | null {
   if (!selection) return null

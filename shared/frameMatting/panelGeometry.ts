@@ -87,10 +87,10 @@ export function getFramedPictureGeometry(
 
 /**
  * Returns which part of the file for the TV shows the picture itself, without its mat or background. Null if the
- * picture fills the file. `size` is the size of the uncropped picture.
+ * picture fills the file.
  */
-export function pictureAreaFromRecipe(recipe: ArtworkRecipe, size: Size): CropPct | null {
-  const crop = resolveCropPctToPixels(recipe.cropPct, size.width, size.height)
+export function pictureAreaFromRecipe(recipe: ArtworkRecipe, uncroppedSize: Size): CropPct | null {
+  const crop = resolveCropPctToPixels(recipe.cropPct, uncroppedSize.width, uncroppedSize.height)
   const { target, opening, detail } = getFramedPictureGeometry(recipe, crop && crop.width / crop.height)
   if (opening.width === target.width && opening.height === target.height) return null
   // The mat's bevel and shadow cover the edges of the picture. The shadow is blurred, so it is wider than its size.
@@ -105,12 +105,12 @@ export function pictureAreaFromRecipe(recipe: ArtworkRecipe, size: Size): CropPc
 
 /**
  * The part of an artwork's file, in pixels, that shows the picture itself, without the mat with which it was saved.
- * `size` is the size of the file.
  */
 export function savedPictureAreaInPixels(
   { localPath, pictureArea }: { localPath?: string | null; pictureArea?: CropPct | null },
-  { width, height }: Size,
+  fileSize: Size,
 ): CropData {
+  const { width, height } = fileSize
   const part = localPath && pictureArea ? resolveCropPctToPixels(pictureArea, width, height) : null
   return part ?? { x: 0, y: 0, width, height }
 }

@@ -6,13 +6,14 @@ import { MIN_GAP_CM, panelRect, roundToMillimetre, type WallRect } from './wallG
 /**
  * Gives one TV of a wall another size or orientation. Its middle stays where it is. All TVs on one side of it move
  * together, so that the smallest distance to them stays the same. This keeps TVs aligned, and they return to their
- * places when the TV gets its former size again. With `neighboursStay`, the other TVs only move if they would overlap.
+ * places when the TV gets its former size again. With
+ * `moveNeighboursOnlyIfOverlapping`, the other TVs only move if they would overlap.
  */
 export function resizePanel(
   panels: readonly WallPanel[],
   tvKey: TvKey,
   change: Partial<Pick<WallPanel, 'sizeInches' | 'orientation'>>,
-  { neighboursStay = false } = {},
+  { moveNeighboursOnlyIfOverlapping = false } = {},
 ): WallPanel[] {
   const resized = panels.map((panel) => (panel.tvKey === tvKey ? { ...panel, ...change } : panel))
   const index = panels.findIndex((panel) => panel.tvKey === tvKey)
@@ -29,9 +30,11 @@ export function resizePanel(
     screen[sideOn[axis]] = size[sideOn[axis]]
     screen[axis] = middle - size[sideOn[axis]] / 2
     for (const { direction, side, space } of sides) {
-      if (space === Infinity && !neighboursStay) continue
+      if (space === Infinity && !moveNeighboursOnlyIfOverlapping) continue
       const now = smallestDistance(axis, side, screens)
-      const missing = neighboursStay ? Math.max(0, MIN_GAP_CM - now) : Math.max(space, MIN_GAP_CM) - now
+      const missing = moveNeighboursOnlyIfOverlapping
+        ? Math.max(0, MIN_GAP_CM - now)
+        : Math.max(space, MIN_GAP_CM) - now
       for (const one of side) one[axis] += missing * direction
     }
   }

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import toast from 'react-hot-toast'
 import type { Automation } from '../../shared/bridge/automations'
-import { clearsTv, clearTvDialogOptions } from '../../shared/automations/clearingTvs'
+import { deletesAllPhotosOnTv, clearTvDialogOptions } from '../../shared/automations/clearingTvs'
 import { hostBridge } from '../bridge'
 import { toUserMessage } from '../window/toUserMessage'
 
@@ -19,7 +19,7 @@ export function useAutomationActions(
     const { id, name } = automation
     const does = describeAction(automation)
     const question = clearTvDialogOptions(name, does[0]!.toLowerCase() + does.slice(1))
-    if (clearsTv(automation) && !(await hostBridge.dialog.confirm(question))) return
+    if (deletesAllPhotosOnTv(automation) && !(await hostBridge.dialog.confirm(question))) return
     const failure = 'Failed to run automation'
     // Messages with the same id replace each other. So the message about a failure replaces "Automation run started".
     const note = toast.success('Automation run started', { id: `run ${id}` })

@@ -1,7 +1,7 @@
 import type { Artwork } from '../../shared/artwork'
 import { isSameOriginal } from '../../shared/artwork/sameOriginal'
 import { isCollageRecipe } from '../../shared/collageLayouts'
-import { hasOnlyDefaultCrop } from '../../shared/frameMatting'
+import { hasOnlyLargestCentredCrop } from '../../shared/frameMatting'
 import { accountRowsOf, type UserCollection } from './userCollection'
 
 /**
@@ -15,4 +15,4 @@ export function isCataloguePictureInCollection(collection: UserCollection, image
 }
 
 const framingOf = ({ recipe, variantKey }: Artwork) =>
-  recipe && !isCollageRecipe(recipe) && hasOnlyDefaultCrop(recipe) ? '' : variantKey || ''
+  recipe && !isCollageRecipe(recipe) && hasOnlyLargestCentredCrop(recipe) ? '' : variantKey || ''

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { messageOfFailedRequest } from '../../shared/bridge/wire'
+import { errorMessageWithRequestName } from '../../shared/bridge/wire'
 import { RequestFailure } from './requestFailure'
 import { toUserMessage } from './toUserMessage'
 
@@ -23,7 +23,7 @@ test.each<[string, unknown, string]>([
   [
     'an error of the host, with the name of its class',
     new Error(
-      messageOfFailedRequest(
+      errorMessageWithRequestName(
         'image.upload',
         new Error('TvUnreachableError: TV is not reachable at 192.168.77.21:8001'),
       ),

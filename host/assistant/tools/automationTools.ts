@@ -1,5 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import { clearsTv } from '../../../shared/automations/clearingTvs'
+import { deletesAllPhotosOnTv } from '../../../shared/automations/clearingTvs'
 import type { ToolHandlers } from '../controlServer'
 import type { ToolContext } from './toolContext'
 
@@ -36,7 +36,7 @@ export const automationTools = (
   async run_automation({ automation_id, confirm }, chat) {
     const id = String(automation_id)
     const automation = (await invoke('scheduler.getSchedules')).find((one) => one.id === id)
-    const clears = automation !== undefined && clearsTv(automation)
+    const clears = automation !== undefined && deletesAllPhotosOnTv(automation)
     // A confirmation counts once, and only after the AI app was told what it confirms.
     if (clears && !(chat.warnedOf.delete(id) && confirm === true)) {
       chat.warnedOf.add(id)

@@ -1,4 +1,4 @@
-import { largestUrlOf } from '../../../shared/artwork/artworkReaders'
+import { largestNonThumbnailUrlOf } from '../../../shared/artwork/artworkReaders'
 import { artworkFromRecord } from '../../../shared/artwork/artworkRecords'
 import type { ArtworkSnapshot } from '../../../shared/bridge/automations'
 import type { TvRecord } from '../../../shared/bridge/tv'
@@ -21,7 +21,7 @@ export async function saveStepArtworkToTempFile(
   if (!isObject(snapshot)) throw new Error('Choose artwork for this schedule')
   const artwork = artworkFromRecord(snapshot)
   const { localPath, recipe } = artwork
-  if (!localPath && !isCollageRecipe(recipe) && !largestUrlOf(artwork)) {
+  if (!localPath && !isCollageRecipe(recipe) && !largestNonThumbnailUrlOf(artwork)) {
     throw new Error('The scheduled artwork is missing a usable image URL.')
   }
   return panelFiles.fetchOriginal(artwork).catch((cause: unknown) => {

@@ -1,6 +1,6 @@
 import type { MessageBoxOptions } from '../../../platform/desktop'
 import type { Automation } from '../../../shared/bridge/automations'
-import { clearsTv, clearTvDialogOptions } from '../../../shared/automations/clearingTvs'
+import { deletesAllPhotosOnTv, clearTvDialogOptions } from '../../../shared/automations/clearingTvs'
 import type { Host } from '../../host'
 import { getDialogIcon } from '../dialogIcon'
 import { showTrayCommandFailure } from './showTrayCommandFailure'
@@ -42,7 +42,8 @@ export async function runAutomationFromTray(
 export function confirmRunDialogOptions(automation: Automation, locale?: string): MessageBoxOptions {
   const { name, action, ...when } = automation
   const what = describeAction(action)
-  if (clearsTv(automation)) return { ...clearTvDialogOptions(name, what.toLowerCase()), noLink: true }
+  if (deletesAllPhotosOnTv(automation))
+    return { ...clearTvDialogOptions(name, what.toLowerCase()), noLink: true }
   const timing = shortTimingText(when, locale)
   return {
     type: 'question',

@@ -21,7 +21,7 @@ export class PhotoWrites {
     task: (write: PhotoWrite) => Promise<T>,
     { isConversion = false } = {},
   ): Promise<T> {
-    while (this.moves.size > 0) await this.moves.idle()
+    while (this.moves.size > 0) await this.moves.waitForTasksQueuedSoFar()
     const write: PhotoWrite = { collectionId, isConversion, isOrphan: false }
     this.running.add(write)
     try {
@@ -33,7 +33,7 @@ export class PhotoWrites {
 
   /** Resolves when no folder is being moved. */
   async waitUntilNothingMoves(): Promise<void> {
-    while (this.moves.size > 0) await this.moves.idle()
+    while (this.moves.size > 0) await this.moves.waitForTasksQueuedSoFar()
   }
 
   /**

@@ -1,6 +1,6 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { OrientationMode } from '../../../shared/frameMatting'
-import { largestUrlOf } from '../../../shared/artwork/artworkReaders'
+import { largestNonThumbnailUrlOf } from '../../../shared/artwork/artworkReaders'
 import type { Host } from '../../host'
 import { MISSING_PHOTO_MESSAGE, type FileSyncItem, type SyncItem } from './syncItems'
 import { withoutUnfittingFraming } from './syncOrientation'
@@ -73,7 +73,7 @@ export class PreparedPictures {
     if (item.kind === 'download') return this.download(item.sourceImage)
     const row = item.accountRow
     const { pictureArea } = item.artifact
-    if (item.needsReorient && !pictureArea && row && largestUrlOf(row)) return this.download(row)
+    if (item.needsReorient && !pictureArea && row && largestNonThumbnailUrlOf(row)) return this.download(row)
     const localPath = await this.currentPathOf(item)
     if (!item.needsReorient) return { path: localPath, isTemporary: false }
     const path = await this.tools.panelFiles.makeForPanelWithoutRecipe(

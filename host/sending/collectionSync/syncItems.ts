@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import type { Artwork } from '../../../shared/artwork'
-import { largestUrlOf } from '../../../shared/artwork/artworkReaders'
+import { largestNonThumbnailUrlOf } from '../../../shared/artwork/artworkReaders'
 import type { CollectionSyncRequest, LocalArtifact, SyncStatusItem } from '../../../shared/bridge/library'
 import { artworkFromRecord } from '../../../shared/artwork/artworkRecords'
 import { AccountRowMatcher } from '../../../shared/artwork/accountRowMatcher'
@@ -47,7 +47,7 @@ export const artworkOf = (item: SyncItem): Artwork =>
 
 const sha256Of = (value: string) => createHash('sha256').update(value).digest('hex')
 
-const rowUrlOf = (row: Artwork): string | null => normalizeUrl(largestUrlOf(row))
+const rowUrlOf = (row: Artwork): string | null => normalizeUrl(largestNonThumbnailUrlOf(row))
 
 function buildDownloadSyncItemId(row: Artwork, index: number): string {
   const source = row.source || 'remote'

@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import { largestUrlOf } from '../../../shared/artwork/artworkReaders'
+import { largestNonThumbnailUrlOf } from '../../../shared/artwork/artworkReaders'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
 import type { TvArtItem } from '../../../shared/bridge/tv'
 import type { OrientationMode } from '../../../shared/frameMatting'
@@ -68,6 +68,6 @@ function isFramed({ artifact, accountRow: row }: FileSyncItem, orientation: Orie
   // The picture can be cut out of its mat or background, and fitted to this TV.
   if (pictureArea) return false
   if (processingMode === 'custom-mat' || processingMode === 'collage') return true
-  if (row && largestUrlOf(row) && withoutUnfittingFraming(row, orientation) !== row) return false
+  if (row && largestNonThumbnailUrlOf(row) && withoutUnfittingFraming(row, orientation) !== row) return false
   return Boolean(recipe || row?.recipe)
 }

@@ -1,8 +1,8 @@
 import type { Artwork } from '../../../shared/artwork'
-import { hasOnlineOriginal, originalSourceOf } from '../../../shared/artwork/artworkReaders'
+import { hasOnlineOriginal, originalOrOwnSourceOf } from '../../../shared/artwork/artworkReaders'
 import type { ArtworkIdentity, TvArtEntry } from '../../account/accountPayloads'
-import { normalizeSourceName } from '../../../shared/artwork/artworkRecords'
-import { hasOnlyDefaultCrop } from '../../../shared/frameMatting'
+import { toLowerCaseSourceName } from '../../../shared/artwork/artworkRecords'
+import { hasOnlyLargestCentredCrop } from '../../../shared/frameMatting'
 import { isObject } from '../../../shared/jsonObject'
 
 const LONGEST_TITLE = 300
@@ -13,7 +13,7 @@ const LONGEST_TITLE = 300
  * changes when it is edited.
  */
 export function artworkIdentityForAccount(artwork: Artwork): ArtworkIdentity | null {
-  const source = originalSourceOf(artwork)
+  const source = originalOrOwnSourceOf(artwork)
   if (source === 'collage' || artwork.isAnotherUsers) return null
   const { original, urls: sizes } = artwork
   const hasId = hasOnlineOriginal(artwork)
@@ -34,7 +34,7 @@ export function artworkIdentityForAccount(artwork: Artwork): ArtworkIdentity | n
  * Collections don't store `defaultFraming`, so their pictures are recognised by their recipes.
  */
 function variantKeyOf({ defaultFraming, variantKey, recipe }: Artwork): string {
-  if (defaultFraming ?? (recipe && hasOnlyDefaultCrop(recipe))) return ''
+  if (defaultFraming ?? (recipe && hasOnlyLargestCentredCrop(recipe))) return ''
   return variantKey ? String(variantKey) : isObject(recipe) ? 'framed-on-desktop' : ''
 }
 
@@ -43,7 +43,7 @@ export function artworkFromAccount({ source, imageId, title, urls, variantKey }:
   const url = urls?.find(isWebUrl) ?? null
   return {
     id: imageId,
-    original: imageId ? { source: normalizeSourceName(source), id: imageId } : null,
+    original: imageId ? { source: toLowerCaseSourceName(source), id: imageId } : null,
     source: source || null,
     title: title || null,
     urls: url ? { raw: null, full: url, regular: url, thumb: url } : null,

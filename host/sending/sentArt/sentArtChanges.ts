@@ -3,7 +3,7 @@ import { areFromDifferentCatalogues } from '../../../shared/artwork/sameOriginal
 import type { TvPresence } from '../../../shared/bridge/sending'
 import type { PieceVersions } from '../../../shared/bridge/tv'
 import type { TvKey } from '../../../shared/tvKeys'
-import { isFramedArtworkKey, type ArtworkKeys } from '../../../shared/artwork/artworkKeys'
+import { isFramedArtworkOrCollageKey, type ArtworkKeys } from '../../../shared/artwork/artworkKeys'
 import { isSamePiece } from '../../../shared/samePiece'
 import { artworkIdentityForAccount } from './artworkIdentity'
 import type { SentArtState } from './sentArtState'
@@ -22,7 +22,7 @@ export function withPiece(
   const { tvKey, contentId } = presence
   const artworks = { ...state.artworks }
   const listed = { ...state.contentIndex[tvKey] }
-  const isFramed = snapshot?.recipe && artworkKeys.keys.some(isFramedArtworkKey)
+  const isFramed = snapshot?.recipe && artworkKeys.keys.some(isFramedArtworkOrCollageKey)
   // A photo file has one key for each of its framings, and other keys that all framings share. A recipe fits only one
   // framing, so the artwork is stored without its recipe under the shared keys.
   const unframed =
@@ -40,7 +40,7 @@ export function withPiece(
       source: artworkKeys.source ?? known?.source ?? null,
       assetId: artworkKeys.assetId ?? known?.assetId ?? null,
       remoteUrl: artworkKeys.remoteUrl ?? known?.remoteUrl ?? null,
-      artwork: (isFramedArtworkKey(key) ? snapshot : unframed) ?? known?.artwork ?? null,
+      artwork: (isFramedArtworkOrCollageKey(key) ? snapshot : unframed) ?? known?.artwork ?? null,
       tvs: { ...known?.tvs, [tvKey]: presence },
     }
     const before = recorded?.tvs[tvKey]

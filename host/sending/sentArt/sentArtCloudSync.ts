@@ -1,7 +1,7 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { TrackedArtwork } from '../../../shared/bridge/sending'
 import { SerialQueue } from '../../../shared/serialQueue'
-import { originalSourceOf } from '../../../shared/artwork/artworkReaders'
+import { originalOrOwnSourceOf } from '../../../shared/artwork/artworkReaders'
 import type { AccountClient } from '../../account/accountClient'
 import { loggableMessageOf } from '../../storage/toLoggable'
 import type { TvArtCloudItem, TvArtEntry, TvArtMatch } from '../../account/accountPayloads'
@@ -102,7 +102,7 @@ export class SentArtCloudSync implements SentArtListener {
     for (const { items, ...accountTv } of pending) {
       for (const slice of slicesOf([...items.values()])) void this.record(accountTv, 'record', slice)
     }
-    return this.requests.idle()
+    return this.requests.waitForTasksQueuedSoFar()
   }
 
   /**
@@ -330,7 +330,7 @@ export class SentArtCloudSync implements SentArtListener {
  */
 const itemsOf = (pieces: readonly TrackedArtwork[]): TvArtCloudItem[] =>
   pieces
-    .filter((artwork) => originalSourceOf(artwork) !== 'ai-art')
+    .filter((artwork) => originalOrOwnSourceOf(artwork) !== 'ai-art')
     .flatMap((artwork) => {
       const { trackedContentId, trackedCategoryId, trackedLastSentAt } = artwork
       const piece = {

@@ -9,8 +9,8 @@ import type { ArtworkPresence, TrackedArtwork, TvPresence } from '../../../share
 import type { TvKey } from '../../../shared/tvKeys'
 import {
   artworkKeysOf,
-  isFramedArtworkKey,
-  normalizedUrlOf,
+  isFramedArtworkOrCollageKey,
+  normalizedOwnOrCatalogueUrlOf,
   normalizeUrl,
   type ArtworkKeys,
 } from '../../../shared/artwork/artworkKeys'
@@ -36,7 +36,10 @@ export function findTvsPerArtworkInAnyFraming(
   return artworks.map((artwork) => {
     const keys = artworkKeysOf(artwork)
     const presences = new Map(tvsUnderKeys(state, keys).map((presence) => [presence.tvKey, presence]))
-    for (const { tvs, source } of recordsByOriginal.find(artwork.original?.id, normalizedUrlOf(artwork)))
+    for (const { tvs, source } of recordsByOriginal.find(
+      artwork.original?.id,
+      normalizedOwnOrCatalogueUrlOf(artwork),
+    ))
       if (!areFromDifferentCatalogues({ source }, keys)) addLater(presences, Object.values(tvs))
     return { tvs: [...presences.values()] }
   })
@@ -54,7 +57,7 @@ export function findPieceOfLibraryFile(
   const { keys, assetId } = artworkKeysOf(file)
   const presence = assetId && artworks[`asset:${assetId}`]?.tvs[tvKey]
   if (!presence || !presence.contentId || presence.state !== 'present') return null
-  const framings = (contentIndex[tvKey]?.[presence.contentId] ?? []).filter(isFramedArtworkKey)
+  const framings = (contentIndex[tvKey]?.[presence.contentId] ?? []).filter(isFramedArtworkOrCollageKey)
   return framings.every((key) => keys.includes(key)) ? presence : null
 }
 

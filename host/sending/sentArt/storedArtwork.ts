@@ -1,5 +1,5 @@
 import type { Artwork, ArtworkMetadata } from '../../../shared/artwork'
-import { titleToStore } from '../../../shared/artwork/artworkReaders'
+import { titleOrUsernameToStore } from '../../../shared/artwork/artworkReaders'
 import type { ArtworkRecord } from '../../../shared/artwork/artworkRecords'
 import type { ArtworkOnTvs } from './sentArtState'
 
@@ -43,7 +43,7 @@ export function storedFieldsOf(artwork: Artwork): ArtworkRecord {
   return {
     kind: artwork.localPath ? 'local' : 'remote',
     id: first(artwork.id, originalId, artwork.assetId),
-    title: titleToStore(artwork),
+    title: titleOrUsernameToStore(artwork),
     source,
     remoteImageSource: source,
     sourceItemId: first(sourceItemId, originalId),

@@ -4,7 +4,7 @@ import type {
   TvConnectionChange,
   TvRecord,
 } from '../../../shared/bridge/tv'
-import { rejectionOnAbort } from '../../../shared/rejectionOnAbort'
+import { rejectionOnLaterAbort } from '../../../shared/rejectionOnLaterAbort'
 import type { TvKey } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
 import { ShownArt } from '../art/shownArt'
@@ -125,7 +125,7 @@ export class ReconnectingTv {
         mayTryAgain: (failure, triedForMs) => !signal?.aborted && this.mayTryAgain(failure, triedForMs),
         pauseMs: this.context.limits.look,
       })
-      await (signal ? Promise.race([connected, rejectionOnAbort(signal)]) : connected)
+      await (signal ? Promise.race([connected, rejectionOnLaterAbort(signal)]) : connected)
     } finally {
       stopWaking()
     }

@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import { normalizeSourceName } from '../../../shared/artwork/artworkRecords'
+import { toLowerCaseSourceName } from '../../../shared/artwork/artworkRecords'
 import type { CommunityAnswer, CommunityImageRow, CommunityRow } from '../../window/clients/communityApi'
 import { toCount } from '../../window/counts'
 import { defaultCollection } from '../../collections/records/libraryRecords'
@@ -58,7 +58,7 @@ function normalizeCommunityImage(row: CommunityImageRow): Artwork {
   const source = row.image_source || row.source || null
   return {
     id: row.id || imageId,
-    original: imageId === null ? null : { source: normalizeSourceName(source), id: String(imageId) },
+    original: imageId === null ? null : { source: toLowerCaseSourceName(source), id: String(imageId) },
     source,
     urls: {
       full: metadata?.urls?.full || main,

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { Download, Plus } from 'lucide-react'
 import type { Artwork } from '../../../shared/artwork'
-import { artistOf, creationDateOf, shownTitleOf } from '../../../shared/artwork/artworkReaders'
+import { artistOf, creationDateOf, shownTitleOrUsernameOf } from '../../../shared/artwork/artworkReaders'
 import type { Size } from '../../../shared/bridge/pictures'
 import { hostBridge } from '../../bridge'
 import { Button } from '../../parts/Button'
@@ -28,7 +28,7 @@ interface PreviewModalProps {
 
 /** Shows an artwork in a large size, with the known facts about it. */
 export function PreviewModal({ isOpen, image, onClose, ...actions }: PreviewModalProps) {
-  const title = (image && shownTitleOf(image)) ?? 'Image Preview'
+  const title = (image && shownTitleOrUsernameOf(image)) ?? 'Image Preview'
   const recipe = editableRecipeOf(image)
   return (
     <Dialog
@@ -101,7 +101,7 @@ function Actions({
 function Facts({ image }: { image: Artwork }) {
   const artist = artistOf(image)
   // If the picture has no title, the dialog's heading is already the artist's name, so it isn't repeated here.
-  const isTitle = artist === shownTitleOf(image)
+  const isTitle = artist === shownTitleOrUsernameOf(image)
   const created = creationDateOf(image)
   const source = sourceNameOf(image)
   const details = detailsOf(image, useOwnPhotoSize(image))

@@ -1,6 +1,6 @@
 import type { Artwork } from '../../../shared/artwork'
 import { hasOnlineOriginal } from '../../../shared/artwork/artworkReaders'
-import { normalizeSourceName } from '../../../shared/artwork/artworkRecords'
+import { toLowerCaseSourceName } from '../../../shared/artwork/artworkRecords'
 import { isCollageRecipe, toPortableCollageRecipe } from '../../../shared/collageLayouts'
 import type { AccountCollectionImage } from './accountCollection'
 
@@ -22,7 +22,7 @@ export function toCollectionImage(row: AccountCollectionImage, fallback?: Fallba
     null
   return {
     id: row.id,
-    original: id ? { source: normalizeSourceName(source), id: String(id) } : null,
+    original: id ? { source: toLowerCaseSourceName(source), id: String(id) } : null,
     source,
     urls: metadata?.urls ??
       fallback?.urls ?? { full: row.image_url, regular: row.image_url, thumb: row.thumbnail_url },

@@ -7,7 +7,7 @@ import { AccountRowMatcher } from '../../../shared/artwork/accountRowMatcher'
  */
 export function filesInDisplayOrder(files: readonly Artwork[], rows: readonly Artwork[]): Artwork[] {
   const accountRows = new AccountRowMatcher(rows)
-  const places = new Map(files.map((file) => [file, accountRows.findBest(file)?.index ?? -1]))
+  const places = new Map(files.map((file) => [file, accountRows.findConfirmedOrFirst(file)?.index ?? -1]))
   const placeOf = (file: Artwork) => places.get(file)!
   const ownFirst = files.filter((file) => placeOf(file) < 0).sort(newestFirst)
   const others = files.filter((file) => placeOf(file) >= 0)

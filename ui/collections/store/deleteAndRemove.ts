@@ -119,7 +119,7 @@ async function createRowFinder(
 ): Promise<(file: Artwork) => Artwork['id']> {
   const files = removed.filter(({ assetId }) => assetId)
   let accountRows = new AccountRowMatcher(accountRowsOf(collection))
-  if (files.some((file) => !accountRows.findBest(file) && toReproducibleReference(file))) {
+  if (files.some((file) => !accountRows.findConfirmedOrFirst(file) && toReproducibleReference(file))) {
     // The account may have rows that the window doesn't know, for example because the window couldn't read the
     // collection. So the rows are read again. If this throws, nothing is removed: a row that stayed would bring its
     // picture back.
@@ -130,7 +130,7 @@ async function createRowFinder(
   const others = collection.localArtifacts.filter(({ assetId }) => !removedIds.has(assetId))
   const neededRows = new Set(others.flatMap((other) => accountRows.findAll(other)))
   return (file) => {
-    const row = accountRows.findBest(file)?.row
+    const row = accountRows.findConfirmedOrFirst(file)?.row
     return row && !neededRows.has(row) ? row.id : null
   }
 }

@@ -46,7 +46,7 @@ export async function readAccountPicturesOfCollection(
 function lacksAllRowsOf(files: readonly LibraryFile[], { images }: AccountRows): boolean {
   const synced = files.filter(({ serverSync }) => serverSync?.state === 'synced')
   const accountRows = new AccountRowMatcher(images)
-  return synced.length > 0 && !synced.some((file) => accountRows.findBest(file))
+  return synced.length > 0 && !synced.some((file) => accountRows.findConfirmedOrFirst(file))
 }
 
 async function readOnce(collectionId: string): Promise<AccountRows> {

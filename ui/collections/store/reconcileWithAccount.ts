@@ -36,7 +36,7 @@ export function planReconciliation(
 
   const rows = accountRowsOf(collection)
   const accountRows = new AccountRowMatcher(rows)
-  const found = files.map((file) => ({ file, match: accountRows.findBest(file) }))
+  const found = files.map((file) => ({ file, match: accountRows.findConfirmedOrFirst(file) }))
   const isGone = ({ file, match }: (typeof found)[number]) =>
     !match && rowsReadAt !== null && Date.parse(file.serverSync?.syncedAt ?? '') < rowsReadAt
   const removed = new Set(found.filter(isGone).map(({ file }) => file))

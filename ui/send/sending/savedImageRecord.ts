@@ -1,5 +1,5 @@
 import type { Artwork, RemoteEntry } from '../../../shared/artwork'
-import { hasOnlineOriginal, titleToStore } from '../../../shared/artwork/artworkReaders'
+import { hasOnlineOriginal, titleOrUsernameToStore } from '../../../shared/artwork/artworkReaders'
 import { localFileUrl } from '../../../shared/pictureUrls/localFileUrl'
 import { pictureAreaInFramedFile } from '../framing/pictureRecipes'
 import { fileNameOf } from '../importing/stagedFiles'
@@ -27,7 +27,7 @@ export function makeSavedImageRecord(savedPath: string, item: Artwork): Artwork 
     variantKey,
     recipe,
     trackAsDistinctVariant,
-    title: titleToStore(item) || fileNameOf(savedPath),
+    title: titleOrUsernameToStore(item) || fileNameOf(savedPath),
     metadata,
     source: 'local',
     originalRemoteEntry: hasOnlineOriginal(item) ? (item.originalRemoteEntry ?? entryOf(item)) : null,

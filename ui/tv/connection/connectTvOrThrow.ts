@@ -1,5 +1,5 @@
 import toast from 'react-hot-toast'
-import { rejectionOnAbort } from '../../../shared/rejectionOnAbort'
+import { rejectionOnLaterAbort } from '../../../shared/rejectionOnLaterAbort'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
 import { hostBridge } from '../../bridge'
@@ -47,7 +47,7 @@ export async function connectTvOrThrow(
   signal?.addEventListener('abort', stopWaiting)
   try {
     const reached = hostBridge.tvConnection.reach(tv, { wantedAt, waitId })
-    await (signal ? Promise.race([reached, rejectionOnAbort(signal)]) : reached)
+    await (signal ? Promise.race([reached, rejectionOnLaterAbort(signal)]) : reached)
   } finally {
     signal?.removeEventListener('abort', stopWaiting)
     window.clearTimeout(quick)

@@ -4,7 +4,7 @@ import {
   parseJsonWithoutLocalFiles,
 } from '../../../shared/serverAnswers'
 import { hostBridge } from '../../bridge'
-import { rejectionOnAbort } from '../../../shared/rejectionOnAbort'
+import { rejectionOnLaterAbort } from '../../../shared/rejectionOnLaterAbort'
 import { accountServerOrigin, authorizationWhenSignedOut } from './accountServer'
 import type { SessionResponse } from './accountUser'
 import { RequestFailure, serverErrorText } from '../requestFailure'
@@ -179,7 +179,8 @@ export class ApiClient {
     const timeout = AbortSignal.timeout(timeoutMs)
     const ending = AbortSignal.any([timeout, sessionSignal, signal].filter((signal) => signal !== undefined))
     try {
-      if (deliver) return await Promise.race([deliver(headers.Authorization ?? ''), rejectionOnAbort(ending)])
+      if (deliver)
+        return await Promise.race([deliver(headers.Authorization ?? ''), rejectionOnLaterAbort(ending)])
       const response = await fetch(url, {
         method,
         headers: { 'Content-Type': 'application/json', ...headers },

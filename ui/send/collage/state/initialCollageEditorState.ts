@@ -6,7 +6,7 @@ import {
   collageRecipeToEditorState,
   normalizeCollageSettings,
   pickDefaultTemplateId,
-  toUncroppedOriginal,
+  toUncroppedOriginalIfOnline,
 } from '../../../../shared/collageLayouts'
 import type { TvKey } from '../../../../shared/tvKeys'
 import { createDefaultMatSettings } from '../../../../shared/frameMatting'
@@ -62,7 +62,7 @@ export function initialCollageEditorState(
     return { collage: { tray, slots, settings, selected: 0, swapping: null }, toSpread: null, saved: edit }
   }
 
-  const tray = images.filter(Boolean).map(toUncroppedOriginal)
+  const tray = images.filter(Boolean).map(toUncroppedOriginalIfOnline)
   const laidOut = placed ? inTray(placed, tray) : tray
   const toSpread = spread ? (laidOut[0] ?? tray[0] ?? null) : null
   const settings = normalizeCollageSettings({
@@ -83,5 +83,5 @@ export function initialCollageEditorState(
 function inTray(placed: readonly Artwork[], tray: readonly Artwork[]): Artwork[] {
   const keyOf = (photo: Artwork) => collageImageKey(photo, '')
   const known = new Map(tray.toReversed().map((photo) => [keyOf(photo), photo]))
-  return placed.flatMap((photo) => (photo && known.get(keyOf(toUncroppedOriginal(photo)))) ?? [])
+  return placed.flatMap((photo) => (photo && known.get(keyOf(toUncroppedOriginalIfOnline(photo)))) ?? [])
 }

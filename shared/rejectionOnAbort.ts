@@ -1,8 +1,0 @@
-/**
- * Returns a promise that is rejected when the signal is aborted. Use it in `Promise.race` to stop waiting for work that
- * can't be stopped.
- */
-export const rejectionOnAbort = (signal: AbortSignal) =>
-  new Promise<never>((_, reject) => {
-    signal.addEventListener('abort', () => reject(signal.reason as Error), { once: true })
-  })
