@@ -4,7 +4,7 @@ import type { ReactNode } from 'react'
 import { MemoryRouter, useLocation, type InitialEntry, type Location } from 'react-router'
 import { createFakeBridge, type FakeAnswers } from '../shared/bridge/fake'
 import { installTestBridge } from './bridge'
-import { deleteStoredHistory } from './window/history/storedHistory'
+import { deleteStoredHistoryAndWork } from './window/history/storedHistory'
 import { PlaceProvider } from './window/history/navigation'
 import { createAppStore } from './appStore'
 
@@ -17,7 +17,7 @@ interface TestWindow {
 
 /** Renders a part of the window with its own store, router and fake host. */
 export function openTestWindow(part: ReactNode, { bridge, at = '/', prepare }: TestWindow = {}) {
-  deleteStoredHistory()
+  deleteStoredHistoryAndWork()
   const fake = createFakeBridge(bridge)
   installTestBridge(fake.bridge)
   const store = createAppStore()

@@ -99,7 +99,7 @@ test('a painting that another device has deleted leaves the list without an erro
 
 test('the next user doesn’t wait for the painting of the previous one, nor does its end affect theirs', async () => {
   const finishFirst = order()
-  sessionStore.beginSignIn()
+  sessionStore.clearPageCopyForNextSignIn()
   expect(paintingUnderWay()).toBeNull()
   const finishSecond = order()
   await finishFirst()

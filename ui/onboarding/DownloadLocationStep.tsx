@@ -3,9 +3,9 @@ import { Folder } from 'lucide-react'
 import toast from 'react-hot-toast'
 import { hostBridge } from '../bridge'
 import { Button } from '../parts/Button'
-import { tooltipAttributesWithFullName } from '../parts/TooltipLayer'
+import { tooltipAttributesWithNameIfCutOff } from '../parts/TooltipLayer'
 import { shortenHomePath } from '../window/computer'
-import { sandboxDataFolder, isSameOrInsideFolder } from '../window/sandboxFolders'
+import { sandboxDataFolderOrEmpty, isSameOrInsideFolder } from '../window/sandboxFolders'
 import { letUserChangeSaveFolder } from '../window/letUserChangeSaveFolder'
 import { useStore, useStoreActions, useStoreState } from '../appStore'
 import { fixableReasonOr } from '../window/toUserMessage'
@@ -28,7 +28,7 @@ export function DownloadLocationStep({ onNext, onBack }: StepProps) {
         if (!downloads) return
         if (!hostBridge.isStoreBuild) {
           if (!saved) setFolder(downloads)
-        } else if (isSameOrInsideFolder(saved, sandboxDataFolder(downloads))) {
+        } else if (isSameOrInsideFolder(saved, sandboxDataFolderOrEmpty(downloads))) {
           // Ignores a saved folder inside the store build's own data folder, because users wouldn't find their pictures
           // there.
           setFolder(null)
@@ -83,7 +83,7 @@ export function DownloadLocationStep({ onNext, onBack }: StepProps) {
     >
       <div className={styles.folder}>
         <Folder aria-hidden />
-        <span className={styles.path} {...tooltipAttributesWithFullName(shown)}>
+        <span className={styles.path} {...tooltipAttributesWithNameIfCutOff(shown)}>
           {shown}
         </span>
         <Button small busy={movingTo !== null} onClick={choose}>

@@ -7,14 +7,18 @@ interface ChoiceButtonProps extends Omit<ComponentProps<'button'>, 'children'> {
   name: string
   /** A smaller line of text below the name. */
   detail?: ReactNode
-  /** Highlights the icon, for example that of a TV to which Orvella has a connection now. */
-  isLit?: boolean
+  /** Highlights the icon of a TV to which Orvella has a connection now. */
+  isConnected?: boolean
 }
 
 /** An item in a list from which the user picks something, such as a TV. */
-export function ChoiceButton({ icon, name, detail, isLit, className, ...rest }: ChoiceButtonProps) {
+export function ChoiceButton({ icon, name, detail, isConnected, className, ...rest }: ChoiceButtonProps) {
   return (
-    <button type="button" {...rest} className={joinClassNames(styles.row, isLit && styles.lit, className)}>
+    <button
+      type="button"
+      {...rest}
+      className={joinClassNames(styles.row, isConnected && styles.connected, className)}
+    >
       {icon}
       <span className={styles.texts}>
         <span>{name}</span>

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { joinClassNames } from './joinClassNames'
-import { isClickOnBackground } from './isClickOnBackground'
-import { tooltipAttributesWithFullName } from './TooltipLayer'
+import { isClickOutsideControls } from './isClickOutsideControls'
+import { tooltipAttributesWithNameIfCutOff } from './TooltipLayer'
 import styles from './Screen.module.css'
 
 interface ScreenProps {
@@ -18,7 +18,7 @@ interface ScreenProps {
    * Called for a click on the header that hits none of its controls. Screens use it to clear a selection. With this
    * callback, the header stays visible during scrolling, because it contains the menu for the selected pictures.
    */
-  onClickBackground?(): void
+  onClickHeaderBackground?(): void
   className?: string
   children?: ReactNode
 }
@@ -30,20 +30,20 @@ export function Screen({
   leading,
   actions,
   narrow,
-  onClickBackground,
+  onClickHeaderBackground,
   className,
   children,
 }: ScreenProps) {
   return (
     <div className={joinClassNames(styles.screen, narrow && styles.narrow, className)}>
       <header
-        className={joinClassNames(styles.header, onClickBackground && styles.sticky)}
-        onClick={(event) => isClickOnBackground(event) && onClickBackground?.()}
+        className={joinClassNames(styles.header, onClickHeaderBackground && styles.sticky)}
+        onClick={(event) => isClickOutsideControls(event) && onClickHeaderBackground?.()}
       >
         <div className={styles.name}>
           {leading}
           <div className={styles.titles}>
-            <h1 {...(typeof title === 'string' && tooltipAttributesWithFullName(title))}>{title}</h1>
+            <h1 {...(typeof title === 'string' && tooltipAttributesWithNameIfCutOff(title))}>{title}</h1>
             {subtitle && <div className={styles.subtitle}>{subtitle}</div>}
           </div>
         </div>

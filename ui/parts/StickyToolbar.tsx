@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { isClickOnBackground } from './isClickOnBackground'
+import { isClickOutsideControls } from './isClickOutsideControls'
 import styles from './StickyToolbar.module.css'
 
 interface StickyToolbarProps {
@@ -11,7 +11,7 @@ interface StickyToolbarProps {
 /** A line of controls above a grid of pictures or collections. It stays visible while the user scrolls. */
 export function StickyToolbar({ onClickBackground, children }: StickyToolbarProps) {
   return (
-    <div className={styles.bar} onClick={(event) => isClickOnBackground(event) && onClickBackground?.()}>
+    <div className={styles.bar} onClick={(event) => isClickOutsideControls(event) && onClickBackground?.()}>
       {children}
     </div>
   )

@@ -5,7 +5,7 @@ import { unreadMessages } from '../window/unreadMessages'
 import { Spinner } from './Spinner'
 import { joinClassNames } from './joinClassNames'
 import styles from './Toaster.module.css'
-import { useIsWindowInFront } from './hooks/useIsWindowInFront'
+import { useIsWindowFocused } from './hooks/useIsWindowFocused'
 
 const icons = {
   success: <CircleCheck />,
@@ -28,7 +28,7 @@ const LEAVING_MS = 180
  */
 export function Toaster() {
   const { toasts } = useToasterStore({ error: { duration: ERROR_MS } })
-  const isInFront = useIsWindowInFront()
+  const isInFront = useIsWindowFocused()
   useEffect(() => {
     for (const text of unreadMessages.read()) toast.error(text, { id: text })
   }, [])

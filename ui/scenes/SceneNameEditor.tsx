@@ -1,5 +1,5 @@
 import { RenameField } from '../parts/RenameField'
-import { tooltipAttributesWithFullName } from '../parts/TooltipLayer'
+import { tooltipAttributesWithNameIfCutOff } from '../parts/TooltipLayer'
 import { useRenamingState } from '../parts/hooks/useRenamingState'
 import styles from './SceneCard.module.css'
 
@@ -44,7 +44,7 @@ export function SceneNameEditor({
           className={styles.text}
           onClick={onClick}
           onDoubleClick={() => setEditing(true)}
-          {...tooltipAttributesWithFullName(name, 'Double-click to rename')}
+          {...tooltipAttributesWithNameIfCutOff(name, 'Double-click to rename')}
         >
           {name}
         </span>

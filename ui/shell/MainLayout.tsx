@@ -8,7 +8,7 @@ import { PhotoImport } from '../send/importing/PhotoImport'
 import { SendToProvider } from '../send/sendTo/SendToProvider'
 import { DropOverlay } from '../send/importing/dropping/DropOverlay'
 import { TvAuthPrompt } from '../tv/connection/TvAuthPrompt'
-import { deleteStoredHistory, restoreOrResetHistory } from '../window/history/storedHistory'
+import { deleteStoredHistoryAndWork, restoreOrResetHistory } from '../window/history/storedHistory'
 import { useStoreState } from '../appStore'
 import { MenuCommandHandler } from './MenuCommandHandler'
 import { PlaceProvider } from '../window/history/navigation'
@@ -32,7 +32,7 @@ export function MainLayout() {
 function Layout({ isNew }: { isNew: boolean }) {
   const content = useRef<HTMLElement>(null)
   const [{ places, cursor }] = useState(() => {
-    if (isNew) deleteStoredHistory()
+    if (isNew) deleteStoredHistoryAndWork()
     return restoreOrResetHistory()
   })
   return (

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import toast from 'react-hot-toast'
 import { hostBridge } from '../bridge'
-import { sandboxDataFolder, isSameOrInsideFolder } from '../window/sandboxFolders'
+import { sandboxDataFolderOrEmpty, isSameOrInsideFolder } from '../window/sandboxFolders'
 import { useStoreActions, useStoreState } from '../appStore'
 
 /**
@@ -36,7 +36,7 @@ export function useCheckOrResetSaveFolder(): 'fine' | 'missing' | 'out of reach'
     }
   }, [setFolder])
 
-  const isInDataFolder = isRead && isSameOrInsideFolder(folder, sandboxDataFolder(downloads))
+  const isInDataFolder = isRead && isSameOrInsideFolder(folder, sandboxDataFolderOrEmpty(downloads))
   useEffect(() => {
     if (!isInDataFolder) return
     setFolder(null)

@@ -1,6 +1,6 @@
 import { action, thunk, type Action, type Actions, type Thunk } from 'easy-peasy'
 import { authService } from '../window/account/authService'
-import { hasAnotherUserSignedIn, syncSessionToHost } from '../window/account/hostSession'
+import { hasUserSignedInOrSwitched, syncSessionToHost } from '../window/account/hostSession'
 import { sessionStore } from '../window/account/sessionStore'
 import type { SignInResult } from '../window/account/signInCallback'
 import {
@@ -65,7 +65,7 @@ async function showSignedInUser(
   previousId: unknown,
   { auth, userCollections, tvManagement }: Actions<StoreModel>,
 ): Promise<void> {
-  if (hasAnotherUserSignedIn(previousId, user.id)) userCollections.resetState()
+  if (hasUserSignedInOrSwitched(previousId, user.id)) userCollections.resetState()
   if (await tellHost(user, tvManagement.loadSelectedTVs)) auth.setUser(user)
 }
 
@@ -215,7 +215,7 @@ export const createAuthState = (): Auth => ({
         const stored = authService.getUser()
         // The stored user is shown at once, without waiting for the host or the server.
         if (stored) {
-          if (hasAnotherUserSignedIn(getState().user?.id, stored.id)) userCollections.resetState()
+          if (hasUserSignedInOrSwitched(getState().user?.id, stored.id)) userCollections.resetState()
           actions.setUser(stored)
           userCollections.showLibrary(stored.id).catch(() => {})
         }

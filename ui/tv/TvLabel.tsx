@@ -1,6 +1,6 @@
 import type { Orientation } from '../../shared/bridge/pictures'
 import type { TvLiveState } from './connection/useTvLiveStates'
-import { tooltipAttributesWithFullName } from '../parts/TooltipLayer'
+import { tooltipAttributesWithNameIfCutOff } from '../parts/TooltipLayer'
 import { SingleTvIcon } from '../parts/WallIcon'
 import { connectionToneAndLabel } from './connection/connectionToneAndLabel'
 import styles from './TvLabel.module.css'
@@ -19,7 +19,7 @@ interface TvLabelProps {
 export const TvLabel = ({ name, orientation, live, notes, isFaint }: TvLabelProps) => (
   <span
     className={styles.label}
-    {...tooltipAttributesWithFullName([name, ...notes].filter(Boolean).join(' · '))}
+    {...tooltipAttributesWithNameIfCutOff([name, ...notes].filter(Boolean).join(' · '))}
   >
     <span className={styles.tv}>
       <SingleTvIcon

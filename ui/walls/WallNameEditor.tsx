@@ -1,7 +1,7 @@
 import { Pencil } from 'lucide-react'
 import { IconButton } from '../parts/IconButton'
 import { RenameField } from '../parts/RenameField'
-import { tooltipAttributesWithFullName } from '../parts/TooltipLayer'
+import { tooltipAttributesWithNameIfCutOff } from '../parts/TooltipLayer'
 import { useRenamingState } from '../parts/hooks/useRenamingState'
 import title from '../parts/Title.module.css'
 import styles from './WallScreen.module.css'
@@ -36,7 +36,7 @@ export function WallNameEditor({ name, startEditing, onRename }: WallNameEditorP
         type="button"
         className={title.name}
         onClick={() => setEditing(true)}
-        {...tooltipAttributesWithFullName(name)}
+        {...tooltipAttributesWithNameIfCutOff(name)}
       >
         {name}
       </button>

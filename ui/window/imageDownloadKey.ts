@@ -17,10 +17,10 @@ export function imageDownloadKey(image: Artwork | null | undefined): string | nu
  * which is faster than a list.
  */
 export function isImageDownloaded(
-  saved: ReadonlySet<string> | readonly string[] | null | undefined,
+  savedKeys: ReadonlySet<string> | readonly string[] | null | undefined,
   image: Artwork,
 ): boolean {
   const key = imageDownloadKey(image)
-  if (key === null || !saved) return false
-  return 'has' in saved ? saved.has(key) : saved.includes(key)
+  if (key === null || !savedKeys) return false
+  return 'has' in savedKeys ? savedKeys.has(key) : savedKeys.includes(key)
 }

@@ -2,9 +2,9 @@
 import { beforeAll, expect, test } from 'vitest'
 import { artworkFromRecord, type ArtworkRecord } from '../../shared/artwork/artworkRecords'
 import {
-  thumbnailUrlPreferringDirect,
-  largePictureUrlOf,
-  thumbnailUrlOf,
+  directThumbnailUrlForPictureComponent,
+  largeUrlForPictureComponent,
+  thumbnailUrlForPictureComponent,
   toDisplayImageUrl,
   toProxiedUrl,
 } from './imageUrls'
@@ -63,10 +63,13 @@ test.each<[string, ArtworkRecord, string | null]>([
   ['Unsplash, even if the server has marked it', { needsProxy: true, urls: { regular: unsplash } }, unsplash],
   ['a record without any address', {}, null],
 ])('the large picture of %s', (_, image, address) => {
-  expect(largePictureUrlOf(artworkFromRecord(image))).toBe(address)
+  expect(largeUrlForPictureComponent(artworkFromRecord(image))).toBe(address)
 })
 
-test('only `thumbnailUrlPreferringDirect` loads a thumbnail from an unknown website without the proxy', () => {
+test('only `directThumbnailUrlForPictureComponent` loads a thumbnail from an unknown website without the proxy', () => {
   const image = { original: null, urls: { thumb: met } }
-  expect([thumbnailUrlOf(image), thumbnailUrlPreferringDirect(image)]).toEqual([wrapped(met), met])
+  expect([thumbnailUrlForPictureComponent(image), directThumbnailUrlForPictureComponent(image)]).toEqual([
+    wrapped(met),
+    met,
+  ])
 })

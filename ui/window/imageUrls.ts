@@ -7,7 +7,7 @@ import {
   isHostOnDomain,
   pictureHosts,
 } from '../../shared/pictureUrls/pictureHosts'
-import { accountServerHosts, accountServerOrigin } from './account/accountServer'
+import { currentAndDefaultServerHosts, accountServerOrigin } from './account/accountServer'
 
 const mostWrappers = 5
 
@@ -47,12 +47,13 @@ const toDirectImageUrl = (url: string | null, image: Artwork): string | null =>
     ? toDisplayImageUrl(url, image)
     : url
 
-/** The address of a thumbnail for `Picture`. Elsewhere, pass it to `loadableAddress`. */
-export const thumbnailUrlOf = (image: Pick<Artwork, 'urls' | 'localPath' | 'source'>): string | null =>
-  toDisplayImageUrl(tileUrlOf(image), image)
+/** The `src` of a thumbnail for the component `Picture`. Elsewhere, pass the address to `loadableAddress`. */
+export const thumbnailUrlForPictureComponent = (
+  image: Pick<Artwork, 'urls' | 'localPath' | 'source'>,
+): string | null => toDisplayImageUrl(tileUrlOf(image), image)
 
-/** Like `thumbnailUrlOf`, but uses the proxy only if the picture is known to need it. */
-export const thumbnailUrlPreferringDirect = (image: Artwork): string | null =>
+/** Like `thumbnailUrlForPictureComponent`, but uses the proxy only if the picture is known to need it. */
+export const directThumbnailUrlForPictureComponent = (image: Artwork): string | null =>
   toDirectImageUrl(tileUrlOf(image), image)
 
 /**
@@ -62,7 +63,7 @@ export const thumbnailUrlPreferringDirect = (image: Artwork): string | null =>
 export const isOnlyThumbnailFramed = ({ recipe, localPath }: Artwork): boolean =>
   Boolean(recipe) && !localPath
 
-export const largePictureUrlOf = (image: Artwork): string | null =>
+export const largeUrlForPictureComponent = (image: Artwork): string | null =>
   toDirectImageUrl(largePreviewUrlOf(image), image)
 
 function loadsDirectly(url: string): boolean {
@@ -74,6 +75,7 @@ function loadsDirectly(url: string): boolean {
 function wrappedBy(address: string): string | null {
   if (!URL.canParse(address)) return null
   const { host, pathname, searchParams } = new URL(address)
-  const isProxy = accountServerHosts().includes(host) && pathname.replace(/\/+$/, '') === IMAGE_PROXY_PATH
+  const isProxy =
+    currentAndDefaultServerHosts().includes(host) && pathname.replace(/\/+$/, '') === IMAGE_PROXY_PATH
   return isProxy ? searchParams.get('url') : null
 }

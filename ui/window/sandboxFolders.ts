@@ -2,7 +2,7 @@
  * The data folder of a build for the Mac App Store, which runs in a sandbox. Its path is the part of `downloadsPath` up
  * to "/Data". Returns an empty text if there is no such part.
  */
-export function sandboxDataFolder(downloadsPath: string): string {
+export function sandboxDataFolderOrEmpty(downloadsPath: string): string {
   const end = downloadsPath.indexOf('/Data/')
   return end < 0 ? '' : downloadsPath.slice(0, end + '/Data'.length)
 }

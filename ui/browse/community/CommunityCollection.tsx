@@ -8,7 +8,7 @@ import { EmptyState } from '../../parts/EmptyState'
 import { Screen } from '../../parts/Screen'
 import { tooltipAttributes } from '../../parts/TooltipLayer'
 import { communityApi } from '../../window/clients/communityApi'
-import { thumbnailUrlOf } from '../../window/imageUrls'
+import { thumbnailUrlForPictureComponent } from '../../window/imageUrls'
 import { useGo } from '../../window/history/navigation'
 import { isNotFound, serverErrorText } from '../../window/requestFailure'
 import { useStoreActions, useStoreState } from '../../appStore'
@@ -49,12 +49,12 @@ export function CommunityCollection({ id }: { id: string }) {
           <SaveButton id={id} name={name} hasIt={Boolean(viewer?.hasSaved || viewer?.isOwner)} />
         </>
       }
-      onClickBackground={art.selection.resetSelection}
+      onClickHeaderBackground={art.selection.resetSelection}
     >
       {!detail ? (
         <MediaGridSkeleton count={12} />
       ) : images.length > 0 ? (
-        <ArtGrid {...art.grid} images={images} getImageUrl={thumbnailUrlOf} />
+        <ArtGrid {...art.grid} images={images} getImageUrl={thumbnailUrlForPictureComponent} />
       ) : (
         <EmptyState title="No images in this collection yet" />
       )}

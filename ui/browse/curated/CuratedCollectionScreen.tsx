@@ -6,7 +6,7 @@ import { useArtActions } from '../useArtActions'
 import { Button } from '../../parts/Button'
 import { EmptyState } from '../../parts/EmptyState'
 import { Screen } from '../../parts/Screen'
-import { thumbnailUrlOf } from '../../window/imageUrls'
+import { thumbnailUrlForPictureComponent } from '../../window/imageUrls'
 import { curatedEmojiOf, curatedIdOf, type CuratedCollection } from './curatedCollections'
 import { useCuratedCollections } from './useCuratedCollections'
 import { NewCollageButton } from '../NewCollageButton'
@@ -26,7 +26,7 @@ export function CuratedCollectionScreen({ collection: given }: { collection: Cur
   const { selection } = art
   return (
     <Screen
-      onClickBackground={selection.resetSelection}
+      onClickHeaderBackground={selection.resetSelection}
       title={
         <>
           <span aria-hidden>{curatedEmojiOf(collection)}</span> {collection.name || 'Collection'}
@@ -46,7 +46,7 @@ export function CuratedCollectionScreen({ collection: given }: { collection: Cur
       {loadingImages ? (
         <MediaGridSkeleton count={12} />
       ) : images.length > 0 ? (
-        <ArtGrid {...art.grid} images={images} getImageUrl={thumbnailUrlOf} />
+        <ArtGrid {...art.grid} images={images} getImageUrl={thumbnailUrlForPictureComponent} />
       ) : error ? (
         <EmptyState
           icon={<CloudOff />}

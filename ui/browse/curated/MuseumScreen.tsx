@@ -11,7 +11,7 @@ import { Screen } from '../../parts/Screen'
 import { Spinner } from '../../parts/Spinner'
 import { appendUniqueById } from '../../window/appendUniqueById'
 import { unsplashApi, type Photographer } from '../../window/clients/unsplashApi'
-import { thumbnailUrlOf } from '../../window/imageUrls'
+import { thumbnailUrlForPictureComponent } from '../../window/imageUrls'
 import styles from './MuseumScreen.module.css'
 
 /** A museum's works on Unsplash. They are loaded page by page. */
@@ -25,10 +25,10 @@ export function MuseumScreen({ museum }: { museum: UnsplashMuseum }) {
       leading={<img src={profile?.profile_image?.large || museum.photo} alt="" className={styles.portrait} />}
       subtitle={profile && <Facts profile={profile} username={museum.username} />}
       actions={art.header}
-      onClickBackground={art.selection.resetSelection}
+      onClickHeaderBackground={art.selection.resetSelection}
     >
       {images.length > 0 ? (
-        <ArtGrid {...art.grid} images={images} getImageUrl={thumbnailUrlOf} />
+        <ArtGrid {...art.grid} images={images} getImageUrl={thumbnailUrlForPictureComponent} />
       ) : hasEnded ? (
         <EmptyState title="No images found." />
       ) : hasFailed ? (

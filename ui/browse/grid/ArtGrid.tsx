@@ -8,7 +8,7 @@ import { pendingZoomAnchor } from '../../parts/grid/zoomAnchor'
 import { selectionKeyOf } from '../../parts/grid/selection'
 import { useSelectByDragging } from '../../parts/grid/useSelectByDragging'
 import { useGridRelayoutAnimation } from '../../parts/grid/useGridRelayoutAnimation'
-import { useSelectionShortcuts } from '../../parts/grid/useSelectionShortcuts'
+import { useSelectAllAndClearShortcuts } from '../../parts/grid/useSelectAllAndClearShortcuts'
 import { ArtTile } from './tile/ArtTile'
 import { pictureIndexesInArea } from './layout/columnLayout'
 import { gridColumnStore } from './layout/gridColumnStore'
@@ -114,7 +114,7 @@ export function ArtGrid(props: ArtGridProps) {
   )
 
   const isSelectionOff = pickOnly || !props.onDragSelect
-  useSelectionShortcuts({
+  useSelectAllAndClearShortcuts({
     isOff: isSelectionOff,
     selectAll: () => props.onDragSelect?.(selectionKeys, [], images),
     clearSelection: () => onResetSelection?.(),

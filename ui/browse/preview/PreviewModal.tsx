@@ -10,7 +10,7 @@ import { Picture } from '../../parts/Picture'
 import { Tag } from '../../parts/Tag'
 import { tooltipAttributes } from '../../parts/TooltipLayer'
 import { editableRecipeOf } from '../../send/framing/pictureRecipes'
-import { thumbnailUrlPreferringDirect, largePictureUrlOf } from '../../window/imageUrls'
+import { directThumbnailUrlForPictureComponent, largeUrlForPictureComponent } from '../../window/imageUrls'
 import { TvScreenIcon } from '../grid/tile/TvScreenIcon'
 import { FramedPicture } from './FramedPicture'
 import { detailsOf, isOwnPhoto, sourceNameOf, tagsOf } from './pictureFacts'
@@ -41,8 +41,8 @@ export function PreviewModal({ isOpen, image, onClose, ...actions }: PreviewModa
           <FramedPicture key={image.id} image={image} recipe={recipe} alt={title} />
         ) : (
           <Picture
-            src={largePictureUrlOf(image)}
-            preview={thumbnailUrlPreferringDirect(image)}
+            src={largeUrlForPictureComponent(image)}
+            preview={directThumbnailUrlForPictureComponent(image)}
             alt={title}
             fit="contain"
             eager

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { Check, Monitor } from 'lucide-react'
 import { joinClassNames } from '../../parts/joinClassNames'
 import { Spinner } from '../../parts/Spinner'
-import { tooltipAttributes, tooltipAttributesWithFullName } from '../../parts/TooltipLayer'
+import { tooltipAttributes, tooltipAttributesWithNameIfCutOff } from '../../parts/TooltipLayer'
 import { collectionNameColor, collectionBackground } from '../form/collectionLook'
 import { defaultCollection } from '../records/libraryRecords'
 import {
@@ -49,7 +49,10 @@ export function CollectionButton({ collection, hasAnyPicture, onChoose }: Collec
       // Ignores the second click of a double click. Separate clicks count, because the dialog may have been opened for
       // another picture in between.
       onClick={({ detail }) => detail < 2 && void choose()}
-      {...tooltipAttributesWithFullName(name, isMissing ? missingFromAccountMessage(collection) : undefined)}
+      {...tooltipAttributesWithNameIfCutOff(
+        name,
+        isMissing ? missingFromAccountMessage(collection) : undefined,
+      )}
     >
       <span aria-hidden className={styles.emoji}>
         {emoji || defaultCollection.emoji}

@@ -2,7 +2,7 @@ import type { Artwork } from '../../../shared/artwork'
 import { hasOnlineOriginal } from '../../../shared/artwork/artworkReaders'
 import { isSameOriginal } from '../../../shared/artwork/sameOriginal'
 import { AccountRowMatcher } from '../../../shared/artwork/accountRowMatcher'
-import { thumbnailUrlOf } from '../../window/imageUrls'
+import { thumbnailUrlForPictureComponent } from '../../window/imageUrls'
 import { isLocalOnlyCollection } from './libraryRecords'
 import type { UserCollection } from '../userCollection'
 
@@ -71,5 +71,5 @@ export const collectionHasDesktopOnlyImages = (collection: Collection): boolean 
 export function getCollectionCoverThumbnail(collection: Collection): string | null {
   const images = collection?.images?.length ? collection.images : (collection?.localArtifacts ?? [])
   const chosen = images.find(({ original }) => isSameOriginal(original, collection?.coverImage))
-  return thumbnailUrlOf(chosen ?? images[0] ?? {})
+  return thumbnailUrlForPictureComponent(chosen ?? images[0] ?? {})
 }

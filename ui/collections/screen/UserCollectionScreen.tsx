@@ -10,8 +10,8 @@ import { selectionKeyOf } from '../../parts/grid/selection'
 import { Screen } from '../../parts/Screen'
 import { Spinner } from '../../parts/Spinner'
 import { Tag } from '../../parts/Tag'
-import { tooltipAttributes, tooltipAttributesWithFullName } from '../../parts/TooltipLayer'
-import { thumbnailUrlOf } from '../../window/imageUrls'
+import { tooltipAttributes, tooltipAttributesWithNameIfCutOff } from '../../parts/TooltipLayer'
+import { thumbnailUrlForPictureComponent } from '../../window/imageUrls'
 import { useStoreActions } from '../../appStore'
 import { toUserMessage } from '../../window/toUserMessage'
 import { getCollectionDisplayImages } from '../records/collectionDisplayImages'
@@ -61,7 +61,7 @@ export function UserCollectionScreen({ collection }: { collection: UserCollectio
   return (
     <Screen
       className={styles.screen}
-      onClickBackground={selection.resetSelection}
+      onClickHeaderBackground={selection.resetSelection}
       title={
         <span className={styles.title}>
           <span
@@ -71,7 +71,7 @@ export function UserCollectionScreen({ collection }: { collection: UserCollectio
           >
             {emoji || defaultCollection.emoji}
           </span>
-          <span className={styles.name} {...tooltipAttributesWithFullName(name)}>
+          <span className={styles.name} {...tooltipAttributesWithNameIfCutOff(name)}>
             {name}
           </span>
           {isLocalOnly && (
@@ -119,7 +119,7 @@ export function UserCollectionScreen({ collection }: { collection: UserCollectio
     >
       <CollectionNotices collection={collection} />
       {steadyImages.length > 0 ? (
-        <ArtGrid {...art.grid} images={steadyImages} getImageUrl={thumbnailUrlOf} />
+        <ArtGrid {...art.grid} images={steadyImages} getImageUrl={thumbnailUrlForPictureComponent} />
       ) : (
         <NoImages collection={collection} />
       )}

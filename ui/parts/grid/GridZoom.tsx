@@ -14,6 +14,7 @@ interface GridZoomProps {
   columns?: number | null
   minColumns?: number
   maxColumns?: number
+  /** Called after a pinch. The two buttons call `onZoomIn` and `onZoomOut` instead. */
   onSetColumns?(columns: number): void
   className?: string
 }

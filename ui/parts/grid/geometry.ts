@@ -41,14 +41,15 @@ export function findAncestor(element: Element | null, accepts: (ancestor: HTMLEl
   return ancestor
 }
 
-export const scrollsVertically = (element: Element) =>
+/** Whether the element's style lets it scroll vertically, even if all of its content fits in at the moment. */
+export const isVerticalScrollContainer = (element: Element) =>
   /^(auto|scroll)$/.test(getComputedStyle(element).overflowY)
 
 /**
  * The part of the window in which an element can be visible: the box of its scrolling ancestor, or the whole window.
  */
-export function visibleScrollAreaBox(element: Element): Box {
+export function visibleBoxOfScrollingAncestor(element: Element): Box {
   const inWindow = { left: 0, top: 0, right: window.innerWidth, bottom: window.innerHeight }
-  const scroller = findAncestor(element, scrollsVertically)
+  const scroller = findAncestor(element, isVerticalScrollContainer)
   return scroller ? overlap(scroller.getBoundingClientRect(), inWindow) : inWindow
 }

@@ -24,7 +24,7 @@ export function pinchAfterWheelEvent(
   wheelSum: number,
   deltaY: number,
   { startColumns, minColumns, maxColumns }: ColumnLimits,
-) {
+): { wheelSum: number; scale: number } {
   const smallest = Math.log(startColumns / maxColumns)
   const largest = Math.log(startColumns / minColumns)
   const wanted = clamp(-(wheelSum + deltaY) / wheelPerLogScale, smallest - overshoot, largest + overshoot)

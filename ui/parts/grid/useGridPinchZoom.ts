@@ -4,13 +4,13 @@ import { cancelAnimations, motion, prefersReducedMotion } from './animation'
 import {
   intersects,
   scaleAround,
-  visibleScrollAreaBox,
+  visibleBoxOfScrollingAncestor,
   visibleFraction,
   type Box,
   type Point,
 } from './geometry'
 import { countColumns, gridSelector, itemSelector } from './gridMarks'
-import { anchorNextColumnChange } from './zoomAnchor'
+import { anchorColumnChangeInThisFrame } from './zoomAnchor'
 import { columnsAfterPinch, pinchAfterWheelEvent } from './pinch'
 
 interface PinchZoomOptions {
@@ -39,11 +39,13 @@ const covers = '[role="dialog"], [aria-modal="true"], [class*="modal" i], [class
 let lastUsedEvent: WheelEvent | null = null
 
 /**
- * Zooms the grid of a screen when the user pinches anywhere on that screen. `owner` can be any element of the screen.
- * During the pinch, CSS only scales the grid. At the end, `onSetColumns` gets the number of columns that fits the
- * scale.
+ * Zooms the grid of a screen when the user pinches anywhere on that screen. During the pinch, CSS only scales the grid.
+ * At the end, `onSetColumns` gets the number of columns that fits the scale.
  */
-export function useGridPinchZoom(owner: RefObject<HTMLElement | null>, options: PinchZoomOptions): void {
+export function useGridPinchZoom(
+  anyElementOfScreen: RefObject<HTMLElement | null>,
+  options: PinchZoomOptions,
+): void {
   const current = useRef(options)
   useEffect(() => {
     current.current = options
@@ -55,8 +57,8 @@ export function useGridPinchZoom(owner: RefObject<HTMLElement | null>, options: 
 
     const onWheel = (event: WheelEvent) => {
       if (!event.ctrlKey || event.defaultPrevented || event === lastUsedEvent) return
-      const area = owner.current?.closest<HTMLElement>('.main-content')
-      if (!area || !owner.current?.getClientRects().length) return
+      const area = anyElementOfScreen.current?.closest<HTMLElement>('.main-content')
+      if (!area || !anyElementOfScreen.current?.getClientRects().length) return
       if (!(event.target instanceof Element) || !area.contains(event.target) || event.target.closest(covers))
         return
       lastUsedEvent = event
@@ -83,7 +85,7 @@ export function useGridPinchZoom(owner: RefObject<HTMLElement | null>, options: 
         bounceBack(ended, () => gesture !== null)
         return
       }
-      anchorNextColumnChange(ended.point)
+      anchorColumnChangeInThisFrame(ended.point)
       // Renders the new number of columns immediately. Otherwise, the old columns would be visible in their original
       // size for a moment.
       flushSync(() => {
@@ -98,7 +100,7 @@ export function useGridPinchZoom(owner: RefObject<HTMLElement | null>, options: 
       window.clearTimeout(timer)
       if (gesture) clear(gesture)
     }
-  }, [owner])
+  }, [anyElementOfScreen])
 }
 
 function begin(area: HTMLElement, event: WheelEvent, columns: PinchZoomOptions['columns']): Gesture | null {
@@ -114,7 +116,7 @@ function begin(area: HTMLElement, event: WheelEvent, columns: PinchZoomOptions['
   cancelAnimations(elements)
   const point = { x: event.clientX, y: event.clientY }
   const place = grid.getBoundingClientRect()
-  const bounds = visibleScrollAreaBox(grid)
+  const bounds = visibleBoxOfScrollingAncestor(grid)
   const items = elements
     .map((element) => ({ element, box: element.getBoundingClientRect() }))
     .filter(({ box }) => box.width > 0 && intersects(box, bounds))

@@ -4,8 +4,8 @@ import {
   distanceFromBox,
   findAncestor,
   intersects,
-  scrollsVertically,
-  visibleScrollAreaBox,
+  isVerticalScrollContainer,
+  visibleBoxOfScrollingAncestor,
   type Point,
 } from './geometry'
 import { takeZoomAnchor } from './zoomAnchor'
@@ -110,7 +110,7 @@ function keepInPlace(point: Point, before: Snapshot, after: Snapshot): boolean {
   }
   const scroller = findAncestor(
     after.grid.firstElementChild ?? after.grid,
-    (ancestor) => ancestor.scrollHeight > ancestor.clientHeight && scrollsVertically(ancestor),
+    (ancestor) => ancestor.scrollHeight > ancestor.clientHeight && isVerticalScrollContainer(ancestor),
   )
   if (!scroller || !nearest?.old.height || !nearest.now.height) return false
   const { old, now } = nearest
@@ -123,7 +123,7 @@ function keepInPlace(point: Point, before: Snapshot, after: Snapshot): boolean {
 function animate(before: Snapshot, after: Snapshot) {
   const [first] = after.items.values()
   if (!first) return
-  const bounds = visibleScrollAreaBox(first.element)
+  const bounds = visibleBoxOfScrollingAncestor(first.element)
   for (const [key, { element, box }] of after.items) {
     if (!box.width || !box.height || !intersects(box, bounds)) continue
     const old = before.items.get(key)

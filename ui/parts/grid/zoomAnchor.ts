@@ -3,10 +3,10 @@ import type { Point } from './geometry'
 let anchor: Point | null = null
 
 /**
- * Stores the position of the pointer. When the number of columns changes, the grid scrolls so that the same picture is
- * at this position again. If no grid has used the position within two animation frames, it is deleted.
+ * Call this right before you change the number of columns. The grid then scrolls so that the picture at this point is
+ * there again afterwards. If the columns haven't changed within two animation frames, the point is deleted.
  */
-export function anchorNextColumnChange(point: Point): void {
+export function anchorColumnChangeInThisFrame(point: Point): void {
   anchor = point
   requestAnimationFrame(() =>
     requestAnimationFrame(() => {
@@ -16,12 +16,12 @@ export function anchorNextColumnChange(point: Point): void {
 }
 
 /**
- * Returns the point from `anchorNextColumnChange` without forgetting it. A grid that renders only visible pictures
+ * Returns the point from `anchorColumnChangeInThisFrame` without forgetting it. A grid that renders only visible pictures
  * needs the point before its layout, to choose these pictures.
  */
 export const pendingZoomAnchor = (): Point | null => anchor
 
-/** Returns the point from `anchorNextColumnChange` and forgets it. */
+/** Returns the point from `anchorColumnChangeInThisFrame` and forgets it. */
 export function takeZoomAnchor(): Point | null {
   const taken = anchor
   anchor = null

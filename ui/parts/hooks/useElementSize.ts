@@ -2,8 +2,8 @@ import { useLayoutEffect, useState, type RefObject } from 'react'
 import type { Size } from '../../../shared/bridge/pictures'
 
 /**
- * The size of an element. Null while its width or height is 0. With `settlesMs`, a change is only returned once the
- * size has stayed the same for that many milliseconds.
+ * The size of an element, which the component must render from the start. Null while its width or height is 0. With
+ * `settlesMs`, a change is only returned once the size has stayed the same for that many milliseconds.
  */
 export function useElementSize(element: RefObject<HTMLElement | null>, settlesMs = 0): Size | null {
   const [size, setSize] = useState<Size | null>(null)

@@ -3,14 +3,14 @@ import { useEffect } from 'react'
 /**
  * Ignores the second click of a double-click when new controls have appeared under the pointer. Many people
  * double-click everything, and the second click could close or answer a dialog that the first click has opened. Pass a
- * new `controlsKey` whenever the controls change, such as the page of a wizard, and false while nothing is visible.
+ * new `visibleControlsKey` whenever the controls change, such as the page of a wizard, and false while none are visible.
  */
-export function useIgnoreDoubleClickAfterChange(controlsKey: unknown = true) {
+export function useIgnoreDoubleClickAfterChange(visibleControlsKey: unknown = true): void {
   useEffect(() => {
-    if (controlsKey === false) return
+    if (visibleControlsKey === false) return
     ignoreRestOfDoubleClick()
     return ignoreRestOfDoubleClick
-  }, [controlsKey])
+  }, [visibleControlsKey])
 }
 
 function ignoreRestOfDoubleClick() {

@@ -11,7 +11,11 @@ const panels: HTMLElement[] = []
 const openers = new WeakMap<Element, Element | null>()
 
 /** While active, keeps the focus inside the panel. Afterwards, the element that had the focus before gets it back. */
-export function useModalFocus(panel: RefObject<HTMLElement | null>, active: boolean, onEscape?: () => void) {
+export function useModalFocus(
+  panel: RefObject<HTMLElement | null>,
+  active: boolean,
+  onEscape?: () => void,
+): void {
   // Looks up the focused element while rendering, because a child with `autoFocus` takes the focus before any effect
   // runs. If the button that opened this dialog was disabled by the click, it has lost the focus. The focus then
   // returns to the dialog around that button.

@@ -3,7 +3,7 @@ import { LayoutGrid, Monitor } from 'lucide-react'
 import { Button } from '../../parts/Button'
 import { Spinner } from '../../parts/Spinner'
 import { Dot } from '../../parts/Tag'
-import { tooltipAttributes, tooltipAttributesWithFullName } from '../../parts/TooltipLayer'
+import { tooltipAttributes, tooltipAttributesWithNameIfCutOff } from '../../parts/TooltipLayer'
 import { AddTvModal } from '../../tv/adding/AddTvModal'
 import { connectTvOrThrow } from '../../tv/connection/connectTvOrThrow'
 import { TvSelectModal } from '../sending/TvSelectModal'
@@ -110,7 +110,7 @@ function TvButton({ staging: { target, hasTvs, isConnecting, isBusy } }: { stagi
         type="button"
         className={styles.tv}
         disabled={isBusy}
-        {...tooltipAttributesWithFullName(target.name, hint)}
+        {...tooltipAttributesWithNameIfCutOff(target.name, hint)}
         onClick={() => setDialog(hasTvs ? 'choose' : 'add')}
       >
         <Monitor aria-hidden />

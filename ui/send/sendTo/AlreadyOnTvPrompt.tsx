@@ -8,7 +8,7 @@ import { Button } from '../../parts/Button'
 import { runTvArtChange } from '../../tv/tvArtChangeUnderWay'
 import { connectTvAndShowPiece } from '../../tv/showPieceOnConnectedTv'
 import { tvOrientationOr } from '../../tv/tvOrientation'
-import { thumbnailUrlOf } from '../../window/imageUrls'
+import { thumbnailUrlForPictureComponent } from '../../window/imageUrls'
 import type { WindowTv } from '../../window/savedTvs'
 import { PromptCard } from '../sending/cards/PromptCard'
 import { sendCardsId } from '../sending/cards/SendCardsCorner'
@@ -56,7 +56,7 @@ export function AlreadyOnTvPrompt({ isOpen, tv, entry, image, answer }: AlreadyO
       staysOpen={isShowing}
       onClose={onClose}
       tvName={name}
-      previewUrl={thumbnailUrlOf(image)}
+      previewUrl={thumbnailUrlForPictureComponent(image)}
       orientation={tvOrientationOr(tv, 'landscape')}
       alreadyThere
       eyebrowText={missing ? 'No longer on' : null}

@@ -103,7 +103,7 @@ function SendToTvRow({ tv, state, isThere, onChoose }: SendToTvRowProps) {
   return (
     <ChoiceButton
       icon={<SingleTvIcon orientation={tv.orientation} />}
-      isLit={state === 'authorized'}
+      isConnected={state === 'authorized'}
       name={tvNameOf(tv)}
       detail={isThere ? `Already on this TV · ${label}` : label}
       onClick={() => onChoose(tv)}
@@ -123,7 +123,7 @@ function SendToWallRow({ wall, states, onChoose }: SendToWallRowProps) {
   return (
     <ChoiceButton
       icon={<WallIcon panels={wall.panels} />}
-      isLit={isWhole}
+      isConnected={isWhole}
       name={wall.name}
       detail={`Whole wall · ${states.length} ${states.length === 1 ? 'TV' : 'TVs'}, ${isWhole ? 'all' : connected} connected`}
       onClick={() => onChoose(wall)}

@@ -118,7 +118,7 @@ function TvChoices({ tvs, onChoose }: TvChoicesProps) {
         <li key={tv.ip}>
           <ChoiceButton
             icon={<SingleTvIcon orientation={tv.orientation} />}
-            isLit={isConnected(tv)}
+            isConnected={isConnected(tv)}
             name={tvNameOf(tv)}
             detail={isConnected(tv) ? 'Connected' : 'Tap to connect'}
             onClick={() => onChoose(tv)}

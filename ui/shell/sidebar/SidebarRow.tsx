@@ -1,7 +1,7 @@
 import type { ComponentProps, ReactNode } from 'react'
 import type { Location } from 'react-router'
 import { joinClassNames } from '../../parts/joinClassNames'
-import { tooltipAttributesWithFullName } from '../../parts/TooltipLayer'
+import { tooltipAttributesWithNameIfCutOff } from '../../parts/TooltipLayer'
 import { useGo, useLocationPart } from '../../window/history/navigation'
 import styles from './SidebarRow.module.css'
 
@@ -31,7 +31,7 @@ export function SidebarRow({
   return (
     <button
       type="button"
-      {...tooltipAttributesWithFullName(name, hint)}
+      {...tooltipAttributesWithNameIfCutOff(name, hint)}
       {...rest}
       className={joinClassNames(
         styles.row,

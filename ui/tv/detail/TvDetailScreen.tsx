@@ -25,7 +25,7 @@ import { Picture } from '../../parts/Picture'
 import { Row } from '../../parts/Row'
 import { Screen } from '../../parts/Screen'
 import { Spinner } from '../../parts/Spinner'
-import { tooltipAttributesWithFullName } from '../../parts/TooltipLayer'
+import { tooltipAttributesWithNameIfCutOff } from '../../parts/TooltipLayer'
 import { findTvByKey, type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../appStore'
 import { availabilityOf } from '../connection/tvAvailability'
@@ -228,7 +228,7 @@ function About({ tv, name, tvIcon }: { tv: Described; name: string; tvIcon: Reac
         ([label, icon, value]) =>
           value && (
             <Row key={label} icon={icon} title={label}>
-              <span className={styles.id} {...tooltipAttributesWithFullName(value)}>
+              <span className={styles.id} {...tooltipAttributesWithNameIfCutOff(value)}>
                 {value}
               </span>
             </Row>

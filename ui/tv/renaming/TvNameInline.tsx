@@ -1,5 +1,5 @@
 import { RenameField } from '../../parts/RenameField'
-import { tooltipAttributes, tooltipAttributesWithFullName } from '../../parts/TooltipLayer'
+import { tooltipAttributes, tooltipAttributesWithNameIfCutOff } from '../../parts/TooltipLayer'
 import { useRenamingState } from '../../parts/hooks/useRenamingState'
 import type { WindowTv } from '../../window/savedTvs'
 import { useStoreActions } from '../../appStore'
@@ -24,7 +24,9 @@ export function TvNameInline({ tv, displayName, startEditing }: TvNameInlineProp
         className={title.name}
         disabled={!tv}
         onClick={() => setEditing(true)}
-        {...(tv ? tooltipAttributesWithFullName(displayName, 'Rename TV') : tooltipAttributes(displayName))}
+        {...(tv
+          ? tooltipAttributesWithNameIfCutOff(displayName, 'Rename TV')
+          : tooltipAttributes(displayName))}
       >
         {displayName}
       </button>

@@ -9,7 +9,7 @@ export function accountServerOrigin(): string {
   return (window.hostValues?.accountServer || publicOrigin).replace(/\/+$/, '')
 }
 
-export const accountServerHosts = () =>
+export const currentAndDefaultServerHosts = (): string[] =>
   [accountServerOrigin(), publicOrigin].map((origin) => new URL(origin).host)
 
 /**

@@ -6,7 +6,7 @@ import type { AccountUser } from './accountUser'
 import { ApiClient } from './apiClient'
 import { AuthService } from './authService'
 import { getProviders, needsPasswordSetup, withLinkedProviders } from './identities'
-import { hasAnotherUserSignedIn } from './hostSession'
+import { hasUserSignedInOrSwitched } from './hostSession'
 import { SessionStore } from './sessionStore'
 import { startTestAccountServer } from './testAccountServer'
 import { parseOAuthCallbackUrl } from './signInCallback'
@@ -126,5 +126,5 @@ test.each([
   [7, '7', false],
   ['7', '8', true],
 ])('from user %j to user %j, another user has signed in: %j', (previous, next, isDifferent) => {
-  expect(hasAnotherUserSignedIn(previous, next)).toBe(isDifferent)
+  expect(hasUserSignedInOrSwitched(previous, next)).toBe(isDifferent)
 })

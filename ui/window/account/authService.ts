@@ -49,14 +49,18 @@ export class AuthService {
   }
 
   /**
-   * Whether the access token expires within `margin` milliseconds. False if its expiry time is unknown, because the
+   * Whether the access token expires within `marginMs` milliseconds, or has expired. False if its expiry time is unknown, because the
    * server refuses expired tokens anyway.
    */
-  isTokenExpired(margin = 60_000): boolean {
+  isTokenExpired(marginMs = 60_000): boolean {
     const expiry = this.getTokenExpiry()
-    return expiry !== null && expiry - margin <= Date.now()
+    return expiry !== null && expiry - marginMs <= Date.now()
   }
 
+  /**
+   * Creates an account. If the answer has no refresh token, the user isn't signed in yet, and must first confirm the email
+   * address.
+   */
   signup(email: string, password: string, displayName?: string): Promise<SessionResponse> {
     return withErrorLogged('Signup error:', async () => {
       const { body } = await this.api.post<SessionResponse>('/api/auth/signup', {
@@ -69,6 +73,7 @@ export class AuthService {
     })
   }
 
+  /** Signs the user in. Like after `signup`, the user may have to confirm the email address first. */
   login(email: string, password: string): Promise<SessionResponse> {
     return withErrorLogged('Login error:', async () => {
       const { body } = await this.api.post<SessionResponse>('/api/auth/login', { email, password })
@@ -84,6 +89,7 @@ export class AuthService {
     return { success: true }
   }
 
+  /** Loads the user's record from the account server, and stores it in the session. */
   getProfile(): Promise<SessionResponse> {
     return withErrorLogged('Get profile error:', async () => {
       const { body } = await this.unlessSignedOut(this.api.get<SessionResponse>('/api/user/profile'))
@@ -97,8 +103,8 @@ export class AuthService {
   }
 
   /**
-   * Returns false if the token is missing or refused, or expires within a minute. Returns true if the server can't be
-   * reached, so that a user stays signed in without a network.
+   * Whether the user can stay signed in. True if the server accepts the access token or can't be reached. False if the
+   * token is missing or refused, or expires within a minute.
    */
   async verifyToken(): Promise<boolean> {
     if (!this.getToken() || this.isTokenExpired()) return false
@@ -138,7 +144,7 @@ export class AuthService {
   /** Stores the session and the user after a sign-in with Google or Apple. */
   saveAuthResponse(response: SessionResponse): SessionResponse {
     requireSignIn(response)
-    this.sessions.beginSignIn()
+    this.sessions.clearPageCopyForNextSignIn()
     this.saveSession(response.session)
     return this.saveLinkedUser(response)
   }
@@ -164,7 +170,7 @@ export class AuthService {
         return this.exchangeNativeAppleSignIn(result)
       }
       if (result.accessToken && result.refreshToken) {
-        this.sessions.beginSignIn()
+        this.sessions.clearPageCopyForNextSignIn()
         this.saveSession({ access_token: result.accessToken, refresh_token: result.refreshToken })
         return this.loadUserOfNewSession()
       }
@@ -231,7 +237,7 @@ export class AuthService {
     requireSignIn(response)
     const { session, user } = response
     if (!session?.refresh_token) return { ...response, user: null }
-    this.sessions.beginSignIn()
+    this.sessions.clearPageCopyForNextSignIn()
     this.sessions.save({
       accessToken: session.access_token ?? null,
       refreshToken: session.refresh_token,

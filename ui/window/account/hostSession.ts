@@ -37,9 +37,9 @@ async function tellHost(user: AccountUser | null): Promise<void> {
 }
 
 /**
- * True if a user is signed in now, and it isn't the same one as before. Also true if no user was signed in before;
- * `previousId` is then undefined.
+ * True if a user is signed in now who wasn't signed in before. False after a sign-out. Pass undefined as `previousId` if
+ * nobody was signed in before.
  */
-export function hasAnotherUserSignedIn(previousId: unknown, nextId: unknown): boolean {
-  return nextId != null && String(previousId ?? '') !== String(nextId)
+export function hasUserSignedInOrSwitched(previousId: unknown, currentId: unknown): boolean {
+  return currentId != null && String(previousId ?? '') !== String(currentId)
 }

@@ -27,6 +27,7 @@ const hasEmailPasswordAuth = (user: User) => getProviders(user).includes('email'
 const hasPassword = (user: User) =>
   user?.user_metadata?.has_password === true || user?.raw_user_meta_data?.has_password === true
 
+/** Whether the user can sign in with Google or Apple. Some of these users can also sign in by email. */
 export const isOAuthUser = (user: User) =>
   getProviders(user).some((name) => ['google', 'apple'].includes(name))
 

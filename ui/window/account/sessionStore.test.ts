@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test } from 'vitest'
 import type { SavedSession, SignedOutMarker } from '../../../shared/bridge/application'
-import { SessionStore, type Restored } from './sessionStore'
+import { SessionStore, type UsedCopy } from './sessionStore'
 
 const now = 5000
 
@@ -42,7 +42,7 @@ beforeEach(() => {
 })
 
 test.each<
-  [string, SavedSession | SignedOutMarker | null, [string, number | null] | null, Restored, string | null]
+  [string, SavedSession | SignedOutMarker | null, [string, number | null] | null, UsedCopy, string | null]
 >([
   ['a session on disk, but none in the window', session('disk', 10), null, 'durable', 'disk'],
   ['a newer session on disk', session('disk', 20), ['window', 10], 'durable', 'disk'],

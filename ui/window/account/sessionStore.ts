@@ -20,7 +20,7 @@ type SessionChanges = Partial<Omit<Session, 'savedAt'>>
  * Which copy of the session was used at the start. "local" and "migrated": the page's copy. "durable": the copy on
  * disk. "in-sync": both were equal. "signed-out" and "empty": none.
  */
-export type Restored = 'migrated' | 'local' | 'signed-out' | 'durable' | 'in-sync' | 'empty'
+export type UsedCopy = 'migrated' | 'local' | 'signed-out' | 'durable' | 'in-sync' | 'empty'
 
 interface SessionStoreOptions {
   /** Returns the host, which stores a copy of the session on disk. */
@@ -91,8 +91,11 @@ export class SessionStore {
     return session
   }
 
-  /** Call this before the first `save` of a new sign-in, so that its tokens are never stored with the previous user. */
-  beginSignIn(): void {
+  /**
+   * Forgets the previous user in the window. Call this before the first `save` of a new sign-in, so that its tokens are
+   * never stored with the previous user.
+   */
+  clearPageCopyForNextSignIn(): void {
     this.end()
     this.writeLocal({ accessToken: null, refreshToken: null, user: null, savedAt: this.savedAt })
   }
@@ -117,10 +120,10 @@ export class SessionStore {
   }
 
   /**
-   * Compares the window's copy with the one on disk and keeps the newer one. Call this once, before the first
-   * rendering.
+   * Replaces the older copy of the session by the newer one: the window's, or that on disk. Call this once, before the
+   * first rendering.
    */
-  restore(): Restored {
+  restore(): UsedCopy {
     const local = this.local()
     const saved = this.readDurable()
     const isLater = (stamp: number | null | undefined) =>

@@ -14,7 +14,7 @@ import {
   type Location,
   type NavigateOptions,
 } from 'react-router'
-import { rememberPlace } from './storedHistory'
+import { storeHistory } from './storedHistory'
 import { historyAfterNavigation, type VisitedPlaces } from './visitedPlaces'
 
 interface Place {
@@ -66,7 +66,7 @@ export function PlaceProvider({ visited, children }: PlaceProviderProps) {
     const isNew = place.location !== location
     if (isNew) place.visited = historyAfterNavigation(place.visited, location.key, move)
     place.location = location
-    rememberPlace(location, place.visited)
+    storeHistory(location, place.visited)
     if (isNew) place.listeners.forEach((listener) => listener())
   }, [place, location, move, navigate])
 

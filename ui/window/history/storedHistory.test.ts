@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import type { Location } from 'react-router'
 import { beforeEach, expect, test } from 'vitest'
-import { restoreOrResetHistory, rememberPlace, unfinishedWork } from './storedHistory'
+import { restoreOrResetHistory, storeHistory, unfinishedWork } from './storedHistory'
 
 const at = (key: string, state: unknown = null) =>
   ({ key, pathname: `/${key}`, search: '', state }) as Location
@@ -13,8 +13,8 @@ const keys = () => {
 beforeEach(() => {
   localStorage.clear()
   window.hostValues = { run: 'morning' } as never
-  rememberPlace(at('search', { query: 'sea' }), { entries: ['search'], cursor: 0 })
-  rememberPlace(at('collage'), { entries: ['search', 'collage'], cursor: 1 })
+  storeHistory(at('search', { query: 'sea' }), { entries: ['search'], cursor: 0 })
+  storeHistory(at('collage'), { entries: ['search', 'collage'], cursor: 1 })
   unfinishedWork.set('collage', 'layout', { photos: 2 })
 })
 
@@ -29,22 +29,22 @@ test('a window that is opened again has its history and the unfinished work in i
 
 test('another user doesn’t get the history', () => {
   localStorage.setItem('auth_user', JSON.stringify({ id: 'anna' }))
-  rememberPlace(at('collage'), { entries: ['search', 'collage'], cursor: 1 })
+  storeHistory(at('collage'), { entries: ['search', 'collage'], cursor: 1 })
   expect(keys()).toEqual(['search collage', 1])
   localStorage.setItem('auth_user', JSON.stringify({ id: 'ben' }))
   expect(keys()).toEqual(['default', 0])
 })
 
 test('work ends with its place in the history', () => {
-  rememberPlace(at('scenes'), { entries: ['search', 'scenes'], cursor: 1 })
+  storeHistory(at('scenes'), { entries: ['search', 'scenes'], cursor: 1 })
   expect(unfinishedWork.get('collage', 'layout')).toBeUndefined()
 })
 
 test('places that are too large for the storage are left out', () => {
   const large = 'x'.repeat(2_000_000)
-  rememberPlace(at('collage', large), { entries: ['search', 'collage'], cursor: 1 })
-  rememberPlace(at('wall', large), { entries: ['search', 'collage', 'wall'], cursor: 2 })
+  storeHistory(at('collage', large), { entries: ['search', 'collage'], cursor: 1 })
+  storeHistory(at('wall', large), { entries: ['search', 'collage', 'wall'], cursor: 2 })
   expect(keys()).toEqual(['wall', 0])
-  rememberPlace(at('huge', large + large), { entries: ['wall', 'huge'], cursor: 1 })
+  storeHistory(at('huge', large + large), { entries: ['wall', 'huge'], cursor: 1 })
   expect(keys()).toEqual(['wall', 0])
 })

@@ -33,7 +33,7 @@ const LOCATION = 'location'
 const mostText = 3_000_000
 
 /** Stores the current place, and deletes what belongs to places that aren't in the history any more. */
-export function rememberPlace({ key, pathname, search, state }: Location, visited: VisitedPlaces): void {
+export function storeHistory({ key, pathname, search, state }: Location, visited: VisitedPlaces): void {
   deleteEntries((place) => !visited.entries.includes(place))
   const run = window.hostValues?.run
   if (!run) return
@@ -78,13 +78,13 @@ export function restoreOrResetHistory(): { places: Place[]; cursor: number } {
     const after = read(last.entries.slice(last.cursor + 1))
     if (before.length > 0) return { places: [...before, ...after], cursor: before.length - 1 }
   }
-  deleteStoredHistory()
+  deleteStoredHistoryAndWork()
   if (emailSignIn.isWanted() && !sessionStore.getUser()) return { places: [home, emailForm], cursor: 1 }
   return { places: [home], cursor: 0 }
 }
 
 /** Deletes the list of visited places, and the unfinished work that is stored for them. */
-export function deleteStoredHistory(): void {
+export function deleteStoredHistoryAndWork(): void {
   jsonStorage.delete(LIST)
   deleteEntries(() => true)
 }

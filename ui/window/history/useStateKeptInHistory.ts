@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState, type Dispatch, type SetStateAction } from 'react'
 import { useLocation, useNavigationType } from 'react-router'
 import { unfinishedWork } from './storedHistory'
 
@@ -13,19 +13,23 @@ interface Packing<T> {
  * current place in the window's history, so it is still there after "Go back" or "Go forward", and after the window was
  * closed.
  *
- * Call the third returned function before leaving a screen whose work is done or cancelled. It deletes the stored work
- * or, if you pass a value, stores this value instead, so that the user finds it after returning.
+ * Call `deleteOrReplaceStored` before leaving a screen whose work is done or cancelled. It deletes the stored work or,
+ * if you pass a value, stores this value instead, so that the user finds it after returning.
  */
 export function useStateKeptInHistory<T>(
   name: string,
-  begin: () => T,
+  createInitial: () => T,
   { pack = (work) => work, unpack = (stored) => stored as T }: Partial<Packing<T>> = {},
-) {
+): [work: T, setWork: Dispatch<SetStateAction<T>>, deleteOrReplaceStored: (replacement?: T) => void] {
   const { key } = useLocation()
   const move = useNavigationType()
   const open = () => {
     const stored = unfinishedWork.get(key, name)
-    return { key, isStored: stored !== undefined, work: stored === undefined ? begin() : unpack(stored) }
+    return {
+      key,
+      isStored: stored !== undefined,
+      work: stored === undefined ? createInitial() : unpack(stored),
+    }
   }
   const [begun, setBegun] = useState(open)
   const [work, change] = useState(() => begun.work)
@@ -45,10 +49,10 @@ export function useStateKeptInHistory<T>(
     // eslint-disable-next-line react-hooks/exhaustive-deps -- `pack` may be a new function each time
   }, [key, name, work, begun])
 
-  const finish = (result?: T) => {
+  const deleteOrReplaceStored = (replacement?: T) => {
     isFinished.current = true
-    if (result === undefined) unfinishedWork.delete(key, name)
-    else unfinishedWork.set(key, name, pack(result))
+    if (replacement === undefined) unfinishedWork.delete(key, name)
+    else unfinishedWork.set(key, name, pack(replacement))
   }
-  return [work, change, finish] as const
+  return [work, change, deleteOrReplaceStored]
 }

@@ -1,5 +1,5 @@
 import { useCallback, useLayoutEffect, useReducer, useRef, type RefObject } from 'react'
-import { findAncestor, scrollsVertically, type Point } from '../../../parts/grid/geometry'
+import { findAncestor, isVerticalScrollContainer, type Point } from '../../../parts/grid/geometry'
 import { leftEdgeOfPicture, pictureIndexesInArea, type ColumnLayout } from './columnLayout'
 
 /** The part of the grid that can be seen, in pixels from the grid's top. */
@@ -63,7 +63,7 @@ export function usePicturesToRender(
   useLayoutEffect(() => {
     const element = container.current
     if (!element) return
-    const area = findAncestor(element, scrollsVertically)
+    const area = findAncestor(element, isVerticalScrollContainer)
     scroller.current = area
     const look = () => {
       const own = element.getBoundingClientRect()

@@ -7,8 +7,8 @@ import { measurePicture } from '../../../parts/measurePicture'
 import { smallCopyAddress } from '../../../parts/loadableAddress'
 import {
   isOnlyThumbnailFramed,
-  largePictureUrlOf,
-  thumbnailUrlPreferringDirect,
+  largeUrlForPictureComponent,
+  directThumbnailUrlForPictureComponent,
 } from '../../../window/imageUrls'
 
 export interface PicturePreview {
@@ -41,8 +41,8 @@ export function usePicturePreview(image: Artwork): PicturePreview {
   const [hasFailed, setFailed] = useState(false)
   const { id } = image
   const filePath = image.localPath || null
-  const smallSrc = isOnlyThumbnailFramed(image) ? null : thumbnailUrlPreferringDirect(image)
-  const largeSrc = largePictureUrlOf(image)
+  const smallSrc = isOnlyThumbnailFramed(image) ? null : directThumbnailUrlForPictureComponent(image)
+  const largeSrc = largeUrlForPictureComponent(image)
 
   useEffect(() => {
     let isCurrent = true

@@ -3,7 +3,7 @@ import type { Orientation } from '../../../../shared/bridge/pictures'
 import { stepTexts } from './stepProgressTexts'
 import { idleProgress, type ImageProgressFields } from './progressCardState'
 import { appStore } from '../../../appStore'
-import { thumbnailUrlOf } from '../../../window/imageUrls'
+import { thumbnailUrlForPictureComponent } from '../../../window/imageUrls'
 import { currentRecordOf } from '../../../tv/currentRecordOf'
 import type { WindowTv } from '../../../window/savedTvs'
 
@@ -47,7 +47,7 @@ export class SendCard {
   }
 
   beginPicture(currentImage: number, image: Artwork, orientation?: Orientation): void {
-    const thumbnailUrl = thumbnailUrlOf(image)
+    const thumbnailUrl = thumbnailUrlForPictureComponent(image)
     const preview = { thumbnailUrl, previewUrl: thumbnailUrl }
     this.update({ currentImage, ...preview, ...(orientation && { orientation }) })
     this.showStep(image.localPath ? 'copy' : 'download')

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { X } from 'lucide-react'
 import { joinClassNames } from '../../../parts/joinClassNames'
 import { IconButton } from '../../../parts/IconButton'
-import { tooltipAttributesWithFullName } from '../../../parts/TooltipLayer'
+import { tooltipAttributesWithNameIfCutOff } from '../../../parts/TooltipLayer'
 import styles from './SidebarCard.module.css'
 
 interface SidebarCardProps {
@@ -21,7 +21,7 @@ export function SidebarCard({ title, icon, corner, folds, children }: SidebarCar
     <section aria-label={title} className={joinClassNames(styles.card, folds && styles.folds)}>
       <header className={styles.header}>
         {icon}
-        <h2 className={styles.title} {...tooltipAttributesWithFullName(title)}>
+        <h2 className={styles.title} {...tooltipAttributesWithNameIfCutOff(title)}>
           {title}
         </h2>
         {corner && (

@@ -12,7 +12,7 @@ import { gridMarks } from '../../../parts/grid/gridMarks'
 import { useSelectByDragging } from '../../../parts/grid/useSelectByDragging'
 import type { useImageSelection } from '../../../parts/grid/useImageSelection'
 import { useStableCallbacks } from '../../../parts/hooks/useStableCallbacks'
-import { useSelectionShortcuts } from '../../../parts/grid/useSelectionShortcuts'
+import { useSelectAllAndClearShortcuts } from '../../../parts/grid/useSelectAllAndClearShortcuts'
 import { tvScreenAspect } from '../../mattes/matteGeometry'
 import { listedMatteIdOf, type TvPiece } from '../pieces/tvPieces'
 import type { SettingsByContentId } from '../pieces/pieceSettings'
@@ -91,7 +91,7 @@ export function TvArtGrid({
     tile.focus({ preventScroll: true })
   })
 
-  useSelectionShortcuts({
+  useSelectAllAndClearShortcuts({
     selectAll: () =>
       selection.handleDragSelect(
         items.map(({ content_id }) => content_id),

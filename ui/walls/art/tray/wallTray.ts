@@ -4,7 +4,7 @@ import type { Artwork } from '../../../../shared/artwork'
 import type { Wall } from '../../../../shared/bridge/settings'
 import { useStore } from '../../../appStore'
 import { Observable, useObservable } from '../../../parts/observable'
-import { thumbnailUrlOf } from '../../../window/imageUrls'
+import { thumbnailUrlForPictureComponent } from '../../../window/imageUrls'
 import { deleteStagedFiles, createStagedArt } from './createStagedArt'
 import { noArt, type StagedArt, type WallArt } from '../wallArt'
 import { addToTray, artAfterSend } from './trayChanges'
@@ -48,7 +48,7 @@ class WallTray {
     const { preparing } = this
     const added = artworks.map((artwork, index) => ({
       key: keys[index]!,
-      thumbnail: thumbnailUrlOf(artwork),
+      thumbnail: thumbnailUrlForPictureComponent(artwork),
       isDone: false,
     }))
     preparing.set([...preparing.get(), ...added])

@@ -1,11 +1,12 @@
 import { useSyncExternalStore } from 'react'
 
 /**
- * Whether the user is working in this window. False while another window has the focus, even if this one is still visible.
+ * Whether the user is working in this window. False while another window has the focus, even if this one is still
+ * visible.
  */
-export const useIsWindowInFront = () => useSyncExternalStore(listen, isInFront)
+export const useIsWindowFocused = () => useSyncExternalStore(listen, isFocused)
 
-const isInFront = () => !document.hidden && document.hasFocus()
+const isFocused = () => !document.hidden && document.hasFocus()
 
 function listen(onChange: () => void): () => void {
   const listening = new AbortController()

@@ -13,7 +13,7 @@ const textFields = 'input, textarea, select, [contenteditable]'
  * Ctrl+A (on macOS ⌘A) selects all tiles of a grid, and Escape deselects them, wherever the focus is. Text fields and
  * dialogs use these keys themselves.
  */
-export function useSelectionShortcuts(options: SelectionKeys): void {
+export function useSelectAllAndClearShortcuts(options: SelectionKeys): void {
   const current = useRef(options)
   useEffect(() => {
     current.current = options
