@@ -29,7 +29,7 @@ export async function measureRunNowWithLargePicture(): Promise<Comparison> {
     for (const artwork of works.splice(0, ROUNDS + 3)) {
       const action = { type, params: { collectionId: 'c', artwork } }
       const automation = { name: 'Morning', action: action as unknown as AutomationAction }
-      automations.push(await host.scheduler.createAutomation(automation))
+      automations.push(await host.scheduler.createWithoutTellingAccount(automation))
     }
     return await compareWithBaseline(
       ROUNDS,

@@ -17,7 +17,7 @@ import { needsThisComputer } from './automations/account/needsThisComputer'
 import { actionWithOwnPhotosRecorded } from './automations/account/photosOnOtherComputers'
 import { applyMissedSettings } from './automations/runs/missedSettings'
 import { PictureCycles } from './automations/steps/pictureCycles'
-import { simulatedHomeClock } from './automations/runs/automationTimers'
+import { simulatedTimeWithRealTimers } from './automations/runs/automationTimers'
 import { createSchedulerLogger } from './automations/schedulerLog'
 import { SchedulerService } from './automations/schedulerService'
 import { Pushes } from './window/pushes'
@@ -146,7 +146,7 @@ export function createHost(options: HostOptions) {
 
   // Automations and scenes
 
-  const clock = options.lan.clock && simulatedHomeClock(options.lan.clock)
+  const clock = options.lan.clock && simulatedTimeWithRealTimers(options.lan.clock)
   const pictureCycles = new PictureCycles(storage, clock)
   const scheduler = new SchedulerService({
     storage,

@@ -375,8 +375,8 @@ describe('Automations', () => {
     // Without an answer, Orvella tries to delete the automation from the account, in case it was stored. This request
     // fails, too, so the next sync must repeat it.
     server.fault('/api/user-automations/*', { status: 500, times: 1 })
-    await expect(here.automations.create(dim('Night'))).rejects.toThrow()
-    await here.automations.create(dim('Night'))
+    await expect(here.automations.createAndTellAccount(dim('Night'))).rejects.toThrow()
+    await here.automations.createAndTellAccount(dim('Night'))
     await report(here)
     expect(anna.automations).toMatchObject([{ name: 'Night' }])
     expect(await seen(here)).toEqual([anna.automations[0]!.id])
@@ -394,12 +394,12 @@ describe('Automations', () => {
 
     const offline = computer({ folder })
     await offline.session.syncAuthenticatedSession({ user: { id: anna.id } })
-    const { id } = await offline.automations.create(dim('made'))
-    await offline.automations.update('paused', { enabled: false })
-    await offline.automations.delete('deleted')
-    await offline.automations.update('deleted there', { name: 'too late' })
+    const { id } = await offline.automations.createAndTellAccount(dim('made'))
+    await offline.automations.updateAndTellAccount('paused', { enabled: false })
+    await offline.automations.deleteAndTellAccount('deleted')
+    await offline.automations.updateAndTellAccount('deleted there', { name: 'too late' })
     const ran = (await offline.scheduler.getAutomationById('ran'))!
-    await offline.automations.sendChanges({ ...ran, lastRunStatus: 'failed' }, ['lastRunStatus'])
+    await offline.automations.sendNowOrLater({ ...ran, lastRunStatus: 'failed' }, ['lastRunStatus'])
     Object.assign(anna.automations[3]!, { name: 'renamed on the phone' })
     anna.automations = anna.automations.filter((one) => one.id !== 'deleted there')
 
@@ -424,21 +424,26 @@ describe('Automations', () => {
 
     const here = computer({ folder })
     await here.session.syncAuthenticatedSession({ user: { id: anna.id } })
-    await here.automations.update('1', { name: 'after' })
+    await here.automations.updateAndTellAccount('1', { name: 'after' })
     await here.scheduler.initialize(async () => {}, { id: anna.id, email: null })
     await here.scheduler.runNow('1')
     const ran = (await here.scheduler.getAutomationById('1'))!
-    await here.automations.sendChanges(ran, ['lastRunAt', 'lastRunFinishedAt', 'lastRunStatus', 'lastError'])
+    await here.automations.sendNowOrLater(ran, [
+      'lastRunAt',
+      'lastRunFinishedAt',
+      'lastRunStatus',
+      'lastError',
+    ])
 
     const mend = server.fault('PATCH /api/user-automations/*', { status: 500 })
     await report(here)
     expect(anna.automations).toMatchObject([{ name: 'after' }])
     expect(anna.automations[0]).not.toHaveProperty('lastRunAt')
     const { lastRunAt } = ran
-    await here.automations.update('1', { name: 'later' })
+    await here.automations.updateAndTellAccount('1', { name: 'later' })
     expect(await here.scheduler.getAutomationsNewestFirst()).toMatchObject([{ name: 'later', lastRunAt }])
     mend()
-    await here.automations.update('1', { enabled: false })
+    await here.automations.updateAndTellAccount('1', { enabled: false })
     const expected = [{ name: 'later', enabled: false, lastRunAt, lastRunStatus: 'success' }]
     expect(anna.automations).toMatchObject(expected)
     expect(await here.scheduler.getAutomationsNewestFirst()).toMatchObject(expected)
@@ -452,12 +457,12 @@ describe('Automations', () => {
     const run = () => new Promise<void>((resolve) => (end = resolve))
     await here.scheduler.initialize(run, null, {
       onRunNoted: (ran, patch) =>
-        void here.automations.sendChanges(ran, Object.keys(patch) as (keyof Automation)[]),
+        void here.automations.sendNowOrLater(ran, Object.keys(patch) as (keyof Automation)[]),
     })
     await report(here)
     const running = here.scheduler.runNow('1')
     server.fault('PUT /api/user-automations/*', { delayMs: 60 })
-    const edit = here.automations.update('1', { name: 'after' })
+    const edit = here.automations.updateAndTellAccount('1', { name: 'after' })
     await nextRequest()
     end()
     await Promise.all([running, edit])
@@ -473,8 +478,8 @@ describe('Automations', () => {
     await here.keep(own(), anna.id)
     anna.automations = [{ ...automation('2') }, { ...automation('4') }]
     await here.session.syncAuthenticatedSession({ user: { id: anna.id } })
-    const { id } = await here.automations.create(dim('made'))
-    await here.automations.delete('4')
+    const { id } = await here.automations.createAndTellAccount(dim('made'))
+    await here.automations.deleteAndTellAccount('4')
     await report(here)
     expect(await seen(here)).toEqual(['2', id].sort())
     expect(anna.automations.map((one) => one.id).sort()).toEqual(['2', id].sort())
@@ -490,7 +495,9 @@ describe('Automations', () => {
       const mend = isOffline ? server.fault('/api/*', { status: 500 }) : () => {}
       const artwork = { kind: 'local', title: 'Anna asleep', localPath: '/home/anna/asleep.jpg' }
       const params = { collectionId: 'trips', artwork }
-      await here.automations.update('1', { action: { type: 'display-specific-artwork', params } as never })
+      await here.automations.updateAndTellAccount('1', {
+        action: { type: 'display-specific-artwork', params } as never,
+      })
       mend()
       await report(here)
       expect(anna.automations).toEqual([])
@@ -508,13 +515,13 @@ describe('Automations', () => {
     await report(here)
     const mend = here.fillDisk()
     const refused = "Orvella couldn't save your automations. Try again."
-    await expect(here.automations.create(dim('new'))).rejects.toThrow(refused)
+    await expect(here.automations.createAndTellAccount(dim('new'))).rejects.toThrow(refused)
     expect(anna.automations).toHaveLength(1)
-    await expect(here.automations.update('1', { enabled: false })).rejects.toThrow(refused)
-    await expect(here.automations.delete('1')).rejects.toThrow(refused)
+    await expect(here.automations.updateAndTellAccount('1', { enabled: false })).rejects.toThrow(refused)
+    await expect(here.automations.deleteAndTellAccount('1')).rejects.toThrow(refused)
     mend()
-    await here.automations.delete('1')
-    await here.automations.create(dim('new'))
+    await here.automations.deleteAndTellAccount('1')
+    await here.automations.createAndTellAccount(dim('new'))
     await report(here)
     expect(anna.automations).toMatchObject([{ name: 'new' }])
     expect(await here.scheduler.getAutomationsNewestFirst()).toMatchObject([{ name: 'new' }])
@@ -526,7 +533,7 @@ describe('Automations', () => {
     anna.automations = [{ ...automation('1'), ...dim('1') }]
     await report(here)
     anna.automations = []
-    const other = here.automations.delete('1')
+    const other = here.automations.deleteAndTellAccount('1')
     await expect(other).resolves.toEqual({ ok: true })
     anna.automations = [{ ...automation('2'), ...dim('2') }]
     await report(here)

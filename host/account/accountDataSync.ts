@@ -33,12 +33,12 @@ interface Services {
   settings: AppSettingsService
   owed: OwedTvs
   scheduler: {
-    hasAutomationsToSwitch(tvKeys: string[]): boolean
+    hasAutomationsToSwitchOnOrOff(tvKeys: string[]): boolean
     switchAutomationsOfRemovedAndAddedTvs(tvKeys: string[]): Promise<Automation[]>
   }
   automations: {
     syncWithAccount(userId: string): Promise<Automation[]>
-    sendChanges(automation: Automation, changed: readonly (keyof Automation)[]): Promise<void>
+    sendNowOrLater(automation: Automation, changed: readonly (keyof Automation)[]): Promise<void>
   }
   tray: { updateTrayContextMenu(): Promise<void> }
   walls: { reconcile(): Promise<unknown> }
@@ -280,7 +280,8 @@ export class AccountDataSync {
     let changed: Automation[]
     try {
       // The user may have paused or changed these automations on another computer.
-      if (scheduler.hasAutomationsToSwitch(keys)) await automations.syncWithAccount(userId).catch(() => {})
+      if (scheduler.hasAutomationsToSwitchOnOrOff(keys))
+        await automations.syncWithAccount(userId).catch(() => {})
       this.assertStillSignedIn(userId)
       changed = await scheduler.switchAutomationsOfRemovedAndAddedTvs(keys)
     } catch (error) {
@@ -289,7 +290,7 @@ export class AccountDataSync {
     }
     if (changed.length === 0) return
     await Promise.all(
-      changed.map((automation) => automations.sendChanges(automation, ['enabled', 'lastError'])),
+      changed.map((automation) => automations.sendNowOrLater(automation, ['enabled', 'lastError'])),
     )
     await tray.updateTrayContextMenu()
   }

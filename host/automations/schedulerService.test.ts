@@ -41,7 +41,7 @@ async function start({
     log: (event, { reason } = {}) => events.push(reason ? `${event}: ${reason}` : event),
   })
   await scheduler.initialize(execute, user, {
-    onMissedAccountRun: missed,
+    syncAfterMissedAccountRun: missed,
     onRunNoted: synced,
     ...(queues && { runWhenTvsAreFree: queues.runWhenTvsAreFree.bind(queues) }),
   })
@@ -51,7 +51,7 @@ async function start({
 
 test('An automation runs once a day, even if its timer fires early or all timers restart at that time', async () => {
   const { scheduler, clock, runs } = await start({ user: anna })
-  await scheduler.createAutomation(daily('08:00'))
+  await scheduler.createWithoutTellingAccount(daily('08:00'))
   clock.wait(3_599_998, () => void scheduler.setSessionUser(anna))
   await clock.advanceTo('2026-05-04T08:00:00.000Z')
   await scheduler.setSessionUser(anna)
@@ -61,9 +61,9 @@ test('An automation runs once a day, even if its timer fires early or all timers
 
 test('After a sleep, a missed one-time automation runs once, and missed recurring ones don’t run', async () => {
   const { scheduler, clock, runs, stored } = await start()
-  await scheduler.createAutomation(daily('22:00'))
-  await scheduler.createAutomation(daily('07:30'))
-  const { id } = await scheduler.createAutomation(once('2026-05-05T05:00:00Z'))
+  await scheduler.createWithoutTellingAccount(daily('22:00'))
+  await scheduler.createWithoutTellingAccount(daily('07:30'))
+  const { id } = await scheduler.createWithoutTellingAccount(once('2026-05-05T05:00:00Z'))
   await clock.advanceTo('2026-05-04T21:00:00Z')
   clock.simulateSleepUntil('2026-05-05T09:00:00Z')
   scheduler.resumeAfterSleep()
@@ -80,9 +80,9 @@ test('After a sleep, a missed one-time automation runs once, and missed recurrin
 
 test('If the computer wakes up some minutes late, recurring automations still run, also after several days', async () => {
   const { scheduler, clock, runs } = await start()
-  await scheduler.createAutomation(daily('08:00'))
-  await scheduler.createAutomation(daily('08:10'))
-  await scheduler.createAutomation(daily('07:40'))
+  await scheduler.createWithoutTellingAccount(daily('08:00'))
+  await scheduler.createWithoutTellingAccount(daily('08:10'))
+  await scheduler.createWithoutTellingAccount(daily('07:40'))
   for (const opened of ['2026-05-05T08:12:00Z', '2026-05-09T08:02:00Z']) {
     clock.simulateSleepUntil(opened)
     scheduler.resumeAfterSleep()
@@ -96,7 +96,7 @@ test.each([
   ['forward', '2020-01-01T12:00:00Z'],
 ])('Automations run at the right time after the clock was set %s', async (_, wrongTime) => {
   const { scheduler, clock, runs } = await start({ clock: new TestClock(wrongTime) })
-  await scheduler.createAutomation(daily('08:00'))
+  await scheduler.createWithoutTellingAccount(daily('08:00'))
   clock.simulateSleepUntil('2026-05-04T07:00:00Z')
   await clock.advanceTo('2026-05-05T08:00:00Z')
   expect(runs).toEqual(['08:00 08:00', '08:00 08:00'])
@@ -105,11 +105,11 @@ test.each([
 test('A missed one-time automation waits until the account confirms that no other computer has run it', async () => {
   const storage = testStore()
   const before = await start({ storage, user: anna })
-  const record = await before.scheduler.createAutomation({
+  const record = await before.scheduler.createWithoutTellingAccount({
     ...once('2026-05-04T09:00:00Z'),
     storageScope: 'account',
   })
-  const other = await before.scheduler.createAutomation({
+  const other = await before.scheduler.createWithoutTellingAccount({
     ...once('2026-05-04T09:30:00Z'),
     storageScope: 'account',
   })
@@ -120,7 +120,7 @@ test('A missed one-time automation waits until the account confirms that no othe
     clock: new TestClock('2026-05-05T09:00:00Z'),
   })
   await clock.advanceTo('2026-05-05T10:00:00Z')
-  // `onMissedAccountRun` is called once for each automation at the start, then once a minute until the account answers.
+  // `syncAfterMissedAccountRun` is called once for each automation at the start, then once a minute until the account answers.
   expect(missed).toHaveBeenCalledTimes(2 + 60)
   expect(runs).toEqual([])
   await scheduler.replaceCurrentUserAccountAutomations([
@@ -135,8 +135,8 @@ test('A missed one-time automation waits until the account confirms that no othe
 
 test('A one-time automation runs even if its time is further away than the longest timer', async () => {
   const { scheduler, clock, runs } = await start()
-  await scheduler.createAutomation(once('2026-07-04T07:00:00Z'))
-  await scheduler.createAutomation({
+  await scheduler.createWithoutTellingAccount(once('2026-07-04T07:00:00Z'))
+  await scheduler.createWithoutTellingAccount({
     ...dim,
     name: 'never',
     runType: 'recurring',
@@ -150,7 +150,7 @@ test('A one-time automation runs even if its time is further away than the longe
 
 test('An automation never runs twice at the same time, and its record has the result', async () => {
   const { scheduler, execute, stored, synced, events } = await start({ user: anna })
-  const { id } = await scheduler.createAutomation({
+  const { id } = await scheduler.createWithoutTellingAccount({
     ...once('2026-05-09T07:00:00Z'),
     storageScope: 'account',
   })
@@ -158,7 +158,7 @@ test('An automation never runs twice at the same time, and its record has the re
   execute.mockImplementationOnce(() => new Promise((_, reject) => (fail = reject)))
   const first = scheduler.runNow(id)
   expect(await scheduler.runNow(id)).toEqual({ ok: false, skipped: true, reason: 'already-running' })
-  await scheduler.updateAutomation(id, { name: 'renamed meanwhile' })
+  await scheduler.updateWithoutTellingAccount(id, { name: 'renamed meanwhile' })
   fail(new Error('TV is not reachable'))
   await expect(first).rejects.toThrow('TV is not reachable')
   expect(await stored(id)).toMatchObject({
@@ -174,8 +174,8 @@ test('An automation never runs twice at the same time, and its record has the re
 
 test('Signing out stops the automations of the account, but not those of this computer', async () => {
   const { scheduler, clock, runs } = await start({ user: anna })
-  await scheduler.createAutomation({ ...daily('08:00'), name: 'own' })
-  await scheduler.createAutomation({ ...daily('08:00'), name: 'account', storageScope: 'account' })
+  await scheduler.createWithoutTellingAccount({ ...daily('08:00'), name: 'own' })
+  await scheduler.createWithoutTellingAccount({ ...daily('08:00'), name: 'account', storageScope: 'account' })
   await scheduler.setSessionUser(null)
   await clock.advanceTo('2026-05-04T08:00:00Z')
   await scheduler.setSessionUser({ id: 'ben', email: null })
@@ -187,15 +187,15 @@ test('Signing out stops the automations of the account, but not those of this co
 
 test('An edit keeps all other fields, and a completed automation runs again only if the edit enables it', async () => {
   const { scheduler, clock, runs } = await start()
-  const { id } = await scheduler.createAutomation({
+  const { id } = await scheduler.createWithoutTellingAccount({
     ...once('2026-05-04T07:00:00Z'),
     action: { type: 'set-brightness', params: { value: 1, target: { kind: 'all' } } },
   })
   await clock.advanceTo('2026-05-04T07:01:00Z')
-  const renamed = await scheduler.updateAutomation(id, { name: 'later' })
+  const renamed = await scheduler.updateWithoutTellingAccount(id, { name: 'later' })
   expect(renamed).toMatchObject({ enabled: false, completedAt: expect.any(String) })
   const action = { type: 'set-brightness', params: { value: 7 } } as const
-  expect((await scheduler.updateAutomation(id, { action, enabled: true })).action.params).toEqual({
+  expect((await scheduler.updateWithoutTellingAccount(id, { action, enabled: true })).action.params).toEqual({
     value: 7,
     target: { kind: 'all' },
   })
@@ -206,14 +206,14 @@ test('An edit keeps all other fields, and a completed automation runs again only
 test('Automations of a removed TV are switched off; a TV with a new key keeps its automations', async () => {
   const { scheduler } = await start()
   const onTv = (name: string) =>
-    scheduler.createAutomation({
+    scheduler.createWithoutTellingAccount({
       ...daily('08:00'),
       targetType: 'specific-tv',
       targetDeviceKey: name as Automation['targetDeviceKey'],
     })
   await onTv('hall')
   await onTv('manual:1')
-  await scheduler.changeTvKey('manual:1' as never, 'bedroom' as never)
+  await scheduler.changeTvKeyWithoutTellingAccount('manual:1' as never, 'bedroom' as never)
   expect(await scheduler.switchAutomationsOfRemovedAndAddedTvs(['bedroom'])).toMatchObject([
     { targetDeviceKey: 'hall', enabled: false, lastError: 'Target TV is no longer available' },
   ])
@@ -222,12 +222,12 @@ test('Automations of a removed TV are switched off; a TV with a new key keeps it
 
 test('A change that can’t be stored fails, and the automation runs as before', async () => {
   const { scheduler, storage, clock, runs } = await start()
-  const { id } = await scheduler.createAutomation(daily('08:00'))
+  const { id } = await scheduler.createWithoutTellingAccount(daily('08:00'))
   vi.spyOn(storage, 'atomicWriteWithoutCopy').mockResolvedValue(false)
   const refused = "Orvella couldn't save your automations. Try again."
-  await expect(scheduler.createAutomation(daily('09:00'))).rejects.toThrow(refused)
-  await expect(scheduler.updateAutomation(id, { enabled: false })).rejects.toThrow(refused)
-  await expect(scheduler.deleteAutomation(id)).rejects.toThrow(refused)
+  await expect(scheduler.createWithoutTellingAccount(daily('09:00'))).rejects.toThrow(refused)
+  await expect(scheduler.updateWithoutTellingAccount(id, { enabled: false })).rejects.toThrow(refused)
+  await expect(scheduler.deleteWithoutTellingAccount(id)).rejects.toThrow(refused)
   await clock.advanceTo('2026-05-04T09:01:00Z')
   expect(runs).toEqual(['08:00 08:00'])
 })
@@ -263,15 +263,15 @@ test.each([
   'A one-time automation runs once for each date, also after %s',
   async (_, moment, changes, times) => {
     const { scheduler, clock, runs, execute } = await start()
-    const { id } = await scheduler.createAutomation(once(nine))
+    const { id } = await scheduler.createWithoutTellingAccount(once(nine))
     if (moment === 'during') {
       execute.mockImplementationOnce(async () => {
         runs.push('once 09:00')
-        await scheduler.updateAutomation(id, changes)
+        await scheduler.updateWithoutTellingAccount(id, changes)
       })
     }
     await clock.advanceTo('2026-05-04T09:01:00Z')
-    if (moment === 'after') await scheduler.updateAutomation(id, changes)
+    if (moment === 'after') await scheduler.updateWithoutTellingAccount(id, changes)
     await scheduler.setSessionUser(null)
     await clock.advanceTo('2026-05-05T11:00:00Z')
     expect(runs).toEqual(times.map((time) => `once ${time}`))
@@ -280,7 +280,7 @@ test.each([
 
 test('A planned run follows at once if "Run Now" is still running at its time', async () => {
   const { scheduler, clock, runs, execute } = await start()
-  const { id } = await scheduler.createAutomation(once(nine))
+  const { id } = await scheduler.createWithoutTellingAccount(once(nine))
   let end!: (result: unknown) => void
   execute.mockImplementationOnce(() => new Promise((resolve) => (end = resolve)))
   const byHand = scheduler.runNow(id)
@@ -305,15 +305,15 @@ test.each([
     })
     let end!: (result: unknown) => void
     execute.mockImplementationOnce(() => new Promise((resolve) => (end = resolve)))
-    await scheduler.createAutomation({ ...daily('08:00'), name: 'hall, first' })
-    const { id } = await scheduler.createAutomation({ ...daily('08:01'), name: 'hall, second' })
-    await scheduler.createAutomation({ ...daily('08:02'), name: 'bedroom' })
+    await scheduler.createWithoutTellingAccount({ ...daily('08:00'), name: 'hall, first' })
+    const { id } = await scheduler.createWithoutTellingAccount({ ...daily('08:01'), name: 'hall, second' })
+    await scheduler.createWithoutTellingAccount({ ...daily('08:02'), name: 'bedroom' })
     await clock.advanceTo('2026-05-04T08:10:00Z')
     expect(runs).toEqual(['bedroom 08:02'])
-    if (what === 'deleted') await scheduler.deleteAutomation(id)
-    else if (what === 'paused') await scheduler.updateAutomation(id, { enabled: false })
-    else if (what === 'changed') await scheduler.updateAutomation(id, { name: 'changed' })
-    else await scheduler.updateAutomation(id, { cronExpression: '0 20 * * *' })
+    if (what === 'deleted') await scheduler.deleteWithoutTellingAccount(id)
+    else if (what === 'paused') await scheduler.updateWithoutTellingAccount(id, { enabled: false })
+    else if (what === 'changed') await scheduler.updateWithoutTellingAccount(id, { name: 'changed' })
+    else await scheduler.updateWithoutTellingAccount(id, { cronExpression: '0 20 * * *' })
     end(null)
     await ended()
     expect(runs.slice(1)).toEqual(expected)
@@ -322,7 +322,7 @@ test.each([
 
 test('A run whose user signs out meanwhile is stored, so that it isn’t repeated after the next sign-in', async () => {
   const { scheduler, clock, execute, stored } = await start({ user: anna })
-  const { id } = await scheduler.createAutomation({ ...once(nine), storageScope: 'account' })
+  const { id } = await scheduler.createWithoutTellingAccount({ ...once(nine), storageScope: 'account' })
   execute.mockImplementationOnce(() => scheduler.setSessionUser(null))
   await clock.advanceTo('2026-05-04T09:01:00Z')
   await scheduler.setSessionUser(anna)
@@ -335,7 +335,7 @@ test.each(['quits', 'crashes'])(
   'A run that is under way when Orvella %s has failed, and isn’t repeated at the next start',
   async (how) => {
     const { scheduler, storage, clock, execute } = await start({ user: anna })
-    const { id } = await scheduler.createAutomation({ ...once(nine), storageScope: 'account' })
+    const { id } = await scheduler.createWithoutTellingAccount({ ...once(nine), storageScope: 'account' })
     execute.mockImplementationOnce(() => new Promise(() => {}))
     await clock.advanceTo('2026-05-04T09:01:00Z')
     if (how === 'quits') await scheduler.shutdown()
@@ -354,8 +354,8 @@ test.each(['slept', 'was off'])(
   'One-time automations that were missed while the computer %s run in the order of their times',
   async (what) => {
     const before = await start()
-    await before.scheduler.createAutomation({ ...once('2026-05-04T20:00:00Z'), name: 'evening' })
-    await before.scheduler.createAutomation({ ...once('2026-05-04T08:00:00Z'), name: 'morning' })
+    await before.scheduler.createWithoutTellingAccount({ ...once('2026-05-04T20:00:00Z'), name: 'evening' })
+    await before.scheduler.createWithoutTellingAccount({ ...once('2026-05-04T08:00:00Z'), name: 'morning' })
     const clock = what === 'slept' ? before.clock : new TestClock('2026-05-04T21:00:00Z')
     clock.simulateSleepUntil('2026-05-04T21:00:00Z')
     const { scheduler, runs } = what === 'slept' ? before : await start({ storage: before.storage, clock })
@@ -375,10 +375,10 @@ test.each([
   async (_what, change, expected) => {
     const { scheduler, stored, clock, runs } = await start()
     const onTv = { targetType: 'specific-tv', targetDeviceKey: 'tv' } as const
-    const { id } = await scheduler.createAutomation({ ...daily('08:00'), ...onTv })
+    const { id } = await scheduler.createWithoutTellingAccount({ ...daily('08:00'), ...onTv })
     await scheduler.switchAutomationsOfRemovedAndAddedTvs(['other'])
     expect(await stored(id)).toMatchObject({ enabled: false })
-    if (Object.keys(change).length > 0) await scheduler.updateAutomation(id, change)
+    if (Object.keys(change).length > 0) await scheduler.updateWithoutTellingAccount(id, change)
     await scheduler.switchAutomationsOfRemovedAndAddedTvs(['other', 'tv'])
     expect(await stored(id)).toMatchObject(expected)
     await clock.advanceTo('2026-05-04T08:00:00Z')
@@ -389,7 +389,7 @@ test.each([
 test('An automation returns with its TV if the TV was removed during a run, or “Run Now” has failed without it', async () => {
   const { scheduler, stored, execute } = await start()
   const onTv = { targetType: 'specific-tv', targetDeviceKey: 'tv' } as const
-  const { id } = await scheduler.createAutomation({ ...daily('08:00'), ...onTv })
+  const { id } = await scheduler.createWithoutTellingAccount({ ...daily('08:00'), ...onTv })
   execute.mockImplementationOnce(() => scheduler.switchAutomationsOfRemovedAndAddedTvs([]))
   await scheduler.runNow(id)
   execute.mockRejectedValueOnce(new Error('The TV assigned to this automation is no longer available'))
@@ -401,8 +401,11 @@ test('An automation returns with its TV if the TV was removed during a run, or �
 test('An automation that an earlier version has left off doesn’t go on by itself after the update', async () => {
   const { scheduler, stored } = await start()
   const onTv = { targetType: 'specific-tv', targetDeviceKey: 'tv' } as const
-  const { id } = await scheduler.createAutomation({ ...daily('08:00'), ...onTv })
-  await scheduler.updateAutomation(id, { enabled: false, lastError: 'Target TV is no longer available' })
+  const { id } = await scheduler.createWithoutTellingAccount({ ...daily('08:00'), ...onTv })
+  await scheduler.updateWithoutTellingAccount(id, {
+    enabled: false,
+    lastError: 'Target TV is no longer available',
+  })
   for (const savedTvKeys of [['tv'], [], ['tv']]) {
     await scheduler.switchAutomationsOfRemovedAndAddedTvs(savedTvKeys)
     expect(await stored(id)).toMatchObject({ enabled: false, lastError: null })
@@ -412,7 +415,7 @@ test('An automation that an earlier version has left off doesn’t go on by itse
 test('A one-time automation doesn’t run late because its TV is added again', async () => {
   const { scheduler, clock, runs, stored } = await start()
   const onTv = { targetType: 'specific-tv', targetDeviceKey: 'tv' } as const
-  const { id } = await scheduler.createAutomation({ ...once('2026-05-04T08:00:00Z'), ...onTv })
+  const { id } = await scheduler.createWithoutTellingAccount({ ...once('2026-05-04T08:00:00Z'), ...onTv })
   await scheduler.switchAutomationsOfRemovedAndAddedTvs([])
   await clock.advanceTo('2026-05-06T08:00:00Z')
   await scheduler.switchAutomationsOfRemovedAndAddedTvs(['tv'])

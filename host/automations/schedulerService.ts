@@ -7,8 +7,8 @@ import type { AtomicStorageService } from '../storage/atomicStorageService'
 import type { ErrorLogService } from '../storage/errorLogService'
 import { normalizeSessionUser } from '../storage/settingsRecord'
 import {
-  withReactivationIfRescheduled,
-  withChanges,
+  withEnabledAndOneTimeCorrected,
+  withEditableFieldsMerged,
   actionWithIdReplaced,
   type ReferencedKind,
 } from './records/automationEdits'
@@ -46,7 +46,7 @@ interface Services {
 
 interface InitializeOptions extends RunOptions {
   /** See `PlannedRuns.start`. */
-  onMissedAccountRun?: () => void
+  syncAfterMissedAccountRun?: () => void
 }
 
 /**
@@ -70,23 +70,23 @@ export class SchedulerService {
   async initialize(
     executor: ActionExecutor,
     sessionUser: SessionUser | null = null,
-    { onMissedAccountRun, ...options }: InitializeOptions = {},
+    { syncAfterMissedAccountRun, ...options }: InitializeOptions = {},
   ): Promise<void> {
     this.store.user = normalizeSessionUser(sessionUser)
     await this.store.convertStateOfEarlierVersion()
     await this.runs.initialize(executor, options)
     this.services.log('initialized', {
       sessionUserId: this.store.user?.id ?? null,
-      enabledScheduleCount: this.store.enabledSortedByDate().length,
-      totalScheduleCount: this.store.visible().length,
+      enabledScheduleCount: this.store.enabledSortedByOneTimeDate().length,
+      totalScheduleCount: this.store.visibleToUser().length,
       totalUserCount: Object.keys(this.store.read().users).length,
     })
-    this.plannedRuns.start(onMissedAccountRun)
+    this.plannedRuns.start(syncAfterMissedAccountRun)
   }
 
   async shutdown(): Promise<void> {
     this.plannedRuns.end()
-    await this.runs.markRunsAsInterrupted()
+    await this.runs.markCurrentRunsAsFailed()
   }
 
   /** Call this after the computer slept, because timers may stop during sleep. */
@@ -103,7 +103,7 @@ export class SchedulerService {
     const next = normalizeSessionUser(user)
     this.store.user = next
     this.plannedRuns.planAll()
-    const enabledScheduleCount = this.store.enabledSortedByDate().length
+    const enabledScheduleCount = this.store.enabledSortedByOneTimeDate().length
     if (!next) this.services.log('session-user-cleared', { enabledScheduleCount })
     else if (next.id !== before?.id || next.email !== before?.email) {
       this.services.log('session-user-set', { sessionUserId: next.id, enabledScheduleCount })
@@ -113,15 +113,15 @@ export class SchedulerService {
   // Methods that read automations.
 
   async getAutomationsNewestFirst(): Promise<Automation[]> {
-    return this.store.visible().sort((a, b) => Date.parse(b.createdAt) - Date.parse(a.createdAt))
+    return this.store.visibleToUser().sort((a, b) => Date.parse(b.createdAt) - Date.parse(a.createdAt))
   }
 
   async getAutomations(): Promise<Automation[]> {
-    return this.store.visible()
+    return this.store.visibleToUser()
   }
 
   async getAutomationById(id: string): Promise<Automation | null> {
-    return this.store.find(id) ?? null
+    return this.store.findVisibleToUser(id) ?? null
   }
 
   async getAccountAutomations(): Promise<Automation[]> {
@@ -138,14 +138,17 @@ export class SchedulerService {
 
   // Methods that run automations.
 
-  /** Runs an automation because the user has asked for it, in the window or in the tray's menu. */
+  /**
+   * Runs an automation as soon as its TVs are free, because the user has asked for it in the window or in the tray's
+   * menu. Resolves when the run has ended, and rejects if it has failed.
+   */
   runNow(id: string, source: 'manual' | 'tray' = 'manual'): Promise<AutomationRunResult> {
-    return this.runs.run(id, source)
+    return this.runs.runOrThrow(id, source)
   }
 
   // Methods for changes that the user makes.
 
-  async createAutomation(record: Partial<Automation>): Promise<Automation> {
+  async createWithoutTellingAccount(record: Partial<Automation>): Promise<Automation> {
     const user = record.storageScope === 'account' ? this.store.user : null
     const now = this.store.currentIsoTime()
     const automation = normalizeAutomation({
@@ -168,23 +171,24 @@ export class SchedulerService {
     return automation
   }
 
-  async updateAutomation(id: string, changes: Partial<Automation> = {}): Promise<Automation> {
+  async updateWithoutTellingAccount(id: string, changes: Partial<Automation> = {}): Promise<Automation> {
     return this.storeEdited(this.withUserChanges(id, changes))
   }
 
   /** Changes an automation of the account, and stores it as one of this computer. */
-  async updateAndMakeLocal(id: string, changes: Partial<Automation>): Promise<Automation> {
+  async makeLocalWithoutTellingAccount(id: string, changes: Partial<Automation>): Promise<Automation> {
     return this.storeEdited(asLocalAutomation(this.withUserChanges(id, changes)))
   }
 
   /**
-   * Returns a user's changes to an automation. If it was switched off after its one-time run or because its TV was
-   * removed, and the user has chosen a new time or TV, the returned changes also switch it on again.
+   * Completes a user's changes to an automation. If it was switched off after its one-time run or because its TV was
+   * removed, and the user has chosen a new time or TV, the returned changes also switch it on again. After other
+   * changes, a one-time automation that has run stays off.
    */
-  withReactivation(id: string, changes: Partial<Automation>): Partial<Automation> {
-    const current = this.store.find(id)
+  withEnabledAndTimeCorrected(id: string, changes: Partial<Automation>): Partial<Automation> {
+    const current = this.store.findVisibleToUser(id)
     if (!current) return changes
-    return withReactivationIfRescheduled(
+    return withEnabledAndOneTimeCorrected(
       current,
       withReactivationIfTvChanged(current, changes),
       this.clock.now(),
@@ -192,8 +196,8 @@ export class SchedulerService {
   }
 
   /** Does nothing if the automation is gone already. */
-  async deleteAutomation(id: string): Promise<{ ok: true }> {
-    const automation = this.store.find(id)
+  async deleteWithoutTellingAccount(id: string): Promise<{ ok: true }> {
+    const automation = this.store.findVisibleToUser(id)
     if (automation) {
       await this.store.writeOrThrow(withoutAutomation(this.store.read(), this.store.user, id))
       this.plannedRuns.cancel(id)
@@ -204,10 +208,10 @@ export class SchedulerService {
   }
 
   private withUserChanges(id: string, changes: Partial<Automation>): Automation {
-    const current = this.store.find(id)
+    const current = this.store.findVisibleToUser(id)
     if (!current) throw new Error('Automation not found')
-    const completed = this.withReactivation(id, changes)
-    return withChanges(current, { ...completed, updatedAt: this.store.currentIsoTime() })
+    const completed = this.withEnabledAndTimeCorrected(id, changes)
+    return withEditableFieldsMerged(current, { ...completed, updatedAt: this.store.currentIsoTime() })
   }
 
   private async storeEdited(automation: Automation): Promise<Automation> {
@@ -238,10 +242,10 @@ export class SchedulerService {
     )
     const gone = accountAutomations(state, user).filter((one) => !isAccounts(one))
     await this.store.write(withAccountAutomationsReplaced({ ...state, deviceSchedules }, user, fromAccount))
-    for (const { id } of gone) if (!this.store.find(id)) await this.forgetPictureCycles(id)
-    this.plannedRuns.noteStillPlanned(fromAccount)
+    for (const { id } of gone) if (!this.store.findVisibleToUser(id)) await this.forgetPictureCycles(id)
+    this.plannedRuns.noteConfirmedByUserOrAccount(fromAccount)
     this.plannedRuns.planAll()
-    return this.store.visible()
+    return this.store.visibleToUser()
   }
 
   async upsertCopyOfAccountAutomation(automation: unknown): Promise<Automation> {
@@ -255,9 +259,9 @@ export class SchedulerService {
   // Methods for changes to what automations use.
 
   /** Whether `switchAutomationsOfRemovedAndAddedTvs` would change automations. */
-  hasAutomationsToSwitch(savedTvKeys: readonly string[]): boolean {
+  hasAutomationsToSwitchOnOrOff(savedTvKeys: readonly string[]): boolean {
     return this.store
-      .visible()
+      .visibleToUser()
       .some((automation) => this.patchForRemovedOrAddedTv(automation, savedTvKeys) !== null)
   }
 
@@ -266,7 +270,7 @@ export class SchedulerService {
    * the changed automations.
    */
   async switchAutomationsOfRemovedAndAddedTvs(savedTvKeys: readonly string[]): Promise<Automation[]> {
-    const changed = await this.store.changeVisible(
+    const changed = await this.store.changeVisibleToUser(
       (automation) => this.patchForRemovedOrAddedTv(automation, savedTvKeys),
       { savedTvKeys },
     )
@@ -280,15 +284,19 @@ export class SchedulerService {
   }
 
   /** Updates the automations of a saved TV whose key has changed, and returns them. */
-  changeTvKey(oldKey: TvKey, newKey: TvKey): Promise<Automation[]> {
-    return this.store.changeVisible(({ targetDeviceKey }) =>
+  changeTvKeyWithoutTellingAccount(oldKey: TvKey, newKey: TvKey): Promise<Automation[]> {
+    return this.store.changeVisibleToUser(({ targetDeviceKey }) =>
       targetDeviceKey === oldKey ? { targetDeviceKey: newKey } : null,
     )
   }
 
   /** Updates the automations that use a collection, scene or wall whose id has changed, and returns them. */
-  changeReferencedId(kind: ReferencedKind, oldId: string, newId: string): Promise<Automation[]> {
-    return this.store.changeVisible(({ action }) => {
+  changeReferencedIdWithoutTellingAccount(
+    kind: ReferencedKind,
+    oldId: string,
+    newId: string,
+  ): Promise<Automation[]> {
+    return this.store.changeVisibleToUser(({ action }) => {
       const moved = actionWithIdReplaced(action, kind, oldId, newId)
       return isDeepStrictEqual(moved, action) ? null : { action: moved }
     })

@@ -39,8 +39,8 @@ export async function startScheduler(host: Host): Promise<void> {
     },
     runCoordinator: new RunCoordinator(host),
     onRunNoted: (automation, patch) =>
-      void automations.sendChanges(automation, Object.keys(patch) as AutomationField[]),
-    onMissedAccountRun: () =>
+      void automations.sendNowOrLater(automation, Object.keys(patch) as AutomationField[]),
+    syncAfterMissedAccountRun: () =>
       void accountDataSync
         .syncAll()
         .catch((error: unknown) =>

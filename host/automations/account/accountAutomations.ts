@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { Automation, AutomationAction } from '../../../shared/bridge/automations'
 import { SerialQueue } from '../../../shared/serialQueue'
 import type { TvKey } from '../../../shared/tvKeys'
-import { withChanges, type ReferencedKind } from '../records/automationEdits'
+import { withEditableFieldsMerged, type ReferencedKind } from '../records/automationEdits'
 import type { SchedulerService } from '../schedulerService'
 import type { AccountClient } from '../../account/accountClient'
 import type { OwedAutomations, AutomationField } from './owedAutomations'
@@ -38,20 +38,25 @@ export class AccountAutomations {
 
   /**
    * Sends the changes that the account doesn't have yet, then stores the account's list on this computer. Changes that
-   * couldn't be sent are kept.
+   * couldn't be sent are kept. Returns the automations that are on the account afterwards.
    */
   syncWithAccount(userId: string): Promise<Automation[]> {
     return this.queue.run(() => this.syncNow(userId))
   }
 
-  async create(record: Partial<Automation>): Promise<Automation> {
+  /**
+   * Stores a new automation on the account and on this computer. If the user is signed in and the account can't store
+   * it, this throws and nothing is stored. Without an access token, the next sync sends the automation. One that needs
+   * this computer's files or scenes is stored only here.
+   */
+  async createAndTellAccount(record: Partial<Automation>): Promise<Automation> {
     const { account, scheduler, owed } = this.services
     const isLocal = record.storageScope === 'local' || (await this.needsThisComputer(record))
     const owner = isLocal ? null : scheduler.getSessionUser()
     const userId = signedInUserId(account)
     if (!owner || !userId) {
       if (owner) owed.storeAssumedAccountIds(owner.id)
-      return scheduler.createAutomation({ ...record, storageScope: owner ? 'account' : 'local' })
+      return scheduler.createWithoutTellingAccount({ ...record, storageScope: owner ? 'account' : 'local' })
     }
     const id = record.id ?? randomUUID()
     return this.queue.run(async () => {
@@ -75,16 +80,22 @@ export class AccountAutomations {
     })
   }
 
-  async update(id: string, edit: Partial<Automation>): Promise<Automation> {
+  /**
+   * Changes an automation on the account and on this computer. If the user is signed in and the account can't store the
+   * change, this throws and nothing is changed. Without an access token, the next sync sends the change. An automation
+   * that now needs this computer's files or scenes is deleted from the account.
+   */
+  async updateAndTellAccount(id: string, edit: Partial<Automation>): Promise<Automation> {
     const { account, scheduler, owed } = this.services
     const current = await this.find(id)
     const { storageScope, ownerUserId } = current
     if (storageScope === 'account') {
       const isLocal =
-        edit.storageScope === 'local' || (await this.needsThisComputer(withChanges(current, edit)))
+        edit.storageScope === 'local' ||
+        (await this.needsThisComputer(withEditableFieldsMerged(current, edit)))
       if (isLocal) return (await this.makeLocal(current, edit)).automation
     }
-    const changes = scheduler.withReactivation(id, edit)
+    const changes = scheduler.withEnabledAndTimeCorrected(id, edit)
     const userId = signedInUserId(account)
     if (userId && this.isOnAccount(userId, id, storageScope)) {
       return this.queue.run(async () => {
@@ -102,14 +113,18 @@ export class AccountAutomations {
         return scheduler.upsertCopyOfAccountAutomation({ ...automation, ...outcome })
       })
     }
-    const stored = await scheduler.updateAutomation(id, changes)
+    const stored = await scheduler.updateWithoutTellingAccount(id, changes)
     if (storageScope === 'account' && ownerUserId) {
       owed.noteChanged(ownerUserId, id, fieldNamesOf(changes))
     }
     return stored
   }
 
-  async delete(id: string): Promise<{ ok: true }> {
+  /**
+   * Deletes an automation on the account and on this computer. If the user is signed in and the account can't delete it,
+   * this throws and the automation stays. Without an access token, the next sync deletes it on the account.
+   */
+  async deleteAndTellAccount(id: string): Promise<{ ok: true }> {
     const { account, scheduler, owed } = this.services
     const { storageScope, ownerUserId } = await this.find(id)
     const userId = signedInUserId(account)
@@ -119,20 +134,20 @@ export class AccountAutomations {
         await this.services.account.deleteAutomation(id)
         assertStillSignedIn(account, userId)
       })
-      return scheduler.deleteAutomation(id)
+      return scheduler.deleteWithoutTellingAccount(id)
     }
     const owner = storageScope === 'account' && ownerUserId
     if (owner) owed.storeAssumedAccountIds(owner)
-    await scheduler.deleteAutomation(id)
+    await scheduler.deleteWithoutTellingAccount(id)
     if (owner) owed.noteDeleted(owner, id)
     return { ok: true }
   }
 
   /**
-   * Sends changed fields of an automation to the account, for example the result of a run. If this fails, the fields
-   * are sent later.
+   * Sends changed fields of an automation to the account, for example the result of a run. The values come from this
+   * computer's record. If this fails, it doesn't throw, and the fields are sent later.
    */
-  async sendChanges(
+  async sendNowOrLater(
     { id, storageScope, ownerUserId }: Automation,
     fields: readonly AutomationField[],
   ): Promise<void> {
@@ -149,8 +164,8 @@ export class AccountAutomations {
 
   /** Call this when a saved TV has got another key. Updates the automations of this TV, also on the account. */
   async changeTvKey(oldKey: TvKey, newKey: TvKey): Promise<void> {
-    const moved = await this.services.scheduler.changeTvKey(oldKey, newKey)
-    await Promise.all(moved.map((automation) => this.sendChanges(automation, ['targetDeviceKey'])))
+    const moved = await this.services.scheduler.changeTvKeyWithoutTellingAccount(oldKey, newKey)
+    await Promise.all(moved.map((automation) => this.sendNowOrLater(automation, ['targetDeviceKey'])))
   }
 
   /**
@@ -158,8 +173,8 @@ export class AccountAutomations {
    * account.
    */
   async changeReferencedId(kind: ReferencedKind, oldId: string, newId: string): Promise<void> {
-    const moved = await this.services.scheduler.changeReferencedId(kind, oldId, newId)
-    await Promise.all(moved.map((automation) => this.sendChanges(automation, ['action'])))
+    const moved = await this.services.scheduler.changeReferencedIdWithoutTellingAccount(kind, oldId, newId)
+    await Promise.all(moved.map((automation) => this.sendNowOrLater(automation, ['action'])))
   }
 
   /** Moves an automation from the account to this computer, so that other computers no longer have it. */
@@ -168,7 +183,7 @@ export class AccountAutomations {
     edit: Partial<Automation>,
   ): Promise<{ automation: Automation; wasGone?: boolean }> {
     const { account, scheduler, owed } = this.services
-    const automation = await scheduler.updateAndMakeLocal(id, edit)
+    const automation = await scheduler.makeLocalWithoutTellingAccount(id, edit)
     if (ownerUserId) owed.noteDeleted(ownerUserId, id)
     if (!ownerUserId || signedInUserId(account) !== ownerUserId) return { automation }
     try {
@@ -197,7 +212,7 @@ export class AccountAutomations {
     const { scheduler, owed } = this.services
     const list = await this.readAccountList(userId)
     const { latest, refused } = await this.sendAll(userId, list)
-    owed.storeAccountIds(
+    owed.storeAccountIdsAndForgetOthers(
       userId,
       latest.map(({ id }) => id),
     )
@@ -217,8 +232,8 @@ export class AccountAutomations {
     const own = await scheduler.getAccountAutomations()
     // After an update from an earlier version of Orvella, the account may have no automations yet. All of the user's
     // automations are then sent to the account.
-    if (owed.syncStateOf(userId).isAssumed) owed.storeAccountIds(userId, [])
-    const { known } = owed.syncStateOf(userId)
+    if (owed.storedOrAssumedSyncState(userId).isAssumed) owed.storeAccountIdsAndForgetOthers(userId, [])
+    const { known } = owed.storedOrAssumedSyncState(userId)
     // An empty list would delete the automations on this computer. The account had some of them before, so the list is
     // read a second time, in case the first answer was wrong.
     return own.some(({ id }) => known.includes(id)) ? read() : list
@@ -234,7 +249,7 @@ export class AccountAutomations {
   ): Promise<{ latest: Automation[]; refused: Automation[] }> {
     const { account, scheduler, owed } = this.services
     const own = await scheduler.getAccountAutomations()
-    const { known, deleted, changed } = owed.syncStateOf(userId)
+    const { known, deleted, changed } = owed.storedOrAssumedSyncState(userId)
     const isThere = (id: string) => list.some((other) => other.id === id)
     const toDelete = deleted.filter(isThere)
     const toSend = Object.keys(changed).filter(isThere)
@@ -279,7 +294,7 @@ export class AccountAutomations {
         assertStillSignedIn(account, userId)
         const { wasGone } = await this.makeLocal({ ...automation, ownerUserId: userId }, {})
         // Another computer that shares the library has just moved the automation to itself. So it isn't kept here too.
-        if (wasGone) await scheduler.deleteAutomation(automation.id)
+        if (wasGone) await scheduler.deleteWithoutTellingAccount(automation.id)
       } else staying.push(automation)
     }
     return staying
@@ -293,7 +308,7 @@ export class AccountAutomations {
       automations.map(async (automation) => {
         const { id, action } = automation
         // If the account doesn't have the user's last edit yet, a later sync records the photos.
-        if (owed.syncStateOf(userId).changed[id]?.includes('action')) return automation
+        if (owed.storedOrAssumedSyncState(userId).changed[id]?.includes('action')) return automation
         try {
           const noted = await withOwnPhotosRecorded(action)
           if (noted === action) return automation
@@ -334,6 +349,6 @@ export class AccountAutomations {
    * next sync has sent it.
    */
   private isOnAccount(userId: string, id: string, scope: Automation['storageScope']): boolean {
-    return scope === 'account' && this.services.owed.syncStateOf(userId).known.includes(id)
+    return scope === 'account' && this.services.owed.storedOrAssumedSyncState(userId).known.includes(id)
   }
 }

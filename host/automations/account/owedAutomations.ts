@@ -33,22 +33,23 @@ export class OwedAutomations {
     private readonly scheduler: Pick<SchedulerService, 'accountAutomationIds'>,
   ) {}
 
-  syncStateOf(userId: string): DeepReadonly<AccountSyncState> {
+  /** If no state is stored for the user, assumes that the account has all of their automations. See `isAssumed`. */
+  storedOrAssumedSyncState(userId: string): DeepReadonly<AccountSyncState> {
     const assumed = () => this.scheduler.accountAutomationIds(userId)
     return this.all()[userId] ?? { known: assumed(), deleted: [], changed: {}, isAssumed: true }
   }
 
   /**
-   * Earlier versions stored no list of the account's automations, so `syncStateOf` takes this computer's list instead.
+   * Earlier versions stored no list of the account's automations, so `storedOrAssumedSyncState` takes this computer's list instead.
    * This function stores that list. Call it before an account automation is created or deleted only here, because the
    * two lists differ afterwards.
    */
   storeAssumedAccountIds(userId: string): void {
-    this.write(userId, this.syncStateOf(userId))
+    this.write(userId, this.storedOrAssumedSyncState(userId))
   }
 
   noteDeleted(userId: string, id: string): void {
-    const owed = this.syncStateOf(userId)
+    const owed = this.storedOrAssumedSyncState(userId)
     const { [id]: _, ...changed } = owed.changed
     // The deletion only has to be sent if the account has the automation.
     const isThere = owed.known.includes(id) && !owed.deleted.includes(id)
@@ -56,7 +57,7 @@ export class OwedAutomations {
   }
 
   noteChanged(userId: string, id: string, fields: readonly AutomationField[]): void {
-    const owed = this.syncStateOf(userId)
+    const owed = this.storedOrAssumedSyncState(userId)
     const changed = { ...owed.changed, [id]: [...new Set([...(owed.changed[id] ?? []), ...fields])] }
     this.write(userId, { ...owed, changed })
   }
@@ -66,7 +67,7 @@ export class OwedAutomations {
    * sent.
    */
   noteSent(userId: string, id: string, fields: readonly AutomationField[]): void {
-    const owed = this.syncStateOf(userId)
+    const owed = this.storedOrAssumedSyncState(userId)
     const { [id]: before = [], ...others } = owed.changed
     const open = before.filter((field) => !fields.includes(field))
     this.write(userId, {
@@ -77,8 +78,8 @@ export class OwedAutomations {
   }
 
   /** Stores which automations the account has. Drops unsent changes to those that it doesn't have. */
-  storeAccountIds(userId: string, known: readonly string[]): void {
-    const { deleted, changed } = this.syncStateOf(userId)
+  storeAccountIdsAndForgetOthers(userId: string, known: readonly string[]): void {
+    const { deleted, changed } = this.storedOrAssumedSyncState(userId)
     const isThere = (id: string) => known.includes(id)
     const open = Object.entries(changed).filter(([id]) => isThere(id))
     this.write(userId, { known, deleted: deleted.filter(isThere), changed: Object.fromEntries(open) })

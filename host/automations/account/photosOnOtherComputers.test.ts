@@ -51,7 +51,7 @@ async function start(params: object, folders = [testFolder(), testFolder()]) {
   const home = await computer(folders[0]!, 'home')
   const laptop = await computer(folders[1]!, 'laptop')
   await home.sync()
-  const { id } = await home.automations.create({
+  const { id } = await home.automations.createAndTellAccount({
     ...{ name: 'Each week', storageScope: 'account', targetType: 'specific-tv', targetDeviceKey: 'tv' },
     action: { type: 'sync-collection', params: { collectionId: 'family', remoteImages: [], ...params } },
   } as never)
@@ -72,7 +72,7 @@ test('an automation stays on the account when a laptop adds a photo, and other c
 test('an automation that clears the TV moves to the computer with the photo, but only if it still exists', async () => {
   const { home, laptop, id } = await start({ clearExisting: true })
   await laptop.addPhoto()
-  await home.automations.update(id, { name: 'Renamed' })
+  await home.automations.updateAndTellAccount(id, { name: 'Renamed' })
   await laptop.sync()
   await home.sync()
   expect(await laptop.list()).toMatchObject([{ name: 'Renamed', storageScope: 'local' }])

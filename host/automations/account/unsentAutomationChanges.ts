@@ -27,7 +27,7 @@ export class UnsentAutomationChanges {
 
   /** Returns the account's list after applying the deletions and changes that the account doesn't have yet. */
   async applyTo(userId: string, list: Automation[]): Promise<Automation[]> {
-    const { deleted } = this.services.owed.syncStateOf(userId)
+    const { deleted } = this.services.owed.storedOrAssumedSyncState(userId)
     const kept = list.filter(({ id }) => !deleted.includes(id))
     return Promise.all(
       kept.map(async (one) => {
@@ -38,7 +38,7 @@ export class UnsentAutomationChanges {
   }
 
   async read(userId: string, id: string): Promise<Record<OwedPart, Partial<Automation>>> {
-    const fields = this.services.owed.syncStateOf(userId).changed[id] ?? []
+    const fields = this.services.owed.storedOrAssumedSyncState(userId).changed[id] ?? []
     const automation = await this.services.scheduler.getAutomationById(id)
     const patchOf = (chosen: readonly AutomationField[]): Partial<Automation> =>
       automation ? Object.fromEntries(chosen.map((field) => [field, automation[field]])) : {}

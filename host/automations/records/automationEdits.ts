@@ -10,7 +10,7 @@ const timing = ['scheduled', 'runType', 'oneTimeAt', 'cronExpression'] as const
  * chosen a new time, the automation is switched on again. If the user has clicked "Enable", it also runs at once. After
  * other changes, it stays off.
  */
-export function withReactivationIfRescheduled(
+export function withEnabledAndOneTimeCorrected(
   current: Automation,
   changes: Partial<Automation>,
   now: number,
@@ -33,10 +33,10 @@ export function withReactivationIfRescheduled(
 }
 
 /**
- * Returns the automation with these changes. The parameters of its action are merged: those that `changes` doesn't
- * contain keep their values.
+ * Returns the automation with these changes. Its id, owner, storage place and date of creation stay. The parameters of
+ * its action are merged: those that `changes` doesn't contain keep their values.
  */
-export function withChanges(current: Automation, changes: Partial<Automation>): Automation {
+export function withEditableFieldsMerged(current: Automation, changes: Partial<Automation>): Automation {
   const { id, ownerUserId, ownerEmail, storageScope, createdAt } = current
   return normalizeAutomation({
     ...current,

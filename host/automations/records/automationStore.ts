@@ -29,31 +29,31 @@ export class AutomationStore {
 
   constructor(private readonly services: Services) {}
 
-  visible(): Automation[] {
+  visibleToUser(): Automation[] {
     return visibleAutomations(this.read(), this.user)
   }
 
   /** Sorted by date, so that after several missed one-time automations, the TV shows the art of the latest. */
-  enabledSortedByDate(): Automation[] {
+  enabledSortedByOneTimeDate(): Automation[] {
     const dateOf = ({ oneTimeAt }: Automation) => Date.parse(oneTimeAt ?? '') || 0
-    return this.visible()
+    return this.visibleToUser()
       .filter(({ enabled }) => enabled)
       .sort((one, other) => dateOf(one) - dateOf(other))
   }
 
-  find(id: string): Automation | undefined {
-    return this.visible().find((automation) => automation.id === id)
+  findVisibleToUser(id: string): Automation | undefined {
+    return this.visibleToUser().find((automation) => automation.id === id)
   }
 
   /**
    * Changes each visible automation for which `patchOf` returns a patch, in a single write. `others` are further parts of
    * the state to write. Returns the changed automations.
    */
-  async changeVisible(
+  async changeVisibleToUser(
     patchOf: (automation: Automation) => Partial<Automation> | null,
     others: Partial<SchedulerState> = {},
   ): Promise<Automation[]> {
-    const changed = this.visible().flatMap((automation) => {
+    const changed = this.visibleToUser().flatMap((automation) => {
       const patch = patchOf(automation)
       return patch ? [{ ...automation, ...patch, updatedAt: this.currentIsoTime() }] : []
     })

@@ -7,10 +7,10 @@ import { isObject } from '../../../shared/jsonObject'
 import type { Host } from '../../host'
 import { withBackgroundPriority } from '../../images/process/backgroundWork'
 import { allowsWaking, type WakeReason } from '../../tv/wakeReason'
-import { tvOffResult, wakeReasonOf } from './automationTvs'
+import { tvOffResult, wakeReasonOrNull } from './automationTvs'
 import { fetchStepWithCurrentPictures } from '../steps/currentPictures'
 import { createRunLogger, type LogRunEvent } from '../schedulerLog'
-import { noteMissedSettings } from './missedSettings'
+import { storeSettingChangesForOffTvs } from './missedSettings'
 import { isSingleStepOnOneTv, runSteps } from '../steps/runSteps'
 import type { ActionExecutor, RunContext } from './automationRuns'
 import { describeShortfall } from '../steps/shortfalls'
@@ -51,8 +51,8 @@ export function createAutomationExecutor(host: Host): ActionExecutor {
 
   async function execute(automation: Automation, context: RunContext): Promise<unknown> {
     const [only, ...others] = stepsOf(automation.action)
-    const wakeReason = wakeReasonOf(host, automation, context.source)
-    if (context.due) noteMissedSettings(host, automation, context.due)
+    const wakeReason = wakeReasonOrNull(host, automation, context.source)
+    if (context.due) storeSettingChangesForOffTvs(host, automation, context.due)
     if (only && isSingleStepOnOneTv(automation)) {
       const result = await executeOnOneTv(automation, context, wakeReason)
       const ofTv = { tvKey: automation.targetDeviceKey, success: true, result }

@@ -6,7 +6,12 @@ import { messageOf } from '../../../shared/messageOf'
 import type { AutomationStore } from '../records/automationStore'
 import type { Clock } from './automationTimers'
 import { isOffBecauseTvWasRemoved, TARGET_TV_GONE_MESSAGE } from '../records/removedTvs'
-import { isDoneOrUnderWay, isOverAMinuteLate, isStillDue, isUnderWay } from './runConditions'
+import {
+  hasSucceededOrIsUnderWay,
+  isOverAMinuteLate,
+  isStillPlannedOrMustBeRetried,
+  isUnderWay,
+} from './runConditions'
 import type { RunCoordinator } from './runCoordinator'
 import { summarizeAutomationForLog, summarizeRunResult, type LogSchedulerEvent } from '../schedulerLog'
 import { visibleAutomations, withAutomation } from '../records/schedulerState'
@@ -26,7 +31,10 @@ export interface RunOptions {
   /** Coordinates the runs of the account's automations with the user's other computers. */
   runCoordinator?: Pick<
     RunCoordinator,
-    'syncAccountBeforePlannedRun' | 'waitForTurnAndSyncAccount' | 'claimRun' | 'pollResultOfOtherComputer'
+    | 'syncAccountBeforePlannedRun'
+    | 'reachTvsWaitForTurnAndSyncAccount'
+    | 'claimRun'
+    | 'pollResultOfOtherComputer'
   >
 }
 
@@ -84,12 +92,12 @@ export class AutomationRuns {
   }
 
   /** Stores that the current runs have failed, because Orvella quits. */
-  async markRunsAsInterrupted(): Promise<void> {
+  async markCurrentRunsAsFailed(): Promise<void> {
     await Promise.all(this.begunRuns().map(([id, begun]) => this.noteEnd(id, begun, closedDuringRun)))
   }
 
   /** Whether the run that was planned for this time waits for its turn or is under way. */
-  hasPlannedRun(id: string, due: number): boolean {
+  isRunWaitingOrUnderWay(id: string, due: number): boolean {
     return this.runs.get(id)?.due === due
   }
 
@@ -100,7 +108,7 @@ export class AutomationRuns {
       current.next = () => void this.runPlanned(id, source, due)
       return
     }
-    await this.run(id, source, due).catch((error: unknown) =>
+    await this.runOrThrow(id, source, due).catch((error: unknown) =>
       console.error(`[Scheduler] Failed to run schedule ${id}:`, error),
     )
   }
@@ -110,21 +118,21 @@ export class AutomationRuns {
    * is deleted or paused while it waits for its TVs. If the run fails, stores the failure and then rejects. `due` is the
    * planned time, or null for runs that were started by hand.
    */
-  async run(
+  async runOrThrow(
     id: string,
     source: RunContext['source'],
     due: number | null = null,
   ): Promise<AutomationRunResult> {
     const { store } = this.context
     if (this.runs.has(id)) return this.skip(id, source, 'already-running')
-    const requested = store.find(id)
+    const requested = store.findVisibleToUser(id)
     if (!requested) throw new Error('Automation not found')
     const run: Run = { source, due }
     this.runs.set(id, run)
     const { runWhenTvsAreFree = (_read, begin) => begin() } = this.options
     try {
       return await runWhenTvsAreFree(
-        () => store.find(id),
+        () => store.findVisibleToUser(id),
         () => this.runIfStillWanted(requested, run),
       )
     } finally {
@@ -138,7 +146,8 @@ export class AutomationRuns {
     const { source, due } = run
     const { id, storageScope, enabled } = requested
     // "Run Now" also runs a paused automation, but not one that was paused while it waited for its TVs.
-    if (due === null && enabled && !store.find(id)?.enabled) return this.skip(id, source, 'no-longer-due')
+    if (due === null && enabled && !store.findVisibleToUser(id)?.enabled)
+      return this.skip(id, source, 'no-longer-due')
 
     const coordinator = storageScope === 'account' ? this.options.runCoordinator : undefined
     const leaveToOtherComputer = () => {
@@ -149,14 +158,14 @@ export class AutomationRuns {
       // While this computer was asleep, another one may have run the automation, and the user may have switched the TVs
       // off again. So this asks the account first, before any TV is woken.
       await coordinator.syncAccountBeforePlannedRun()
-      const synced = store.find(id)
-      if (synced && isDoneOrUnderWay(synced, due, clock.now())) return leaveToOtherComputer()
+      const synced = store.findVisibleToUser(id)
+      if (synced && hasSucceededOrIsUnderWay(synced, due, clock.now())) return leaveToOtherComputer()
     }
-    await coordinator?.waitForTurnAndSyncAccount(requested, due !== null)
-    const current = store.find(id)
+    await coordinator?.reachTvsWaitForTurnAndSyncAccount(requested, due !== null)
+    const current = store.findVisibleToUser(id)
     if (!current) return this.skip(id, source, 'no-longer-due')
-    if (isDoneOrUnderWay(current, due, clock.now())) return leaveToOtherComputer()
-    if (due !== null && !isStillDue(current, due, clock.now())) {
+    if (hasSucceededOrIsUnderWay(current, due, clock.now())) return leaveToOtherComputer()
+    if (due !== null && !isStillPlannedOrMustBeRetried(current, due, clock.now())) {
       return this.skip(id, source, 'no-longer-due')
     }
     const begun = (run.begun = { startedAt: store.currentIsoTime(), owner: store.user })
@@ -249,7 +258,7 @@ export class AutomationRuns {
   private async endInterruptedRuns(): Promise<void> {
     const { store } = this.context
     for (const [id, startedAt] of Object.entries(store.read().begunRuns ?? {})) {
-      const automation = store.find(id)
+      const automation = store.findVisibleToUser(id)
       if (!automation || Date.parse(automation.lastRunAt ?? '') !== Date.parse(startedAt)) continue
       if (isUnderWay(automation)) await this.noteEnd(id, { startedAt, owner: store.user }, closedDuringRun)
     }

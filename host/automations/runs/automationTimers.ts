@@ -21,7 +21,7 @@ export const realClock: Clock = {
 }
 
 /** A clock for the simulated home, in which testers can change the time of day. Its timers still wait in real time. */
-export const simulatedHomeClock = ({ now }: { now(): number }): Clock => ({ ...realClock, now })
+export const simulatedTimeWithRealTimers = ({ now }: { now(): number }): Clock => ({ ...realClock, now })
 
 /** The longest time that `setTimeout` can wait. */
 const MAX_TIMEOUT_MS = 2_147_483_647
@@ -53,9 +53,10 @@ export class AutomationTimers {
    * Starts an automation's timer. Pass the timer that it replaces: if the automation's timing hasn't changed, the time of
    * the next run is kept. So a timer that is replaced at exactly that time neither skips nor repeats the run.
    */
-  start(automation: Automation, replaced?: AutomationTimer): void {
-    const isKept = replaced && timing.every((field) => replaced.automation[field] === automation[field])
-    const due = isKept ? replaced.due : this.nextTimeOf(automation)
+  start(automation: Automation, stoppedTimer?: AutomationTimer): void {
+    const isKept =
+      stoppedTimer && timing.every((field) => stoppedTimer.automation[field] === automation[field])
+    const due = isKept ? stoppedTimer.due : this.nextTimeOf(automation)
     this.wait({ automation, due, cancel: () => {} })
   }
 
@@ -121,7 +122,7 @@ export class AutomationTimers {
  * Calls `callback` each minute, with the number of milliseconds by which the clock was changed since the last call. The
  * time that the computer slept counts as such a change. Returns a function that stops the calls.
  */
-export function everyMinute(clock: Clock, callback: (clockSetBy: number) => void): () => void {
+export function everyMinute(clock: Clock, callback: (clockChangeMs: number) => void): () => void {
   let cancel = () => {}
   const next = () => {
     const end = clock.now() + MINUTE_MS

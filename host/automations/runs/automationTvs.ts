@@ -35,7 +35,7 @@ export function withOnlySteps(automation: Automation, { wakesTvs }: { wakesTvs: 
  * would switch on TVs that the user has just switched off. Other planned runs only switch on the TVs of steps with
  * `wakesTvs`. Runs that the user starts switch on all TVs.
  */
-export function wakeReasonOf(
+export function wakeReasonOrNull(
   host: Pick<Host, 'settings' | 'scenes'>,
   automation: Automation,
   source: RunContext['source'],
@@ -52,11 +52,11 @@ export function wakeReasonOf(
  * Connects an automation's TVs for a planned run. Resolves with true as soon as one of them is connected, and with false
  * if none can be reached.
  */
-export const reachAnyTvOfAutomation = (
+export const reachOrWakeAnyTvForPlannedRun = (
   host: Pick<Host, 'settings' | 'scenes' | 'pool'>,
   automation: Automation,
 ): Promise<boolean> => {
-  const reason = wakeReasonOf(host, automation, 'cron')
+  const reason = wakeReasonOrNull(host, automation, 'cron')
   return Promise.any(tvKeysOfAutomation(host, automation).map((tv) => host.pool.reach(tv, reason))).then(
     () => true,
     () => false,

@@ -27,13 +27,16 @@ function canBeParsed(text: string): boolean {
   }
 }
 
-/** The time of the first run later than `after`. Null if the automation never runs, for example on February 31. */
-export const nextCronTime = (text: string, timezone: string, after: number): number | null =>
-  new Cron(text, { timezone, paused: true }).nextRun(new Date(after))?.getTime() ?? null
+/**
+ * The time of the first run later than `after`. Null if there is none, for example on February 31. Throws if the
+ * expression isn't valid.
+ */
+export const nextCronTime = (validExpression: string, timezone: string, after: number): number | null =>
+  new Cron(validExpression, { timezone, paused: true }).nextRun(new Date(after))?.getTime() ?? null
 
 /** Whether a cron expression means at most one run each day: its seconds, minutes and hours must be single numbers. */
-export const runsAtMostOnceADay = (text: string): boolean =>
-  text
+export const runsAtMostOnceADay = (cronExpression: string): boolean =>
+  cronExpression
     .trim()
     .split(/\s+/)
     .slice(0, -3)

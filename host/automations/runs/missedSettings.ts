@@ -9,7 +9,7 @@ import { loggableMessageOf } from '../../storage/toLoggable'
 import type { TvConnection } from '../../tv/connection/tvConnection'
 import { tvKeysOfAutomation, withOnlySteps } from './automationTvs'
 import { isCronExpression, nextCronTime } from './cronTimes'
-import { isPlannedFor } from './runConditions'
+import { scheduleIncludes } from './runConditions'
 import { findStepTypeDefinition } from '../steps/stepTypes'
 
 // A planned run doesn't switch on a TV only to change its settings. This file stores which changes a TV has missed, and
@@ -34,7 +34,7 @@ const isSameSetting = (one: SettingChange, other: SettingChange) =>
   one.tvKey === other.tvKey && one.step.type === other.step.type
 
 /** Call this when a planned run begins. Stores the changes for TVs that are off. */
-export function noteMissedSettings(host: Host, automation: Automation, due: number): void {
+export function storeSettingChangesForOffTvs(host: Host, automation: Automation, due: number): void {
   const missed = changesOf(host, automation, due).filter(({ tvKey }) => !host.pool.getConnection(tvKey))
   forgetMissedSettings(host, (old) => missed.some((one) => isSameSetting(one, old)))
   void host.storage.atomicWrite(KEY, [...read(host), ...missed])
@@ -81,7 +81,7 @@ function isStillWanted(host: Services, missed: SettingChange, automations: reado
     const isRecurring = runType === 'recurring' && isCronExpression(cronExpression)
     const next = isRecurring ? nextCronTime(cronExpression, timezone, missed.due) : null
     if (next !== null && next <= now) return false
-    isUnchanged ||= isDeepStrictEqual(change, missed) && isPlannedFor(automation, missed.due)
+    isUnchanged ||= isDeepStrictEqual(change, missed) && scheduleIncludes(automation, missed.due)
   }
   return isUnchanged
 }

@@ -12,8 +12,8 @@ import { summarizeAutomationForLog, type LogSchedulerEvent } from '../schedulerL
 const CLOCK_TOLERANCE_MS = 60_000
 
 interface Context {
-  store: Pick<AutomationStore, 'enabledSortedByDate'>
-  runs: Pick<AutomationRuns, 'runPlanned' | 'hasPlannedRun'>
+  store: Pick<AutomationStore, 'enabledSortedByOneTimeDate'>
+  runs: Pick<AutomationRuns, 'runPlanned' | 'isRunWaitingOrUnderWay'>
   errorLog: Pick<ErrorLogService, 'captureError'>
   log: LogSchedulerEvent
   clock: Clock
@@ -27,7 +27,7 @@ export class PlannedRuns {
    * automation's id.
    */
   private readonly confirmedAt = new Map<string, number>()
-  private onMissedAccountRun = () => {}
+  private syncAfterMissedAccountRun = () => {}
   private stopChecks = () => {}
 
   constructor(private readonly context: Context) {
@@ -35,14 +35,14 @@ export class PlannedRuns {
   }
 
   /**
-   * Starts the timers of all automations. `onMissedAccountRun` is called when a one-time automation of the account was
+   * Starts the timers of all automations. `syncAfterMissedAccountRun` is called when a one-time automation of the account was
    * missed, for example during a sleep. It must sync with the account: another computer of the user may have run the
    * automation, so it runs here only after the account's list was read. The call is repeated each minute until then.
    */
-  start(onMissedAccountRun = () => {}): void {
-    this.onMissedAccountRun = onMissedAccountRun
+  start(syncAfterMissedAccountRun = () => {}): void {
+    this.syncAfterMissedAccountRun = syncAfterMissedAccountRun
     this.planAll()
-    this.stopChecks = everyMinute(this.context.clock, (clockSetBy) => this.checkEachMinute(clockSetBy))
+    this.stopChecks = everyMinute(this.context.clock, (clockChangeMs) => this.checkEachMinute(clockChangeMs))
   }
 
   end(): void {
@@ -53,20 +53,20 @@ export class PlannedRuns {
 
   /** Plans an automation's next run. Call this when the user or the account has changed the automation. */
   plan(automation: Automation): void {
-    this.noteStillPlanned([automation])
+    this.noteConfirmedByUserOrAccount([automation])
     this.startTimer(automation)
   }
 
   /** Plans the next runs of the automations that the signed-in user sees, and cancels those of all others. */
   planAll(): void {
-    const automations = this.context.store.enabledSortedByDate()
+    const automations = this.context.store.enabledSortedByOneTimeDate()
     const isOver = (id: string) => !automations.some((automation) => automation.id === id)
     this.timers.ids.filter(isOver).forEach((id) => this.cancel(id))
     automations.forEach((automation) => this.startTimer(automation))
   }
 
   /** Call this when the user or the account has just confirmed that these automations still have to run. */
-  noteStillPlanned(automations: readonly Automation[]): void {
+  noteConfirmedByUserOrAccount(automations: readonly Automation[]): void {
     for (const { id } of automations) this.confirmedAt.set(id, this.context.clock.now())
   }
 
@@ -96,7 +96,7 @@ export class PlannedRuns {
     const { runType, cronExpression } = automation
     const schedule = summarizeAutomationForLog(automation)
     if (this.mayHaveRunElsewhere(automation)) {
-      this.onMissedAccountRun()
+      this.syncAfterMissedAccountRun()
     } else if (runType === 'one-time' && Number.isNaN(timeOf(automation))) {
       log('run-skipped', { schedule, source: 'one-time', reason: 'invalid-one-time-date' })
     } else if (runType === 'recurring' && !isCronExpression(cronExpression)) {
@@ -115,7 +115,7 @@ export class PlannedRuns {
   }
 
   private fire(automation: Automation, due: number): void {
-    if (this.mayHaveRunElsewhere(automation)) return this.onMissedAccountRun()
+    if (this.mayHaveRunElsewhere(automation)) return this.syncAfterMissedAccountRun()
     const source = automation.runType === 'one-time' ? 'one-time' : 'cron'
     this.context.log(`${source}-fired`, { schedule: summarizeAutomationForLog(automation), source })
     void this.context.runs.runPlanned(automation.id, source, due)
@@ -127,7 +127,7 @@ export class PlannedRuns {
     if (!enabled || runType === 'manual') return false
     if (runType === 'recurring') return true
     const hasBegun = hasOneTimeRunStarted(automation, this.context.clock.now())
-    return !hasBegun && !this.context.runs.hasPlannedRun(id, timeOf(automation))
+    return !hasBegun && !this.context.runs.isRunWaitingOrUnderWay(id, timeOf(automation))
   }
 
   /** Whether a one-time automation was missed here, but may have run on another of the user's computers. */
@@ -142,11 +142,13 @@ export class PlannedRuns {
     )
   }
 
-  private checkEachMinute(clockSetBy: number): void {
-    if (Math.abs(clockSetBy) > CLOCK_TOLERANCE_MS) this.timers.restartAll({ isClockSetBack: clockSetBy < 0 })
+  private checkEachMinute(clockChangeMs: number): void {
+    if (Math.abs(clockChangeMs) > CLOCK_TOLERANCE_MS)
+      this.timers.restartAll({ isClockSetBack: clockChangeMs < 0 })
     const waitsForAccount = (automation: Automation) =>
       this.isWaitingForItsTime(automation) && this.mayHaveRunElsewhere(automation)
-    if (this.context.store.enabledSortedByDate().some(waitsForAccount)) this.onMissedAccountRun()
+    if (this.context.store.enabledSortedByOneTimeDate().some(waitsForAccount))
+      this.syncAfterMissedAccountRun()
   }
 }
 

@@ -21,7 +21,7 @@ export const isOverAMinuteLate = (due: number, now: number) => now - due > GRACE
  * Whether a run is done or under way already, here or on another of the user's computers. `due` is the planned time, or
  * null for a run that was started by hand.
  */
-export const isDoneOrUnderWay = (automation: Automation, due: number | null, now: number): boolean =>
+export const hasSucceededOrIsUnderWay = (automation: Automation, due: number | null, now: number): boolean =>
   due === null ? isRunningElsewhere(automation, now) : isPlannedRunDoneOrUnderWay(automation, due, now)
 
 /**
@@ -37,8 +37,8 @@ const hasFailed = (automation: Automation) => automation.lastRunStatus === 'fail
  * Whether a planned run still has to happen. After a one-time automation has failed on another computer, it is switched
  * off, but still has to run here.
  */
-export const isStillDue = (automation: Automation, due: number, now: number): boolean =>
-  isPlannedFor(automation, due) &&
+export const isStillPlannedOrMustBeRetried = (automation: Automation, due: number, now: number): boolean =>
+  scheduleIncludes(automation, due) &&
   (automation.enabled || (hasOneTimeRunStarted(automation, now) && hasFailed(automation)))
 
 /**
@@ -55,7 +55,7 @@ export const isUnderWay = ({ lastRunAt, lastRunFinishedAt }: Automation) =>
   (lastRunFinishedAt ?? '') < (lastRunAt ?? '')
 
 /** Whether the automation is still planned for this time. The user may have chosen another time since. */
-export function isPlannedFor(
+export function scheduleIncludes(
   { runType, oneTimeAt, cronExpression, timezone }: Automation,
   due: number,
 ): boolean {

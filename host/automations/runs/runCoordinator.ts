@@ -5,7 +5,7 @@ import type { Automation } from '../../../shared/bridge/automations'
 import type { Host } from '../../host'
 import { loggableMessageOf } from '../../storage/toLoggable'
 import { isUnderWay } from './runConditions'
-import { reachAnyTvOfAutomation, tvKeysOfAutomation } from './automationTvs'
+import { reachOrWakeAnyTvForPlannedRun, tvKeysOfAutomation } from './automationTvs'
 
 interface WaitTimes {
   /**
@@ -62,7 +62,7 @@ export class RunCoordinator {
     private readonly times = usualTimes,
   ) {}
 
-  /** Syncs with the account before a planned run. Unlike `waitForTurnAndSyncAccount`, this wakes no TV. */
+  /** Syncs with the account before a planned run. Unlike `reachTvsWaitForTurnAndSyncAccount`, this wakes no TV. */
   async syncAccountBeforePlannedRun(): Promise<void> {
     await this.syncAccount(this.times.firstSyncTimeout)
   }
@@ -71,7 +71,7 @@ export class RunCoordinator {
    * Syncs with the account, because another computer may have changed the automation or run it already. Before a
    * planned run, first waits for a random time, so that the user's computers don't begin together.
    */
-  async waitForTurnAndSyncAccount(automation: Automation, isPlanned: boolean): Promise<void> {
+  async reachTvsWaitForTurnAndSyncAccount(automation: Automation, isPlanned: boolean): Promise<void> {
     if (isPlanned) {
       await pause((await this.waitTimeFor(automation)) + Math.random() * this.times.randomWait)
     }
@@ -80,7 +80,7 @@ export class RunCoordinator {
 
   private async waitTimeFor(automation: Automation): Promise<number> {
     const { outOfReachWait, notBestWait } = this.times
-    const isReached = await reachAnyTvOfAutomation(this.host, automation)
+    const isReached = await reachOrWakeAnyTvForPlannedRun(this.host, automation)
     const wait = (await this.isBestComputerFor(automation)) ? 0 : notBestWait
     if (isReached) return wait
     // If the TVs are off, no computer reaches them. A computer that isn't at home mustn't do the run then, because it
@@ -116,7 +116,7 @@ export class RunCoordinator {
     // Another computer may have run the automation while this one was asleep.
     await this.syncAccountBeforePlannedRun()
     const lastRunAt = (await scheduler.getAutomationById(id))?.lastRunAt
-    return !lastRunAt || pictureCycles.hasRunSince(id, lastRunAt)
+    return !lastRunAt || pictureCycles.hasThisComputerRunSince(id, lastRunAt)
   }
 
   /**
@@ -141,7 +141,7 @@ export class RunCoordinator {
 
   private async announceRun(automation: Automation, due: number | null): Promise<boolean> {
     const { account, automations } = this.host
-    await inTime(this.times.accountTimeout, automations.sendChanges(automation, ['lastRunAt']))
+    await inTime(this.times.accountTimeout, automations.sendNowOrLater(automation, ['lastRunAt']))
     if (due === null) return true
     await pause(this.times.checkDelay)
     const list = await inTime(this.times.accountTimeout, account.getAutomations({ requireList: true }))

@@ -72,7 +72,7 @@ async function live(seed: number, days: number, isLaptopAway: boolean) {
         runWhenTvsAreFree: (read, run) => queues.runWhenTvsAreFree(read, run),
         runCoordinator: coordinatorOf(here, isAway),
         onRunNoted: (automation, patch) =>
-          void here.automations.sendChanges(automation, Object.keys(patch) as AutomationField[]),
+          void here.automations.sendNowOrLater(automation, Object.keys(patch) as AutomationField[]),
       },
     )
     await report(here)
@@ -101,7 +101,7 @@ async function live(seed: number, days: number, isLaptopAway: boolean) {
   let made = 0
   const create = async (here: Computer) => {
     const wish = { value: any(11), enabled: true, ...newTiming(made++ % 12) }
-    const { id } = await here.automations.create({
+    const { id } = await here.automations.createAndTellAccount({
       ...{ name: 'New', targetType: 'specific-tv', targetDeviceKey: `tv ${any(3)}` },
       ...{ action: { type: 'set-brightness', params: { value: wish.value } }, ...timingOf(wish) },
     } as Partial<Automation>)
@@ -119,21 +119,21 @@ async function live(seed: number, days: number, isLaptopAway: boolean) {
     const place = Number((wish.daily ?? String(new Date(wish.once!).getUTCMinutes())).split(' ')[0])
     const kind = any(6)
     if (kind === 0) {
-      await here.automations.delete(id)
+      await here.automations.deleteAndTellAccount(id)
       wishes.delete(id)
     } else if (kind === 1) {
       if (wish.once) return
       wish.enabled = !wish.enabled
-      await here.automations.update(id, { enabled: wish.enabled })
-    } else if (kind === 2) await here.automations.update(id, { name: `Name ${any(99)}` })
+      await here.automations.updateAndTellAccount(id, { enabled: wish.enabled })
+    } else if (kind === 2) await here.automations.updateAndTellAccount(id, { name: `Name ${any(99)}` })
     else if (kind === 3) {
       wish.value = any(11)
       const action = { type: 'set-brightness', params: { value: wish.value } } as const
-      await here.automations.update(id, { action })
+      await here.automations.updateAndTellAccount(id, { action })
     } else {
       const wasRun = wish.hasRun && { enabled: true, hasRun: false }
       Object.assign(wish, newTiming(Math.floor(place / 5)), wasRun)
-      await here.automations.update(id, timingOf(wish))
+      await here.automations.updateAndTellAccount(id, timingOf(wish))
     }
   }
 
@@ -362,7 +362,7 @@ test('a computer that wakes up late wakes no TV for a run that another one has d
   anna.automations = [{ id: '1', name: 'Morning', action, ...daily }]
   const here = computer({ clock })
   const runCoordinator = coordinatorOf(here)
-  const wakeTvs = vi.spyOn(runCoordinator, 'waitForTurnAndSyncAccount')
+  const wakeTvs = vi.spyOn(runCoordinator, 'reachTvsWaitForTurnAndSyncAccount')
   const run = vi.fn(async () => {})
   await here.scheduler.initialize(run, null, { runCoordinator })
   await report(here)

@@ -20,7 +20,7 @@ export interface ArtworkOnTv {
 export async function findArtworkOnTv(
   { sentArt, library }: Pick<Host, 'sentArt' | 'library'>,
   connection: TvConnection,
-  orientation: string | null | undefined,
+  tvOrientation: string | null | undefined,
   artwork: ArtworkSnapshot,
 ): Promise<ArtworkOnTv | null> {
   const tvKey = tvKeyOf(connection.currentTv)
@@ -40,6 +40,7 @@ export async function findArtworkOnTv(
   if (!isStillListed(listed, entry)) return null
   const { width, height } = listed.get(contentId)!
   // If the TV was turned after the artwork was sent, the artwork no longer fits.
-  const isTurned = width && height && isPortraitDimensions({ width, height }) !== (orientation === 'portrait')
+  const isTurned =
+    width && height && isPortraitDimensions({ width, height }) !== (tvOrientation === 'portrait')
   return isTurned ? null : { contentId, categoryId, version }
 }

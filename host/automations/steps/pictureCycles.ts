@@ -64,7 +64,7 @@ export class PictureCycles {
   }
 
   /** Whether this computer has run the automation since the given time. False if it has never picked a picture for it. */
-  hasRunSince(automationId: string, time: string): boolean {
+  hasThisComputerRunSince(automationId: string, time: string): boolean {
     return Object.entries(this.all()).some(
       ([key, cycle]) =>
         isCycleOf(automationId, key) &&

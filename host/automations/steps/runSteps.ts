@@ -42,7 +42,7 @@ const hasOwnTvs = (step: Parameters<typeof findStepTypeDefinition>[0]): boolean 
 
 /**
  * Runs the steps of an automation one after another, on one TV, a wall or all TVs. Throws if a step fails on every TV;
- * the later steps then don't run.
+ * the later steps then don't run. The returned results are only those of the last step.
  */
 export async function runSteps(
   host: Host,

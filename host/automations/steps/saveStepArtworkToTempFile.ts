@@ -31,10 +31,10 @@ export async function saveStepArtworkToTempFile(
 }
 
 /**
- * Makes a file in which the picture fills the TV's panel. The user's crop and mat are only visible if the picture's own
- * file contains them.
+ * Makes a temporary file in which the picture fills the TV's panel. The user's crop and mat are only visible if the
+ * picture's own file contains them. The caller must delete the file.
  */
-export async function saveStepArtworkAsPanelFile(
+export async function saveStepArtworkFillingPanelToTempFile(
   host: Tools & Pick<Host, 'images'>,
   artwork: ArtworkSnapshot | null | undefined,
   { orientation }: Pick<TvRecord, 'orientation'>,

@@ -9,7 +9,7 @@ import { findArtworkOnTv } from './artworkOnTv'
 import { cycleFieldsForLog, pickRandomArtwork, stepArtworkLabel } from './pickStepArtwork'
 import { cycleIdOf } from './pictureCycles'
 import type { OneTvRun } from './runOnTvs'
-import { saveStepArtworkAsPanelFile } from './saveStepArtworkToTempFile'
+import { saveStepArtworkFillingPanelToTempFile } from './saveStepArtworkToTempFile'
 
 const noTvArt = 'There is no artwork available on the primary TV for this automation.'
 
@@ -17,7 +17,7 @@ const noTvArt = 'There is no artwork available on the primary TV for this automa
  * Sends a picture to one TV, unless the TV has it already. If the TV isn't in Art Mode, it shows the picture only when Art
  * Mode begins, so that no programme is interrupted.
  */
-export async function sendAndShowArtwork(run: OneTvRun, artwork: ArtworkSnapshot) {
+export async function sendArtworkAndShowOnceInArtMode(run: OneTvRun, artwork: ArtworkSnapshot) {
   const { host, tv, source, log } = run
   const claim = host.artChoices.begin()
   const title = stepArtworkLabel(artwork)
@@ -40,7 +40,7 @@ export async function sendAndShowArtwork(run: OneTvRun, artwork: ArtworkSnapshot
 }
 
 async function upload({ host, tv, wakeReason }: OneTvRun, artwork: ArtworkSnapshot) {
-  const file = await saveStepArtworkAsPanelFile(host, artwork, tv)
+  const file = await saveStepArtworkFillingPanelToTempFile(host, artwork, tv)
   try {
     return await host.uploads.send(file, tv, { artwork: artworkFromRecord(artwork), attempts: 3, wakeReason })
   } finally {
@@ -51,7 +51,10 @@ async function upload({ host, tv, wakeReason }: OneTvRun, artwork: ArtworkSnapsh
 /**
  * Shows a random piece that is already on the TV. The piece on the screen is chosen again only if the TV has no other.
  */
-export async function showRandomPiece(run: OneTvRun, { repeatBehavior }: RandomArtworkStep['params']) {
+export async function showRandomPieceOnceInArtMode(
+  run: OneTvRun,
+  { repeatBehavior }: RandomArtworkStep['params'],
+) {
   const { host, automation, stepIndex, connection, log, tv } = run
   const claim = host.artChoices.begin()
   const [list, current] = await Promise.all([

@@ -24,7 +24,7 @@ import { saveStepArtworkToTempFile } from './saveStepArtworkToTempFile'
  * Sends pictures to several TVs. With the spread "different", each TV gets its own picture from `pick`. Otherwise, all
  * TVs get the same picture, or each TV of a wall gets a part of it.
  */
-export async function sendAndShowArtworkOnSeveralTvs(
+export async function sendArtworkToTvsInArtMode(
   run: SeveralTvsRun,
   spread: ArtworkSpread,
   pick: (tvs: readonly Panel[]) => Promise<ArtworkSnapshot[]>,
@@ -107,7 +107,7 @@ async function findPiecesOnTvs(
 }
 
 /** Shows a random piece on each TV, chosen from the pieces that this TV has already. */
-export async function showRandomPieceOnEachTv(
+export async function showRandomPieceOnTvsInArtMode(
   run: SeveralTvsRun,
   { repeatBehavior }: RandomArtworkStep['params'],
 ): Promise<StepResult[]> {

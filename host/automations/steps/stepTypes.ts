@@ -5,8 +5,8 @@ import type { JsonObject } from '../../../shared/jsonObject'
 import { showSceneForAutomation } from '../../scenes/showScene'
 import { pickArtworkForOneTv, pickArtworkForSeveralTvs } from './pickStepArtwork'
 import { createSameRequestRunner, type OwnTvsRunner, type RequestRunner, type TargetRunner } from './runOnTvs'
-import { sendAndShowArtwork, showRandomPiece } from './showArtOnOneTv'
-import { sendAndShowArtworkOnSeveralTvs, showRandomPieceOnEachTv } from './showArtOnSeveralTvs'
+import { sendArtworkAndShowOnceInArtMode, showRandomPieceOnceInArtMode } from './showArtOnOneTv'
+import { sendArtworkToTvsInArtMode, showRandomPieceOnTvsInArtMode } from './showArtOnSeveralTvs'
 import { runSyncCollectionStep } from './syncCollectionStep'
 
 /**
@@ -91,9 +91,9 @@ const stepTypes: StepTypes = {
     },
     wakesTvs: true,
     run: {
-      onOneTv: (run, { artwork }) => sendAndShowArtwork(run, artwork),
+      onOneTv: (run, { artwork }) => sendArtworkAndShowOnceInArtMode(run, artwork),
       onSeveralTvs: (run, { artwork, spread }) =>
-        sendAndShowArtworkOnSeveralTvs(run, spread || (run.wall ? 'split' : 'same'), async (tvs) => {
+        sendArtworkToTvsInArtMode(run, spread || (run.wall ? 'split' : 'same'), async (tvs) => {
           check(artwork, 'This action is missing artwork.')
           return tvs.map(() => artwork)
         }),
@@ -133,12 +133,12 @@ const stepTypes: StepTypes = {
     run: {
       onOneTv: async (run, params) =>
         params.randomSource === 'tv-tracking'
-          ? showRandomPiece(run, params)
-          : sendAndShowArtwork(run, await pickArtworkForOneTv(run, params)),
+          ? showRandomPieceOnceInArtMode(run, params)
+          : sendArtworkAndShowOnceInArtMode(run, await pickArtworkForOneTv(run, params)),
       onSeveralTvs: (run, params) =>
         params.randomSource === 'tv-tracking'
-          ? showRandomPieceOnEachTv(run, params)
-          : sendAndShowArtworkOnSeveralTvs(run, params.spread || 'different', (tvs) =>
+          ? showRandomPieceOnTvsInArtMode(run, params)
+          : sendArtworkToTvsInArtMode(run, params.spread || 'different', (tvs) =>
               pickArtworkForSeveralTvs(run, params, tvs),
             ),
     },

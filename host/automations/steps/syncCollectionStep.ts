@@ -18,9 +18,9 @@ export async function waitUntilNoSyncRuns({
 }
 
 /** Syncs a collection to one TV. The window shows the progress, as for a sync that the user starts in the window. */
-export async function runSyncCollectionStep(run: OneTvRun, stored: SyncCollectionStep['params']) {
+export async function runSyncCollectionStep(run: OneTvRun, storedParams: SyncCollectionStep['params']) {
   const { host, tv, wakeReason } = run
-  const { request, photosElsewhere } = await readCollectionWhenNoSyncRuns(run, stored)
+  const { request, photosElsewhere } = await readCollectionWhenNoSyncRuns(run, storedParams)
   const status = await syncCollectionToTv(host, request, (_tv, signal) =>
     host.tvConnections.reach(tv, wakeReason, { signal }),
   )

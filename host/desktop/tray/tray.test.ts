@@ -96,7 +96,7 @@ test('The menu marks an automation that failed', async () => {
   host.windows.noteOpened()
   await startScheduler(host)
   const action = { type: 'set-brightness', params: { value: 1, target: { kind: 'all' } } } as const
-  for (let i = 1; i <= 8; i++) await host.scheduler.createAutomation({ name: `Dim ${i}`, action })
+  for (let i = 1; i <= 8; i++) await host.scheduler.createWithoutTellingAccount({ name: `Dim ${i}`, action })
   const listed = async () =>
     labels(await host.desktop.tray!.openMenu()).filter((label) => label?.includes('Dim'))
   expect(await listed()).toHaveLength(6)
@@ -114,7 +114,7 @@ test('The menu is refreshed when the result of a run has been stored', async () 
   host.windows.noteOpened()
   await startScheduler(host)
   const action = { type: 'set-brightness', params: { value: 1, target: { kind: 'all' } } } as const
-  const { id } = await host.scheduler.createAutomation({ name: 'Dim', action })
+  const { id } = await host.scheduler.createWithoutTellingAccount({ name: 'Dim', action })
   const listed: unknown[] = []
   vi.spyOn(host.tray, 'updateTrayContextMenu').mockImplementation(async () => {
     listed.push((await host.scheduler.getAutomationById(id))?.lastRunStatus)
