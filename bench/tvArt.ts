@@ -41,7 +41,7 @@ async function openTvsWithArt(...pieces: number[]) {
   async function fillCache(tv: SimulatedTv) {
     const cache = host.thumbnails
     const pictures = await Promise.all(
-      tv.gallery.pieces.slice(0, 30).map((piece) => tv.pictures.thumbnail(piece)),
+      tv.gallery.pieces.slice(0, 30).map((piece) => tv.pictures.landscapeThumbnail(piece)),
     )
     for (const [i, { contentId, imageDate }] of tv.gallery.pieces.entries()) {
       const picture = pictures[i % pictures.length]!.toString('base64')

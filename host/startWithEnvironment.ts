@@ -5,7 +5,7 @@ import { createDevelopmentPageSource } from '../platform/chromium/pageServer/cre
 import { createBuiltPageSource } from '../platform/chromium/pageServer/createBuiltPageSource'
 import { createRealLan } from '../platform/lan/real'
 import { connectToSimulatedLan } from '../platform/lan/simulated'
-import { allowOnlyLoopbackConnections } from '../platform/lan/loopbackOnly'
+import { allowOnlyLoopbackTcpConnections } from '../platform/lan/loopbackOnly'
 import { FeedUpdater } from '../platform/updater/feedUpdater'
 import { readConfiguration, type Configuration } from './configuration'
 import { defaultDataFolder } from './dataFolder'
@@ -33,7 +33,7 @@ export async function startWithEnvironment(
   const packaged = readPackagedSettings(builtFolder)
   const env = { ...packaged, ...environment }
   const { developmentMode, opensRealNetwork, smokeTest } = readConfiguration(env)
-  if (!opensRealNetwork) allowOnlyLoopbackConnections()
+  if (!opensRealNetwork) allowOnlyLoopbackTcpConnections()
   const desktop = new ChromiumDesktop({
     version,
     isPackaged: packaged !== null,

@@ -98,8 +98,8 @@ export interface DesktopWindow {
   show(): void
   hide(): void
   /** Ends the page of a hidden window, which frees its memory. Does nothing while the window is visible. */
-  unloadPage(): void
-  /** Loads the page again after `unloadPage`, without showing the window. */
+  unloadPageIfHidden(): void
+  /** Loads the page again after `unloadPageIfHidden`, without showing the window. */
   loadPageAgain(): void
   focus(): void
   minimize(): void
@@ -111,7 +111,7 @@ export interface DesktopWindow {
    * Returns the path of a file that the user has dropped or chosen in the page, or null if the browser doesn't know the
    * path. The page must already have stored the file in its global `heldFiles`, under `fileNumber`.
    */
-  pathOfFile(fileNumber: number): Promise<string | null>
+  pathOfHeldFile(fileNumber: number): Promise<string | null>
   /** Closes the window, unless a `close` listener prevents it. */
   close(): void
   on<E extends keyof WindowEvents>(event: E, listener: (...args: WindowEvents[E]) => void): Remover

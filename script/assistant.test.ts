@@ -127,7 +127,7 @@ it('an assistant learns that a TV is waiting for "Allow", and the window keeps i
     expect(await call('get_tv_status')).toMatchObject({ connected: false, state: 'awaiting_authorization' }),
   )
   expect(await ask('tvConnection.getStatus')).toMatchObject({ state: 'authorized', tvName: 'Living Room' })
-  hallway.allow()
+  hallway.allowCurrentOrNextClient()
   expect(await connecting).toEqual({ connected: true, tv_name: 'Hallway' })
   expect(await call('get_tv_status')).toMatchObject({ connected: true, tv_name: 'Hallway' })
 })

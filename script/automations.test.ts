@@ -97,7 +97,7 @@ it('an automation shows another picture at its time, also while the window is cl
   // The next run must work without the window's page, which ends an hour after the window was closed, and with an
   // access token that is no longer valid.
   const window = host.windows.mainWindow!
-  window.unloadPage()
+  window.unloadPageIfHidden()
   await eventually(() => expect(window.loaded).toBe(false))
   state.secret = 'new'
   const sent = vi.spyOn(host.uploads, 'send')

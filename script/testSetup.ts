@@ -1,8 +1,8 @@
 import { format } from 'node:util'
 import { beforeEach } from 'vitest'
-import { allowOnlyLoopbackConnections } from '../platform/lan/loopbackOnly'
+import { allowOnlyLoopbackTcpConnections } from '../platform/lan/loopbackOnly'
 
-allowOnlyLoopbackConnections()
+allowOnlyLoopbackTcpConnections()
 
 /** What the running test has logged. Only failed tests print it, because many tests cause failures on purpose. */
 let logged: string[] = []

@@ -34,7 +34,7 @@ async function reopen(page: Page, { rests }: { rests: boolean }): Promise<Page> 
   const window = orvella.host.windows.mainWindow!
   await page.close()
   await eventually(() => expect([window.visible, window.page !== null]).toEqual([false, true]))
-  if (rests) window.unloadPage()
+  if (rests) window.unloadPageIfHidden()
   else window.show()
   // Waits until the hidden page has ended. Otherwise, `loaded` could still be true because of that page.
   await eventually(() => expect(window.page).toBeNull())

@@ -74,7 +74,7 @@ export async function startHome({
     address: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     lan: network.lan,
     /** Sets the home's clock forward to a time of day, such as "07:59". */
-    advanceClockTo: (time: string) => network.advanceClockTo(time),
+    advanceClockTo: (timeOfDay: string) => network.advanceClockTo(timeOfDay),
     tvs,
     stop() {
       if (!running) return

@@ -87,9 +87,9 @@ export class HomeNetwork {
     return Date.now() + this.clockAhead
   }
 
-  /** Sets the clock forward to this time of day. If the time has already passed today, the clock moves to tomorrow. */
-  advanceClockTo(time: string) {
-    const [hours = 0, minutes = 0] = time.split(':').map(Number)
+  /** Sets the clock forward to a time of day, such as "07:59". If the time has already passed today, the clock moves to tomorrow. */
+  advanceClockTo(timeOfDay: string) {
+    const [hours = 0, minutes = 0] = timeOfDay.split(':').map(Number)
     const moment = new Date(this.now())
     moment.setHours(hours, minutes, 0, 0)
     if (moment.getTime() <= this.now()) moment.setDate(moment.getDate() + 1)

@@ -129,7 +129,7 @@ test.each([
 test('after a refusal, a TV asks for permission again only on the user’s request, over the same connection', async () => {
   const { host, tv, ask } = await openWindow({ person: 'ask' })
   await eventually(() => expect(tv.pairing.promptingClient).not.toBeNull())
-  tv.deny()
+  tv.denyCurrentOrNextClient()
   await eventually(() => expect(host.tvServices.tokens.hasRefused({ deviceKey: tvKey })).toBe(true))
   const byItself = ask('tvConnection.connect', known, { byItself: true })
   await expect(byItself).rejects.toThrow('Not connected to TV')
@@ -137,7 +137,7 @@ test('after a refusal, a TV asks for permission again only on the user’s reque
 
   const connecting = ask('tvConnection.connect', known)
   await eventually(() => expect(tv.pairing.promptingClient).not.toBeNull())
-  tv.allow()
+  tv.allowCurrentOrNextClient()
   await connecting
   expect(tv.channels.clients.size).toBe(1)
 })

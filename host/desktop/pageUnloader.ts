@@ -49,7 +49,7 @@ export class PageUnloader {
     if (!window || window.visible) return
     if (window.page && this.context.isBusy(window.page))
       return this.plan(LOOK_AGAIN_MS, () => this.unloadNow())
-    window.unloadPage()
+    window.unloadPageIfHidden()
     this.plan(LOAD_EVERY_MS, () => this.loadForAMoment())
   }
 

@@ -102,7 +102,7 @@ describe('A sign-in in the browser', () => {
     async (isResting) => {
       const { ask, window, told, visited } = await start()
       window.close()
-      if (isResting) window.unloadPage()
+      if (isResting) window.unloadPageIfHidden()
       await ask('auth.startOAuth', 'google')
       await eventually(() => expect(visited).toHaveLength(1))
       expect(window).toMatchObject({ visible: true, focused: true })

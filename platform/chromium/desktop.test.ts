@@ -518,10 +518,10 @@ describe('a hidden window', () => {
     }
     const { page } = await drive()
     await page.evaluate("localStorage.setItem('tv', 'Living Room')")
-    window.unloadPage()
+    window.unloadPageIfHidden()
     expect(window.loaded).toBe(true)
     window.hide()
-    window.unloadPage()
+    window.unloadPageIfHidden()
     await eventually(() => expect(fetch(`${devToolsAddress(opened.folder)}/json/list`)).rejects.toThrow())
     expect(window.loaded).toBe(false)
 

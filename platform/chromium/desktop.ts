@@ -32,7 +32,7 @@ import { PageServer, type PageSource } from './pageServer/pageServer'
 import { loginItemOfThisCopy, type LoginItem, wasOpenedAtLogin } from './system/loginItem'
 import { parseLaunchMessage, becomeOnlyCopyAndGetKey, ENDING } from './system/singleInstance'
 import { SystemPrograms } from './system/systemPrograms'
-import { watchForUnlock, watchForWake } from './system/wakeWatch'
+import { watchForUnlockOnLinux, watchForWake } from './system/wakeWatch'
 import type { Display } from './windows/prepareWindowBrowser'
 import type { ChromiumWindow } from './windows/window'
 import { ChromiumWindows } from './windows/windows'
@@ -119,7 +119,7 @@ export class ChromiumDesktop implements Desktop {
       app,
       loopbackOnly,
       pageHandlers: () => this.pageHandlers!,
-      windowFor: (id) => this.openWindows.findOrNewest(id),
+      windowFor: (id) => this.openWindows.findByIdOrNewestIfNull(id),
       onOverlay: (window, socket) => this.overlays.connect(window, socket),
       onLaunch: (message) => this.answerLaunch(message),
     })
@@ -176,7 +176,7 @@ export class ChromiumDesktop implements Desktop {
 
   private watchForWakeAndUnlock(): void {
     watchForWake(() => this.events.fire('resume'))
-    this.stopWatching = watchForUnlock(() => this.events.fire('unlock-screen'))
+    this.stopWatching = watchForUnlockOnLinux(() => this.events.fire('unlock-screen'))
   }
 
   private createBrowsers(program: string | null): void {
@@ -187,7 +187,7 @@ export class ChromiumDesktop implements Desktop {
       origin,
       cookie,
       startPages,
-      onUpdate: () => this.overlays.endUnseenQuestions(),
+      onUpdate: () => this.overlays.endQuestionsOfHiddenWindows(),
       onOutsideAddress: (address: string, opensWindow?: boolean) => {
         if (!opensWindow || !this.links.openIfSentBackByMacOS(address))
           this.pageHandlers?.onOutsideAddress(address)
@@ -250,14 +250,14 @@ export class ChromiumDesktop implements Desktop {
   createWindow(options: WindowOptions): ChromiumWindow {
     const window = this.openWindows.create(options)
     if (!this.hasDisplay) {
-      this.overlays.movePagesOfClosedWindows()
+      this.overlays.showNewestWindowInTabsOfClosedWindows()
       if (options.show) (this.options.tell ?? console.log)(this.invitation)
     }
     return window
   }
 
   windows(): ChromiumWindow[] {
-    return this.openWindows.all()
+    return this.openWindows.allExceptQuestionWindows()
   }
 
   private get invitation(): string {

@@ -2,10 +2,10 @@ import { createServer, get } from 'node:http'
 import { connect, type AddressInfo } from 'node:net'
 import { expect, test } from 'vitest'
 import { WebSocket } from 'ws'
-import { allowOnlyLoopbackConnections } from './loopbackOnly'
+import { allowOnlyLoopbackTcpConnections } from './loopbackOnly'
 
-test('after allowOnlyLoopbackConnections, connections to this computer still work, and all others fail', async () => {
-  allowOnlyLoopbackConnections()
+test('after allowOnlyLoopbackTcpConnections, connections to this computer still work, and all others fail', async () => {
+  allowOnlyLoopbackTcpConnections()
   const server = createServer((_request, response) => response.end('here'))
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
   const { port } = server.address() as AddressInfo

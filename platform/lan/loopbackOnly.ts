@@ -4,7 +4,7 @@ import { Socket } from 'node:net'
  * Makes all TCP connections of this process to other computers fail. Used for tests and simulated homes: saved records
  * may contain addresses on the internet, such as those of pictures, and these must not be requested.
  */
-export function allowOnlyLoopbackConnections(): void {
+export function allowOnlyLoopbackTcpConnections(): void {
   Socket.prototype.connect = new Proxy(Socket.prototype.connect, {
     apply(connect, socket: Socket, args: unknown[]) {
       const host = hostIn(args)

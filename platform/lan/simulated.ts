@@ -33,9 +33,10 @@ const EMPTY: HomeMap = { interfaces: [], udpPort: 0, hosts: {} }
 
 /**
  * Connects to the simulated home at an address such as "http://127.0.0.1:40000". The home may run in another process.
- * While no home runs there, the network is empty. A home that starts later is found automatically.
+ * While no home runs there, the network is empty. A home that starts later is found automatically. With null, the
+ * network stays empty.
  */
-export async function connectToSimulatedLan(address: string | null): Promise<SimulatedLan> {
+export async function connectToSimulatedLan(homeAddress: string | null): Promise<SimulatedLan> {
   let map = EMPTY
   let clockAhead = 0
   const clockWatchers: (() => void)[] = []
@@ -50,7 +51,7 @@ export async function connectToSimulatedLan(address: string | null): Promise<Sim
       clearTimeout(retry)
       if (!closed) retry = setTimeout(() => listenToHome(() => undefined), RETRY_MS).unref()
     }
-    request = get(`${address}/lan`, (response) => {
+    request = get(`${homeAddress}/lan`, (response) => {
       response.on('error', lost).on('close', lost)
       const lines = createInterface({ input: response })
       lines.on('error', () => undefined)
@@ -67,7 +68,7 @@ export async function connectToSimulatedLan(address: string | null): Promise<Sim
     })
     request.on('error', lost)
   }
-  if (address) await new Promise<void>(listenToHome)
+  if (homeAddress) await new Promise<void>(listenToHome)
 
   return {
     kind: 'simulated',

@@ -53,7 +53,7 @@ export class ScriptedWindow implements DesktopWindow {
     this.visible = false
   }
 
-  unloadPage(): void {
+  unloadPageIfHidden(): void {
     if (this.visible) return
     this.loaded = false
     this.dropPage()
@@ -91,7 +91,7 @@ export class ScriptedWindow implements DesktopWindow {
     this.finishLoading()
   }
 
-  pathOfFile(): Promise<string | null> {
+  pathOfHeldFile(): Promise<string | null> {
     return Promise.resolve(null)
   }
 

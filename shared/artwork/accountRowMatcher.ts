@@ -62,8 +62,8 @@ export class AccountRowMatcher<Row extends Artwork> {
   }
 
   /**
-   * Returns the rows with the same catalogue picture and the same crop or mat. None for the user's own photos without a
-   * crop or mat: they have neither an id nor a variant key that could be compared.
+   * Returns the rows with the same catalogue picture and the same crop or mat. Finds none for the user's own photos
+   * without a crop or mat.
    */
   private findSameFraming(file: LibraryFile): readonly number[] {
     const variantKey = textOrEmpty(file.variantKey)

@@ -22,6 +22,7 @@ export interface InitialAccount {
   earlierPaintings?: number
 }
 
+/** The state of a new server: the given accounts, and members of the community who have published collections. */
 export function createInitialState(accounts: InitialAccount[], origin: string): AccountState {
   return {
     secret: randomBytes(24).toString('hex'),

@@ -9,5 +9,5 @@ export const objectsIn = (value: unknown): JsonObject[] =>
   Array.isArray(value) ? value.filter(isJsonObject) : []
 
 /** A text or number as a string. Null for anything else, and for an empty string. */
-export const textOrNull = (value: unknown): string | null =>
+export const textOrNumberAsString = (value: unknown): string | null =>
   (typeof value === 'string' && value !== '') || typeof value === 'number' ? String(value) : null

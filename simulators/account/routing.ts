@@ -41,7 +41,7 @@ export interface RouteCall {
    * with this text.
    */
   identity: string
-  /** The password for the pages in `asProtectedWebPages`, or false for none. */
+  /** The password for the pages in `allowOnlySameOriginWithPagePassword`, or false for none. */
   pagePassword: string | false
   sourceFaults: SourceFaults
   paintings: PaintingFiles
@@ -94,7 +94,7 @@ export function withRequiredSignIn(
  * Protects pages that people open in a browser. Other websites can't read these pages or send forms to them, and the
  * browser asks for the password if the server has one.
  */
-export const asProtectedWebPages = (routes: Routes): Routes =>
+export const allowOnlySameOriginWithPagePassword = (routes: Routes): Routes =>
   Object.fromEntries(
     Object.entries(routes).map(([name, route]) => [
       name,

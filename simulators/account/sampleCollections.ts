@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { sourceNames, variationsForSource, worksOfSource, type SourceName } from '../art/sources'
+import { sourceNames, variationsForSource, originalWorksOfSource, type SourceName } from '../art/sources'
 import { worksWithVariations } from '../art/workVariations'
 import { works, type Work } from '../art/works'
 import { toCollectionImageRow } from './catalogueEntries'
@@ -26,7 +26,7 @@ function picturesOfAllKinds(origin: string): ImageRow[] {
   // The collection contains pictures from every source, because the application loads some sources' pictures directly
   // and others through the image proxy.
   const pick = (source: SourceName, upright: boolean) =>
-    worksOfSource(source).find((work) => isUpright(work) === upright)!
+    originalWorksOfSource(source).find((work) => isUpright(work) === upright)!
   const wide = sourceNames.map((source) => pick(source, false))
   const [first, second, third, ...others] = sourceNames.map((source) => pick(source, true))
   return [

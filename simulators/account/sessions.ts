@@ -35,9 +35,9 @@ export function refreshSession(state: AccountState, token: unknown, lifeSeconds:
 
 export function findSignIn(
   state: AccountState,
-  authorization = '',
+  authorizationHeader = '',
 ): { person: Person; signIn: SignIn } | null {
-  const token = /\bBearer ([\w.-]+)$/.exec(authorization)?.[1]
+  const token = /\bBearer ([\w.-]+)$/.exec(authorizationHeader)?.[1]
   const [header, payload, signature] = token?.split('.') ?? []
   if (!payload || signature !== sign(`${header}.${payload}`, state)) return null
   const claims = JSON.parse(Buffer.from(payload, 'base64url').toString()) as { sid: string; exp: number }

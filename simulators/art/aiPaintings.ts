@@ -11,7 +11,7 @@ import { skyMotif } from './motifs/skies'
 import { stillLifeMotif } from './motifs/stillLifes'
 import { woodMotif } from './motifs/woods'
 import { layeredNoiseAt, createNoiseFunction, Random } from './random'
-import { encodePainting, MAX_PAINTED_SIDE } from './paintWorkAsJpeg'
+import { encodePaintingWithoutResizing, MAX_PAINTED_SIDE } from './paintWorkAsJpeg'
 
 export interface AiPaintingOrder {
   /** Describes what to paint. Has no influence on the subject if the painting shows a photo. */
@@ -67,7 +67,11 @@ export async function paintFromPrompt({
     size.height,
   )
   const raw = { width: painted.width, height: painted.height, channels: 3 as const }
-  return encodePainting(sharp(painted.data, { raw }).resize(width, height, { fit: 'cover' }), width, height)
+  return encodePaintingWithoutResizing(
+    sharp(painted.data, { raw }).resize(width, height, { fit: 'cover' }),
+    width,
+    height,
+  )
 }
 
 async function motifOf(
@@ -86,7 +90,7 @@ async function motifOf(
     .toColourspace('srgb')
     .raw()
     .toBuffer()
-  return withPhotoColours(motif, { data: colours })
+  return withPhotoColours(motif, colours)
 }
 
 /** Paints a photo in its own colours, with brush strokes that follow the outlines in the photo. */

@@ -2,7 +2,7 @@ import sharp from 'sharp'
 import { describe, expect, it } from 'vitest'
 import { renderWork } from './renderWork'
 import { startArtServer } from './artServer'
-import { pictureUrls, parsePictureUrl, sourceNames, worksOfSource } from './sources'
+import { pictureUrls, parsePictureUrl, sourceNames, originalWorksOfSource } from './sources'
 import { findWorkOrVariation, makeVariation } from './workVariations'
 import { works } from './works'
 
@@ -10,7 +10,7 @@ describe('the simulated art', () => {
   it('divides works of all shapes and sizes among the sources, without duplicates', () => {
     expect(new Set(works.map((work) => work.id)).size).toBe(works.length)
     expect(new Set(works.map((work) => `${work.title}, ${work.artist.name}`)).size).toBe(works.length)
-    expect(sourceNames.flatMap(worksOfSource).length).toBe(works.length)
+    expect(sourceNames.flatMap(originalWorksOfSource).length).toBe(works.length)
     const shape = ({ width, height }: (typeof works)[number]) => Math.sign(width - height)
     expect(new Set(works.map(shape))).toEqual(new Set([-1, 0, 1]))
     const sizes = works.map(({ width, height }) => (width * height) / 1e6)
@@ -19,7 +19,7 @@ describe('the simulated art', () => {
   })
 
   it.each(sourceNames)('finds the work for every address that it creates for %s', (source) => {
-    for (const work of worksOfSource(source)) {
+    for (const work of originalWorksOfSource(source)) {
       for (const [size, address] of Object.entries(pictureUrls(source, work, 'http://127.0.0.1:1'))) {
         const wanted = parsePictureUrl(new URL(address))
         expect(wanted?.work.id, address).toBe(work.id)

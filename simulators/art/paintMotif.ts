@@ -1,4 +1,4 @@
-import { clamp, type Colour } from './colour'
+import { clampBetween0And1, type Colour } from './colour'
 import { createNoiseFunction, type Noise, type Random } from './random'
 
 /**
@@ -157,7 +157,7 @@ function drawStroke(pixels: Pixels, bristles: Noise, stroke: Stroke): void {
       // Strokes have ragged ends, and their paint is thicker on one side.
       const end = 1 - Math.abs(u) - (bristle - 0.2) * 0.35
       const side = (1 - Math.abs(v)) * halfWidth
-      const cover = clamp(end * halfLength * 0.5) * clamp(side) * 0.94
+      const cover = clampBetween0And1(end * halfLength * 0.5) * clampBetween0And1(side) * 0.94
       if (cover <= 0) continue
       const relief = (bristle - 0.5) * 26 + (v < -0.55 ? 7 : v > 0.6 ? -8 : 0)
       const at = (row * width + column) * 3

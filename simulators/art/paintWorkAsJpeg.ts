@@ -38,7 +38,11 @@ export async function paintWorkAsJpeg(work: Work, width: number, height: number)
     Math.max(1, Math.round(work.height * reduce)),
   )
   const raw = { width: painted.width, height: painted.height, channels: 3 as const }
-  return encodePainting(sharp(painted.data, { raw }).resize(width, height, { fit: 'cover' }), width, height)
+  return encodePaintingWithoutResizing(
+    sharp(painted.data, { raw }).resize(width, height, { fit: 'cover' }),
+    width,
+    height,
+  )
 }
 
 /**
@@ -48,7 +52,11 @@ export async function paintWorkAsJpeg(work: Work, width: number, height: number)
 const LARGEST_THUMBNAIL = 1000
 
 /** Finishes a picture of this size as a JPEG, without resizing it. Large pictures get the texture of a canvas. */
-export async function encodePainting(picture: Sharp, width: number, height: number): Promise<Buffer> {
+export async function encodePaintingWithoutResizing(
+  picture: Sharp,
+  width: number,
+  height: number,
+): Promise<Buffer> {
   const isLarge = Math.min(width, height) >= grainSize && Math.max(width, height) > LARGEST_THUMBNAIL
   const woven = isLarge
     ? picture.composite([{ input: await canvasTexture(), tile: true, blend: 'soft-light' }])

@@ -95,7 +95,7 @@ export const titleOfSource = (source: SourceName): string => sources[source].nam
 export const isMuseum = (source: SourceName): boolean => source !== 'unsplash' && source !== 'wikimedia'
 
 /** The works that only this source has. No work is in two sources, so a search in all sources finds nothing twice. */
-export function worksOfSource(source: SourceName): Work[] {
+export function originalWorksOfSource(source: SourceName): Work[] {
   const sourceIndex = sourceNames.indexOf(source)
   return works.filter((_, index) => index % sourceNames.length === sourceIndex)
 }

@@ -1,5 +1,5 @@
 import type { Motif } from './paintMotif'
-import { gradientColour, clamp, lighten, mix, parseColours, type Colour } from './colour'
+import { gradientColour, clampBetween0And1, lightenOrDarken, mix, parseColours, type Colour } from './colour'
 
 /** How a style changes a motif. */
 interface StyleEffect {
@@ -16,7 +16,10 @@ const vivid =
   (amount: number, lift = 0) =>
   (colour: Colour): Colour => {
     const grey = lightness(colour) * 255
-    return lighten([0, 1, 2].map((part) => grey + (colour[part]! - grey) * amount) as unknown as Colour, lift)
+    return lightenOrDarken(
+      [0, 1, 2].map((part) => grey + (colour[part]! - grey) * amount) as unknown as Colour,
+      lift,
+    )
   }
 
 /**
@@ -74,7 +77,7 @@ const styleEffects: Record<string, StyleEffect> = {
   rembrandt: {
     colours: (colour) =>
       mix(
-        lighten(vivid(0.9)(colour), -0.12),
+        lightenOrDarken(vivid(0.9)(colour), -0.12),
         gradientColour(parseColours('#120c08', '#4a2a14', '#a8692f', '#f0cf94'), lightness(colour)),
         0.55,
       ),
@@ -99,16 +102,16 @@ export function withStyle(motif: Motif, style: string): Motif {
 }
 
 /** Gives a motif the colours of a photo. Each tone gets the photo's average colour of a similar lightness. */
-export function withPhotoColours(motif: Motif, photo: { data: Uint8Array }): Motif {
+export function withPhotoColours(motif: Motif, rgbPixels: Uint8Array): Motif {
   const tones = Array.from({ length: 12 }, () => [0, 0, 0, 0])
-  for (let at = 0; at + 2 < photo.data.length; at += 3) {
-    const colour: Colour = [photo.data[at]!, photo.data[at + 1]!, photo.data[at + 2]!]
+  for (let at = 0; at + 2 < rgbPixels.length; at += 3) {
+    const colour: Colour = [rgbPixels[at]!, rgbPixels[at + 1]!, rgbPixels[at + 2]!]
     const tone = tones[Math.min(11, Math.floor(lightness(colour) * 12))]!
     for (const part of [0, 1, 2]) tone[part]! += colour[part]!
     tone[3]! += 1
   }
   const found = tones.flatMap(([red, green, blue, count]): Colour[] =>
-    count! > photo.data.length / 3000 ? [[red! / count!, green! / count!, blue! / count!]] : [],
+    count! > rgbPixels.length / 3000 ? [[red! / count!, green! / count!, blue! / count!]] : [],
   )
   if (found.length < 2) return motif
   const [darkest, lightest] = [lightness(found[0]!), lightness(found.at(-1)!)]
@@ -116,7 +119,7 @@ export function withPhotoColours(motif: Motif, photo: { data: Uint8Array }): Mot
     ...motif,
     colourAt(x, y) {
       const colour = motif.colourAt(x, y)
-      const position = clamp((lightness(colour) - darkest) / (lightest - darkest || 1))
+      const position = clampBetween0And1((lightness(colour) - darkest) / (lightest - darkest || 1))
       return mix(colour, gradientColour(found, position), 0.8)
     },
   }

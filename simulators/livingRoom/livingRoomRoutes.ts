@@ -23,7 +23,7 @@ type Command =
   | { do: 'receive' }
 
 interface LivingRoom {
-  clock: { now(): number; advanceClockTo(time: string): void }
+  clock: { now(): number; advanceClockTo(timeOfDay: string): void }
   tvs: SimulatedTv[]
   /** The addresses of the account server's page and of the simulated AI app. The page with the TVs links to both. */
   accountPage?: string
@@ -46,7 +46,7 @@ const fonts: Record<string, string> = {
 
 /**
  * Answers the requests of the simulated home's page: for its files, for the state and pictures of the TVs, and for
- * controlling a TV or the clock.
+ * controlling a TV or the clock. Answers all other requests with 404.
  */
 export async function answerLivingRoomRequest(
   room: LivingRoom,
@@ -85,9 +85,9 @@ export async function answerLivingRoomRequest(
 function runCommand(tv: SimulatedTv, command: Command): unknown {
   switch (command.do) {
     case 'allow':
-      return tv.allow()
+      return tv.allowCurrentOrNextClient()
     case 'deny':
-      return tv.deny()
+      return tv.denyCurrentOrNextClient()
     case 'forget':
       return tv.forgetClients()
     case 'power':

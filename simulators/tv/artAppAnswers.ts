@@ -103,7 +103,7 @@ const selectableCategories = ['MY-C0002', 'MY-C0003', 'MY-C0004']
  * Carries out a request and returns the answer, or null if the TV doesn't answer. `PictureTransfers` does this for
  * requests for uploads and thumbnails.
  */
-export function answerArtRequest(app: ArtApp, request: ArtRequest, client: Client): Answer | null {
+export function answerArtRequestOrThrow(app: ArtApp, request: ArtRequest, client: Client): Answer | null {
   const answer = Object.hasOwn(answers, request.request) ? answers[request.request] : undefined
   if (!answer) throw new ArtAppError(UNKNOWN_REQUEST)
   return answer(app, request, client)

@@ -5,7 +5,7 @@ import type { Gallery, Piece } from './gallery'
 import type { PictureTransfers } from './pictureTransfers'
 import {
   answerNames,
-  answerArtRequest,
+  answerArtRequestOrThrow,
   ArtAppError,
   type ArtApp,
   type ArtRequest,
@@ -139,7 +139,7 @@ export class ArtApplication implements ArtApp {
     try {
       if (plan.error !== undefined) throw new ArtAppError(plan.error)
       answer = await (this.transfers.answerTransferRequest(client, request) ??
-        answerArtRequest(this, request, client))
+        answerArtRequestOrThrow(this, request, client))
     } catch (error) {
       if (!(error instanceof ArtAppError)) throw error
       if (plan.silent) return

@@ -58,7 +58,7 @@ export class Pairing {
   }
 
   /** Answers the prompt on the screen. If there is none, the next prompt gets this answer at once. */
-  answerPrompt(choice: Choice) {
+  answerCurrentOrNextPrompt(choice: Choice) {
     const [prompt] = this.prompts
     if (prompt) prompt.answer(choice)
     else this.decided = choice

@@ -158,7 +158,7 @@ export class PictureTransfers {
     const { behaviour, channels, gallery, pictures, servers, ip } = this.tv
     const piece = gallery.find(contentId)
     if (!piece) throw new ArtAppError(INVALID_REQUEST)
-    const picture = await pictures.thumbnail(piece)
+    const picture = await pictures.landscapeThumbnail(piece)
     const { thumbnails: way, thumbnailHeader: form, thumbnailFault: fault } = behaviour
     if (way === 'in one frame') {
       const inner = { event: request.request, request_id: request.request_id ?? request.id }

@@ -94,12 +94,12 @@ export class SimulatedTv implements NetworkDevice {
   // What people and the router do with the TV.
 
   /** Presses "Allow" on the current prompt or, if there is none, on the next one. */
-  allow() {
-    this.pairing.answerPrompt('allowed')
+  allowCurrentOrNextClient() {
+    this.pairing.answerCurrentOrNextPrompt('allowed')
   }
 
-  deny() {
-    this.pairing.answerPrompt('denied')
+  denyCurrentOrNextClient() {
+    this.pairing.answerCurrentOrNextPrompt('denied')
   }
 
   /** Removes all clients from the TV's list of allowed devices. */

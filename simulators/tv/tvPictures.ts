@@ -35,7 +35,7 @@ export class TvPictures {
   }
 
   /** The thumbnail that the TV sends. For a portrait piece, it contains only a strip from the middle. */
-  thumbnail(piece: Piece) {
+  landscapeThumbnail(piece: Piece) {
     return this.reduced(piece, { width: 480, height: 270, fit: 'cover' })
   }
 

@@ -138,7 +138,7 @@ test.each([['frame-2022'], ['frame-2024']] as const)(
     await expect(call('list_tv_art')).rejects.toThrow('No TV is connected')
     expect(await other('get_tv_status')).toMatchObject({ connected: true, tv_name: 'Living Room' })
     const again = other('connect_tv', { tv_name: 'Bedroom' })
-    bedroom.allow()
+    bedroom.allowCurrentOrNextClient()
     expect(await connecting).toEqual({ connected: true, tv_name: 'Bedroom' })
     expect(await again).toEqual({ connected: true, tv_name: 'Bedroom' })
     expect(await call('get_tv_status')).toMatchObject({ connected: true, tv_name: 'Bedroom' })
@@ -191,7 +191,7 @@ test('tools don’t wait for permission on a TV that has forgotten Orvella', asy
   const { home, openChat } = await start([{ kind: 'frame-2022' }], { limits: { answer: 300 } })
   const call = openChat()
   const bedroom = home.tvs[1]!
-  bedroom.allow()
+  bedroom.allowCurrentOrNextClient()
   expect(await call('connect_tv', { tv_name: 'Bedroom' })).toMatchObject({ connected: true })
   bedroom.forgetClients()
   bedroom.closeChannels(1000)
@@ -200,7 +200,7 @@ test('tools don’t wait for permission on a TV that has forgotten Orvella', asy
   )
   await expect(call('list_tv_art')).rejects.toThrow('No TV is connected')
   expect(bedroom.pairing.promptingClient).not.toBeNull()
-  bedroom.allow()
+  bedroom.allowCurrentOrNextClient()
   await eventually(async () => expect(await call('get_tv_status')).toMatchObject({ connected: true }))
 })
 

@@ -33,7 +33,7 @@ test('pairing by token reports each step once, and two connections and a restart
   const pooled = link.connection()
   const both = Promise.all([main.pair(first), pooled.pair(first)])
   await tv.eventLog.waitUntil(() => tv.pairing.promptingClient !== null)
-  tv.allow()
+  tv.allowCurrentOrNextClient()
   await both
 
   expect(main.prompts()).toEqual(['token_waiting_for_approval', 'authorization_complete'])
@@ -58,7 +58,7 @@ test('an older TV keeps the channel open until its viewer allows it', async () =
   const connecting = main.connection.connect(first)
   await until(() => main.connection.state === 'asking')
   expect(tv.pairing.promptingClient).not.toBeNull()
-  tv.allow()
+  tv.allowCurrentOrNextClient()
   await connecting
   expect(opened(tv)).toEqual(['art channel'])
 })

@@ -105,7 +105,7 @@ describe('With simulated TVs', () => {
       const questions = () => tv!.eventLog.events.filter(({ what }) => what === 'prompt').length
       pool.setSavedTvs([target('a', 21)])
       await until(() => tv!.pairing.promptingClient !== null)
-      tv!.deny()
+      tv!.denyCurrentOrNextClient()
       await until(() => tokens.hasRefused({ deviceKey: 'a' }))
       pool.connectOfflineTvs()
       pool.reconnectAfterSleep()
@@ -115,7 +115,7 @@ describe('With simulated TVs', () => {
       tokens.forgetRefusal({ deviceKey: 'a' })
       pool.connectOfflineTvs()
       await until(() => tv!.pairing.promptingClient !== null)
-      tv!.allow()
+      tv!.allowCurrentOrNextClient()
       await allAuthorized()
     },
   )
@@ -132,7 +132,7 @@ describe('With simulated TVs', () => {
       await pause(400)
       expect(questionsOf(tv!)).toBe(3)
       tokens.forgetRefusal({ deviceKey: 'a' })
-      tv!.allow()
+      tv!.allowCurrentOrNextClient()
       await allAuthorized()
     },
   )
@@ -224,7 +224,7 @@ describe('With simulated TVs', () => {
       pushed.length = 0
       const reached = reach(target('a', 21))
       expect(promptsOf(pushed)).toHaveLength(1)
-      tv!.allow()
+      tv!.allowCurrentOrNextClient()
       await reached
       expect(promptsOf(pushed).at(-1)).toBe('authorization_complete')
       expect(questionsOf(tv!)).toBe(1)
@@ -238,7 +238,7 @@ describe('With simulated TVs', () => {
       const [tv] = tvs
       const reached = reach(target('a', 21))
       await until(() => tv!.pairing.promptingClient !== null)
-      tv!.deny()
+      tv!.denyCurrentOrNextClient()
       await expect(reached).rejects.toThrow('Not connected to TV')
       await expect(reach(target('a', 21))).rejects.toThrow('Not connected to TV')
       expect(questionsOf(tv!)).toBe(1)
@@ -253,7 +253,7 @@ describe('With simulated TVs', () => {
       pool.setSavedTvs([target('a', 21)])
       await until(() => pool.shownPrompt?.phase === 'authorization_timed_out')
       tv!.behaviour.promptMs = 30_000
-      tv!.allow()
+      tv!.allowCurrentOrNextClient()
       await allAuthorized()
       expect(pool.shownPrompt).toBeNull()
     },
@@ -266,7 +266,7 @@ describe('With simulated TVs', () => {
     await until(() => ['a', 'b'].every((tvKey) => pool.stateOf(tvKey) === 'awaiting_authorization'))
     for (const tv of tvs) {
       tv.closeChannels(1005)
-      tv.allow()
+      tv.allowCurrentOrNextClient()
     }
     await reached
     await allAuthorized()
@@ -282,9 +282,9 @@ describe('With simulated TVs', () => {
         .map(([, payload]) => (payload as unknown as { tv?: { ip: string } | null }).tv?.ip)
     const last = tvs.find(({ ip }) => ip === named().at(-1))!
     const other = tvs.find((tv) => tv !== last)!
-    last.allow()
+    last.allowCurrentOrNextClient()
     await until(() => named().at(-1) === other.ip)
-    other.allow()
+    other.allowCurrentOrNextClient()
     await reached
     expect(promptsOf(pushed).at(-1)).toBe('authorization_complete')
   })
@@ -300,9 +300,9 @@ describe('With simulated TVs', () => {
     const names = tvs.map(({ name }) => name)
     await eventually(() => expect(named()).toEqual([...names].sort()))
     expect(pool.shownPrompt?.tv?.name).toContain(' and ')
-    tvs[0]!.allow()
+    tvs[0]!.allowCurrentOrNextClient()
     await eventually(() => expect(named()).toEqual([names[1]]))
-    tvs[1]!.allow()
+    tvs[1]!.allowCurrentOrNextClient()
     await eventually(() => expect(named()).toEqual([]))
     expect(pool.shownPrompt).toBeNull()
   })
@@ -313,10 +313,10 @@ describe('With simulated TVs', () => {
     const shown = () => pool.shownPrompt && [pool.shownPrompt.phase, pool.shownPrompt.tv?.name]
     pool.setSavedTvs([target('a', 21), target('b', 22)])
     await until(() => pool.shownPrompt?.tv?.name.includes(' and ') ?? false)
-    refusing!.deny()
+    refusing!.denyCurrentOrNextClient()
     await until(() => tokens.hasRefused({ deviceKey: 'a' }))
     expect(shown()).toEqual(['token_waiting_for_approval', allowing!.name])
-    allowing!.allow()
+    allowing!.allowCurrentOrNextClient()
     await until(() => pool.getConnection('b') !== null)
     expect(shown()).toEqual(['authorization_rejected', refusing!.name])
     pool.closePrompt()

@@ -107,12 +107,12 @@ export class BrowserProcess {
 
   /**
    * Waits for a new page. `startAddress` is its first address, which no other page has. The page may already have
-   * redirected to `address`. Rejects if the user has closed the page.
+   * redirected to `redirectAddress`. Rejects if the user has closed the page.
    */
-  async waitForNewTab(startAddress: string, address: string): Promise<Tab> {
+  async waitForNewTab(startAddress: string, redirectAddress: string): Promise<Tab> {
     const known = this.lastTargetAt.get(startAddress)
     if (known && !this.targets.has(known)) throw new Error('The window was closed before it was ready')
-    const { targetId } = await this.newTargetAt([startAddress, address])
+    const { targetId } = await this.newTargetAt([startAddress, redirectAddress])
     const { sessionId } = await this.tools.send<{ sessionId: string }>('Target.attachToTarget', {
       targetId,
       flatten: true,
@@ -131,6 +131,7 @@ export class BrowserProcess {
     return [...this.tabs]
   }
 
+  /** Opens a tab. `waitForNewTab` returns it. */
   async createTab(address: string): Promise<void> {
     await this.tools.send('Target.createTarget', { url: address })
   }
@@ -178,7 +179,7 @@ export class BrowserProcess {
     }
   }
 
-  async pathOfFile(tab: Tab, fileNumber: number): Promise<string | null> {
+  async pathOfHeldFile(tab: Tab, fileNumber: number): Promise<string | null> {
     const expression = `globalThis.heldFiles?.[${Number(fileNumber)}]`
     const { result } = await this.command<{ result: { objectId?: string } }>(tab, 'Runtime.evaluate', {
       expression,

@@ -9,7 +9,7 @@ import type {
 } from '../../desktop'
 import type { ChromiumWindows } from '../windows/windows'
 import { findReachableWindowsDrives } from './drives'
-import { createFolder, nearestFolder, pathExists, readFolder, type Shortcuts } from './folders'
+import { createFolder, nearestExistingPath, pathExists, readFolder, type Shortcuts } from './folders'
 import type { FileRequest, Folder, Question } from './overlay/messages'
 import type { Overlays } from './overlays'
 import { findUserFolders, onlyReachable } from './userFolders'
@@ -77,7 +77,7 @@ export class Dialogs {
     this.shortcuts = await this.findShortcuts()
     const { places } = this.shortcuts
     const usual = places.find(({ name }) => name === 'Pictures') ?? places[0]!
-    return readFolder(await nearestFolder(path || usual.path), this.shortcuts)
+    return readFolder(await nearestExistingPath(path || usual.path), this.shortcuts)
   }
 
   private async findShortcuts(): Promise<Shortcuts> {

@@ -22,7 +22,7 @@ export async function readFolder(path: string, shortcuts: Shortcuts): Promise<Fo
 }
 
 /** Returns `path`, or its nearest parent that exists. */
-export async function nearestFolder(path: string): Promise<string> {
+export async function nearestExistingPath(path: string): Promise<string> {
   let folder = resolve(path)
   while (dirname(folder) !== folder && !(await pathExists(folder))) folder = dirname(folder)
   return folder

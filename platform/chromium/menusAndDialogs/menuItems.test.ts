@@ -1,5 +1,5 @@
 import { describe, expect, it, vi } from 'vitest'
-import { findItem, toDrawnItems } from './menuItems'
+import { findItemByIndexPath, toDrawnItems } from './menuItems'
 
 describe('toDrawnItems', () => {
   it('leaves out roles that don’t work here, and its keys still lead to the right items', () => {
@@ -14,9 +14,9 @@ describe('toDrawnItems', () => {
     ]
     const drawn = toDrawnItems(menu)
     expect(drawn[0]!.submenu!.map(({ label, type }) => label ?? type)).toEqual(['Run', 'separator', 'Stop'])
-    findItem(menu, drawn[0]!.submenu![0]!.key)!.click!()
+    findItemByIndexPath(menu, drawn[0]!.submenu![0]!.key)!.click!()
     expect(run).toHaveBeenCalled()
     expect(drawn[1]).toMatchObject({ label: 'Quit', accelerator: 'CmdOrCtrl+Q' })
-    expect(findItem(menu, '5.1')).toBeUndefined()
+    expect(findItemByIndexPath(menu, '5.1')).toBeUndefined()
   })
 })

@@ -1,6 +1,6 @@
 import type { DesktopTray, DesktopWindow, MenuItem } from '../../desktop'
 import type { ChromiumWindow } from '../windows/window'
-import { findItem, toDrawnItems } from './menuItems'
+import { findItemByIndexPath, toDrawnItems } from './menuItems'
 import { ROLES, type Application } from './menuRoles'
 import type { DrawnItem } from './overlay/messages'
 import type { Overlays } from './overlays'
@@ -52,7 +52,7 @@ export class Menus {
    */
   async showContextMenu(menu: MenuItem[], owner: DesktopWindow): Promise<string | null> {
     const key = await this.overlays.ask(owner as ChromiumWindow, { kind: 'menu', items: toDrawnItems(menu) })
-    const item = typeof key === 'string' ? findItem(menu, key) : undefined
+    const item = typeof key === 'string' ? findItemByIndexPath(menu, key) : undefined
     item?.click?.()
     return item?.id ?? null
   }
@@ -66,8 +66,8 @@ export class Menus {
   /** Runs the item of the application's or the tray's menu that the user has chosen in a window. */
   runItem(key: string, window: ChromiumWindow): void {
     const item = key.startsWith(TRAY)
-      ? findItem(this.trayMenu, key.slice(TRAY.length))
-      : findItem(this.applicationMenu, key)
+      ? findItemByIndexPath(this.trayMenu, key.slice(TRAY.length))
+      : findItemByIndexPath(this.applicationMenu, key)
     if (item?.enabled === false) return
     item?.click?.()
     if (item?.role) ROLES[item.role]?.run(window, this.application)

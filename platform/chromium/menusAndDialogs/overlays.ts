@@ -65,14 +65,14 @@ export class Overlays {
   }
 
   /** Ends the dialogs and context menus of windows that are closed or hidden. */
-  endUnseenQuestions(): void {
+  endQuestionsOfHiddenWindows(): void {
     for (const { window, settle } of this.questions.values()) {
       if (window.destroyed || !window.visible) settle(null)
     }
   }
 
   /** Orvella can't close tabs in the user's own browser. So tabs of a closed window show the newest window instead. */
-  movePagesOfClosedWindows(): void {
+  showNewestWindowInTabsOfClosedWindows(): void {
     for (const window of this.sockets.keys()) if (window.destroyed) this.send(window, { type: 'move' })
   }
 

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { describe, expect, it, vi } from 'vitest'
 import { eventually } from '../../../script/eventually'
-import { trayRowsOf, TrayIcon } from './trayIcon'
+import { flattenMenuForTray, TrayIcon } from './trayIcon'
 
 it.runIf(process.platform === 'linux')(
   "a TV's name can't give instructions to the program that shows the tray",
@@ -27,7 +27,7 @@ it.runIf(process.platform === 'linux')(
 describe('the menu of the tray', () => {
   it('has one level with all actions', () => {
     const runs = { evening: vi.fn(), a: vi.fn(), b: vi.fn() }
-    const rows = trayRowsOf([
+    const rows = flattenMenuForTray([
       { label: 'Automations', enabled: false },
       {
         label: 'Evening',

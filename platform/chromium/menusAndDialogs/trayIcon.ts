@@ -53,7 +53,7 @@ export class TrayIcon {
   refreshMenu(): void {
     Promise.resolve(this.build())
       .then((menu) => {
-        this.rows = trayRowsOf(menu)
+        this.rows = flattenMenuForTray(menu)
         const text = this.rows
           .map(({ label, run }, index) => escapeForYad(label) + (run ? `!echo ${index}` : ''))
           .join('|')
@@ -78,11 +78,11 @@ interface Row {
  * Puts all items on one level. An item whose submenu has a single action runs this action itself. If a submenu has
  * several actions, each of them gets its own row.
  */
-export function trayRowsOf(menu: MenuItem[]): Row[] {
+export function flattenMenuForTray(menu: MenuItem[]): Row[] {
   return menu.flatMap((item): Row[] => {
     const label = item.type === 'separator' ? '' : (item.label ?? '')
     if (!item.submenu) return [{ label, run: item.enabled === false ? undefined : item.click }]
-    const choices = trayRowsOf(item.submenu).filter(({ run }) => run)
+    const choices = flattenMenuForTray(item.submenu).filter(({ run }) => run)
     if (choices.length < 2) return [{ label, run: choices[0]?.run }]
     return choices.map((choice) => ({ label: `${label}: ${choice.label}`, run: choice.run }))
   })

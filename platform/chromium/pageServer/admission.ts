@@ -23,11 +23,11 @@ export class Admission {
     return `orvella-${this.port}`
   }
 
-  admits(headers: IncomingHttpHeaders, { fromScript = false } = {}): boolean {
+  admits(headers: IncomingHttpHeaders, { requiresOrigin = false } = {}): boolean {
     return (
       this.hasOwnHostName(headers) &&
       // Web sockets and POST requests always have an origin. Other requests of the page often have none.
-      (headers.origin === this.origin || (headers.origin === undefined && !fromScript)) &&
+      (headers.origin === this.origin || (headers.origin === undefined && !requiresOrigin)) &&
       isSameSender(headers['sec-fetch-site']) &&
       this.isSecret(cookie(headers.cookie, this.cookieName))
     )
@@ -40,8 +40,8 @@ export class Admission {
     return headers.host === `${this.hostName}:${this.port}`
   }
 
-  /** Whether the request may come from another launch of Orvella, which doesn't know the server's own host name. */
-  isFromOtherLaunch(headers: IncomingHttpHeaders): boolean {
+  /** Whether the request may come from a second copy of Orvella that was just started, and doesn't know the server's own host name. */
+  mayBeFromSecondCopyOfOrvella(headers: IncomingHttpHeaders): boolean {
     return headers.host === `${LOOPBACK}:${this.port}` && headers.origin === undefined
   }
 

@@ -7,7 +7,7 @@ export const darkPage = '<!doctype html><title>Orvella</title><body style="backg
  * A script that redirects a page to `address`. It also removes the page's own address from the history, because that
  * address may contain the secret that gives access to Orvella's server.
  */
-export const redirectScript = (address: string): string =>
+export const redirectScriptTag = (address: string): string =>
   `<script>location.replace(${JSON.stringify(address).replaceAll('<', '\\u003c')})</script>`
 
 /** The page for a dialog in its own window. It has the real page's styles, so that the dialog looks the same. */

@@ -13,7 +13,7 @@ import {
   contentSecurityPolicy,
   darkPage,
   withTitleAndScripts,
-  redirectScript,
+  redirectScriptTag,
   newNonce,
   emptyPageWithStylesOf,
 } from './pageHtml'
@@ -86,7 +86,10 @@ export class PageServer {
     )
   }
 
-  /** Rejects with EADDRINUSE if another program uses the port. `becomeOnlyCopyAndGetKey` chooses the port. */
+  /**
+   * Listens on exactly this port, so 0 isn't allowed. Rejects with EADDRINUSE if another program uses the port.
+   * `becomeOnlyCopyAndGetKey` chooses the port.
+   */
   async listen(port: number): Promise<void> {
     const listening = once(this.server, 'listening')
     this.server.listen({ port, host: '127.0.0.1', exclusive: true })
@@ -129,7 +132,7 @@ export class PageServer {
     }
     const { pathname, searchParams } = new URL(address)
     if (pathname === '/launch' && request.method === 'POST') {
-      const answer = admission.isFromOtherLaunch(request.headers)
+      const answer = admission.mayBeFromSecondCopyOfOrvella(request.headers)
         ? parts.onLaunch(await readText(request))
         : null
       response.writeHead(answer === null ? 403 : 200).end(answer ?? '')
@@ -139,7 +142,7 @@ export class PageServer {
     if (page) {
       response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' })
       response.write(darkPage)
-      response.end(redirectScript(await page))
+      response.end(redirectScriptTag(await page))
       return
     }
     if (pathname === '/' && admission.hasOwnHostName(request.headers) && searchParams.has('key')) {
@@ -150,11 +153,11 @@ export class PageServer {
           'set-cookie': cookie,
           'referrer-policy': 'no-referrer',
         })
-        response.end(darkPage + redirectScript('/'))
+        response.end(darkPage + redirectScriptTag('/'))
         return
       }
     }
-    if (!admission.admits(request.headers, { fromScript: request.method !== 'GET' })) {
+    if (!admission.admits(request.headers, { requiresOrigin: request.method !== 'GET' })) {
       response.writeHead(403).end()
       return
     }
@@ -237,7 +240,7 @@ export class PageServer {
   private upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void {
     // The request is checked before its address is read, because other programs may send addresses that make `new URL`
     // throw.
-    if (!this.admission.admits(request.headers, { fromScript: true })) {
+    if (!this.admission.admits(request.headers, { requiresOrigin: true })) {
       socket.destroy()
       return
     }

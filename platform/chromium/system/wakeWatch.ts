@@ -25,7 +25,7 @@ export function watchForWake(
 /**
  * Calls `onUnlock` when the user unlocks the screen. Only works on Linux, where desktops report this on a message bus.
  */
-export function watchForUnlock(onUnlock: () => void): () => void {
+export function watchForUnlockOnLinux(onUnlock: () => void): () => void {
   if (!isOnPath('dbus-monitor') || !process.env.DBUS_SESSION_BUS_ADDRESS) return () => {}
   // dbus-monitor would keep running after the host has ended, so the shell stops it when the pipe closes. The shell
   // ignores Ctrl+C, because it would otherwise end before it has stopped dbus-monitor.

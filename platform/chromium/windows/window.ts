@@ -6,14 +6,14 @@ import type { Bounds, BrowserProcess, Tab, WindowState } from '../browser/browse
 export interface BrowserOfWindow {
   /** False if users open the pages in their own browser, where Orvella can't hide them. */
   readonly hasDisplay: boolean
-  /** Makes the browser show the current windows. Call this after a window was shown, hidden or closed. */
+  /** Makes the browser show the current windows. Call this after a window was shown or hidden. */
   matchBrowserToWindows(): void
   /**
    * Waits until the browser shows all current windows, and then runs a task with the window's tab. Does nothing if the
    * window has no tab.
    */
   runWithTab(window: ChromiumWindow, task: (browser: BrowserProcess, tab: Tab) => Promise<unknown>): void
-  pathOfFile(window: ChromiumWindow, fileNumber: number): Promise<string | null>
+  pathOfHeldFile(window: ChromiumWindow, fileNumber: number): Promise<string | null>
   remove(window: ChromiumWindow): void
 }
 
@@ -62,7 +62,7 @@ export class ChromiumWindow implements DesktopWindow {
     this.browser.matchBrowserToWindows()
   }
 
-  unloadPage(): void {
+  unloadPageIfHidden(): void {
     if (this.visible || this.isPageUnloaded) return
     this.isPageUnloaded = true
     this.browser.matchBrowserToWindows()
@@ -125,8 +125,8 @@ export class ChromiumWindow implements DesktopWindow {
     )
   }
 
-  pathOfFile(fileNumber: number): Promise<string | null> {
-    return this.browser.pathOfFile(this, fileNumber)
+  pathOfHeldFile(fileNumber: number): Promise<string | null> {
+    return this.browser.pathOfHeldFile(this, fileNumber)
   }
 
   close(): void {
@@ -135,7 +135,6 @@ export class ChromiumWindow implements DesktopWindow {
     this.visible = false
     this.listeners.fire('closed')
     this.browser.remove(this)
-    this.browser.matchBrowserToWindows()
   }
 
   /** Closes the window as if the user did it: if its page still has work to finish, the window is minimised instead. */

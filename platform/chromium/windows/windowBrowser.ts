@@ -83,6 +83,7 @@ export class WindowBrowser implements BrowserOfWindow {
 
   remove(window: ChromiumWindow): void {
     this.windows.splice(this.windows.indexOf(window), 1)
+    this.matchBrowserToWindows()
   }
 
   matchBrowserToWindows(): void {
@@ -110,8 +111,8 @@ export class WindowBrowser implements BrowserOfWindow {
       .catch((error: unknown) => console.warn('[Desktop] A window could not be changed:', error))
   }
 
-  async pathOfFile(window: ChromiumWindow, fileNumber: number): Promise<string | null> {
-    return this.browser && window.tab ? this.browser.pathOfFile(window.tab, fileNumber) : null
+  async pathOfHeldFile(window: ChromiumWindow, fileNumber: number): Promise<string | null> {
+    return this.browser && window.tab ? this.browser.pathOfHeldFile(window.tab, fileNumber) : null
   }
 
   /** Reads the position and size that the user has given a window. Corrects a size that isn't allowed. */

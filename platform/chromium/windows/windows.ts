@@ -59,7 +59,7 @@ export class ChromiumWindows {
     return this.createIn(this.questionBrowser!, { page: QUESTION_PAGE, title, ...size, ...look })
   }
 
-  all(): ChromiumWindow[] {
+  allExceptQuestionWindows(): ChromiumWindow[] {
     return [...this.open]
   }
 
@@ -72,7 +72,7 @@ export class ChromiumWindows {
   }
 
   /** Returns the window with this id, or the newest window if the id is null. */
-  findOrNewest(id: string | null): ChromiumWindow | null {
+  findByIdOrNewestIfNull(id: string | null): ChromiumWindow | null {
     if (id === null) return this.open.at(-1) ?? null
     const all = [this.mainBrowser, this.questionBrowser].flatMap((browser) => browser?.windows ?? [])
     return all.find((window) => String(window.id) === id) ?? null

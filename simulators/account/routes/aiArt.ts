@@ -5,7 +5,7 @@ import { createAiPainting } from '../../art/renderWork'
 import { renderDogPhoto } from '../../art/samplePhotos'
 import { aiArtOptions, exampleDescriptions, styles } from '../aiArt/aiArtOptions'
 import { HttpError, CustomResponse, withRequiredSignIn, type RouteCall, type Routes } from '../routing'
-import { textOrNull } from '../jsonFields'
+import { textOrNumberAsString } from '../jsonFields'
 import { aiArtOf, type JsonObject, type Painting, type Person } from '../accountState'
 
 export const paintingsAMonth = 40
@@ -39,9 +39,9 @@ async function paintFor(person: Person, call: RouteCall): Promise<JsonObject> {
   const refuse = (status: number, error: string, code: string): never => {
     throw new HttpError(status, error, { code, usage: usageOf(person) })
   }
-  const prompt = textOrNull(body.prompt) ?? ''
+  const prompt = textOrNumberAsString(body.prompt) ?? ''
   const style = styles.find(({ id }) => id === body.style)
-  const photo = textOrNull(body.photoBase64)
+  const photo = textOrNumberAsString(body.photoBase64)
   const mode = body.mode === 'photo' ? 'photo' : 'describe'
   const orientation = body.orientation === 'portrait' ? 'portrait' : 'landscape'
   if (paintingCountThisMonth(person) >= paintingsAMonth)

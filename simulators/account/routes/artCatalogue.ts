@@ -1,6 +1,6 @@
 import { setTimeout } from 'node:timers/promises'
 import { listedArtists, works, type Artist, type Work } from '../../art/works'
-import { isMuseum, sourceNames, worksOfSource, type SourceName } from '../../art/sources'
+import { isMuseum, sourceNames, originalWorksOfSource, type SourceName } from '../../art/sources'
 import { Random } from '../../art/random'
 import { worksWithDownloadCounts } from '../worksWithDownloadCounts'
 import { artistPortraitUrl, toChartItem, toSearchResult } from '../catalogueEntries'
@@ -107,7 +107,7 @@ export const catalogueRoutes: Routes = {
  * gets all works of Unsplash, only in another order.
  */
 function worksOfUserOrCollection(name = ''): Work[] {
-  return new Random(name).shuffled(worksOfSource('unsplash'))
+  return new Random(name).shuffled(originalWorksOfSource('unsplash'))
 }
 
 function findArtistOrThrow(slug = ''): Artist {

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { HttpError, withRequiredSignIn, type Routes } from '../routing'
-import { textOrNull } from '../jsonFields'
+import { textOrNumberAsString } from '../jsonFields'
 import type { JsonObject, Person } from '../accountState'
 
 function findAutomationOrThrow({ automations }: Person, id = ''): JsonObject {
@@ -20,7 +20,7 @@ export const automationRoutes: Routes = withRequiredSignIn({
 
   'POST /api/user-automations': (person, { body }) => {
     const now = new Date().toISOString()
-    const id = textOrNull(body.id) ?? randomUUID()
+    const id = textOrNumberAsString(body.id) ?? randomUUID()
     const automation = { ...body, id, createdAt: body.createdAt ?? now, updatedAt: now }
     person.automations = [...person.automations.filter((other) => other.id !== id), automation]
     return { automation }

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { HttpError, withRequiredSignIn, type RouteCall, type Routes } from '../routing'
-import { objectOrEmpty, objectsIn, textOrNull } from '../jsonFields'
+import { objectOrEmpty, objectsIn, textOrNumberAsString } from '../jsonFields'
 import {
   newCollection,
   type AccountState,
@@ -50,7 +50,10 @@ export function findSharedCollectionOrThrow(
 }
 
 /** Copies a collection to a person's own collections. If the name is taken, the copy gets a number. */
-export function addCopyOfCollection(person: Person, from: Collection) {
+export function addCopyOfCollection(
+  person: Person,
+  from: Collection,
+): { copy: Collection; renamed: boolean } {
   let name = from.name
   for (let turn = 2; person.collections.some((own) => own.name === name); turn++)
     name = `${from.name} ${turn}`
@@ -62,14 +65,14 @@ export function addCopyOfCollection(person: Person, from: Collection) {
 }
 
 function toImageRow(image: JsonObject): ImageRow {
-  if (!textOrNull(image.id)) throw new HttpError(400, 'The image has no id')
+  if (!textOrNumberAsString(image.id)) throw new HttpError(400, 'The image has no id')
   return {
     id: randomUUID(),
     image_id: image.id,
     image_source: image.source ?? null,
     variant_key: image.variant_key ?? '',
-    image_url: textOrNull(image.url),
-    thumbnail_url: textOrNull(image.thumbnail_url),
+    image_url: textOrNumberAsString(image.url),
+    thumbnail_url: textOrNumberAsString(image.thumbnail_url),
     image_metadata: objectOrEmpty(image.metadata),
   }
 }
@@ -81,10 +84,10 @@ const hasImage = ({ images }: Collection, row: ImageRow) =>
   images.some((other) => identityOf(other) === identityOf(row))
 
 function updateDetails(collection: Collection, body: JsonObject): void {
-  collection.name = textOrNull(body.name) ?? collection.name
+  collection.name = textOrNumberAsString(body.name) ?? collection.name
   if (typeof body.description === 'string') collection.description = body.description
-  collection.emoji = textOrNull(body.emoji) ?? collection.emoji
-  collection.color = textOrNull(body.color) ?? collection.color
+  collection.emoji = textOrNumberAsString(body.emoji) ?? collection.emoji
+  collection.color = textOrNumberAsString(body.color) ?? collection.color
   collection.updatedAt = new Date().toISOString()
 }
 
@@ -130,7 +133,7 @@ export const collectionRoutes: Routes = withRequiredSignIn({
   }),
 
   'POST /api/user-collections': (person, { body, origin }) => {
-    const collection = newCollection({ name: textOrNull(body.name) ?? 'Collection' })
+    const collection = newCollection({ name: textOrNumberAsString(body.name) ?? 'Collection' })
     updateDetails(collection, body)
     collection.updatedAt = collection.createdAt
     person.collections.unshift(collection)
@@ -167,7 +170,7 @@ export const collectionRoutes: Routes = withRequiredSignIn({
     let duplicates = 0
     let errors = 0
     for (const image of objectsIn(body.images)) {
-      if (!textOrNull(image.id)) errors += 1
+      if (!textOrNumberAsString(image.id)) errors += 1
       else {
         const row = toImageRow(image)
         if (hasImage(collection, row)) duplicates += 1
@@ -210,7 +213,7 @@ export const collectionRoutes: Routes = withRequiredSignIn({
   },
 
   'POST /api/uploads/variant-thumbnail': (_, { body, state, origin }) => {
-    const picture = textOrNull(body.imageBase64)
+    const picture = textOrNumberAsString(body.imageBase64)
     if (!picture) throw new HttpError(400, 'imageBase64 is missing')
     return { url: saveUploadedPicture(state, origin, picture) }
   },

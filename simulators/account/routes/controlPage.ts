@@ -1,4 +1,4 @@
-import { asProtectedWebPages, HttpError, CustomResponse, type RouteCall } from '../routing'
+import { allowOnlySameOriginWithPagePassword, HttpError, CustomResponse, type RouteCall } from '../routing'
 import type { Person } from '../accountState'
 import { sourceConditions, faultTargets, type SourceCondition, type FaultTarget } from '../sourceFaults'
 import { paintingCountThisMonth, paintingsAMonth, setPaintingCountThisMonth } from './aiArt'
@@ -69,7 +69,7 @@ const automationForms = ({ email, automations }: Person) =>
  * The page on which people who try out Orvella control the simulated account server. It lists the accounts and the mail
  * that the server would send, and can make searches, pictures and paintings fail.
  */
-export const controlPageRoutes = asProtectedWebPages({
+export const controlPageRoutes = allowOnlySameOriginWithPagePassword({
   'GET /': (call) => {
     const { state } = call
     const people = state.people

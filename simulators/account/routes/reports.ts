@@ -1,13 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import { HttpError, withRequiredSignIn, type Routes } from '../routing'
-import { isJsonObject, textOrNull } from '../jsonFields'
+import { isJsonObject, textOrNumberAsString } from '../jsonFields'
 
 /** Stores the application's reports about its installations, downloaded pictures and problems. */
 export const reportRoutes: Routes = {
   'POST /api/app-installations/heartbeat': ({ request, identity, state, body, person }) => {
     const [given] = (request.headers.authorization ?? '').split(', ')
     if (given !== identity) throw new HttpError(401, 'Unknown application')
-    if (!textOrNull(body.installation_id)) throw new HttpError(400, 'installation_id is missing')
+    if (!textOrNumberAsString(body.installation_id)) throw new HttpError(400, 'installation_id is missing')
     state.heartbeats.push({ ...body, user_id: person?.id ?? null })
     return { ok: true }
   },

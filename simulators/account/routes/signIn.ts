@@ -1,13 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import {
-  asProtectedWebPages,
+  allowOnlySameOriginWithPagePassword,
   HttpError,
   CustomResponse,
   withRequiredSignIn,
   type RouteCall,
   type Routes,
 } from '../routing'
-import { textOrNull } from '../jsonFields'
+import { textOrNumberAsString } from '../jsonFields'
 import { escapeHtml, htmlPage } from '../html'
 import {
   saltAndHashPassword,
@@ -63,7 +63,7 @@ export const signInRoutes: Routes = {
     if (findPerson(call, email)) throw refusal(400, 'An account with this email already exists.')
     const person = newPerson(email, {
       emailConfirmedAt: null,
-      displayName: textOrNull(call.body.display_name),
+      displayName: textOrNumberAsString(call.body.display_name),
       providers: ['email'],
       password: saltAndHashPassword(password),
     })
@@ -102,13 +102,15 @@ export const signInRoutes: Routes = {
   'POST /api/auth/apple/native': (call) => {
     const { authorization_code: code, identity_token: token, user, email } = call.body
     if (call.pagePassword) throw refusal(403, 'Sign in with the password instead.')
-    if (!textOrNull(code) || !textOrNull(token)) throw new HttpError(400, 'Apple sent no authorization')
-    const address = textOrNull(email) ?? `${textOrNull(user) ?? 'someone'}@privaterelay.example`
+    if (!textOrNumberAsString(code) || !textOrNumberAsString(token))
+      throw new HttpError(400, 'Apple sent no authorization')
+    const address =
+      textOrNumberAsString(email) ?? `${textOrNumberAsString(user) ?? 'someone'}@privaterelay.example`
     return signedInAnswer(call, findOrCreatePerson(call, 'apple', address))
   },
 
   // On these pages, anybody can sign in to any account without its password, so they are protected from other websites.
-  ...asProtectedWebPages({
+  ...allowOnlySameOriginWithPagePassword({
     'GET /api/auth/google': (call) => signInWithProvider(call, 'google'),
     'GET /api/auth/apple': (call) => signInWithProvider(call, 'apple'),
   }),
@@ -134,7 +136,7 @@ export const signInRoutes: Routes = {
     'GET /api/user/profile': (person) => ({ user: toUser(person) }),
 
     'POST /api/user/change-email': (person, call) => {
-      const email = textOrNull(call.body.email)
+      const email = textOrNumberAsString(call.body.email)
       if (!email) throw new HttpError(400, 'Enter a valid email address.')
       if (findPerson(call, email)) throw new HttpError(400, 'This email address is already in use.')
       const link = `/confirm?person=${person.id}&email=${encodeURIComponent(email)}`

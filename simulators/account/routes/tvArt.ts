@@ -1,5 +1,5 @@
 import { HttpError, withRequiredSignIn, type Routes } from '../routing'
-import { objectsIn, textOrNull } from '../jsonFields'
+import { objectsIn, textOrNumberAsString } from '../jsonFields'
 import type { JsonObject, Person, TvArt } from '../accountState'
 
 /** Answers requests to read and change the account's record of which pictures were sent to each TV. */
@@ -48,7 +48,7 @@ export const tvArtRoutes: Routes = withRequiredSignIn({
 const has = (list: unknown, id: string) => Array.isArray(list) && list.includes(id)
 
 function deviceKeyOf({ deviceKey }: JsonObject): string {
-  const key = textOrNull(deviceKey)
+  const key = textOrNumberAsString(deviceKey)
   if (!key) throw new HttpError(400, 'deviceKey is missing')
   return key
 }
@@ -63,13 +63,13 @@ function removeTvArtUnless(person: Person, body: JsonObject, stays: (contentId: 
 
 function toTvArt(item: JsonObject): TvArt {
   return {
-    contentId: textOrNull(item.contentId) ?? '',
-    categoryId: textOrNull(item.categoryId),
-    sentAt: textOrNull(item.sentAt),
-    source: textOrNull(item.source),
-    imageId: textOrNull(item.id),
-    variantKey: textOrNull(item.variantKey) ?? '',
+    contentId: textOrNumberAsString(item.contentId) ?? '',
+    categoryId: textOrNumberAsString(item.categoryId),
+    sentAt: textOrNumberAsString(item.sentAt),
+    source: textOrNumberAsString(item.source),
+    imageId: textOrNumberAsString(item.id),
+    variantKey: textOrNumberAsString(item.variantKey) ?? '',
     urls: Array.isArray(item.urls) ? item.urls.map(String) : [],
-    title: textOrNull(item.title),
+    title: textOrNumberAsString(item.title),
   }
 }

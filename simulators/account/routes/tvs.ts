@@ -1,5 +1,5 @@
 import { HttpError, withRequiredSignIn, type Routes } from '../routing'
-import { objectsIn, textOrNull } from '../jsonFields'
+import { objectsIn, textOrNumberAsString } from '../jsonFields'
 
 /** Answers requests to read and replace the list of TVs in a person's account. */
 export const tvRoutes: Routes = withRequiredSignIn({
@@ -9,7 +9,7 @@ export const tvRoutes: Routes = withRequiredSignIn({
     if (!Array.isArray(body.tvs)) throw new HttpError(400, 'tvs must be a list')
     person.tvList = {
       tvs: objectsIn(body.tvs),
-      primaryDeviceKey: textOrNull(body.primaryDeviceKey),
+      primaryDeviceKey: textOrNumberAsString(body.primaryDeviceKey),
       autoReconnectEnabled: body.autoReconnectEnabled === true,
     }
     return person.tvList

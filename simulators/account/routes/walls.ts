@@ -1,5 +1,5 @@
 import { HttpError, withRequiredSignIn, type Routes } from '../routing'
-import { objectsIn, textOrNull } from '../jsonFields'
+import { objectsIn, textOrNumberAsString } from '../jsonFields'
 import type { Person } from '../accountState'
 import { saveUploadedPicture } from './pictures'
 
@@ -25,7 +25,7 @@ export const wallRoutes: Routes = withRequiredSignIn({
       throw new HttpError(409, 'insert violates foreign key constraint "wall_setups_wall_id_fkey"')
     }
     const tvs = objectsIn(body.tvs).map(({ thumbBase64, ...tv }) => {
-      const picture = textOrNull(thumbBase64)
+      const picture = textOrNumberAsString(thumbBase64)
       return picture ? { ...tv, thumbUrl: saveUploadedPicture(state, origin, picture) } : tv
     })
     const setup = { ...body, id: params.id, tvs }

@@ -1,5 +1,5 @@
 import type { Motif } from '../paintMotif'
-import { lighten, mix, parseColours, smoothstep } from '../colour'
+import { lightenOrDarken, mix, parseColours, smoothstep } from '../colour'
 import { layeredNoiseAt, createNoiseFunction, type Random } from '../random'
 
 const chords = [
@@ -31,7 +31,7 @@ export function colourFieldMotif(random: Random, aspect: number): Motif {
     colourAt(x, y) {
       const veil = layeredNoiseAt(noise, x * 2.2, y * 2.2, 5)
       const scrub = layeredNoiseAt(noise, x * 16 + 50, y * 30, 3)
-      let colour = lighten(ground!, (veil - 0.5) * 0.24 + (scrub - 0.5) * 0.08)
+      let colour = lightenOrDarken(ground!, (veil - 0.5) * 0.24 + (scrub - 0.5) * 0.08)
       const sway = (layeredNoiseAt(noise, x * 5, y * 5, 4) - 0.5) * 0.05
       for (const field of fields) {
         const inside = Math.min(
@@ -42,7 +42,7 @@ export function colourFieldMotif(random: Random, aspect: number): Motif {
         )
         const cover = smoothstep(-0.008, 0.05, inside + sway)
         if (cover === 0) continue
-        const paint = lighten(field.colour, (veil - 0.5) * 0.6 + (scrub - 0.5) * 0.07)
+        const paint = lightenOrDarken(field.colour, (veil - 0.5) * 0.6 + (scrub - 0.5) * 0.07)
         colour = mix(colour, paint, cover * (0.88 + (veil - 0.5) * 0.35 + (scrub - 0.5) * 0.12))
       }
       return colour

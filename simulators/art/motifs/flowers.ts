@@ -1,5 +1,5 @@
 import type { Motif } from '../paintMotif'
-import { clamp, lighten, mix, parseColours, smoothstep, type Colour } from '../colour'
+import { clampBetween0And1, lightenOrDarken, mix, parseColours, smoothstep, type Colour } from '../colour'
 import { layeredNoiseAt, createNoiseFunction, type Random } from '../random'
 
 const bunches = [
@@ -64,7 +64,7 @@ export function flowersMotif(random: Random, aspect: number): Motif {
     const up = (table + 0.04 - y) / 0.27
     return up < 0 || up > 1
       ? 0
-      : 0.055 + 0.05 * Math.sin(Math.PI * clamp(up * 0.9 + 0.05)) + (up > 0.94 ? 0.01 : 0)
+      : 0.055 + 0.05 * Math.sin(Math.PI * clampBetween0And1(up * 0.9 + 0.05)) + (up > 0.94 ? 0.01 : 0)
   }
   return {
     finish: 'brushed',
@@ -78,23 +78,23 @@ export function flowersMotif(random: Random, aspect: number): Motif {
       const hit = bloomAt(x, y)
       if (hit) {
         const { bloom, distance, petal, angle } = hit
-        if (distance < 0.24) return lighten(bloom.heart, (0.5 - distance * 2) * 0.3)
+        if (distance < 0.24) return lightenOrDarken(bloom.heart, (0.5 - distance * 2) * 0.3)
         const lit = -Math.cos(angle - 0.8) * 0.16 - (1 - petal) * 0.3 + (distance - 0.6) * 0.25
-        return lighten(bloom.colour, lit)
+        return lightenOrDarken(bloom.colour, lit)
       }
       const half = vaseWidth(y)
       if (half && Math.abs(x - middle) < half) {
         const turn = (x - middle) / half
-        return lighten(vase, 0.16 - turn * 0.34 + Math.exp(-((turn + 0.5) ** 2) * 40) * 0.35)
+        return lightenOrDarken(vase, 0.16 - turn * 0.34 + Math.exp(-((turn + 0.5) ** 2) * 40) * 0.35)
       }
       const bush = Math.hypot((x - middle) / (reach * 1.3), (y - 0.38) / (reach * 1.05))
       const leaf = layeredNoiseAt(noise, x * 13, y * 13, 3)
       if (leaf > 0.24 + bush ** 3 * 0.32 + smoothstep(0.55, 0.7, y) * 0.4)
-        return lighten(green, (leaf - 0.55) * 1.5)
+        return lightenOrDarken(green, (leaf - 0.55) * 1.5)
       const wear = (layeredNoiseAt(noise, x * 2.4, y * 2.4, 4) - 0.5) * 0.4
-      if (y < table) return lighten(ground, wear + 0.12 * (1 - x / aspect))
+      if (y < table) return lightenOrDarken(ground, wear + 0.12 * (1 - x / aspect))
       const shade = Math.exp(-(((x - middle - 0.12) / 0.2) ** 2) - ((y - table - 0.05) / 0.03) ** 2)
-      return mix(lighten(ground, wear * 0.6 + 0.22), [20, 18, 24], shade * 0.5)
+      return mix(lightenOrDarken(ground, wear * 0.6 + 0.22), [20, 18, 24], shade * 0.5)
     },
   }
 }

@@ -1,5 +1,5 @@
 import type { Motif } from '../paintMotif'
-import { gradientColour, clamp, lighten, mix, parseColours, smoothstep } from '../colour'
+import { gradientColour, clampBetween0And1, lightenOrDarken, mix, parseColours, smoothstep } from '../colour'
 import { layeredNoiseAt, createNoiseFunction, type Random } from '../random'
 
 const seasons = [
@@ -67,10 +67,18 @@ export function hillsMotif(random: Random, aspect: number): Motif {
         const mist = smoothstep(0, 0.24, y - edge)
         const colour = gradientColour(season.ridges, near)
         const trees = near > 0.55 ? (layeredNoiseAt(noise, x * 60, y * 34, 2) - 0.5) * 0.16 : 0
-        return mix(lighten(colour, trees), gradientColour(season.sky, 0.8), mist * (0.62 - near * 0.45))
+        return mix(
+          lightenOrDarken(colour, trees),
+          gradientColour(season.sky, 0.8),
+          mist * (0.62 - near * 0.45),
+        )
       }
       const distance = Math.hypot(x - sunX, y - sunY)
-      const air = mix(gradientColour(season.sky, clamp(y / 0.6)), sun, Math.exp(-distance * 7) * 0.55)
+      const air = mix(
+        gradientColour(season.sky, clampBetween0And1(y / 0.6)),
+        sun,
+        Math.exp(-distance * 7) * 0.55,
+      )
       return mix(sun, air, smoothstep(sunSize - 0.0012, sunSize + 0.0012, distance))
     },
   }

@@ -1,5 +1,5 @@
 import type { Motif } from '../paintMotif'
-import { lighten, mix, parseColours, smoothstep, type Colour } from '../colour'
+import { lightenOrDarken, mix, parseColours, smoothstep, type Colour } from '../colour'
 import { layeredNoiseAt, createNoiseFunction, type Random } from '../random'
 
 const inks = [
@@ -73,7 +73,7 @@ export function patternMotif(random: Random, aspect: number): Motif {
       const wear =
         (layeredNoiseAt(noise, x * 26, y * 26, 3) - 0.5) * 0.1 +
         (layeredNoiseAt(noise, x * 2, y * 2, 2) - 0.5) * 0.1
-      return lighten(mix(inside, outside, smoothstep(-0.006, 0.006, distance)), wear)
+      return lightenOrDarken(mix(inside, outside, smoothstep(-0.006, 0.006, distance)), wear)
     },
   }
 }

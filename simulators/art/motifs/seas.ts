@@ -1,5 +1,13 @@
 import type { Motif } from '../paintMotif'
-import { gradientColour, clamp, lighten, mix, parseColours, smoothstep, type Colour } from '../colour'
+import {
+  gradientColour,
+  clampBetween0And1,
+  lightenOrDarken,
+  mix,
+  parseColours,
+  smoothstep,
+  type Colour,
+} from '../colour'
 import { layeredNoiseAt, createNoiseFunction, type Random } from '../random'
 
 const lights = [
@@ -61,7 +69,8 @@ export function seaMotif(
       const rise = (foot - y) / height
       const out = (x - mast) / height
       if (rise > 0.06 && rise < 1 && out > -0.02 && out < 0.46 * (1 - rise)) return colour
-      if (rise > 0.1 && rise < 0.8 && out < -0.04 && out > -0.3 * (0.8 - rise)) return lighten(colour, -0.12)
+      if (rise > 0.1 && rise < 0.8 && out < -0.04 && out > -0.3 * (0.8 - rise))
+        return lightenOrDarken(colour, -0.12)
       if (rise > -0.05 && rise <= 0.05 && Math.abs(out - 0.05) < 0.36 - rise) return [52, 40, 44]
     }
     return null
@@ -86,7 +95,7 @@ export function seaMotif(
         const glow = Math.exp(-Math.hypot(x - sunX, (y - sunY) * 1.2) * 4.5)
         const disc = 1 - smoothstep(0.028, 0.036, Math.hypot(x - sunX, y - sunY))
         const air = mix(gradientColour(light.sky, y / horizon), sun, glow * 0.7)
-        return mix(mix(air, lighten(gradientColour(light.sky, 0.2), 0.25), cloud * 0.5), sun, disc)
+        return mix(mix(air, lightenOrDarken(gradientColour(light.sky, 0.2), 0.25), cloud * 0.5), sun, disc)
       }
       const depth = (y - horizon) / (1 - horizon)
       const wave = layeredNoiseAt(
@@ -95,10 +104,10 @@ export function seaMotif(
         30 / (0.12 + depth) ** 0.8,
         3,
       )
-      const water = lighten(gradientColour(light.sea, depth ** 0.7), (wave - 0.5) * 0.42)
+      const water = lightenOrDarken(gradientColour(light.sea, depth ** 0.7), (wave - 0.5) * 0.42)
       const path = Math.exp(-(((x - sunX) / (0.05 + depth * 0.22)) ** 2))
       const sparkle = smoothstep(0.48 + depth * 0.08, 0.62 + depth * 0.08, wave)
-      return mix(water, sun, clamp(path * sparkle * 0.95 + path * 0.12))
+      return mix(water, sun, clampBetween0And1(path * sparkle * 0.95 + path * 0.12))
     },
   }
 }

@@ -1,5 +1,5 @@
 import type { Motif } from '../paintMotif'
-import { gradientColour, lighten, mix, parseColours, smoothstep } from '../colour'
+import { gradientColour, lightenOrDarken, mix, parseColours, smoothstep } from '../colour'
 import { layeredNoiseAt, createNoiseFunction, type Random } from '../random'
 
 const weathers = [
@@ -60,7 +60,7 @@ export function skyMotif(random: Random, aspect: number): Motif {
         const depth = (y - horizon) / (1 - horizon)
         const fields = layeredNoiseAt(noise, x * 3, depth * 9 + 70, 3)
         return mix(
-          lighten(land, 0.32 - depth * 0.3 + (fields - 0.5) * 0.7),
+          lightenOrDarken(land, 0.32 - depth * 0.3 + (fields - 0.5) * 0.7),
           gradientColour(weather.sky, 0.9),
           0.35 * (1 - depth) + glow * 0.2,
         )

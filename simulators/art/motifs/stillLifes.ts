@@ -1,5 +1,5 @@
 import type { Motif } from '../paintMotif'
-import { clamp, lighten, mix, parseColours, smoothstep, type Colour } from '../colour'
+import { clampBetween0And1, lightenOrDarken, mix, parseColours, smoothstep, type Colour } from '../colour'
 import { layeredNoiseAt, createNoiseFunction, type Random } from '../random'
 
 const rooms = [
@@ -31,11 +31,11 @@ type Outline = (height: number) => number
 
 const outlines: Outline[] = [
   (h) => (h < 0.62 ? 0.3 - (h < 0.06 ? 0.02 : 0) : 0.3 - 0.21 * smoothstep(0.6, 0.76, h)),
-  (h) => 0.17 + 0.21 * Math.sin(Math.PI * clamp(h * 1.12)) ** 0.8 * (1 - h * 0.35),
+  (h) => 0.17 + 0.21 * Math.sin(Math.PI * clampBetween0And1(h * 1.12)) ** 0.8 * (1 - h * 0.35),
   (h) => 0.24 + 0.05 * h,
   (h) =>
     0.12 + 0.28 * smoothstep(0, 0.45, h) - 0.3 * smoothstep(0.5, 0.86, h) + 0.07 * smoothstep(0.88, 1, h),
-  (h) => 0.4 * Math.sqrt(clamp(h * 1.25 + 0.08)),
+  (h) => 0.4 * Math.sqrt(clampBetween0And1(h * 1.25 + 0.08)),
 ]
 const tallness = [2.5, 1.5, 1.1, 1.9, 0.6]
 
@@ -80,7 +80,7 @@ export function stillLifeMotif(random: Random, aspect: number): Motif {
       foot: random.between(edge + 0.18, edge + 0.27),
       height: size,
       width: size,
-      outline: (h) => Math.sqrt(clamp(0.25 - (h - 0.5) ** 2)),
+      outline: (h) => Math.sqrt(clampBetween0And1(0.25 - (h - 0.5) ** 2)),
       colour: random.pick(fruit),
       round: true,
     })
@@ -91,7 +91,7 @@ export function stillLifeMotif(random: Random, aspect: number): Motif {
     for (const thing of things) {
       const across = (x - thing.x) / thing.width
       // The viewer looks at the table slightly from above, so the lower edge of jugs and bottles is curved.
-      const bulge = thing.round ? 0 : 0.028 * Math.sqrt(clamp(1 - (across / 0.32) ** 2))
+      const bulge = thing.round ? 0 : 0.028 * Math.sqrt(clampBetween0And1(1 - (across / 0.32) ** 2))
       const up = (thing.foot + bulge - y) / thing.height
       if (up >= 0 && up <= 1 && Math.abs(across) < thing.outline(up)) return { thing, across, up }
     }
@@ -119,8 +119,8 @@ export function stillLifeMotif(random: Random, aspect: number): Motif {
       const hit = thingAt(x, y)
       if (!hit) {
         const wear = (layeredNoiseAt(noise, x * 3, y * 3, 4) - 0.5) * 0.3
-        if (y > edge) return lighten(table, wear - shadowAt(x, y) * 0.55 + (1 - x / aspect) * 0.12)
-        return lighten(wall, wear + 0.16 * (1 - x / aspect) - 0.12 * (x / aspect))
+        if (y > edge) return lightenOrDarken(table, wear - shadowAt(x, y) * 0.55 + (1 - x / aspect) * 0.12)
+        return lightenOrDarken(wall, wear + 0.16 * (1 - x / aspect) - 0.12 * (x / aspect))
       }
       const { thing, across, up } = hit
       const half = Math.max(thing.outline(up), 0.01)
@@ -128,8 +128,8 @@ export function stillLifeMotif(random: Random, aspect: number): Motif {
       const lit = thing.round ? 0.34 - turn * 0.32 + (up - 0.5) * 0.75 : 0.2 - turn * 0.42
       const gleam = Math.exp(-((turn + 0.45) ** 2) * 30 - (up - 0.66) ** 2 * 26) * 0.55
       const lip = !thing.round && up > 0.975 ? 0.3 : 0
-      const body = lighten(thing.colour, lit > 0.2 ? (lit - 0.2) * 0.8 : (lit - 0.2) * 0.95)
-      return mix(lighten(body, gleam + lip), table, clamp((0.14 - up) * 2) * 0.35)
+      const body = lightenOrDarken(thing.colour, lit > 0.2 ? (lit - 0.2) * 0.8 : (lit - 0.2) * 0.95)
+      return mix(lightenOrDarken(body, gleam + lip), table, clampBetween0And1((0.14 - up) * 2) * 0.35)
     },
   }
 }

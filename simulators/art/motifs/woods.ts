@@ -1,5 +1,5 @@
 import type { Motif } from '../paintMotif'
-import { gradientColour, clamp, lighten, mix, parseColours, smoothstep } from '../colour'
+import { gradientColour, clampBetween0And1, lightenOrDarken, mix, parseColours, smoothstep } from '../colour'
 import { layeredNoiseAt, createNoiseFunction, type Random } from '../random'
 
 const months = [
@@ -63,20 +63,27 @@ export function woodMotif(random: Random, aspect: number): Motif {
     colourAt(x, y) {
       const leaf = foliageAt(x, y)
       const speckle = noise(x * 90, y * 90)
-      if (leaf > 0.5) return gradientColour(month.leaves, clamp((leaf - 0.5) * 2.1 + speckle * 0.62))
+      if (leaf > 0.5)
+        return gradientColour(month.leaves, clampBetween0And1((leaf - 0.5) * 2.1 + speckle * 0.62))
       const hit = trunkAt(x, y)
       if (hit) {
         const mark = smoothstep(0.66, 0.72, noise(hit.trunk.x * 70 + x * 9, y * 60)) * 0.62
-        const colour = lighten(bark, 0.08 - hit.across * 0.3 - mark)
+        const colour = lightenOrDarken(bark, 0.08 - hit.across * 0.3 - mark)
         return mix(gradientColour(month.leaves, 0.55), colour, 0.35 + hit.trunk.near * 0.65)
       }
       const ground = 0.7 + (layeredNoiseAt(noise, x * 2, 3, 2) - 0.5) * 0.08
       if (y > ground) {
         const light = layeredNoiseAt(noise, x * 3, y * 15, 3)
-        return lighten(gradientColour(month.ground, clamp((light - 0.3) * 1.9)), (speckle - 0.5) * 0.24)
+        return lightenOrDarken(
+          gradientColour(month.ground, clampBetween0And1((light - 0.3) * 1.9)),
+          (speckle - 0.5) * 0.24,
+        )
       }
       const depth = layeredNoiseAt(noise, x * 3.2 + 9, y * 3.2, 3)
-      return lighten(gradientColour(month.leaves, 0.18 + depth * 0.95), smoothstep(0.2, 0.72, y) * 0.22)
+      return lightenOrDarken(
+        gradientColour(month.leaves, 0.18 + depth * 0.95),
+        smoothstep(0.2, 0.72, y) * 0.22,
+      )
     },
   }
 }

@@ -27,7 +27,7 @@ test.each([
   const thumbnails = await Promise.all(
     pieces.map((piece) => connection.thumbnails.getThumbnail(piece.contentId)),
   )
-  const expected = await Promise.all(pieces.map((piece) => tv.pictures.thumbnail(piece)))
+  const expected = await Promise.all(pieces.map((piece) => tv.pictures.landscapeThumbnail(piece)))
   const uris = expected.map((jpeg) => `data:image/jpeg;base64,${jpeg.toString('base64')}`)
   expect(thumbnails.map((thumbnail) => uris.indexOf(thumbnail!))).toEqual([0, 1, 2])
   expect(tv.receivedRequests('api_version')).toHaveLength(1)

@@ -1,6 +1,6 @@
 import type { FileFilter, OpenDialogOptions, SaveDialogOptions } from '../../../desktop'
 import { createElement } from './element'
-import { createFileRow, createNewFolderRow, createPreviewElements } from './fileElements'
+import { createFileRow, createNewFolderRow, createPreviewElementsIfPicture } from './fileElements'
 import { FileSelection, type ModifierKeys } from './fileSelection'
 import type { Folder, FolderEntry, OverlayRequest } from './messages'
 import { drawMessageBox } from './messageBox'
@@ -306,7 +306,9 @@ class FileDialog {
     const row = this.list.children[current]
     row?.scrollIntoView({ block: 'nearest' })
     this.list.setAttribute('aria-activedescendant', row?.id ?? '')
-    this.preview.replaceChildren(...(currentEntry ? createPreviewElements(currentEntry, chosen.length) : []))
+    this.preview.replaceChildren(
+      ...(currentEntry ? createPreviewElementsIfPicture(currentEntry, chosen.length) : []),
+    )
     this.refreshConfirm()
   }
 

@@ -30,7 +30,10 @@ export function createNewFolderRow(nameField: HTMLInputElement): HTMLElement {
  * Creates a preview of a picture. Its caption is the picture's name, or the number of chosen files if there are several.
  * Returns an empty list if the file isn't a picture, or is too large.
  */
-export function createPreviewElements({ name, path, size }: FolderEntry, chosenCount: number): HTMLElement[] {
+export function createPreviewElementsIfPicture(
+  { name, path, size }: FolderEntry,
+  chosenCount: number,
+): HTMLElement[] {
   if (!PICTURES.test(name) || size > PREVIEW_LIMIT) return []
   const src = `/local-file/${encodeURIComponent(path)}`
   const caption = chosenCount > 1 ? `${chosenCount} chosen` : name

@@ -5,7 +5,10 @@ import type { DrawnItem } from './messages'
 const BROWSER_KEYS = ['n', 't', 'p', 's', 'o', 'h', 'j', 'd', 'g', 'f', 'u'].map((key) => `CmdOrCtrl+${key}`)
 
 /** Calls `choose` with the key of a menu item when the user presses the item's keyboard shortcut. */
-export function handleMenuShortcuts(getMenu: () => DrawnItem[], choose: (key: string) => void): void {
+export function handleMenuAndBlockBrowserShortcuts(
+  getMenu: () => DrawnItem[],
+  choose: (key: string) => void,
+): void {
   addEventListener(
     'keydown',
     (event) => {

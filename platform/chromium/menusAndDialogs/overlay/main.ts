@@ -2,7 +2,7 @@
 // window has no menu bar. It also handles the menu's keyboard shortcuts and links to other sites.
 
 import { drawOpenDialog, drawSaveDialog } from './fileDialog'
-import { handleMenuShortcuts } from './keyboardShortcuts'
+import { handleMenuAndBlockBrowserShortcuts } from './keyboardShortcuts'
 import { drawMenu } from './menu'
 import type { Place } from './menu'
 import { showMenuButton } from './menuButton'
@@ -106,7 +106,7 @@ addEventListener('pointermove', ({ clientX: x, clientY: y }) => (pointer = { x, 
 // If the user opens a context menu with a key, the menu appears at the focused element and not at the mouse pointer.
 addEventListener('contextmenu', ({ clientX: x, clientY: y }) => (pointer = { x, y }), { capture: true })
 
-handleMenuShortcuts(() => menu, choose)
+handleMenuAndBlockBrowserShortcuts(() => menu, choose)
 
 addEventListener('contextmenu', (event) => {
   const target = event.composedPath()[0]

@@ -2,7 +2,7 @@ import type { MenuItem, MessageBoxOptions, OpenDialogOptions, SaveDialogOptions 
 
 // The messages between the host and the overlay in each page. They are sent as JSON over a web socket.
 
-/** A menu item without its action. `findItem` finds the original item by `key`. */
+/** A menu item without its action. `findItemByIndexPath` finds the original item by `key`. */
 export interface DrawnItem extends Pick<MenuItem, 'type' | 'label' | 'enabled' | 'checked' | 'accelerator'> {
   key: string
   submenu?: DrawnItem[]

@@ -7,8 +7,8 @@ sheet.replaceSync(css)
  * Adds an element to the page, and returns its shadow root. The page's styles don't affect its content, which can still
  * use the page's CSS variables for colours and fonts.
  */
-export function addShadowRootToPage(name: string): ShadowRoot {
-  const home = document.createElement(name)
+export function addShadowRootToPage(elementName: string): ShadowRoot {
+  const home = document.createElement(elementName)
   const root = home.attachShadow({ mode: 'open' })
   root.adoptedStyleSheets = [sheet]
   home.classList.toggle('alone', location.pathname === '/question')
@@ -21,7 +21,7 @@ const surface = addShadowRootToPage('orvella-desktop')
 
 /**
  * Shows a dialog over the page, which can't be used until the dialog closes. Returns a function that closes it and
- * restores the focus. `onEscape` is called when the user presses Escape.
+ * restores the focus. `onEscape` is called when the user presses Escape, which alone doesn't close the dialog.
  */
 export function openModal(dialog: HTMLDialogElement, onEscape: () => void): () => void {
   const before = document.activeElement
