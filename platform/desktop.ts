@@ -267,6 +267,7 @@ export interface Desktop {
 
   /** False if another copy runs on the same data. That copy then gets the event `second-instance`. */
   requestSingleInstance(argv: string[]): Promise<boolean>
+  /** Resolves when windows can be opened. Call `requestSingleInstance` first: without it, no window can be opened. */
   whenReady(): Promise<void>
   on<E extends keyof DesktopEvents>(event: E, listener: (...args: DesktopEvents[E]) => void): Remover
   /** Asks the application to quit. Fires `before-quit`, closes the windows, and then fires `will-quit`. */

@@ -46,6 +46,10 @@ export const codedError = (code: ErrorCode, message: string, options?: ErrorOpti
 export const hasCode = (error: unknown, ...codes: ErrorCode[]): boolean =>
   isObject(error) && (codes as unknown[]).includes(error.code)
 
+/**
+ * Whether a request has failed because there was no connection to the TV. False if the connection was lost while a
+ * picture was being sent.
+ */
 export const isTvOutOfReach = (error: unknown): boolean => hasCode(error, 'NOT_CONNECTED', 'TV_UNREACHABLE')
 
 export const NOT_CONNECTED_MESSAGE = 'Not connected to TV'

@@ -2,8 +2,8 @@ const NAMED: Record<string, string> = { amp: '&', apos: "'", gt: '>', lt: '<', q
 const LAST_CODE_POINT = 0x10ffff
 
 /**
- * Decodes the HTML entities that some TVs have in their names. Text that was escaped twice is decoded only once.
- * Unknown entities stay as they are.
+ * Decodes the HTML entities that some TVs have in their names: numbers such as "&#228;", and the names `amp`, `apos`,
+ * `gt`, `lt` and `quot`. All other entities stay as they are. Text that was escaped twice is decoded only once.
  */
 export function decodeHtmlEntities(text: string): string {
   return text.replace(

@@ -48,7 +48,7 @@ export async function startHome({
   const tvs = options.map((tv, i) => {
     const ip = `192.168.77.${21 + i}`
     const memory = folder ? join(folder, ip) : null
-    return new SimulatedTv({ name: names[i % names.length], ip, firstWork: i * 11, folder: memory, ...tv })
+    return new SimulatedTv({ name: names[i % names.length], ip, skippedWorks: i * 11, folder: memory, ...tv })
   })
   for (const tv of tvs) {
     await tv.start()

@@ -87,7 +87,10 @@ export class HomeNetwork {
     return Date.now() + this.clockAhead
   }
 
-  /** Sets the clock forward to a time of day, such as "07:59". If the time has already passed today, the clock moves to tomorrow. */
+  /**
+   * Sets the clock forward to a time of day, such as "07:59". If the time has already passed today, the clock moves to
+   * tomorrow.
+   */
   advanceClockTo(timeOfDay: string) {
     const [hours = 0, minutes = 0] = timeOfDay.split(':').map(Number)
     const moment = new Date(this.now())

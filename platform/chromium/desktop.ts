@@ -151,6 +151,7 @@ export class ChromiumDesktop implements Desktop {
     }
   }
 
+  /** Prepares the browsers. Without an earlier call of `requestSingleInstance`, there are none, and no windows. */
   whenReady(): Promise<void> {
     this.ready ??= this.prepare()
     return this.ready

@@ -50,8 +50,8 @@ export const largestNonThumbnailUrlOf = ({ urls }: Pick<Artwork, 'urls'>): strin
   first(urls?.raw, urls?.full, urls?.regular)
 
 /**
- * Like `largestNonThumbnailUrlOf`. If only thumbnails or no address are known, returns the address of the catalogue picture from
- * which the artwork was made.
+ * Like `largestNonThumbnailUrlOf`. If only thumbnails or no address are known, returns the address of the catalogue
+ * picture from which the artwork was made.
  */
 export const ownOrCatalogueUrlOf = (artwork: Pick<Artwork, 'urls' | 'originalRemoteEntry'>): string | null =>
   largestNonThumbnailUrlOf(artwork) ?? largestNonThumbnailUrlOf({ urls: artwork.originalRemoteEntry?.urls })
@@ -62,7 +62,8 @@ export const urlLargeEnoughForTv = ({ urls }: Pick<Artwork, 'urls'>): string | n
 
 /**
  * The address of the picture for tiles and progress cards. Prefers small sizes, and leaves out `urls.full` and
- * `urls.raw`, which can be very large.
+ * `urls.raw`, which can be very large. The address of a local file begins with `local-file://`, so the page must
+ * convert it with `loadableAddress`.
  */
 export const tileUrlOf = ({ urls, localPath }: Pick<Artwork, 'urls' | 'localPath'>): string | null =>
   first(urls?.thumb, urls?.small, localFileUrl(localPath), urls?.regular)

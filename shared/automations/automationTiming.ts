@@ -61,11 +61,13 @@ export function parseCronExpression(text: string | null | undefined): RecurringC
     : { scheduleKind: 'weekly', time, ...monday }
 }
 
+/** How often an automation runs, like "Every 15 min". "Every hour" if the interval is missing or invalid. */
 export function intervalLabel(minutes: string | undefined): string {
   const count = parseInt(minutes || '60', 10)
   return count > 0 && count !== 60 ? `Every ${count} min` : 'Every hour'
 }
 
+/** The short names of weekdays, like "Mon, Wed". `weekday` only counts if `weekdays` is missing or empty. */
 export function weekdaysLabel({ weekday, weekdays }: { weekday?: string; weekdays?: string[] }): string {
   const days = weekdays?.length ? weekdays : [weekday || '1']
   const labels = days.flatMap(

@@ -149,6 +149,7 @@ export function adaptLinkedMatToOrientation<Mat extends MatPresetSettings>(
   return mat.linked && isMadeBefore ? { ...mat, ...getLinkedInsetPcts(borderPct, orientationMode) } : mat
 }
 
+/** A disabled mat with the default look. Its four borders are equally wide in pixels. */
 export const createDefaultMatSettings = (orientationMode: OrientationMode = 'landscape'): MatSettings => ({
   ...DEFAULT_MAT_SETTINGS,
   ...getLinkedInsetPcts(DEFAULT_MAT_SETTINGS.topPct, orientationMode),

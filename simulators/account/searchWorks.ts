@@ -8,8 +8,8 @@ const MAX_RESULTS = 300
 
 /**
  * Finds works of a source. A subject such as "sea" finds as many works as possible, an artist or a title only a few.
- * Any other word finds a random selection, as in real sources, but "nothing" and an empty query find nothing. A number limits the result:
- * "sea 12" finds at most 12 works.
+ * Any other word finds a random selection, as in real sources, but "nothing" and an empty query find nothing. A number
+ * limits the result: "sea 12" finds at most 12 works.
  */
 export function searchWorks(source: SourceName, query: string): Work[] {
   const terms: string[] = query.toLowerCase().match(/[\p{L}\d]+/gu) ?? []

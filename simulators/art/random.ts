@@ -22,8 +22,8 @@ export class Random {
     return low + (high - low) * this.next()
   }
 
-  integer(low: number, high: number): number {
-    return Math.floor(this.between(low, high + 1))
+  integer(lowest: number, highest: number): number {
+    return Math.floor(this.between(lowest, highest + 1))
   }
 
   chance(probability: number): boolean {

@@ -45,11 +45,11 @@ export class Gallery {
    * Adds simulated artworks: some as art from Samsung's store, the others as photos of the user. A few are favourites,
    * and a few are too small for a matte.
    */
-  addInitialPieces(count: number, firstWork: number, hangs: 'landscape' | 'portrait') {
+  addInitialPieces(count: number, skippedWorks: number, hangs: 'landscape' | 'portrait') {
     const upright = hangs === 'portrait'
     const fitting = works.filter((work) => (upright ? work.height > work.width : work.width > work.height))
     for (let i = 0; i < count; i++) {
-      const work = fitting[(firstWork + i) % fitting.length]
+      const work = fitting[(skippedWorks + i) % fitting.length]
       if (!work) return
       const fromStore = i % 6 === 5
       const [long, short] = i % 9 === 7 ? [1600, 900] : [3840, 2160]

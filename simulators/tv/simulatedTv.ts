@@ -24,7 +24,7 @@ export interface TvOptions extends Partial<TvBehaviour> {
   /** The number of pieces that the TV has at the start. */
   pieces?: number
   /** The number of simulated artworks to skip when the first pieces are chosen. Gives several TVs different art. */
-  firstWork?: number
+  skippedWorks?: number
   /** The folder in which the TV stores its state between runs. Without a folder, the state is only in memory. */
   folder?: string | null
 }
@@ -59,7 +59,15 @@ export class SimulatedTv implements NetworkDevice {
   private readonly savedState: { saveNow(): void } | null
 
   constructor(options: TvOptions = {}) {
-    const { kind = 'frame-2024', name, ip, pieces = 12, firstWork = 0, folder = null, ...behaviour } = options
+    const {
+      kind = 'frame-2024',
+      name,
+      ip,
+      pieces = 12,
+      skippedWorks = 0,
+      folder = null,
+      ...behaviour
+    } = options
     const usual: TvBehaviour = tvKinds[kind]
     this.behaviour = {
       ...usual,
@@ -72,7 +80,7 @@ export class SimulatedTv implements NetworkDevice {
     const number = Number(this.ip.split('.')[3]).toString(16).padStart(2, '0')
     this.mac = `a4:30:7a:0b:1c:${number}`
     this.id = `uuid:5f0c1a8e-3d52-4c6b-9e7a-a4307a0b1c${number}`
-    this.gallery.addInitialPieces(pieces, firstWork, this.behaviour.hangs)
+    this.gallery.addInitialPieces(pieces, skippedWorks, this.behaviour.hangs)
     this.pictures = new TvPictures(folder)
     this.channels = new TvChannels(this)
     this.servers = new TvPorts(this)

@@ -37,6 +37,7 @@ export class TrayIcon {
     return new TrayIcon(yad, onClick)
   }
 
+  /** Calls `build` now and in `refreshMenu`, but not when the user opens the menu. */
   setMenu(build: Build): void {
     this.build = build
     this.refreshMenu()

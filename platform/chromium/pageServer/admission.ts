@@ -40,7 +40,10 @@ export class Admission {
     return headers.host === `${this.hostName}:${this.port}`
   }
 
-  /** Whether the request may come from a second copy of Orvella that was just started, and doesn't know the server's own host name. */
+  /**
+   * Whether the request may come from a second copy of Orvella that was just started. It doesn't know the server's own
+   * host name.
+   */
   mayBeFromSecondCopyOfOrvella(headers: IncomingHttpHeaders): boolean {
     return headers.host === `${LOOPBACK}:${this.port}` && headers.origin === undefined
   }

@@ -56,6 +56,7 @@ export class ChromiumWindow implements DesktopWindow {
     this.browser.matchBrowserToWindows()
   }
 
+  /** Closes the browser's window. If no other window is visible, a headless browser loads the page again. */
   hide(): void {
     if (!this.visible || this.destroyed || !this.browser.hasDisplay) return
     this.visible = false
