@@ -70,13 +70,13 @@ test('a changed collage replaces the saved one, and leaves no duplicate after a 
   const removal = vi
     .spyOn(library.host.library, 'removeLocalArtifact')
     .mockRejectedValueOnce(new Error('Busy'))
-  await expect(replacer.replace(look(changed), 'landscape', tell)).rejects.toThrow('Busy')
+  await expect(replacer.replaceAndFindNewEntry(look(changed), 'landscape', tell)).rejects.toThrow('Busy')
   expect(collages()).toHaveLength(2)
   removal.mockRestore()
   const gaps = () => collages().map(({ recipe }) => (recipe as CollageRecipe).collage.gutterPct)
-  const next = await replacer.replace(look(changed), 'landscape', tell)
+  const next = await replacer.replaceAndFindNewEntry(look(changed), 'landscape', tell)
   expect(gaps()).toEqual([6])
-  await new CollageReplacer(collectionId, next!).replace(
+  await new CollageReplacer(collectionId, next!).replaceAndFindNewEntry(
     look(changeSettings(reopen(next!), { gutterPct: 8 })),
     'landscape',
     tell,
@@ -89,7 +89,8 @@ test('a saved collage that is open at two places in the history stays one', asyn
   const [old] = collages()
   const atTwoPlaces = [6, 8].map((gutterPct) => {
     const replacer = new CollageReplacer(collectionId, old!)
-    return () => replacer.replace(look(changeSettings(reopen(old!), { gutterPct })), 'landscape', tell)
+    return () =>
+      replacer.replaceAndFindNewEntry(look(changeSettings(reopen(old!), { gutterPct })), 'landscape', tell)
   })
   for (const save of atTwoPlaces) await save()
   expect(collages().map(({ recipe }) => (recipe as CollageRecipe).collage.gutterPct)).toEqual([8])

@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import type { Artwork } from '../../shared/artwork'
 import { AddToCollectionModal } from '../collections/adding/AddToCollectionModal'
-import { useDeliver } from '../send/sending/useDeliver'
-import { useAskForSendTarget } from '../send/sendTo/sendToContext'
+import { useDeliverAndHideCardOnLeave } from '../send/sending/useDeliverAndHideCardOnLeave'
+import { useAskForTvToSendTo } from '../send/sendTo/sendToContext'
 import { withPageKeptOpen } from '../window/withPageKeptOpen'
 import { downloadPainting } from './downloadPainting'
 
@@ -11,8 +11,8 @@ import { downloadPainting } from './downloadPainting'
  * `modals`, which contains the dialog for choosing a collection.
  */
 export function useAiArtActions() {
-  const askForTv = useAskForSendTarget()
-  const deliver = useDeliver()
+  const askForTv = useAskForTvToSendTo()
+  const deliver = useDeliverAndHideCardOnLeave()
   const [collected, setCollected] = useState<Artwork | Artwork[] | null>(null)
   const sendToTv = async (painting: Artwork) => {
     const target = await askForTv([painting])

@@ -6,7 +6,7 @@ import { GridZoom } from '../parts/grid/GridZoom'
 import { selectionKeyOf } from '../parts/grid/selection'
 import { useImageSelection, type Modifiers } from '../parts/grid/useImageSelection'
 import type { CollageEntryState } from '../send/collage/state/initialCollageEditorState'
-import { useAskForSendTarget } from '../send/sendTo/sendToContext'
+import { useAskForTvToSendTo } from '../send/sendTo/sendToContext'
 import { useGo } from '../window/history/navigation'
 import { useGridZoomProps } from './grid/useGridZoomProps'
 import { PreviewModal } from './preview/PreviewModal'
@@ -68,7 +68,7 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
     // Deselects only the pictures that were saved or sent, because the user may have selected others meanwhile.
     onDone: (done) => deselect(done.map(selectionKeyOf)),
   })
-  const askForTv = useAskForSendTarget()
+  const askForTv = useAskForTvToSendTo()
   const [previewed, setPreviewed] = useState<Artwork | null>(null)
   const [collected, setCollected] = useState<Artwork | Artwork[] | null>(null)
 

@@ -8,7 +8,7 @@ import { CropAdjustModal } from '../send/framing/editor/CropAdjustModal'
 import type { ImageAdjustment } from '../send/framing/adjustment'
 import { SaveOrSendPictureDialog } from '../send/importing/SaveOrSendPictureDialog'
 import type { Destination } from '../send/sending/delivery'
-import { useDeliver } from '../send/sending/useDeliver'
+import { useDeliverAndHideCardOnLeave } from '../send/sending/useDeliverAndHideCardOnLeave'
 import type { WindowTv } from '../window/savedTvs'
 
 /**
@@ -36,7 +36,7 @@ interface OnePictureOptions {
  */
 export function useSaveOrSendPicture({ sendsOnly = false, preferredCollectionId }: OnePictureOptions = {}) {
   const { ask, question } = useQuestions()
-  const deliver = useDeliver()
+  const deliver = useDeliverAndHideCardOnLeave()
   /** More pictures can be chosen while the dialogs for the first one are open. Their dialogs follow one after another. */
   const [turns] = useState(() => new SerialQueue())
 

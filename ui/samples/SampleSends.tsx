@@ -7,7 +7,7 @@ import { SendCardsCorner } from '../send/sending/cards/SendCardsCorner'
 import { StepProgress, type StepProgressProps } from '../send/sending/cards/StepProgress'
 import { deliver } from '../send/sending/deliver'
 import { SendToProvider } from '../send/sendTo/SendToProvider'
-import { useAskForSendTarget } from '../send/sendTo/sendToContext'
+import { useAskForTvToSendTo } from '../send/sendTo/sendToContext'
 import { PlaceProvider } from '../window/history/navigation'
 import { useStoreActions } from '../appStore'
 import { sampleArtwork } from './sampleArtwork'
@@ -29,7 +29,7 @@ export const SampleSends = ({ pictures }: { pictures: SamplePicture[] }) => (
 
 function Sends({ pictures }: { pictures: SamplePicture[] }) {
   const loadTvs = useStoreActions((actions) => actions.tvManagement.loadSelectedTVs)
-  const askForTv = useAskForSendTarget()
+  const askForTv = useAskForTvToSendTo()
   useEffect(() => void loadTvs(), [loadTvs])
 
   const send = async (image: Artwork) => {

@@ -4,7 +4,7 @@ import { SendCardsCorner } from '../send/sending/cards/SendCardsCorner'
 import { lazyScreen } from './AppRoutes'
 import { MainLayout } from './MainLayout'
 import { useStoreActions, useStoreState } from '../appStore'
-import { useCheckOrResetSaveFolder } from './useCheckOrResetSaveFolder'
+import { useCheckOrClearSaveFolder } from './useCheckOrClearSaveFolder'
 
 const Onboarding = lazyScreen(() => import('../onboarding/Onboarding'), 'Onboarding')
 
@@ -13,7 +13,7 @@ export function AppGate() {
   const isOnboarded = useStoreState((state) => state.onboarding.completed)
   const orientation = useStoreState((state) => state.orientationMode.value)
   const resetOnboarding = useStoreActions((actions) => actions.onboarding.reset)
-  const saveFolder = useCheckOrResetSaveFolder()
+  const saveFolder = useCheckOrClearSaveFolder()
   const isValid = ['landscape', 'portrait'].includes(orientation) && saveFolder === 'fine'
 
   useEffect(() => {
@@ -21,7 +21,7 @@ export function AppGate() {
     resetOnboarding().catch((error: unknown) =>
       console.error('Failed to reset invalid onboarding state:', error),
     )
-    if (saveFolder !== 'out of reach') toast.error('Setup was incomplete, so Orvella restarted onboarding.')
+    if (saveFolder !== 'cleared') toast.error('Setup was incomplete, so Orvella restarted onboarding.')
   }, [isOnboarded, isValid, saveFolder, resetOnboarding])
 
   if (!isOnboarded || !isValid) {

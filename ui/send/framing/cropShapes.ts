@@ -138,7 +138,10 @@ export function cropPctForShape(
   return rectToCropPct(framingRect(width, height, shapeAspect(shape, context), framing), width, height)
 }
 
-/** Finds the shape and the framing that result in a stored crop. Null until the picture's size is known. */
+/**
+ * Finds the shape and the framing that result in a stored crop. A missing crop stands for the whole picture. Returns null
+ * until the picture's size is known.
+ */
 export function inferShapeFromCrop(
   crop: CropPct | null | undefined,
   { width, height, roomAspect }: Partial<Size> & { roomAspect?: number | null },

@@ -60,7 +60,7 @@ export function editableRecipeOf(artwork: Artwork | null | undefined): ArtworkRe
  * Removes the earlier crop and mat from the record of a catalogue picture. Call this if the picture is sent without
  * that crop and mat. Otherwise, Orvella would record the picture on the TV as the framed version.
  */
-export function withoutFraming(artwork: Artwork): Artwork {
+export function withoutEditableRecipe(artwork: Artwork): Artwork {
   if (!editableRecipeOf(artwork)) return artwork
   const {
     recipe: _,

@@ -54,6 +54,7 @@ export const cannotOpen = (review: PhotoReview | undefined) =>
 export const isSkipped = (review: PhotoReview | undefined, isIncludedAnyway: boolean) =>
   cannotOpen(review) || (review?.status === 'too_small' && !isIncludedAnyway)
 
+/** Says how many photos already have the screen's shape. Null if none has. */
 export function fittingPhotosSummary(reviews: readonly (PhotoReview | undefined)[]): string | null {
   const ready = reviews.filter((review) => review?.status === 'ready').length
   if (ready === 0) return null

@@ -9,7 +9,7 @@ import { adaptAdjustmentToOrientation, type ImageAdjustment } from '../framing/a
 import { stagedAdjustment, type ImportFit } from './importFraming'
 import { exactCoverCrop } from '../framing/cropShapes'
 import { readInitialMat } from '../framing/mat/readInitialMat'
-import { createThumbnailUrl } from './createThumbnailUrl'
+import { createThumbnailDataUrl } from './createThumbnailDataUrl'
 import { importSettings } from './importSettings'
 import { isSkipped, reviewPhotoSize, type ByPath, type Measured } from './photoReviews'
 import type { StagedFile } from './stagedFiles'
@@ -145,7 +145,7 @@ function usePreviews(files: readonly StagedFile[], sizes: ByPath<Measured>, orie
     const readable = files.filter(({ path }) => sizes[path] && 'width' in sizes[path])
     void mapConcurrently(photosAtOnce, readable, async ({ path }) => {
       if (isNew(path)) {
-        const preview = await createThumbnailUrl(path, previewEdgePx).catch(() => null)
+        const preview = await createThumbnailDataUrl(path, previewEdgePx).catch(() => null)
         setPreviews((known) => ({ ...known, [path]: preview }))
         if (!preview) return
       }

@@ -14,7 +14,7 @@ import type { Destination } from '../sending/delivery'
 import { importSettings } from './importSettings'
 import type { StagedFile } from './stagedFiles'
 import type { StagingTarget } from './useChosenOrSuggestedTv'
-import { useSubmitOnceReady } from './useSubmitOnceReady'
+import { useConnectTvThenSubmit } from './useConnectTvThenSubmit'
 
 /** What the import screen and the dialog for one picture have in common. */
 export interface SaveAndSendProps {
@@ -72,7 +72,7 @@ export function useSaveAndSendChoice(
   const hasTvs = useStoreState((state) => state.tvManagement.selectedTVs.length > 0)
   const { saveCollection } = useStoreActions((actions) => actions.userCollections)
   const { collections, isLoading, isReady: areCollectionsReady } = useUserCollections()
-  const { submitOnceReady, isConnecting, isBusy } = useSubmitOnceReady(
+  const { submitOnceReady, isConnecting, isBusy } = useConnectTvThenSubmit(
     (destination) => onSelectAuto(destination, photos ?? []),
     isChanging,
   )

@@ -10,7 +10,7 @@ import { SingleTvIcon, WallIcon } from '../../parts/WallIcon'
 import { type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../appStore'
 import { noPresences, artworkPresenceOnTv, type Presences } from './tvsWithArtwork'
-import { canSendPicturesToWall, groupSendTargets } from './sendTargets'
+import { isSingleCollage, groupSendTargets } from './sendTargets'
 import styles from './SendToModal.module.css'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
@@ -37,7 +37,7 @@ function SendToPanel({ images, lookup, answer }: Omit<SendToModalProps, 'isOpen'
   const primaryKey = useStoreState((state) => state.primaryTvKey.value)
   const liveStates = useTvLiveStates({ withArt: false })
   const { loose, walls } = groupSendTargets(saved, savedWalls, primaryKey)
-  const isWallOffered = canSendPicturesToWall(images)
+  const isWallOffered = !isSingleCollage(images)
 
   const rows = (tvs: WindowTv[]) =>
     tvs.map((tv) => (

@@ -15,11 +15,11 @@ import { doubleClickMs } from '../sending/cards/PromptCard'
 import { announceSentOrAlreadyThere } from '../sending/sendResults'
 import { AlreadyOnTvPrompt } from './AlreadyOnTvPrompt'
 import { findArtworkPresenceByTv, noPresences, artworkPresenceOnTv } from './tvsWithArtwork'
-import { canSendPicturesToWall, groupSendTargets } from './sendTargets'
+import { isSingleCollage, groupSendTargets } from './sendTargets'
 import { SendToContext, type AskForTv, type SendTarget } from './sendToContext'
 import { SendToModal } from './SendToModal'
 
-/** Provides the function that `useAskForSendTarget` returns, and renders its questions. */
+/** Provides the function that `useAskForTvToSendTo` returns, and renders its questions. */
 export function SendToProvider({ children }: { children: ReactNode }) {
   const { getState, getActions } = useStore()
   const go = useGo()
@@ -94,7 +94,7 @@ function findOnlyTarget(
   const [tv, ...others] = tvManagement.selectedTVs
   if (!tv || others.length > 0) return null
   const offered = groupSendTargets([tv], walls.items, primaryTvKey.value)
-  return canSendPicturesToWall(images) && offered.walls.length > 0 ? null : tv
+  return !isSingleCollage(images) && offered.walls.length > 0 ? null : tv
 }
 
 /**

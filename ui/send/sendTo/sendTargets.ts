@@ -11,6 +11,6 @@ export function groupSendTargets(tvs: readonly WindowTv[], walls: readonly Wall[
   return { ...groups, walls: groups.walls.filter(({ tvs }) => tvs.length > 0) }
 }
 
-/** Whether the pictures can be sent to a wall. A single collage can't, because it can't be split over several TVs. */
-export const canSendPicturesToWall = (images: readonly Artwork[]): boolean =>
-  images.length !== 1 || !isCollageRecipe(images[0]!.recipe)
+/** A single collage can't be sent to a wall, because it can't be split over several TVs. All other pictures can. */
+export const isSingleCollage = (images: readonly Artwork[]): boolean =>
+  images.length === 1 && isCollageRecipe(images[0]!.recipe)

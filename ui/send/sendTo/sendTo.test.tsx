@@ -12,7 +12,7 @@ import type { WindowTv } from '../../window/savedTvs'
 import type { appStore } from '../../appStore'
 import { openTestWindow } from '../../testWindow'
 import { SendToProvider } from './SendToProvider'
-import { useAskForSendTarget } from './sendToContext'
+import { useAskForTvToSendTo } from './sendToContext'
 
 const [hall, attic, barn] = ['Hall', 'Attic', 'Barn'].map((name, i): WindowTv => {
   return { ip: `10.0.0.${i + 1}`, deviceKey: name, name }
@@ -55,7 +55,7 @@ async function open({
 }) {
   const onSendToTv = vi.fn()
   const Opener = () => {
-    const askForTv = useAskForSendTarget()
+    const askForTv = useAskForTvToSendTo()
     const send = async () => {
       const target = await askForTv([null, ...images])
       if (target) onSendToTv(images, target.tv, ...(target.isAgain ? ['again'] : []))
@@ -161,7 +161,7 @@ test('of two artworks that are sent shortly after each other, both arrive, and a
   }
   const onSendToTv = vi.fn()
   const Openers = () => {
-    const askForTv = useAskForSendTarget()
+    const askForTv = useAskForTvToSendTo()
     const send = async (image: Artwork) => {
       const target = await askForTv([image])
       if (target) onSendToTv([image], target.tv)

@@ -22,4 +22,4 @@ export type AskForTv = (
 
 export const SendToContext = createContext<AskForTv>(() => Promise.resolve(null))
 
-export const useAskForSendTarget = () => useContext(SendToContext)
+export const useAskForTvToSendTo = (): AskForTv => useContext(SendToContext)

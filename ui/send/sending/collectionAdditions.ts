@@ -52,7 +52,7 @@ export class CollectionAdditions {
   }
 
   /** Waits until all pictures are added. If some couldn't be added, shows an error message and returns false. */
-  async finish(savedCount: number): Promise<boolean> {
+  async finishOrShowError(savedCount: number): Promise<boolean> {
     await this.added
     if (savedCount > 0) void reloadCollections()
     if (!this.failure) return true

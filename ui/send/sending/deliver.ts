@@ -12,7 +12,7 @@ import { tvOrientationOr } from '../../tv/tvOrientation'
 import { thumbnailUrlForPictureComponent } from '../../window/imageUrls'
 import type { WindowTv } from '../../window/savedTvs'
 import { withPageKeptOpen } from '../../window/withPageKeptOpen'
-import { withoutFraming } from '../framing/pictureRecipes'
+import { withoutEditableRecipe } from '../framing/pictureRecipes'
 import { connectForSendOrShowError } from './runSendOrShowError'
 import { CollectionAdditions } from './collectionAdditions'
 import { deleteTempPictureOnceHidden } from './deleteTempPictureOnceHidden'
@@ -39,15 +39,18 @@ const queues = new Map<TvKey | null, SerialQueue>()
  * takes this way. A card shows the progress and messages show the result, so callers needn't wait. Never rejects.
  * Returns null if there are no pictures, or if the send can't begin (see `runSendOrShowError`).
  *
- * If `leaving` is aborted, the card of a single picture disappears, but the work continues.
+ * If `closesCardOnAbort` is aborted, the card of a single picture disappears, but the work continues.
  */
-export async function deliver(delivery: Delivery, leaving?: AbortSignal): Promise<BatchResult | null> {
+export async function deliver(
+  delivery: Delivery,
+  closesCardOnAbort?: AbortSignal,
+): Promise<BatchResult | null> {
   const { pictures, tv, collection = null, isBatch = pictures.length > 1 } = delivery
   if (pictures.length === 0) return null
   const wantedAt = Date.now()
   const run = async () => {
     const card = new SendCard(isBatch ? 'batch' : 'single-send')
-    if (!isBatch) leaving?.addEventListener('abort', () => card.close())
+    if (!isBatch) closesCardOnAbort?.addEventListener('abort', () => card.close())
     const additions = new CollectionAdditions(collection, tv !== null)
     const work = () => processAll(delivery, wantedAt, card, additions)
     const outcomes = await (tv ? runTvArtChange(work) : work())
@@ -166,7 +169,7 @@ async function processPicture(
   card: SendCard,
 ): Promise<Outcome> {
   const { framing = 'fitted' } = picture
-  const image = framing === 'fitted' ? withoutFraming(picture.image) : picture.image
+  const image = framing === 'fitted' ? withoutEditableRecipe(picture.image) : picture.image
   const outcome: Outcome = {}
   let file: string | null = null
   try {
@@ -199,7 +202,7 @@ async function processPicture(
       const options = { attempts, isAgain, wantedAt }
       outcome.upload = await hostBridge.image.upload(file, tv, rendered.artwork, options)
       if (outcome.saved) markLocalCopySent(outcome.saved)
-      if (!card.isBatch) outcome.isOnCard = await showSentAndAskToShowOnTv(outcome.upload, tv, card)
+      if (!card.isBatch) outcome.isOnCard = (await showSentAndAskToShowOnTv(outcome.upload, tv, card)).isSeen
     }
   } catch (failure) {
     outcome.failure = failure

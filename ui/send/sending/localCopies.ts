@@ -37,7 +37,7 @@ export async function saveLocalCopy(
 
 /**
  * Records that a TV has the picture. If the user doesn't keep local copies, the next call of
- * `deleteUnwantedLocalCopies` can delete the saved copy.
+ * `deleteSentCopiesUnlessKept` can delete the saved copy.
  */
 export function markLocalCopySent({ localPath }: Artwork): void {
   const copy = unwanted.get(localPath ?? '')
@@ -48,7 +48,7 @@ export function markLocalCopySent({ localPath }: Artwork): void {
  * Deletes the saved copies that the user doesn't want to keep, if a TV has the pictures. Add the pictures to their
  * collection before you call this. Never throws.
  */
-export async function deleteUnwantedLocalCopies(saved: readonly Artwork[]): Promise<void> {
+export async function deleteSentCopiesUnlessKept(saved: readonly Artwork[]): Promise<void> {
   const sent = saved.flatMap(({ localPath }) => {
     const copy = unwanted.get(localPath ?? '')
     if (!copy?.isOnTv) return []
@@ -71,7 +71,7 @@ export async function deleteUnwantedLocalCopies(saved: readonly Artwork[]): Prom
  * Tells the user why pictures couldn't be saved on this computer although they were sent. Users who don't keep local
  * copies are only told if the pictures were meant for a collection. Several calls result in a single message.
  */
-export function announceSaveFailure(failure: unknown, isForCollection: boolean): void {
+export function announceSaveFailureIfCopyWanted(failure: unknown, isForCollection: boolean): void {
   if (!isForCollection && !keepsLocalCopies()) return
   const text = fixableReasonOr(failure, "Sent images couldn't be saved on this computer.")
   toast.error(text, { id: 'unsaved' })

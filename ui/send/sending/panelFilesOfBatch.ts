@@ -1,6 +1,6 @@
 import type { Orientation } from '../../../shared/bridge/pictures'
 import type { PanelFile } from '../framing/framedPanelFiles'
-import { withoutFraming } from '../framing/pictureRecipes'
+import { withoutEditableRecipe } from '../framing/pictureRecipes'
 import { deleteTempPictureOnceHidden } from './deleteTempPictureOnceHidden'
 import type { PictureToDeliver } from './delivery'
 import { makePanelFile } from './makePanelFile'
@@ -50,4 +50,4 @@ const makeFile = (
   { image, framing = 'fitted' }: PictureToDeliver,
   orientation: Orientation,
   onStep: OnStep,
-) => makePanelFile(framing === 'fitted' ? withoutFraming(image) : image, framing, orientation, onStep)
+) => makePanelFile(framing === 'fitted' ? withoutEditableRecipe(image) : image, framing, orientation, onStep)

@@ -34,7 +34,10 @@ export async function runSendOrShowError<T>(
  *
  * The host also asks the TV for its current orientation, because the size of the pictures depends on it.
  */
-export const connectForSendOrShowError = (tv: WindowTv, options?: Parameters<typeof connectTvOrThrow>[1]) =>
+export const connectForSendOrShowError = (
+  tv: WindowTv,
+  options?: Parameters<typeof connectTvOrThrow>[1],
+): Promise<WindowTv | null> =>
   runSendOrShowError([tv], 'connect', () =>
     withPageKeptOpen(async () => {
       try {

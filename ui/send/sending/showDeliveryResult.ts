@@ -9,7 +9,7 @@ import { isDialogOpen } from '../../parts/isDialogOpen'
 import { queueShowOnTvQuestion } from './cards/queueShowOnTvQuestion'
 import type { CollectionAdditions } from './collectionAdditions'
 import type { Delivery } from './delivery'
-import { announceSaveFailure, deleteUnwantedLocalCopies } from './localCopies'
+import { announceSaveFailureIfCopyWanted, deleteSentCopiesUnlessKept } from './localCopies'
 import type { SendCard } from './cards/sendCard'
 import {
   announceBatchResult,
@@ -33,28 +33,30 @@ const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(reso
 
 /**
  * Shows on the card that a single picture has arrived, then asks whether the TV should show it now. Doesn't ask if the
- * TV hasn't returned an id for the picture. Returns true if the user could see on a card that the picture has arrived.
+ * TV hasn't returned an id for the picture. `isSeen` is true if the user could see on a card that the picture has
+ * arrived.
  */
 export async function showSentAndAskToShowOnTv(
   upload: UploadResult,
   tv: WindowTv,
   card: SendCard,
-): Promise<boolean> {
+): Promise<{ isSeen: boolean }> {
   const { content_id: contentId, category_id: categoryId, version, skippedDuplicate: alreadyThere } = upload
   card.update({ currentStep: 'Finishing...' })
   await pause(readingTimes.finishing)
   card.update({ isProcessing: false, currentStep: 'Complete!', alreadyThere })
   await pause(contentId ? readingTimes.beforeQuestion : readingTimes.withoutQuestion)
   const isSeen = card.isShown && !isDialogOpen()
-  if (!contentId) return isSeen
+  if (!contentId) return { isSeen }
   const question = { tv, contentId, categoryId, version, alreadyThere }
-  return queueShowOnTvQuestion({ ...question, ...card.preview }) || isSeen
+  const state = queueShowOnTvQuestion({ ...question, ...card.preview })
+  return { isSeen: isSeen || state === 'visible' }
 }
 
 /** Waits until the saved pictures are in their collection. Returns false if some couldn't be added. */
 async function finishSaving(saved: readonly Artwork[], additions: CollectionAdditions): Promise<boolean> {
-  const areCollected = await additions.finish(saved.length)
-  if (areCollected) await deleteUnwantedLocalCopies(saved)
+  const areCollected = await additions.finishOrShowError(saved.length)
+  if (areCollected) await deleteSentCopiesUnlessKept(saved)
   return areCollected
 }
 
@@ -75,7 +77,7 @@ export async function finishPictureAndShowResult(
     const isSend = tv && (isFramed || framing === 'fitted')
     toast.error(sendFailureMessage(failure, tv, isSend ? attempt : 'frame picture'))
   }
-  if (saveFailure && upload) announceSaveFailure(saveFailure, collection !== null)
+  if (saveFailure && upload) announceSaveFailureIfCopyWanted(saveFailure, collection !== null)
   if (saved && (await finishSaving([saved], additions)) && (collection || !tv)) {
     announceCounts('saved', { done: 1, place: additions.collectionName(), isSingle: true })
   }
@@ -115,7 +117,7 @@ export async function finishBatchAndShowResult(
     sentTo: tv,
     collectionName: areCollected ? additions.collectionName() : null,
   })
-  if (saveFailure) announceSaveFailure(saveFailure, collection !== null)
+  if (saveFailure) announceSaveFailureIfCopyWanted(saveFailure, collection !== null)
   setTimeout(() => card.close(), isComplete ? readingTimes.batchDone : readingTimes.batchFailed)
   return result
 }

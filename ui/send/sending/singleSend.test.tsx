@@ -17,7 +17,7 @@ import { isAnyTvArtChangeUnderWay } from '../../tv/tvArtChangeUnderWay'
 import { SendCardsCorner } from './cards/SendCardsCorner'
 import { readingTimes } from './showDeliveryResult'
 import { TvSelectModal } from './TvSelectModal'
-import { useDeliver } from './useDeliver'
+import { useDeliverAndHideCardOnLeave } from './useDeliverAndHideCardOnLeave'
 
 const hall: WindowTv = { ip: '10.0.0.1', name: 'Hall', orientation: 'landscape' }
 const attic: WindowTv = { ip: '10.0.0.2', name: 'Attic', orientation: 'portrait' }
@@ -83,7 +83,7 @@ function openWindow(tvs = [hall, attic]) {
       <SendCardsCorner />
     </StoreProvider>
   )
-  const { result, unmount } = renderHook(() => useDeliver(), { wrapper })
+  const { result, unmount } = renderHook(() => useDeliverAndHideCardOnLeave(), { wrapper })
   const send = (image: Artwork, tv = hall) => result.current({ pictures: [{ image }], tv, isSendOnly: true })
   return { unmount, send }
 }

@@ -28,7 +28,7 @@ function open(at?: Parameters<typeof openTestWindow>[1]) {
   const opened = openTestWindow(
     <>
       <Navigate />
-      <GlobalSearch area={createRef()} />
+      <GlobalSearch staysOpenWithin={createRef()} />
     </>,
     at,
   )

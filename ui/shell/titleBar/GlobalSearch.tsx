@@ -19,10 +19,10 @@ interface GlobalSearchProps {
    * The part of the title bar that contains the search. A click outside this part closes the suggestions, and so does
    * moving the focus out of it.
    */
-  area: RefObject<HTMLElement | null>
+  staysOpenWithin: RefObject<HTMLElement | null>
 }
 
-export function GlobalSearch({ area }: GlobalSearchProps) {
+export function GlobalSearch({ staysOpenWithin }: GlobalSearchProps) {
   const { key, pathname, state } = useLocation()
   const go = useGo()
   const box = useRef<HTMLInputElement>(null)
@@ -91,7 +91,7 @@ export function GlobalSearch({ area }: GlobalSearchProps) {
 
   const close = useCallback(() => setOpen(false), [])
   useSearchKeys(box, close)
-  useCloseOnClickElsewhere(area, isOpen, close)
+  useCloseOnClickElsewhere(staysOpenWithin, isOpen, close)
 
   return (
     <div role="search" className={styles.search}>

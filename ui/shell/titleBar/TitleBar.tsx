@@ -32,7 +32,7 @@ function Tools() {
       </div>
       <div ref={searchArea} className={styles.search}>
         <HistoryButtons />
-        <GlobalSearch area={searchArea} />
+        <GlobalSearch staysOpenWithin={searchArea} />
       </div>
       <div className={styles.actions}>
         <Button aria-label="Upload Photos" icon={<Upload />} onClick={() => requestPhotoImport()}>

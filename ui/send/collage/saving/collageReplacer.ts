@@ -7,7 +7,7 @@ import { deleteTempPictureOnceHidden } from '../../sending/deleteTempPictureOnce
 import type { Collage } from '../state/collage'
 import { collageRecipeAndKey, renderEditorCollage } from './renderCollage'
 
-type ShownCollage = Pick<Collage, 'settings' | 'slots'>
+type AdaptedCollage = Pick<Collage, 'settings' | 'slots'>
 
 /** Replaces a saved collage by its new version, in the collection and in automations. */
 export class CollageReplacer {
@@ -25,19 +25,20 @@ export class CollageReplacer {
   }
 
   /**
-   * Adds the new version before it removes the old one, so that nothing is lost. If the removal fails, the next call
-   * only repeats the removal. Returns the new version's entry, or null if the collection doesn't list it yet.
+   * Replaces the saved collage, or the version that the last call has added. Adds the new version before it removes the
+   * old one, so that nothing is lost. If the removal fails, the next call only repeats the removal. Returns the new
+   * version's entry, or null if the collection doesn't list it yet.
    */
-  async replace(
-    shown: ShownCollage,
+  async replaceAndFindNewEntry(
+    newVersion: AdaptedCollage,
     orientation: Orientation,
     onStep: (step: string) => void,
   ): Promise<Artwork | null> {
-    const { variantKey } = collageRecipeAndKey(shown, orientation)
+    const { variantKey } = collageRecipeAndKey(newVersion, orientation)
     if (variantKey === null || variantKey !== this.addedKey) {
       // The user has changed the collage since a failed call, so the version that this call has added is outdated too.
       const earlier = this.addedKey && this.findEntry(this.addedKey, this.outdated)
-      await this.add(shown, orientation, onStep)
+      await this.add(newVersion, orientation, onStep)
       if (earlier) this.outdated.push(earlier)
       this.addedKey = variantKey
     }
@@ -54,7 +55,7 @@ export class CollageReplacer {
     return added
   }
 
-  private async add(shown: ShownCollage, orientation: Orientation, onStep: (step: string) => void) {
+  private async add(shown: AdaptedCollage, orientation: Orientation, onStep: (step: string) => void) {
     const { addImageThunk } = appStore.getActions().userCollections
     const { imagePath, artwork } = await renderEditorCollage(shown, orientation, onStep)
     onStep('Updating collection...')

@@ -24,13 +24,13 @@ import { deleteTempPictureOnceHidden } from '../../sending/deleteTempPictureOnce
 import type { Collage } from '../state/collage'
 
 /** A collage that `adaptCollageToOrientation` has adapted to the screen. */
-type ShownCollage = Pick<Collage, 'settings' | 'slots'>
+type AdaptedCollage = Pick<Collage, 'settings' | 'slots'>
 
 /**
  * Returns the recipe from which the collage can be rendered again, and the collage's key. Equal collages have equal
  * keys.
  */
-export function collageRecipeAndKey({ settings, slots }: ShownCollage, orientationMode: Orientation) {
+export function collageRecipeAndKey({ settings, slots }: AdaptedCollage, orientationMode: Orientation) {
   const recipe = buildCollageRecipe({ orientationMode, collageSettings: settings, cells: slots })
   return { recipe, variantKey: buildCollageVariantKey(recipe) }
 }
@@ -40,7 +40,7 @@ export function collageRecipeAndKey({ settings, slots }: ShownCollage, orientati
  * the collage's artwork record.
  */
 export async function renderEditorCollage(
-  collage: ShownCollage,
+  collage: AdaptedCollage,
   orientationMode: Orientation,
   onStep: (step: string) => void,
 ): Promise<{ imagePath: string; artwork: Artwork }> {
@@ -118,7 +118,7 @@ const inPixels = ({ xPct, yPct, widthPct, heightPct }: CropPct, { width, height 
 })
 
 /** Makes the artwork record of a collage, without the path of a file. */
-export function createCollageArtwork(collage: ShownCollage, orientationMode: Orientation): Artwork {
+export function createCollageArtwork(collage: AdaptedCollage, orientationMode: Orientation): Artwork {
   const { templateId, span } = collage.settings
   const { recipe, variantKey } = collageRecipeAndKey(collage, orientationMode)
   const source = 'collage'

@@ -12,8 +12,8 @@ import { withPageKeptOpen } from '../../../window/withPageKeptOpen'
 import { connectForSendOrShowError } from '../../sending/runSendOrShowError'
 import { sendFailureMessage } from '../../../window/sendFailureMessage'
 import { deleteTempPictureOnceHidden } from '../../sending/deleteTempPictureOnceHidden'
-import { useDeliver } from '../../sending/useDeliver'
-import { useAskForSendTarget, type SendTarget } from '../../sendTo/sendToContext'
+import { useDeliverAndHideCardOnLeave } from '../../sending/useDeliverAndHideCardOnLeave'
+import { useAskForTvToSendTo, type SendTarget } from '../../sendTo/sendToContext'
 import { adaptCollageToOrientation, type Collage } from '../state/collage'
 import { createCollageArtwork, renderEditorCollage } from './renderCollage'
 import { CollageReplacer } from './collageReplacer'
@@ -33,8 +33,8 @@ export function useSendOrSaveCollage(
   }: Pick<ReturnType<typeof useCollage>, 'saved' | 'forgetUnfinished' | 'rememberSavedVersion'>,
 ) {
   const shown = adaptCollageToOrientation(collage, orientation)
-  const askForTv = useAskForSendTarget()
-  const deliver = useDeliver()
+  const askForTv = useAskForTvToSendTo()
+  const deliver = useDeliverAndHideCardOnLeave()
   const { isOpen, leave } = useLeave()
   const latest = useRef(collage)
   useEffect(() => void (latest.current = collage))
@@ -79,7 +79,7 @@ export function useSendOrSaveCollage(
   )
   const update = () =>
     run('update', null, async () => {
-      const image = await replacer!.replace(shown, orientation, setStep)
+      const image = await replacer!.replaceAndFindNewEntry(shown, orientation, setStep)
       toast.success('Collage updated')
       if (image) {
         rememberSavedVersion({ ...saved!, image, recipe: image.recipe as SavedCollage['recipe'] })

@@ -14,11 +14,11 @@ import {
   addPhotos,
   changeMat,
   changeSettings,
-  chooseTemplate,
+  chooseTemplateIfEnoughPhotos,
   togglePhotoInSlots,
-  selectOrSwapSlot,
+  selectSlotAndFinishSwap,
   setSlotCrop,
-  endSpread,
+  endSpreadAndFillSlots,
   adaptCollageToOrientation,
   spreadPhoto,
   toggleSwap,
@@ -96,18 +96,18 @@ describe('opening', () => {
 describe('templates', () => {
   test('a new template gets the photos in the same order without gaps, if there are enough photos for it', () => {
     const six = togglePhotoInSlots(
-      chooseTemplate(open(6), 'grid-3x2'),
+      chooseTemplateIfEnoughPhotos(open(6), 'grid-3x2'),
       artworkFromRecord({ id: 'b', source: 'met' }),
     )
     expect(laid(six)).toBe('a-cdef')
-    expect(idsIn(chooseTemplate(six, 'two-up'))).toEqual(['two-up', 'ac'])
-    expect(chooseTemplate(six, 'grid-4x2')).toBe(six)
+    expect(idsIn(chooseTemplateIfEnoughPhotos(six, 'two-up'))).toEqual(['two-up', 'ac'])
+    expect(chooseTemplateIfEnoughPhotos(six, 'grid-4x2')).toBe(six)
   })
 
   test('after a smaller template, a larger one has all photos again, except those that the user has removed', () => {
-    const three = togglePhotoInSlots(chooseTemplate(open(4), 'grid-2x2'), open(4).tray[1]!)
+    const three = togglePhotoInSlots(chooseTemplateIfEnoughPhotos(open(4), 'grid-2x2'), open(4).tray[1]!)
     const cropped = setSlotCrop(three, 3, { cropPct: leftHalf, imageSize: size })
-    const again = chooseTemplate(chooseTemplate(cropped, 'two-up'), 'grid-2x2')
+    const again = chooseTemplateIfEnoughPhotos(chooseTemplateIfEnoughPhotos(cropped, 'two-up'), 'grid-2x2')
     expect(laid(again)).toBe('acd-')
     expect(again.slots[2]?.cropPct).toEqual(leftHalf)
   })
@@ -116,7 +116,7 @@ describe('templates', () => {
     const before = open(2)
     const moved = collageWithMovedDivider(before, { nodeId: 'root', index: 0, flow: 'main' }, 0.2)
     expect(moved.settings.splits).toEqual({ root: [0.7, 0.3] })
-    expect(chooseTemplate(moved, 'two-up')).toEqual(before)
+    expect(chooseTemplateIfEnoughPhotos(moved, 'two-up')).toEqual(before)
   })
 })
 
@@ -152,12 +152,12 @@ test.each(['landscape', 'portrait'] as const)(
 )
 
 test('a click on a photo puts it into the selected or an empty slot, or removes it', () => {
-  const four = chooseTemplate(open(6), 'grid-2x2')
+  const four = chooseTemplateIfEnoughPhotos(open(6), 'grid-2x2')
   const [, , c, , e, f] = four.tray as [Artwork, Artwork, Artwork, Artwork, Artwork, Artwork]
   const without = togglePhotoInSlots(four, c)
   expect(laid(without)).toBe('ab-d')
   expect(laid(togglePhotoInSlots(without, e))).toBe('abed')
-  expect(laid(togglePhotoInSlots(selectOrSwapSlot(four, 3), f))).toBe('abcf')
+  expect(laid(togglePhotoInSlots(selectSlotAndFinishSwap(four, 3), f))).toBe('abcf')
 })
 
 test('works of two museums with the same number are two photos', () => {
@@ -173,8 +173,8 @@ test('works of two museums with the same number are two photos', () => {
 
 test('a photo can be swapped with another slot, also with an empty one', () => {
   const three = togglePhotoInSlots(open(4), photos(4)[3]!)
-  expect(laid(selectOrSwapSlot(toggleSwap(three, 0), 3))).toBe('-bca')
-  expect(selectOrSwapSlot(toggleSwap(three, 0), 0)).toEqual(three)
+  expect(laid(selectSlotAndFinishSwap(toggleSwap(three, 0), 3))).toBe('-bca')
+  expect(selectSlotAndFinishSwap(toggleSwap(three, 0), 0)).toEqual(three)
 })
 
 test.each([
@@ -209,7 +209,7 @@ test('each opening shows another part of a spread photo, without stretching it i
   const upright = adaptCollageToOrientation(spread, 'portrait').settings.span!.cropPct
   expect((upright.widthPct * size.width) / (upright.heightPct * size.height)).toBeCloseTo(9 / 16)
   expect(adaptCollageToOrientation(spread, 'landscape').settings.span).toEqual({ cropPct: crop })
-  expect(idsIn(endSpread(spread))).toEqual(['grid-2x2', 'bacd'])
+  expect(idsIn(endSpreadAndFillSlots(spread))).toEqual(['grid-2x2', 'bacd'])
 })
 
 test('an unchanged mat stays the same object, and a linked mat adapts to the orientation', () => {

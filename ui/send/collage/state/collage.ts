@@ -94,10 +94,10 @@ export const changeMat = (
 const untouched = { splits: undefined, flow: undefined }
 
 /**
- * Changes the template. Choosing the current template again resets its dividers. A template with more slots than the
- * tray has photos is ignored, unless one photo is spread over all slots.
+ * Changes the template. Choosing the current template again resets its dividers. If the template has more slots than the
+ * tray has photos, nothing changes, unless one photo is spread over all slots.
  */
-export function chooseTemplate(collage: Collage, templateId: string): Collage {
+export function chooseTemplateIfEnoughPhotos(collage: Collage, templateId: string): Collage {
   const { settings, slots, selected } = collage
   const next = changeSettings({ ...collage, swapping: null }, { templateId, ...untouched })
   if (templateId === settings.templateId) return next
@@ -152,7 +152,8 @@ export const placePhoto = (collage: Collage, photo: Artwork, slotIndex: number):
   swapping: null,
 })
 
-export function swapSlots(collage: Collage, from: number, to: number): Collage {
+/** Moves a photo from one slot to another. If the other slot has a photo, that photo moves to the first slot. */
+export function moveOrSwapPhoto(collage: Collage, from: number, to: number): Collage {
   const { slots } = collage
   const slot = slots[from]
   if (from === to || !slot) return { ...collage, swapping: null }
@@ -160,9 +161,9 @@ export function swapSlots(collage: Collage, from: number, to: number): Collage {
 }
 
 /** Selects the clicked slot. If the user has begun a swap in another slot, the two slots also swap their photos. */
-export function selectOrSwapSlot(collage: Collage, slotIndex: number): Collage {
+export function selectSlotAndFinishSwap(collage: Collage, slotIndex: number): Collage {
   const { swapping } = collage
-  return selectSlot(swapping === null ? collage : swapSlots(collage, swapping, slotIndex), slotIndex)
+  return selectSlot(swapping === null ? collage : moveOrSwapPhoto(collage, swapping, slotIndex), slotIndex)
 }
 
 export const toggleSwap = (collage: Collage, slotIndex: number): Collage => ({
@@ -177,7 +178,10 @@ export const cancelSwap = (collage: Collage): Collage =>
 export const keyOfTrayPhoto = ({ tray }: Pick<Collage, 'tray'>, photo: Artwork): string =>
   collageImageKey(photo, tray.indexOf(photo))
 
-/** Puts a photo of the tray into a slot. If the photo is already in a slot, empties that slot. */
+/**
+ * If the photo is in a slot, empties that slot. Otherwise, puts the photo into the selected slot. If that slot is filled,
+ * puts it into the first empty slot, or replaces the photo in the selected slot if no slot is empty.
+ */
 export function togglePhotoInSlots(collage: Collage, photo: Artwork): Collage {
   const { slots, selected } = collage
   const key = keyOfTrayPhoto(collage, photo)
@@ -200,7 +204,8 @@ export function addPhotos(collage: Collage, photos: readonly Artwork[]): Collage
   if (toShow > next.slots.length) {
     // The other photos of the tray don't count. The tray can contain a whole collection.
     const larger = pickDefaultTemplateId(toShow)
-    if (slotCountOf(larger) > next.slots.length) next = chooseTemplate({ ...next, withoutSlot: [] }, larger)
+    if (slotCountOf(larger) > next.slots.length)
+      next = chooseTemplateIfEnoughPhotos({ ...next, withoutSlot: [] }, larger)
   }
   const waiting = [...photos]
   const fill = (slot: CollageSlot | null) => {
@@ -234,7 +239,7 @@ export const photoToSpread = ({ slots, selected, tray }: Collage): Artwork | nul
  * Ends the spreading of one photo: puts that photo into the first slot, and the other photos of the tray into the other
  * slots.
  */
-export function endSpread(collage: Collage): Collage {
+export function endSpreadAndFillSlots(collage: Collage): Collage {
   const { tray, slots, settings } = collage
   const spread = slots.find(Boolean)
   const others = tray.filter((photo) => photo !== spread?.image)

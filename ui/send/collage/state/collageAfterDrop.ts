@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../../shared/artwork'
-import { hasSpreadPhoto, placePhoto, swapSlots, type Collage } from './collage'
+import { hasSpreadPhoto, placePhoto, moveOrSwapPhoto, type Collage } from './collage'
 
 /** The dragged photo. `from` is the index of its slot, or undefined if it comes from the tray. */
 export type DraggedPhoto = { photo: Artwork; from?: undefined } | { photo: Artwork; from: number }
@@ -19,5 +19,5 @@ export function collageAfterDrop(collage: Collage, drag: Drag | null): Collage {
   const { dragged, over } = drag
   return dragged.from === undefined
     ? placePhoto(collage, dragged.photo, over)
-    : swapSlots(collage, dragged.from, over)
+    : moveOrSwapPhoto(collage, dragged.from, over)
 }

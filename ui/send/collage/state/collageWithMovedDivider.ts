@@ -15,17 +15,17 @@ const keyStep = 0.02
 export const dividerKey = ({ flow, nodeId, index }: DividerName) => `${flow}:${nodeId}:${index}`
 
 /**
- * Moves a divider. `share` is the distance, as a fraction of the width or height of the whole divided area, such as
- * a row of three photos. The distance counts from the divider's position in `settingsAtStart`. During a drag, these are
+ * Moves a divider by a distance, given as a fraction of the width or height of the whole divided area, such as a row of
+ * three photos. The distance counts from the divider's position in `settingsAtStart`. During a drag, these are
  * the settings from before the drag.
  */
 export function collageWithMovedDivider(
   collage: Collage,
   { nodeId, index, flow }: DividerName,
-  share: number,
+  distanceAsFraction: number,
   settingsAtStart: CollageSettings = collage.settings,
 ): Collage {
-  const { splits, flow: tree } = moveCollageDivider(settingsAtStart, nodeId, index, share, flow)
+  const { splits, flow: tree } = moveCollageDivider(settingsAtStart, nodeId, index, distanceAsFraction, flow)
   return changeSettings(collage, { splits, flow: tree })
 }
 

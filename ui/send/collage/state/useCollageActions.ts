@@ -16,17 +16,17 @@ import {
   cancelSwap,
   changeMat,
   changeSettings,
-  chooseTemplate,
+  chooseTemplateIfEnoughPhotos,
   clearSlot,
-  endSpread,
+  endSpreadAndFillSlots,
   hasSpreadPhoto,
   keyOfTrayPhoto,
   photoToSpread,
   placePhoto,
-  selectOrSwapSlot,
+  selectSlotAndFinishSwap,
   setSlotCrop,
   spreadPhoto,
-  swapSlots,
+  moveOrSwapPhoto,
   togglePhotoInSlots,
   toggleSwap,
   type Collage,
@@ -48,7 +48,7 @@ export interface ChosenCrop {
  * result of a function.
  */
 export function useCollageActions(
-  latest: RefObject<Collage>,
+  latestCollage: RefObject<Collage>,
   change: (next: (current: Collage) => Collage) => void,
   orientation: Orientation,
 ) {
@@ -69,42 +69,43 @@ export function useCollageActions(
       else toast.error("This photo can't be spread across the collage.")
     }
     const isShown = (photo: Artwork) =>
-      latest.current.slots.some(
+      latestCollage.current.slots.some(
         (slot) =>
-          slot && keyOfTrayPhoto(latest.current, slot.image) === keyOfTrayPhoto(latest.current, photo),
+          slot &&
+          keyOfTrayPhoto(latestCollage.current, slot.image) === keyOfTrayPhoto(latestCollage.current, photo),
       )
     const actions = {
       spread,
       /** Cancels the request to spread a photo whose size is still being loaded. */
       cancelPendingSpread: () => void spreads.current++,
       toggleSpread(on: boolean) {
-        const photo = photoToSpread(latest.current)
+        const photo = photoToSpread(latestCollage.current)
         if (!on) {
           spreads.current++
-          change(endSpread)
+          change(endSpreadAndFillSlots)
         } else if (photo) void spread(photo)
         else toast('Add a photo first.')
       },
       togglePhoto(photo: Artwork) {
-        if (!hasSpreadPhoto(latest.current)) change((current) => togglePhotoInSlots(current, photo))
+        if (!hasSpreadPhoto(latestCollage.current)) change((current) => togglePhotoInSlots(current, photo))
         else if (!isShown(photo)) void spread(photo)
       },
       dropPhoto(photo: Artwork, slotIndex: number) {
-        if (hasSpreadPhoto(latest.current)) void spread(photo)
+        if (hasSpreadPhoto(latestCollage.current)) void spread(photo)
         else change((current) => placePhoto(current, photo, slotIndex))
       },
       dropSlot: (from: number, to: number) =>
         change((current) =>
-          hasSpreadPhoto(current) ? current : { ...swapSlots(current, from, to), selected: to },
+          hasSpreadPhoto(current) ? current : { ...moveOrSwapPhoto(current, from, to), selected: to },
         ),
       addFiles(files: readonly Pick<StagedFile, 'path' | 'name'>[]) {
-        const known = new Set(latest.current.tray.map(({ localPath }) => localPath))
+        const known = new Set(latestCollage.current.tray.map(({ localPath }) => localPath))
         const [first, ...others] = files
           .filter(({ path }) => !known.has(path))
           .map(({ path, name }) => trayPhotoFromFile(path, name))
         if (first) {
           change((current) => addPhotos(current, [first, ...others]))
-          if (hasSpreadPhoto(latest.current)) void spread(first)
+          if (hasSpreadPhoto(latestCollage.current)) void spread(first)
         } else if (files.length > 0) {
           toast(
             files.length === 1
@@ -118,25 +119,25 @@ export function useCollageActions(
       },
       /** Selects or swaps a slot. If the tray is empty, also asks for photos. */
       clickSlot(slotIndex: number) {
-        change((current) => selectOrSwapSlot(current, slotIndex))
-        if (latest.current.tray.length === 0) void actions.addFromDisk()
+        change((current) => selectSlotAndFinishSwap(current, slotIndex))
+        if (latestCollage.current.tray.length === 0) void actions.addFromDisk()
       },
       clearSlot: (slotIndex: number) => change((current) => clearSlot(current, slotIndex)),
       toggleSwap: (slotIndex: number) => change((current) => toggleSwap(current, slotIndex)),
       cancelSwap: () => change(cancelSwap),
       setSlotCrop: (slotIndex: number, { cropPct, imageSize }: ChosenCrop) =>
         change((current) => setSlotCrop(current, slotIndex, { cropPct, imageSize })),
-      chooseTemplate: (id: string) => change((current) => chooseTemplate(current, id)),
+      chooseTemplate: (id: string) => change((current) => chooseTemplateIfEnoughPhotos(current, id)),
       changeSettings: (patch: Partial<CollageSettings>) =>
         change((current) => changeSettings(current, patch)),
       changeMat: (next: (mat: MatSettings) => MatSettings) =>
         change((current) => changeMat(current, orientation, next)),
       /**
        * Begins to drag a divider. To move the divider, call the returned function with the distance from the start of
-       * the drag, as a fraction like the `share` of `collageWithMovedDivider`.
+       * the drag, as a fraction like the distance in `collageWithMovedDivider`.
        */
       beginDividerDrag(divider: DividerName) {
-        const settingsAtStart = latest.current.settings
+        const settingsAtStart = latestCollage.current.settings
         return (share: number) =>
           change((current) => collageWithMovedDivider(current, divider, share, settingsAtStart))
       },
@@ -144,7 +145,7 @@ export function useCollageActions(
         change((current) => collageWithNudgedDivider(current, divider, direction, orientation)),
     }
     return actions
-  }, [latest, change, orientation])
+  }, [latestCollage, change, orientation])
 }
 
 export type CollageActions = ReturnType<typeof useCollageActions>

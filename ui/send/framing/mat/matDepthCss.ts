@@ -4,9 +4,8 @@ import type { MatDetail, MatShadow } from '../../../../shared/frameMatting'
 // CSS that previews the shadows and the bevel of a mat. The host draws the same shadows and bevel into the file for the
 // TV.
 
-/** `spread` is a multiple of the shadow's size. */
-export const innerBoxShadow = ({ size, opacity }: MatShadow, spread: number) =>
-  `inset 0 0 ${size}px ${spread * size}px rgb(0 0 0 / ${opacity})`
+export const innerBoxShadow = ({ size, opacity }: MatShadow, spreadPerSize: number) =>
+  `inset 0 0 ${size}px ${spreadPerSize * size}px rgb(0 0 0 / ${opacity})`
 
 export const outerBoxShadow = (shadow: MatShadow | null | undefined) =>
   shadow

@@ -7,7 +7,7 @@ import { appStore } from '../../../appStore'
 import { invalidateCachedPhoto } from '../../../parts/loadableAddress'
 import { isImageFileDrag, isImportableImage } from '../importableImages'
 import { currentPhotoDropTarget } from './currentPhotoDropTarget'
-import { readDroppedFiles } from './readDroppedFiles'
+import { readFilesDuringDropEvent } from './readFilesDuringDropEvent'
 import { toStagedFile, type StagedFile } from '../stagedFiles'
 import styles from './DropOverlay.module.css'
 
@@ -38,7 +38,7 @@ export function DropOverlay({ children }: { children: ReactNode }) {
       onDrop={(event) =>
         take(event, () => {
           setHint(null)
-          void readDroppedFiles(event.dataTransfer).then(importDropped)
+          void readFilesDuringDropEvent(event.dataTransfer).then(importDropped)
         })
       }
     >

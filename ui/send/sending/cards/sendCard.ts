@@ -46,10 +46,10 @@ export class SendCard {
     this.update({ isProcessing: true, currentStep: 'Starting...', totalImages, tv })
   }
 
-  beginPicture(currentImage: number, image: Artwork, orientation?: Orientation): void {
+  beginPicture(pictureNumber: number, image: Artwork, orientation?: Orientation): void {
     const thumbnailUrl = thumbnailUrlForPictureComponent(image)
     const preview = { thumbnailUrl, previewUrl: thumbnailUrl }
-    this.update({ currentImage, ...preview, ...(orientation && { orientation }) })
+    this.update({ currentImage: pictureNumber, ...preview, ...(orientation && { orientation }) })
     this.showStep(image.localPath ? 'copy' : 'download')
   }
 

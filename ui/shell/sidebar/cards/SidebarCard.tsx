@@ -9,23 +9,28 @@ interface SidebarCardProps {
   title: string
   icon?: ReactNode
   /** The button in the corner, if there is one. */
-  corner?: { label: string; icon?: ReactNode; onClick(): void }
+  cornerButton?: { label: string; icon?: ReactNode; onClick(): void }
   /** True if the card shows only its icon and buttons when the window is low. This leaves more space for the TVs. */
-  folds?: boolean
+  shrinksInLowWindow?: boolean
   children?: ReactNode
 }
 
 /** A card with a message in the sidebar, for example about a sync or an update. */
-export function SidebarCard({ title, icon, corner, folds, children }: SidebarCardProps) {
+export function SidebarCard({ title, icon, cornerButton, shrinksInLowWindow, children }: SidebarCardProps) {
   return (
-    <section aria-label={title} className={joinClassNames(styles.card, folds && styles.folds)}>
+    <section aria-label={title} className={joinClassNames(styles.card, shrinksInLowWindow && styles.shrinks)}>
       <header className={styles.header}>
         {icon}
         <h2 className={styles.title} {...tooltipAttributesWithNameIfCutOff(title)}>
           {title}
         </h2>
-        {corner && (
-          <IconButton small label={corner.label} icon={corner.icon ?? <X />} onClick={corner.onClick} />
+        {cornerButton && (
+          <IconButton
+            small
+            label={cornerButton.label}
+            icon={cornerButton.icon ?? <X />}
+            onClick={cornerButton.onClick}
+          />
         )}
       </header>
       {children}

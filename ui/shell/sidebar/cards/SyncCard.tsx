@@ -15,7 +15,7 @@ import type { ActiveSync } from '../../../collections/sync/activeSync'
 import { SidebarCard } from './SidebarCard'
 import { syncBarPercentage, syncProgressText, syncTitle } from './syncProgress'
 import { useRestoreAndRemoveSyncCard } from './useRestoreAndRemoveSyncCard'
-import { syncMessageId, useSyncMessagesAndResumeButton } from './useSyncMessagesAndResumeButton'
+import { syncMessageId, useSyncMessagesAndResume } from './useSyncMessagesAndResume'
 import cardStyles from './SidebarCard.module.css'
 import styles from './SyncCard.module.css'
 
@@ -24,7 +24,7 @@ const warn = (error: unknown) => console.warn('[CollectionSync]', error)
 /** Shows the sync of a collection to a TV. Only one sync runs at a time in the whole application. */
 export function SyncCard() {
   const sync = useStoreState((state) => state.collectionSync.active)
-  const { resume, isResuming } = useSyncMessagesAndResumeButton(sync)
+  const { resume, isResuming } = useSyncMessagesAndResume(sync)
   useRestoreAndRemoveSyncCard(sync)
 
   if (!sync?.collectionId) return null
@@ -72,7 +72,7 @@ function Card({ sync, children }: { sync: ActiveSync; children?: ReactNode }) {
       <SidebarCard
         title={syncTitle(sync)}
         icon={<MonitorUp aria-hidden />}
-        corner={state === 'completed' ? undefined : corner}
+        cornerButton={state === 'completed' ? undefined : corner}
       >
         <OpenCollectionButton id={sync.collectionId} />
         {!isSyncing && tvName && <span className={cardStyles.text}>{tvName}</span>}

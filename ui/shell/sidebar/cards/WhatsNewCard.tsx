@@ -31,10 +31,10 @@ export function WhatsNewCard() {
     <>
       {isShown && (
         <SidebarCard
-          folds
+          shrinksInLowWindow
           title="What's New"
           icon={<Sparkles aria-hidden />}
-          corner={{ label: "Dismiss what's new", onClick: () => setShown(false) }}
+          cornerButton={{ label: "Dismiss what's new", onClick: () => setShown(false) }}
         >
           <span className={styles.text}>Updated to {appVersion}</span>
           <Button small className={styles.action} onClick={() => setOpen(true)}>

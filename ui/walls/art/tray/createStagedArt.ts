@@ -3,7 +3,7 @@ import { urlLargeEnoughForTv } from '../../../../shared/artwork/artworkReaders'
 import { isCollageRecipe } from '../../../../shared/collageLayouts'
 import { savedPictureAreaInPixels } from '../../../../shared/frameMatting'
 import { hostBridge } from '../../../bridge'
-import { withoutFraming } from '../../../send/framing/pictureRecipes'
+import { withoutEditableRecipe } from '../../../send/framing/pictureRecipes'
 import type { StagedArt } from '../wallArt'
 
 /**
@@ -22,7 +22,7 @@ export async function createStagedArt(artwork: Artwork): Promise<StagedArt | nul
         ...size,
         name:
           artwork.title || artwork.username || altTextOf(artwork) || artwork.description || 'Selected art',
-        source: withoutFraming(artwork),
+        source: withoutEditableRecipe(artwork),
       }
       const { pictureArea, localPath } = artwork
       if (!localPath || !pictureArea) return staged

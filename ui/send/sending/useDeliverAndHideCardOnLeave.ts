@@ -6,7 +6,7 @@ import type { Delivery } from './delivery'
 /**
  * Returns `deliver`. If the user leaves the screen, the cards of single pictures disappear, but the work continues.
  */
-export function useDeliver() {
+export function useDeliverAndHideCardOnLeave() {
   const leaving = useGetUnmountSignal()
   return useCallback((delivery: Delivery) => deliver(delivery, leaving()), [leaving])
 }

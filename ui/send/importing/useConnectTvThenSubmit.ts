@@ -6,10 +6,10 @@ import { connectForSendOrShowError } from '../sending/runSendOrShowError'
 import type { Destination } from '../sending/delivery'
 
 /**
- * Returns a function that connects the TV of a destination, waits until `isChanging` is false, and then calls
+ * Returns a function that connects the TV of a destination, waits until `mustWait` is false, and then calls
  * `onSubmit`. If the TV can't be connected, `onSubmit` isn't called.
  */
-export function useSubmitOnceReady(onSubmit: (destination: Destination) => void, isChanging: boolean) {
+export function useConnectTvThenSubmit(onSubmit: (destination: Destination) => void, mustWait: boolean) {
   /** "ordered" after the user has clicked "Send", "connecting" while Orvella connects the TV. Otherwise null. */
   const [phase, setPhase] = useState<'ordered' | 'connecting' | null>(null)
   /** The destination whose TV is connected, while the user is still changing photos. Otherwise null. */
@@ -30,10 +30,10 @@ export function useSubmitOnceReady(onSubmit: (destination: Destination) => void,
   // Calls the latest `onSubmit`, because the user can adjust and add photos until then.
   const { submit } = useStableCallbacks({ submit: onSubmit })
   useEffect(() => {
-    if (!ready || isChanging) return
+    if (!ready || mustWait) return
     setReady(null)
     submit(ready)
-  }, [ready, isChanging, submit])
+  }, [ready, mustWait, submit])
 
   const isBusy = phase !== null || ready !== null
   useEffect(() => (isBusy ? keepPageOpen() : undefined), [isBusy])

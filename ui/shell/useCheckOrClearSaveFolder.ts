@@ -5,11 +5,11 @@ import { sandboxDataFolderOrEmpty, isSameOrInsideFolder } from '../window/sandbo
 import { useStoreActions, useStoreState } from '../appStore'
 
 /**
- * Reads the save folder from the host and checks it. Returns "missing" if no folder is chosen. Returns "out of reach"
- * if the folder is inside the data folder of a build for app stores, where users wouldn't find their pictures. In this
- * case, also clears the setting and asks the user to choose another folder. Returns "fine" until the host has answered.
+ * Reads the save folder from the host and checks it. If the folder is inside the data folder of a build for app stores,
+ * users wouldn't find their pictures. In this case, clears the setting, asks the user to choose another folder, and
+ * returns "cleared". Returns "fine" until the host has answered.
  */
-export function useCheckOrResetSaveFolder(): 'fine' | 'missing' | 'out of reach' {
+export function useCheckOrClearSaveFolder(): 'fine' | 'not chosen' | 'cleared' {
   const folder = useStoreState((state) => state.saveFolderPath.value)
   const setFolder = useStoreActions((actions) => actions.saveFolderPath.set)
   const [isRead, setRead] = useState(false)
@@ -46,6 +46,6 @@ export function useCheckOrResetSaveFolder(): 'fine' | 'missing' | 'out of reach'
     toast.error('Your save location was reset. Please choose a folder for your images.')
   }, [isInDataFolder, setFolder])
 
-  if (isInDataFolder) return 'out of reach'
-  return isRead && !folder?.trim() ? 'missing' : 'fine'
+  if (isInDataFolder) return 'cleared'
+  return isRead && !folder?.trim() ? 'not chosen' : 'fine'
 }

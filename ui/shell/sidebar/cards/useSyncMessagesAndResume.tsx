@@ -10,7 +10,10 @@ import type { ActiveSync } from '../../../collections/sync/activeSync'
  * Shows a message when a sync ends, and returns a function that continues a stopped sync. If a sync had already stopped
  * when the window opened, no message is shown, only the card.
  */
-export function useSyncMessagesAndResumeButton(sync: ActiveSync | null) {
+export function useSyncMessagesAndResume(sync: ActiveSync | null): {
+  resume(stopped: ActiveSync): Promise<void>
+  isResuming: boolean
+} {
   const store = useStore()
   const { setActive } = useStoreActions((actions) => actions.collectionSync)
   const last = useRef<ActiveSync | null>(null)

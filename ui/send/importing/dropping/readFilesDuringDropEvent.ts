@@ -2,7 +2,7 @@
  * Returns the dropped files, and the files in dropped folders. Must be called while the drop event is handled, because
  * browsers empty the event's data afterwards.
  */
-export async function readDroppedFiles({ items }: Pick<DataTransfer, 'items'>): Promise<File[]> {
+export async function readFilesDuringDropEvent({ items }: Pick<DataTransfer, 'items'>): Promise<File[]> {
   const reading = Array.from(items, async (item) => {
     const entry = item.webkitGetAsEntry()
     return entry?.isDirectory ? readEntry(entry) : (item.getAsFile() ?? [])
