@@ -6,9 +6,11 @@ import { clamp } from '../clamp'
  * exact values. So this function doesn't round the values or cut the crop at the photo's edge, unlike
  * `normalizeCropPct`.
  */
-export function clampEachCropValue(selection: Loose<CropPct>): CropPct | null {
-  if (!selection) return null
-  const given = [selection.xPct, selection.yPct, selection.widthPct, selection.heightPct].map(Number)
+export function clampEachCropValue(cropFractions: Loose<CropPct>): CropPct | null {
+  if (!cropFractions) return null
+  const given = [cropFractions.xPct, cropFractions.yPct, cropFractions.widthPct, cropFractions.heightPct].map(
+    Number,
+  )
   const [xPct, yPct, widthPct, heightPct] = given.map((value) => clamp(value, 0, 1)) as [
     number,
     number,
@@ -41,11 +43,11 @@ export function getCoverCropPct(imageSize: Size, aspectRatio: number): CropPct |
  * as the photo is large enough. If the photo's size is unknown, returns the crop unchanged. Null if the crop is invalid.
  */
 export function adaptCropPctToAspect(
-  cropPct: Loose<CropPct>,
+  cropFractions: Loose<CropPct>,
   imageSize: Size | null | undefined,
   aspectRatio: number,
 ): CropPct | null {
-  const crop = clampEachCropValue(cropPct)
+  const crop = clampEachCropValue(cropFractions)
   const { width: imageWidth, height: imageHeight } = imageSize ?? { width: 0, height: 0 }
   if (!crop || !(imageWidth > 0 && imageHeight > 0 && aspectRatio > 0)) return crop
 

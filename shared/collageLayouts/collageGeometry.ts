@@ -177,16 +177,16 @@ export function getCollageCanvasAspectRatio(orientationMode: OrientationMode = '
 
 /**
  * Returns the crops for a single photo that is spread over all slots. Each slot shows the part of the photo that lies
- * behind the slot, like a print behind a mat with several openings. The photo's own crop is `spanCropPct` or, if this is null,
+ * behind the slot, like a print behind a mat with several openings. The photo's own crop is `spanCropFractions` or, if this is null,
  * the one in the settings. All crops are null if there is neither.
  */
 export function getSpanCellCrops(
   orientationMode: OrientationMode = 'landscape',
   settings: Loose<CollageSettings> = {},
-  spanCropPct: Loose<CropPct> = null,
+  spanCropFractions: Loose<CropPct> = null,
 ): (CropPct | null)[] {
   const { target, cells, settings: normalized } = getCollageGeometry(orientationMode, settings)
-  const span = clampEachCropValue(spanCropPct ?? normalized.span?.cropPct)
+  const span = clampEachCropValue(spanCropFractions ?? normalized.span?.cropPct)
   return cells.map(
     ({ left, top, width, height }) =>
       span && {

@@ -33,9 +33,11 @@ export const toFourDecimals = (value: number) => Number(value.toFixed(4))
  * Rounds a crop to four decimals, and cuts it at the picture's edge. Null if nothing is left, or if the crop is invalid.
  * The crops of collages aren't rounded: `clampEachCropValue` is for them.
  */
-export function normalizeCropPct(selection: Loose<CropPct>): CropPct | null {
-  if (!selection) return null
-  const given = [selection.xPct, selection.yPct, selection.widthPct, selection.heightPct].map(Number)
+export function normalizeCropPct(cropFractions: Loose<CropPct>): CropPct | null {
+  if (!cropFractions) return null
+  const given = [cropFractions.xPct, cropFractions.yPct, cropFractions.widthPct, cropFractions.heightPct].map(
+    Number,
+  )
   if (!given.every(Number.isFinite)) return null
   const x = clamp(given[0]!, 0, 1)
   const y = clamp(given[1]!, 0, 1)
@@ -77,11 +79,11 @@ export function computeCoverCropPct(
  * the crop or the picture's size is invalid.
  */
 export function resolveCropPctToPixels(
-  cropPct: Loose<CropPct>,
+  cropFractions: Loose<CropPct>,
   width: number,
   height: number,
 ): CropData | null {
-  const crop = normalizeCropPct(cropPct)
+  const crop = normalizeCropPct(cropFractions)
   const w = Math.floor(width)
   const h = Math.floor(height)
   if (!crop || !(w > 0 && h > 0 && Number.isFinite(w) && Number.isFinite(h))) return null
