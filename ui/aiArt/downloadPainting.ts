@@ -1,7 +1,7 @@
 import toast from 'react-hot-toast'
 import type { Artwork } from '../../shared/artwork'
 import { hostBridge } from '../bridge'
-import { reloadCollections } from '../collections/reloadCollections'
+import { tryToReloadCollections } from '../collections/tryToReloadCollections'
 import { saveImageToDownloads } from '../collections/saveImageToDownloads'
 import { deleteTempPictureOnceHidden } from '../send/sending/deleteTempPictureOnceHidden'
 
@@ -16,7 +16,7 @@ export async function downloadPainting(painting: Artwork): Promise<void> {
     file = await hostBridge.image.downloadOriginal(painting.urls?.full ?? '')
     await saveImageToDownloads(file, painting)
     toast.success('Saved to your Orvella folder', { id })
-    void reloadCollections()
+    void tryToReloadCollections()
   } catch (error) {
     console.error('Failed to save a painting:', error)
     toast.error("Couldn't save the painting. Try again.", { id })

@@ -16,7 +16,8 @@ interface NewCollageButtonProps {
    * ordinary collage.
    */
   makesPolyptychs?: boolean
-  onOpen(): void
+  /** Called after a click, just before the button opens the collage editor. */
+  onBeforeOpen(): void
 }
 
 const isPhoto = ({ recipe }: Artwork) => !isCollageRecipe(recipe)
@@ -29,7 +30,7 @@ export function NewCollageButton({
   selected,
   contents = "this collection's images",
   makesPolyptychs = true,
-  onOpen,
+  onBeforeOpen,
 }: NewCollageButtonProps) {
   const go = useGo()
   const isOne = makesPolyptychs && selected.length === 1
@@ -41,7 +42,7 @@ export function NewCollageButton({
       : `Build a collage from ${contents}`
   const open = () => {
     const placed = selected.filter(isPhoto)
-    onOpen()
+    onBeforeOpen()
     go('/collage', {
       state: {
         images: photos,

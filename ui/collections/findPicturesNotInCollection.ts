@@ -1,6 +1,6 @@
 import type { Artwork } from '../../shared/artwork'
 import { hostBridge } from '../bridge'
-import { isCataloguePictureInCollection } from './isCataloguePictureInCollection'
+import { isCataloguePictureInCollectionWithSameFraming } from './isCataloguePictureInCollectionWithSameFraming'
 import type { UserCollection } from './userCollection'
 
 /**
@@ -15,7 +15,7 @@ export async function findPicturesNotInCollection(
   const arePresent = await Promise.all(
     saved.map(
       async (picture) =>
-        isCataloguePictureInCollection(collection, picture) ||
+        isCataloguePictureInCollectionWithSameFraming(collection, picture) ||
         (await hasFile(collection, picture)) ||
         (ignoresOrientation && (await hasTurnedVersion(collection, picture))),
     ),

@@ -14,15 +14,15 @@ import { useIgnoreDoubleClickAfterChange } from '../parts/hooks/useIgnoreDoubleC
 import { useStoreState } from '../appStore'
 import { macPermissionHint } from '../tv/adding/macPermissionHint'
 import { useAddTv, type AddingTv } from '../tv/adding/useAddTv'
-import { useTvScan } from '../tv/adding/useTvScan'
+import { useTvScanOnRequest } from '../tv/adding/useTvScanOnRequest'
 import { Step, type StepProps } from './Step'
 import styles from './Steps.module.css'
 
-type Scan = ReturnType<typeof useTvScan>
+type Scan = ReturnType<typeof useTvScanOnRequest>
 
 export function AddTvStep({ onNext, onBack }: StepProps) {
-  const adding = useAddTv({ isFirst: true })
-  const scan = useTvScan()
+  const adding = useAddTv({ isOnboarding: true })
+  const scan = useTvScanOnRequest()
   const hasTvs = useStoreState((state) => state.tvManagement.selectedTVs.length > 0)
   const [isManual, setManual] = useState(false)
   // How many TVs were in the list of found TVs when the user left it. The list opens again when the scan finds more.

@@ -1,7 +1,7 @@
-import type { TvAnswer } from '../../shared/bridge/tv'
 import { hostBridge } from '../bridge'
 import type { WindowTv } from '../window/savedTvs'
-import { connectTvOrThrow } from './connection/connectTvOrThrow'
+import { connectTvOrShowDialogAndThrow } from './connection/connectTvOrShowDialogAndThrow'
+import { runTvArtChange } from './tvArtChangeUnderWay'
 
 interface PieceName {
   contentId: string
@@ -11,19 +11,17 @@ interface PieceName {
 }
 
 /** Tells a TV to show a piece. There must be a connection to the TV already. */
-export const showPieceOnConnectedTv = (
+export async function showPieceOnConnectedTv(
   tv: WindowTv,
   { contentId, categoryId, version }: PieceName,
-): Promise<TvAnswer | null> =>
-  version
-    ? hostBridge.tvArt.selectImage(tv, contentId, categoryId, true, version)
-    : hostBridge.tvArt.selectImage(tv, contentId, categoryId)
-
-/**
- * Connects the TV if necessary, then shows a piece. Call it inside `runTvArtChange`, so that closing the
- * window doesn't interrupt it.
- */
-export async function connectTvAndShowPiece(tv: WindowTv, piece: PieceName): Promise<void> {
-  await connectTvOrThrow(tv)
-  await showPieceOnConnectedTv(tv, piece)
+): Promise<void> {
+  if (version) await hostBridge.tvArt.selectImage(tv, contentId, categoryId, true, version)
+  else await hostBridge.tvArt.selectImage(tv, contentId, categoryId)
 }
+
+/** Connects the TV if necessary, then shows a piece. Closing the window doesn't interrupt this. */
+export const connectTvAndShowPiece = (tv: WindowTv, piece: PieceName): Promise<void> =>
+  runTvArtChange(async () => {
+    await connectTvOrShowDialogAndThrow(tv)
+    await showPieceOnConnectedTv(tv, piece)
+  })

@@ -14,7 +14,7 @@ import { useMainScrollReset } from '../../window/history/ScrollReset'
 import { ArtGrid } from '../grid/ArtGrid'
 import { MediaGridSkeleton } from '../grid/MediaGridSkeleton'
 import { useArtActions } from '../useArtActions'
-import { artworkWithUsernameAsAuthor } from '../artworkWithUsernameAsAuthor'
+import { fillMissingAuthorFromUsername } from '../fillMissingAuthorFromUsername'
 import type { Artist } from './artist'
 import styles from './ArtistDetailScreen.module.css'
 
@@ -66,7 +66,7 @@ function ArtistPage({ slug, given, onRetry }: ArtistPageProps) {
             selected={selection.getSelectedArray()}
             contents="this artist's work"
             makesPolyptychs={false}
-            onOpen={selection.resetSelection}
+            onBeforeOpen={selection.resetSelection}
           />
         </>
       }
@@ -128,4 +128,4 @@ function useArtist(slug: string, given: Artist | null) {
   return { artist, images, loading, error }
 }
 
-const toTile = (item: ArtworkRecord) => artworkWithUsernameAsAuthor(artworkFromRecord(item))
+const toTile = (item: ArtworkRecord) => fillMissingAuthorFromUsername(artworkFromRecord(item))

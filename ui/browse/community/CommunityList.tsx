@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react'
 import { Award, Bookmark, CloudOff, Images, Search, TrendingUp, Users, X } from 'lucide-react'
 import { DiscoverCard, CollectionCardList } from '../DiscoverCard'
 import { CollectionCardSkeleton } from '../CollectionCardSkeleton'
-import { useLoadMoreOnScroll } from '../useLoadMoreOnScroll'
+import { useLoadMoreNearPageEnd } from '../useLoadMoreNearPageEnd'
 import { Button } from '../../parts/Button'
 import { EmptyState } from '../../parts/EmptyState'
 import { IconButton } from '../../parts/IconButton'
@@ -37,9 +37,9 @@ export function CommunityList({ view, onChange }: CommunityListProps) {
   const load = useLoadList(view, list)
   useSearchTerm(view, onChange)
   const hasCards = list.items.length > 0
-  useLoadMoreOnScroll(load, {
+  useLoadMoreNearPageEnd(load, {
     isDisabled: !hasCards || list.isLoading || !list.hasMore,
-    hasFailed: list.error !== null,
+    pausesBeforeRetry: list.error !== null,
   })
   return (
     <section className={styles.screen} aria-label="Community">

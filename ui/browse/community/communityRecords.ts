@@ -71,6 +71,7 @@ function normalizeCommunityImage(row: CommunityImageRow): Artwork {
   }
 }
 
+/** Converts the server's answer about one published collection. Without an answer, the collection has no pictures. */
 export function normalizeCommunityDetail(body?: CommunityAnswer | null): CommunityDetail {
   const collection = normalizeCommunityCard(body?.collection)
   return {

@@ -38,7 +38,7 @@ export function CuratedCollectionScreen({ collection: given }: { collection: Cur
           <NewCollageButton
             images={images}
             selected={selection.getSelectedArray()}
-            onOpen={selection.resetSelection}
+            onBeforeOpen={selection.resetSelection}
           />
         </>
       }

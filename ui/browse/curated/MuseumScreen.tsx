@@ -5,7 +5,7 @@ import { artworkFromRecord } from '../../../shared/artwork/artworkRecords'
 import { ArtGrid } from '../grid/ArtGrid'
 import type { UnsplashMuseum } from './museums'
 import { useArtActions } from '../useArtActions'
-import { useLoadMoreOnScroll } from '../useLoadMoreOnScroll'
+import { useLoadMoreNearPageEnd } from '../useLoadMoreNearPageEnd'
 import { EmptyState } from '../../parts/EmptyState'
 import { Screen } from '../../parts/Screen'
 import { Spinner } from '../../parts/Spinner'
@@ -18,7 +18,7 @@ import styles from './MuseumScreen.module.css'
 export function MuseumScreen({ museum }: { museum: UnsplashMuseum }) {
   const { profile, images, isLoading, hasFailed, hasEnded, loadMore } = useMuseum(museum.username)
   const art = useArtActions(images, { asksForCollection: false })
-  useLoadMoreOnScroll(loadMore, { isDisabled: isLoading || hasEnded, hasFailed })
+  useLoadMoreNearPageEnd(loadMore, { isDisabled: isLoading || hasEnded, pausesBeforeRetry: hasFailed })
   return (
     <Screen
       title={profile?.name || museum.name}

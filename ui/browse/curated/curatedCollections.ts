@@ -20,9 +20,11 @@ const typeLabels: Record<string, string> = {
   Seasonal: 'Seasonal',
 }
 
+/** The label for a collection's type. "Featured" if the type is missing or unknown. */
 export const curatedTypeLabel = ({ type }: Pick<CuratedCollection, 'type'>): string =>
   (type && Object.hasOwn(typeLabels, type) && typeLabels[type]) || 'Featured'
 
+/** The id under which the server has the collection's pictures. */
 export const curatedIdOf = ({ collection_id, slug, id }: CuratedCollection): string =>
   String(collection_id ?? slug ?? id)
 
@@ -35,6 +37,7 @@ const keywordEmoji = [
   ['reframed', '🖼️'],
 ] as const
 
+/** The collection's emoji. If it has none, one that suits its name. */
 export function curatedEmojiOf({ emoji, name }: CuratedCollection): string {
   const lower = (name ?? '').toLowerCase()
   return emoji || keywordEmoji.find(([word]) => lower.includes(word))?.[1] || '🎨'

@@ -1,5 +1,10 @@
 import { useMemo, useSyncExternalStore } from 'react'
-import { effectiveColumns, leastColumns, mostColumns, normalizeColumns } from './layout/columnCount'
+import {
+  clampedChoiceOrAutoColumns,
+  leastColumns,
+  mostColumns,
+  parseAndClampColumns,
+} from './layout/columnCount'
 import { gridColumnStore } from './layout/gridColumnStore'
 
 /** Returns the props for the `GridZoom` control of an `ArtGrid`. */
@@ -8,11 +13,11 @@ export function useGridZoomProps() {
   const chosen = useSyncExternalStore(subscribe, getColumns)
   const layout = useSyncExternalStore(subscribe, getLayout)
   return useMemo(() => {
-    const columns = effectiveColumns(chosen, layout)
+    const columns = clampedChoiceOrAutoColumns(chosen, layout)
     const minColumns = leastColumns(layout)
     const maxColumns = mostColumns(layout)
     const onSetColumns = (count: number) => {
-      const wanted = normalizeColumns(count)
+      const wanted = parseAndClampColumns(count)
       if (wanted !== null) setColumns(Math.min(maxColumns, Math.max(minColumns, wanted)))
     }
     return {

@@ -7,7 +7,7 @@ import { findListInAnswerOrEmpty } from '../../../shared/serverAnswers'
 import { popularArtApi } from '../../window/clients/popularArtApi'
 import { toDisplayImageUrl } from '../../window/imageUrls'
 import { RequestFailure } from '../../window/requestFailure'
-import { artworkWithUsernameAsAuthor } from '../artworkWithUsernameAsAuthor'
+import { fillMissingAuthorFromUsername } from '../fillMissingAuthorFromUsername'
 
 export type PopularRange = 'week' | 'month' | 'year' | 'all'
 
@@ -26,7 +26,7 @@ export async function loadPopularChart(range: PopularRange, orientation: Orienta
     throw error
   })
   return findListInAnswerOrEmpty<ArtworkRecord>(answer, ['images', 'results']).map((item) =>
-    artworkWithUsernameAsAuthor(artworkFromRecord(item)),
+    fillMissingAuthorFromUsername(artworkFromRecord(item)),
   )
 }
 

@@ -13,7 +13,7 @@ import { editableRecipeOf } from '../../send/framing/pictureRecipes'
 import { directThumbnailUrlForPictureComponent, largeUrlForPictureComponent } from '../../window/imageUrls'
 import { TvScreenIcon } from '../grid/tile/TvScreenIcon'
 import { FramedPicture } from './FramedPicture'
-import { detailsOf, isOwnPhoto, sourceNameOf, tagsOf } from './pictureFacts'
+import { detailsOf, isFileOfOwnPhoto, sourceNameOf, tagsOf } from './pictureFacts'
 import styles from './PreviewModal.module.css'
 
 interface PreviewModalProps {
@@ -130,7 +130,7 @@ function Facts({ image }: { image: Artwork }) {
 
 /** The size in pixels. Null until it is known, and for pictures that aren't the user's own photos. */
 function useOwnPhotoSize(image: Artwork): Size | null {
-  const path = isOwnPhoto(image) ? image.localPath : null
+  const path = isFileOfOwnPhoto(image) ? image.localPath : null
   const [size, setSize] = useState<Size | null>(null)
   useEffect(() => {
     if (path) hostBridge.image.getDimensions(path).then(setSize, () => {})

@@ -2,7 +2,7 @@ import type { Artwork, ArtworkMetadata } from '../../../shared/artwork'
 import { artSources, isArtSource } from '../../../shared/artwork/artSources'
 import { hasOnlineOriginal, ownOrOriginalSourceOf } from '../../../shared/artwork/artworkReaders'
 import type { Size } from '../../../shared/bridge/pictures'
-import { isOwnPhotoOrRender } from '../../collections/records/accountImageRecords'
+import { isFileOtherThanPlainRemoteCopy } from '../../collections/records/accountImageRecords'
 
 /** The names of sources that aren't in `artSources`, or that have another name there. */
 const sourceNames: Record<string, string> = { artic: 'Artic', 'ai-art': 'AI Art' }
@@ -29,15 +29,16 @@ const details: [label: string, field: keyof ArtworkMetadata][] = [
   ['Accession', 'accession_number'],
 ]
 
-/** Whether a picture is the user's own photo and not made from a catalogue picture. */
-export const isOwnPhoto = (image: Artwork): boolean => isOwnPhotoOrRender(image) && !hasOnlineOriginal(image)
+/** Whether a picture is a file with a photo of the user, and not made from a catalogue picture. */
+export const isFileOfOwnPhoto = (image: Artwork): boolean =>
+  isFileOtherThanPlainRemoteCopy(image) && !hasOnlineOriginal(image)
 
 /**
  * The known facts about a picture, in the order of a museum's wall label. The picture's id comes last. Own photos have
  * a name, a size and a date instead.
  */
-export function detailsOf(image: Artwork, size: Size | null = null): [label: string, text: string][] {
-  if (isOwnPhoto(image)) return ownPhotoDetails(image, size)
+export function detailsOf(image: Artwork, ownPhotoSize: Size | null = null): [label: string, text: string][] {
+  if (isFileOfOwnPhoto(image)) return ownPhotoDetails(image, ownPhotoSize)
   const metadata = metadataOf(image)
   const id = metadata.source_object_id || image.original?.id || image.id
   const rows: [string, unknown][] = [

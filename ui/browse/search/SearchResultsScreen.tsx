@@ -11,7 +11,7 @@ import { directThumbnailUrlForPictureComponent } from '../../window/imageUrls'
 import { useMainScrollReset } from '../../window/history/ScrollReset'
 import { ArtGrid } from '../grid/ArtGrid'
 import { useArtActions } from '../useArtActions'
-import { useLoadMoreOnScroll } from '../useLoadMoreOnScroll'
+import { useLoadMoreNearPageEnd } from '../useLoadMoreNearPageEnd'
 import { artSources } from '../../../shared/artwork/artSources'
 import { useArtSourceSearch } from './useArtSourceSearch'
 import styles from './SearchResultsScreen.module.css'
@@ -25,7 +25,7 @@ export function SearchResultsScreen() {
   const actions = useArtActions(images)
   const { resetSelection } = actions.selection
   useMainScrollReset(key, source)
-  useLoadMoreOnScroll(art.endReached, { isDisabled: !searched || loading })
+  useLoadMoreNearPageEnd(art.endReached, { isDisabled: !searched || loading })
 
   // The key of the history entry whose search was started last. If the effect runs again for the same entry, it doesn't
   // repeat the search.

@@ -15,7 +15,7 @@ export function useArtSourceSearch() {
   return {
     source,
     search: state.query,
-    ...searchStatusOf(state, source),
+    ...searchScreenStatus(state, source),
     getImageState: (source: ArtSource) => state.sources[source].images,
     setSource,
     fetchImages: artSearch.search,
@@ -28,15 +28,15 @@ export function useArtSourceSearch() {
  * Returns what the screen needs to know about a search: which sources have found pictures, and whether to show a
  * spinner or an error. Some sources answer earlier than others.
  */
-export function searchStatusOf({ query, sources }: ArtSearchState, source: ArtSource) {
+export function searchScreenStatus({ query, sources }: ArtSearchState, shownSource: ArtSource) {
   const hasAnswered = (one: ArtSource) => sources[one].next !== sourceSearches[one].first
   const hasPictures = (one: ArtSource) => sources[one].images.length > 0
-  const { isAsking, hasFailed, isStale } = sources[source]
+  const { isAsking, hasFailed, isStale } = sources[shownSource]
   const haveAllFailed = searchedTogether.every((one) => sources[one].hasFailed)
   return {
     /** True if at least one source has answered, or if all have failed. */
     searched: query !== '' && (searchedTogether.some(hasAnswered) || haveAllFailed),
-    /** True while the chosen source is being searched, except during a retry. */
+    /** True while `shownSource` is being searched, except during a retry. */
     loading: isAsking && !hasFailed,
     /** True while the shown pictures are still those of the previous search. */
     isStale,

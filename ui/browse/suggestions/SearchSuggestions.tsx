@@ -16,7 +16,7 @@ interface SearchSuggestionsProps {
   header?: string
 }
 
-export const suggestionElementId = (id: string, index: number) => `${id}-${index}`
+export const suggestionElementId = (listId: string, index: number) => `${listId}-${index}`
 
 /** The list below the search box. The focus stays in the box, whose arrow keys move through the list. */
 export function SearchSuggestions({

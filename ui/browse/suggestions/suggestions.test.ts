@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { bestSuggestions, toCandidates, type Suggestion } from './suggestions'
+import { bestSuggestions, toCandidatesSortedByName, type Suggestion } from './suggestions'
 
 const named = (...names: string[]): Suggestion[] => names.map((name) => ({ key: name, name }))
 const find = (text: string, ...groups: Suggestion[][]) =>
-  bestSuggestions(groups.map(toCandidates), text).map(({ name }) => name)
+  bestSuggestions(groups.map(toCandidatesSortedByName), text).map(({ name }) => name)
 
 test.each([
   ['sea', ['Overseas', 'Calm Sea Views', 'Seascapes'], ['Seascapes', 'Calm Sea Views']],

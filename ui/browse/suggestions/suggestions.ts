@@ -85,7 +85,7 @@ export function catalogueSuggestionGroups(
 }
 
 /** Prepares and sorts the names once for each list, so that each key press only has to compare them. */
-export function toCandidates(group: readonly Suggestion[]): Candidate[] {
+export function toCandidatesSortedByName(group: readonly Suggestion[]): Candidate[] {
   const { compare } = new Intl.Collator()
   return group
     .map((item) => {

@@ -10,7 +10,7 @@ import {
   catalogueSuggestionGroups,
   userCollectionsAsSuggestions,
   bestSuggestions,
-  toCandidates,
+  toCandidatesSortedByName,
 } from './suggestions'
 
 /** Suggests collections, museums and artists whose names match the text. */
@@ -39,11 +39,11 @@ export function useSearchSuggestions(text: string) {
   }, [hasText, load])
 
   const own = useMemo(
-    () => toCandidates(userCollectionsAsSuggestions(filterPickableCollections(collections))),
+    () => toCandidatesSortedByName(userCollectionsAsSuggestions(filterPickableCollections(collections))),
     [collections],
   )
   const others = useMemo(
-    () => catalogueSuggestionGroups(featured, artists).map(toCandidates),
+    () => catalogueSuggestionGroups(featured, artists).map(toCandidatesSortedByName),
     [featured, artists],
   )
   const items = useMemo(() => bestSuggestions([own, ...others], text), [own, others, text])

@@ -10,7 +10,7 @@ import { useGo } from '../../window/history/navigation'
 import { useStore, useStoreActions, useStoreState } from '../../appStore'
 import { withPageKeptOpen } from '../../window/withPageKeptOpen'
 import { CollectionFormModal } from '../form/CollectionFormModal'
-import { isOwnPhotoOrRender } from '../records/accountImageRecords'
+import { isFileOtherThanPlainRemoteCopy } from '../records/accountImageRecords'
 import { isMissingFromAccount } from '../records/missingFromAccount'
 import { canUseCollections, filterPickableCollections } from '../pickableCollections'
 import type { CollectionData } from '../store/saveCollection'
@@ -19,7 +19,7 @@ import { useUserCollections } from '../useUserCollections'
 import type { UserCollection } from '../userCollection'
 import { addToCollectionAndShowResult } from './addToCollectionAndShowResult'
 import { CollectionButton } from './CollectionButton'
-import { idsOfCollectionsWithAny } from './idsOfCollectionsWithAny'
+import { idsOfPickableCollectionsWithAny } from './idsOfPickableCollectionsWithAny'
 import styles from './AddToCollectionModal.module.css'
 
 export interface AddToCollectionModalProps {
@@ -147,11 +147,11 @@ function Choices({ isOpen, imageData, isSelecting, lastCreatedId, onChoose }: Ch
   const loadAgainRow = useLoadAgainRowProps()
   const items: Artwork[] = imageData ? [imageData].flat() : []
   // Published collections accept only art from catalogues, no files of this computer.
-  const isForFiles = isSelecting || items.some(isOwnPhotoOrRender)
+  const isForFiles = isSelecting || items.some(isFileOtherThanPlainRemoteCopy)
   const offered = filterPickableCollections(collections)
     .filter(({ isPublic }) => !isForFiles || !isPublic)
     .sort((one, other) => Number(other.id === lastCreatedId) - Number(one.id === lastCreatedId))
-  const holding = idsOfCollectionsWithAny(items, collections)
+  const holding = idsOfPickableCollectionsWithAny(items, collections)
 
   return (
     <>

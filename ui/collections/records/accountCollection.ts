@@ -52,6 +52,7 @@ export interface AccountCollectionImage {
   remoteImageSource?: string | null
 }
 
+/** Reads the data about a collection's publication from the account's record. Missing fields get default values. */
 export function normalizePublication(collection: PublicationFields): Publication {
   const published = collection.published_at ?? collection.publishedAt
   const publishedAt = published == null ? NaN : new Date(published).getTime()

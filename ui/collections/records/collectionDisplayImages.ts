@@ -43,8 +43,11 @@ function displayImages(collection: Partial<UserCollection>): Artwork[] {
   return [...shownFiles, ...rows.filter((row) => !hidden.has(row))]
 }
 
-/** How many of the shown pictures are files that can't be found at the moment. */
-export function countPicturesWithMissingFile(collection: UserCollection): number {
+/**
+ * How many of the shown pictures are files that can't be found at the moment. If the account also has the picture, it is
+ * shown instead and doesn't count.
+ */
+export function countMissingFilesWithoutAccountPicture(collection: UserCollection): number {
   const missing = new Set(collection.missingFiles)
   if (missing.size === 0) return 0
   return getCollectionDisplayImages(collection).filter(({ assetId }) => missing.has(String(assetId))).length

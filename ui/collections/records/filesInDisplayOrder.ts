@@ -5,9 +5,9 @@ import { AccountRowMatcher } from '../../../shared/artwork/accountRowMatcher'
  * Sorts a collection's files. Files without a row on the account come first, the newest at the top. The others follow
  * in the order of their rows.
  */
-export function filesInDisplayOrder(files: readonly Artwork[], rows: readonly Artwork[]): Artwork[] {
-  const accountRows = new AccountRowMatcher(rows)
-  const places = new Map(files.map((file) => [file, accountRows.findConfirmedOrFirst(file)?.index ?? -1]))
+export function filesInDisplayOrder(files: readonly Artwork[], accountRows: readonly Artwork[]): Artwork[] {
+  const matcher = new AccountRowMatcher(accountRows)
+  const places = new Map(files.map((file) => [file, matcher.findConfirmedOrFirst(file)?.index ?? -1]))
   const placeOf = (file: Artwork) => places.get(file)!
   const ownFirst = files.filter((file) => placeOf(file) < 0).sort(newestFirst)
   const others = files.filter((file) => placeOf(file) >= 0)

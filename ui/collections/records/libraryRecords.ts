@@ -51,7 +51,7 @@ export function localArtifactToDisplayImage(artifact: Partial<LocalArtifact>): A
   }
 }
 
-/** Makes the window's record of a collection from the library's summary. Its lists of pictures are still empty. */
+/** Makes the window's record of a collection without its pictures, even if the library's summary lists its files. */
 export function collectionFromDesktopSummary(
   summary: Partial<CollectionSummary> & Pick<CollectionSummary, 'id'>,
 ): UserCollection {

@@ -3,7 +3,10 @@ import { filesInDisplayOrder } from './filesInDisplayOrder'
 import { defaultCollection, localArtifactToDisplayImage } from './libraryRecords'
 import { accountRowsOf, type UserCollection } from '../userCollection'
 
-/** Returns the collection with the files and metadata of this computer's library. */
+/**
+ * Returns the collection with the files and metadata of this computer's library. They replace those that the collection
+ * had, so without `desktop`, it has no files.
+ */
 export function mergeCollectionDesktopState(
   collection: UserCollection,
   desktop?: Partial<CollectionState> | null,

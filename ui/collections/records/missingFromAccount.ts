@@ -31,19 +31,24 @@ export function canDropDeletedCollection(collection: Partial<UserCollection>, us
   )
 }
 
-export function missingFromAccountLabel(collection: Pick<UserCollection, 'missingFromAccount'>): string {
-  return collection.missingFromAccount === 'deleted' ? 'Deleted from your account' : 'Not in your account'
+/** A short text for a collection for which `isMissingFromAccount` is true. */
+export function missingFromAccountLabel(
+  missingCollection: Pick<UserCollection, 'missingFromAccount'>,
+): string {
+  return missingCollection.missingFromAccount === 'deleted'
+    ? 'Deleted from your account'
+    : 'Not in your account'
 }
 
-/** Explains why an action isn't possible. `action` completes the sentence "you can't …". */
+/** Explains why an action isn't possible with such a collection. `action` completes the sentence "you can't …". */
 export function missingFromAccountMessage(
-  collection: Partial<Pick<UserCollection, 'name' | 'missingFromAccount'>>,
+  missingCollection: Partial<Pick<UserCollection, 'name' | 'missingFromAccount'>>,
   action = 'add art to it',
 ): string {
   const { computer } = systemWords
-  const subject = collection.name ? `"${collection.name}"` : 'This collection'
+  const subject = missingCollection.name ? `"${missingCollection.name}"` : 'This collection'
   const state =
-    collection.missingFromAccount === 'deleted'
+    missingCollection.missingFromAccount === 'deleted'
       ? `was deleted from your Orvella account, probably on another device. It's still saved on this ${computer}`
       : `is saved on this ${computer} but isn't in your Orvella account`
   return `${subject} ${state}, so you can't ${action}. Put it back in your account, or remove it from this ${computer}.`

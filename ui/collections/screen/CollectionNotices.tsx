@@ -8,7 +8,7 @@ import { usePrepareGoIfStillHere } from '../../window/history/navigation'
 import { useStoreActions, useStoreState } from '../../appStore'
 import { toUserMessage } from '../../window/toUserMessage'
 import {
-  countPicturesWithMissingFile,
+  countMissingFilesWithoutAccountPicture,
   getCollectionDisplayImageCount,
 } from '../records/collectionDisplayImages'
 import { isMissingFromAccount, missingFromAccountLabel } from '../records/missingFromAccount'
@@ -20,7 +20,7 @@ import styles from './CollectionNotices.module.css'
 
 /** Shows problems of a collection, with buttons to solve them. */
 export function CollectionNotices({ collection }: { collection: UserCollection }) {
-  const missing = countPicturesWithMissingFile(collection)
+  const missing = countMissingFilesWithoutAccountPicture(collection)
   const hasLoadFailed = useHasLoadFailed(collection)
   const saveFolder = useStoreState((state) => state.saveFolderPath.value)
   return (

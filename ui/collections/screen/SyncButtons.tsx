@@ -5,7 +5,7 @@ import { hostBridge } from '../../bridge'
 import { Button } from '../../parts/Button'
 import { IconButton } from '../../parts/IconButton'
 import { TvSelectModal } from '../../send/sending/TvSelectModal'
-import { connectTvOrThrow } from '../../tv/connection/connectTvOrThrow'
+import { connectTvOrShowDialogAndThrow } from '../../tv/connection/connectTvOrShowDialogAndThrow'
 import type { WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../appStore'
 import { CollectionSyncModeModal } from '../sync/CollectionSyncModeModal'
@@ -34,7 +34,7 @@ export function SyncButtons({ collection, images, canSync, isDisabled }: SyncBut
   const syncTo = typeof dialog === 'object' ? dialog : null
 
   const connect = async (tv: WindowTv, signal: AbortSignal) => {
-    await connectTvOrThrow(tv, { signal })
+    await connectTvOrShowDialogAndThrow(tv, { signal })
     await hostBridge.tvConnection.connect(tv)
     return hostBridge.tvConnection.getStatus()
   }

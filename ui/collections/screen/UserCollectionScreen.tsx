@@ -19,9 +19,9 @@ import { defaultCollection } from '../records/libraryRecords'
 import { isMissingFromAccount } from '../records/missingFromAccount'
 import { isNotFullyLoaded, notFullyLoadedTitle } from '../records/notFullyLoaded'
 import { useHasLoadFailed } from '../useHasLoadFailed'
-import { useIsConfirmingEmptyCollection } from './useIsConfirmingEmptyCollection'
+import { useReadCollectionAgain } from './useReadCollectionAgain'
 import type { UserCollection } from '../userCollection'
-import { useSteadyImages } from './useSteadyImages'
+import { useImagesAddedOncePointerRests } from './useImagesAddedOncePointerRests'
 import { CollectionMenu } from './CollectionMenu'
 import { SyncButtons } from './SyncButtons'
 import { CollectionNotices, LoadImagesAgainButton } from './CollectionNotices'
@@ -33,7 +33,7 @@ import styles from './UserCollectionScreen.module.css'
 export function UserCollectionScreen({ collection }: { collection: UserCollection }) {
   const { id, name, emoji, isPublic, isLocalOnly } = collection
   const images = getCollectionDisplayImages(collection)
-  const steadyImages = useSteadyImages(images)
+  const steadyImages = useImagesAddedOncePointerRests(images)
   const isMissing = isMissingFromAccount(collection)
   const isConverting = collection.conversionStatus === 'converting'
   const hasLoadFailed = useHasLoadFailed(collection)
@@ -93,7 +93,7 @@ export function UserCollectionScreen({ collection }: { collection: UserCollectio
             <NewCollageButton
               images={images}
               selected={selection.getSelectedArray()}
-              onOpen={selection.resetSelection}
+              onBeforeOpen={selection.resetSelection}
             />
           )}
           {!isPublic && !isMissing && (
@@ -129,7 +129,7 @@ export function UserCollectionScreen({ collection }: { collection: UserCollectio
 }
 
 function NoImages({ collection }: { collection: UserCollection }) {
-  const isReading = useIsConfirmingEmptyCollection(collection)
+  const { isReading } = useReadCollectionAgain(collection)
   if (useHasLoadFailed(collection)) {
     return (
       <EmptyState

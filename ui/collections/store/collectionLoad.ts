@@ -49,7 +49,11 @@ export class CollectionLoad {
     this.before = context.collections()
   }
 
-  async run(): Promise<void> {
+  /**
+   * Loads and shows all collections. Also makes the account and the library agree: moves a guest's collections to the
+   * account, and deletes files of pictures and collections that another device has deleted.
+   */
+  async loadAndSyncAll(): Promise<void> {
     const { userId } = this.context
     const found = await this.readLibrary()
     if (!userId) return this.show(found.map(collectionFromDesktopSummary))
@@ -67,9 +71,9 @@ export class CollectionLoad {
 
   /**
    * Adds the library's collections to those that are already shown, without asking the account. Used before the first
-   * `run` and after a failed one.
+   * `loadAndSyncAll` and after a failed one.
    */
-  async addLibrary(): Promise<void> {
+  async showLibraryCollections(): Promise<void> {
     const summaries = await this.unlessSignedOut(this.readLibrary().catch(() => []))
     const shown = new Set(this.context.collections().map(({ id }) => id))
     const others = summaries.filter(({ id }) => !shown.has(id)).map(fromLibraryOnly)

@@ -11,15 +11,16 @@ export function isCollectionVisibleTo(userId: Id, summary: CollectionSummary): b
 }
 
 /**
- * Combines the account's collections with the library's data about them, and adds those that only the library has. All
- * `desktopRecords` must be visible to the user. `userId` only serves to say why one is missing on the account.
+ * Combines the account's collections with the library's data about them, and adds those that only the library has. The
+ * caller must have left out the library's collections of other users (see `isCollectionVisibleTo`). `userId` only serves
+ * to say why a collection is missing on the account.
  */
 export function combineRecords(
   accountRecords: UserCollection[],
-  desktopRecords: UserCollection[],
+  visibleDesktopRecords: UserCollection[],
   userId: Id,
 ): UserCollection[] {
-  const desktop = new Map(desktopRecords.map((record) => [record.id, record]))
+  const desktop = new Map(visibleDesktopRecords.map((record) => [record.id, record]))
   const combined = accountRecords.map((account): UserCollection => {
     const own = desktop.get(account.id)
     return {
@@ -31,7 +32,7 @@ export function combineRecords(
     }
   })
   const onAccount = new Set(accountRecords.map(({ id }) => id))
-  const others = desktopRecords
+  const others = visibleDesktopRecords
     .filter(({ id }) => !onAccount.has(id))
     .map((record): UserCollection => {
       const missing = { ...record, serverRowMissing: true }

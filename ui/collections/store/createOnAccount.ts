@@ -50,18 +50,18 @@ const failedAttempts = new Map<string, readonly string[]>()
 
 /**
  * Creates a new collection on the account, but only once: if the answer to this or an earlier attempt was lost, finds
- * the collection that the account has already created. `idsBefore` are the ids of the collections that the account had
+ * the collection that the account has already created. `idsOnAccountBefore` are the ids of the collections that the account had
  * before this call.
  */
 export async function createNewCollectionOnAccount(
   { name, emoji, description, color }: Pick<UserCollection, 'name' | 'emoji' | 'description' | 'color'>,
-  idsBefore: readonly string[],
+  idsOnAccountBefore: readonly string[],
 ): Promise<AccountCollection> {
   const unlessSignedOut = createSignOutGuard()
   const { sessionSignal } = sessionStore
   const attempt = `${sessionStore.getUser()?.id} ${name}`
   const earlier = failedAttempts.get(attempt)
-  const before = earlier ?? idsBefore
+  const before = earlier ?? idsOnAccountBefore
   const findMade = async () => {
     const collections = await unlessSignedOut(userCollectionsApi.getUserCollections())
     return unlessSignedOut(findCreatedSince(before, name, collections))
@@ -82,14 +82,14 @@ export async function createNewCollectionOnAccount(
 
 /**
  * Finds the collection that an unanswered request has created: it has this name, it didn't exist when the account had the
- * collections `idsBefore`, and neither the user nor the library has used it since.
+ * collections `idsOnAccountBefore`, and neither the user nor the library has used it since.
  */
 async function findCreatedSince(
-  idsBefore: readonly string[],
+  idsOnAccountBefore: readonly string[],
   name: string,
   collections: readonly AccountCollection[],
 ): Promise<AccountCollection | null> {
-  const candidates = collections.filter((one) => one.name === name && !idsBefore.includes(one.id))
+  const candidates = collections.filter((one) => one.name === name && !idsOnAccountBefore.includes(one.id))
   if (candidates.length === 0) return null
   const inLibrary = new Set((await hostBridge.collections.getSummaries()).map(({ id }) => id))
   for (const collection of candidates.filter(({ id }) => !inLibrary.has(id))) {

@@ -34,7 +34,9 @@ export function createCollectionLoads(): Pick<UserCollections, 'showLibrary' | '
 
   const showLibrary: UserCollections['showLibrary'] = thunk((actions, userId, { getState }) => {
     const collections = () => getState().collections
-    return loadsOfSession().queue.run(() => new CollectionLoad({ actions, collections, userId }).addLibrary())
+    return loadsOfSession().queue.run(() =>
+      new CollectionLoad({ actions, collections, userId }).showLibraryCollections(),
+    )
   })
 
   const loadUserCollections: UserCollections['loadUserCollections'] = thunk((actions, payload, helpers) => {
@@ -53,7 +55,7 @@ export function createCollectionLoads(): Pick<UserCollections, 'showLibrary' | '
       const collections = () => getState().collections
       const run = new CollectionLoad({ actions, collections, userId: user?.id ?? null })
       try {
-        await run.run()
+        await run.loadAndSyncAll()
         actions.setLastLoadFailureAt(null)
         actions.setHasLoaded(true)
         return collections()
@@ -65,7 +67,7 @@ export function createCollectionLoads(): Pick<UserCollections, 'showLibrary' | '
             '[UserCollections] Auth expired while loading collections; waiting for a fresh session before retrying.',
           )
         } else console.error('[UserCollections] Could not load collections:', error)
-        await run.addLibrary()
+        await run.showLibraryCollections()
         actions.setLastLoadFailureAt(Date.now())
         actions.setHasLoaded(false)
         return hasExpired ? [] : collections()

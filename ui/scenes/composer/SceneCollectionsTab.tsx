@@ -16,7 +16,7 @@ import {
 } from '../../collections/records/notFullyLoaded'
 import type { UserCollection } from '../../collections/userCollection'
 import { useHasLoadFailed } from '../../collections/useHasLoadFailed'
-import { useIsConfirmingEmptyCollection } from '../../collections/screen/useIsConfirmingEmptyCollection'
+import { useReadCollectionAgain } from '../../collections/screen/useReadCollectionAgain'
 import { Button } from '../../parts/Button'
 import { Picture } from '../../parts/Picture'
 import { Spinner } from '../../parts/Spinner'
@@ -82,7 +82,7 @@ export function SceneCollectionsTab({ onChoose }: { onChoose(image: Artwork): vo
 }
 
 function NoImages({ collection }: { collection: UserCollection }) {
-  const isReading = useIsConfirmingEmptyCollection(collection)
+  const { isReading } = useReadCollectionAgain(collection)
   if (useHasLoadFailed(collection)) return <p className={styles.note}>{notFullyLoadedMessage}</p>
   if (isReading || isNotFullyLoaded(collection)) return <Spinner label="Loading images" size={28} />
   return <p className={styles.note}>This collection is empty.</p>

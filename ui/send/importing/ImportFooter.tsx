@@ -5,7 +5,7 @@ import { Spinner } from '../../parts/Spinner'
 import { Dot } from '../../parts/Tag'
 import { tooltipAttributes, tooltipAttributesWithNameIfCutOff } from '../../parts/TooltipLayer'
 import { AddTvModal } from '../../tv/adding/AddTvModal'
-import { connectTvOrThrow } from '../../tv/connection/connectTvOrThrow'
+import { connectTvOrShowDialogAndThrow } from '../../tv/connection/connectTvOrShowDialogAndThrow'
 import { TvSelectModal } from '../sending/TvSelectModal'
 import { CollectionSelect } from './CollectionSelect'
 import type { Staging } from './useSaveAndSendChoice'
@@ -127,7 +127,7 @@ function TvButton({ staging: { target, hasTvs, isConnecting, isBusy } }: { stagi
         isOpen={dialog === 'choose'}
         title="Choose a TV"
         message="Photos you send will go to this TV"
-        connect={(tv, signal) => connectTvOrThrow(tv, { signal }).then(() => tv)}
+        connect={(tv, signal) => connectTvOrShowDialogAndThrow(tv, { signal }).then(() => tv)}
         onConnected={(tv) => {
           target.choose(tv)
           close()

@@ -5,7 +5,6 @@ import type { Artwork } from '../../../shared/artwork'
 import type { TvPresence } from '../../../shared/bridge/sending'
 import { tvNameOf } from '../../../shared/tvName'
 import { Button } from '../../parts/Button'
-import { runTvArtChange } from '../../tv/tvArtChangeUnderWay'
 import { connectTvAndShowPiece } from '../../tv/showPieceOnConnectedTv'
 import { tvOrientationOr } from '../../tv/tvOrientation'
 import { thumbnailUrlForPictureComponent } from '../../window/imageUrls'
@@ -38,7 +37,7 @@ export function AlreadyOnTvPrompt({ isOpen, tv, entry, image, answer }: AlreadyO
   const show = async () => {
     setShowing(true)
     try {
-      await runTvArtChange(() => connectTvAndShowPiece(tv, { ...entry, contentId: entry.contentId! }))
+      await connectTvAndShowPiece(tv, { ...entry, contentId: entry.contentId! })
       toast.success(`Showing on ${name}`)
       onClose()
     } catch (error) {

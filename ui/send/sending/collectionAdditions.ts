@@ -1,7 +1,7 @@
 import toast from 'react-hot-toast'
 import type { Artwork } from '../../../shared/artwork'
 import { SerialQueue } from '../../../shared/serialQueue'
-import { reloadCollections } from '../../collections/reloadCollections'
+import { tryToReloadCollections } from '../../collections/tryToReloadCollections'
 import { findPicturesNotInCollection } from '../../collections/findPicturesNotInCollection'
 import type { UserCollection } from '../../collections/userCollection'
 import { appStore } from '../../appStore'
@@ -54,7 +54,7 @@ export class CollectionAdditions {
   /** Waits until all pictures are added. If some couldn't be added, shows an error message and returns false. */
   async finishOrShowError(savedCount: number): Promise<boolean> {
     await this.added
-    if (savedCount > 0) void reloadCollections()
+    if (savedCount > 0) void tryToReloadCollections()
     if (!this.failure) return true
     const name = this.collectionName()
     const [one, several] = [
@@ -79,7 +79,7 @@ export class CollectionAdditions {
     // still shows in the collection.
     if (missing.length < saved.length && !this.hasReloaded) {
       this.hasReloaded = true
-      await reloadCollections()
+      await tryToReloadCollections()
       missing = await find()
     }
     if (missing.length === 0) return

@@ -1,6 +1,6 @@
 import toast from 'react-hot-toast'
 import { appStore } from '../../appStore'
-import { connectTvOrThrow } from '../../tv/connection/connectTvOrThrow'
+import { connectTvOrShowDialogAndThrow } from '../../tv/connection/connectTvOrShowDialogAndThrow'
 import { currentRecordOf } from '../../tv/currentRecordOf'
 import { type WindowTv } from '../../window/savedTvs'
 import { sendFailureMessage } from '../../window/sendFailureMessage'
@@ -36,12 +36,12 @@ export async function runSendOrShowError<T>(
  */
 export const connectForSendOrShowError = (
   tv: WindowTv,
-  options?: Parameters<typeof connectTvOrThrow>[1],
+  options?: Parameters<typeof connectTvOrShowDialogAndThrow>[1],
 ): Promise<WindowTv | null> =>
   runSendOrShowError([tv], 'connect', () =>
     withPageKeptOpen(async () => {
       try {
-        await connectTvOrThrow(tv, options)
+        await connectTvOrShowDialogAndThrow(tv, options)
       } catch (error) {
         if (options?.signal?.aborted) return null
         throw error

@@ -11,7 +11,7 @@ import { Tag } from '../../parts/Tag'
 import { TextField } from '../../parts/TextField'
 import { macPermissionHint } from './macPermissionHint'
 import { useAddTv, type AddingTv } from './useAddTv'
-import { useTvScan } from './useTvScan'
+import { useTvScanOnRequest } from './useTvScanOnRequest'
 import styles from './AddTvModal.module.css'
 
 interface AddTvModalProps {
@@ -38,7 +38,7 @@ export function AddTvModal({ isOpen, onClose }: AddTvModalProps) {
 function AddTv({ isOpen, onClose }: AddTvModalProps) {
   const [tab, setTab] = useState<'scan' | 'manual'>('scan')
   const adding = useAddTv()
-  const scan = useTvScan({ listsTvsDuringScan: isOpen })
+  const scan = useTvScanOnRequest({ listsTvsDuringScan: isOpen })
 
   const { byAddress, naming } = adding
   if (naming) {
@@ -118,7 +118,7 @@ function AddTv({ isOpen, onClose }: AddTvModalProps) {
 const checkingHint = ({ checking }: AddingTv) =>
   checking && `Checking that ${checking.name || 'this TV'} has Art Mode. If the TV asks, choose Allow.`
 
-function ScanTab({ adding, scan }: { adding: AddingTv; scan: ReturnType<typeof useTvScan> }) {
+function ScanTab({ adding, scan }: { adding: AddingTv; scan: ReturnType<typeof useTvScanOnRequest> }) {
   const { isScanning, tvs, progress } = scan
   return (
     <div className={styles.tab}>

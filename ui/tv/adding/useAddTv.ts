@@ -13,14 +13,14 @@ interface AddTvOptions {
    * True during onboarding. Orvella then doesn't check TVs for Art Mode, and a typed address stays in its field after
    * its TV was saved.
    */
-  isFirst?: boolean
+  isOnboarding?: boolean
 }
 
 /**
  * The steps of adding a TV: the user chooses a found TV or types an address, Orvella checks the TV for Art Mode, and
  * the user names it.
  */
-export function useAddTv({ isFirst = false }: AddTvOptions = {}) {
+export function useAddTv({ isOnboarding = false }: AddTvOptions = {}) {
   const savedTvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const saveTv = useStoreActions((actions) => actions.tvManagement.saveSelectedTV)
   const [typedAddress, setTypedAddress] = useState('')
@@ -50,7 +50,7 @@ export function useAddTv({ isFirst = false }: AddTvOptions = {}) {
 
   /** During onboarding, no TV is checked. Every Frame has Art Mode, so Frames aren't checked either. */
   const hasArtMode = async (tv: DiscoveredTv) => {
-    if (isFirst || tv.deviceInfo?.isFrame !== false) return true
+    if (isOnboarding || tv.deviceInfo?.isFrame !== false) return true
     setChecking(tv)
     setError('')
     const problem = await findArtModeProblem(tv)
@@ -86,7 +86,7 @@ export function useAddTv({ isFirst = false }: AddTvOptions = {}) {
       const saved = tv && savedHere(tv)
       if (saved) setError(`A TV with IP ${address} already exists: ${tvNameOf(saved)}`)
       else if (!tv) {
-        const text = `Could not find a ${isFirst ? 'Frame' : 'Samsung'} TV at this IP address. Make sure the TV is on and connected to the same network.`
+        const text = `Could not find a ${isOnboarding ? 'Frame' : 'Samsung'} TV at this IP address. Make sure the TV is on and connected to the same network.`
         setError([text, macPermissionHint()].filter(Boolean).join(' '))
       } else if (await hasArtMode(tv)) askForName(tv)
     } catch {
@@ -108,7 +108,7 @@ export function useAddTv({ isFirst = false }: AddTvOptions = {}) {
     void saveTv({ ...savedAs(candidate), ...candidate, customName: name.trim() })
     backToSearch()
     setName('')
-    if (!isFirst) setTypedAddress('')
+    if (!isOnboarding) setTypedAddress('')
   }
 
   return {

@@ -57,7 +57,7 @@ export function TvArtWithMenu({ art, content, width, columns, portrait }: TvArtW
         isShowing={running.showing !== null}
         isDeleting={running.isDeleting}
         onShow={(item) => actions.show(item)}
-        onDelete={(items) => actions.deleteIfConfirmed(items)}
+        onDelete={(items) => actions.deleteMyPhotosIfConfirmed(items)}
         onClose={closeMenu}
       />
     </>

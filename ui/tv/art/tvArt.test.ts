@@ -46,7 +46,7 @@ async function open({ tvArt = {} }: { tvArt?: FakeAnswers['tvArt'] } = {}) {
   const screen = new TvArt(tv, deselect)
   const actions = new TvArtActions(tv, screen)
   onTestFinished(screen.listenForChanges())
-  screen.loadWhileUsable(true)
+  screen.handleConnectionChange(true)
   await settle()
   const state = () => screen.state.get()
   const listed = (...ids: string[]) => state().artList.filter((item) => ids.includes(item.content_id))
@@ -87,9 +87,9 @@ test('a list that was requested before the TV disconnected is ignored', async ()
     tvArt: { getArtList: () => new Promise((resolve) => (answer = resolve)) },
   })
   const late = answer
-  tvArt.loadWhileUsable(false)
+  tvArt.handleConnectionChange(false)
   expect(state()).toMatchObject({ isLoading: false, currentArt: null })
-  tvArt.loadWhileUsable(true)
+  tvArt.handleConnectionChange(true)
   late([piece('MY_F9')])
   await settle()
   expect(ids()).toEqual([])
@@ -103,8 +103,8 @@ test('only pieces that the TV has deleted disappear from the screen', async () =
   const { tvArt, actions, state, ids, listed, deselect, callsTo } = await open({
     tvArt: { deleteArtList: () => ({ deleted: ['MY_F4'], failed: ['MY_F1'] }) },
   })
-  tvArt.setSelected(listed('MY_F1', 'SAM-3', 'MY_F4'))
-  await actions.deleteIfConfirmed(listed('MY_F1', 'SAM-3', 'MY_F4'))
+  tvArt.handleSelectionChange(listed('MY_F1', 'SAM-3', 'MY_F4'))
+  await actions.deleteMyPhotosIfConfirmed(listed('MY_F1', 'SAM-3', 'MY_F4'))
   expect(callsTo('dialog.confirm')).toMatchObject([[{ message: 'Delete 2 images?' }]])
   expect(callsTo('tvArt.deleteArtList')).toEqual([[tv, ['MY_F1', 'MY_F4']]])
   expect(ids()).toEqual(['MY_F1', 'MY_F2', 'SAM-3'])
@@ -126,7 +126,7 @@ test.each<[string, () => DeletedArt]>([
   ],
 ])('the list stays as it is when the TV %s', async (_, deleteArtList) => {
   const { actions, ids, listed, deselect } = await open({ tvArt: { deleteArtList } })
-  await actions.deleteIfConfirmed(listed('MY_F1'))
+  await actions.deleteMyPhotosIfConfirmed(listed('MY_F1'))
   expect(ids()).toHaveLength(4)
   expect(deselect).not.toHaveBeenCalled()
   expect(said()).toEqual({ success: [], error: ['Failed to delete the selected TV art.'] })
@@ -145,7 +145,7 @@ test.each([
       }),
     },
   })
-  tvArt.setSelected(listed('MY_F1', 'MY_F2'))
+  tvArt.handleSelectionChange(listed('MY_F1', 'MY_F2'))
   await actions.applyMatteToSelected(type, color)
   expect(callsTo('tvArt.applyMatteBulk')).toEqual([[tv, ['MY_F1', 'MY_F2'], matteId]])
   expect(state().artList.map((item) => item.matte_id)).toEqual([matteId, undefined, undefined, undefined])
@@ -163,7 +163,7 @@ test.each<[code: ErrorCode | undefined, message: string]>([
       applyFilterBulk: () => ({ updatedContentIds: [], failed: [{ contentId: 'MY_F1', message: '', code }] }),
     },
   })
-  tvArt.setSelected(listed('MY_F1'))
+  tvArt.handleSelectionChange(listed('MY_F1'))
   await actions.applyFilterToSelected('Ink')
   expect(said()).toEqual({ success: [], error: [message] })
 })
@@ -195,9 +195,9 @@ test('requests contain the dates of the pieces; a piece that was replaced stays 
   })
   const reads = () => callsTo('tvArt.getArtList').length
   const named = { MY_F1: date }
-  tvArt.setSelected(listed('MY_F1', 'MY_F4'))
+  tvArt.handleSelectionChange(listed('MY_F1', 'MY_F4'))
 
-  await actions.deleteIfConfirmed(listed('MY_F1', 'MY_F4'))
+  await actions.deleteMyPhotosIfConfirmed(listed('MY_F1', 'MY_F4'))
   expect(callsTo('tvArt.deleteArtList')).toEqual([[tv, ['MY_F1', 'MY_F4'], named]])
   expect(said()).toEqual({ success: ['Deleted 1 item from the TV.'], error: [gone] })
   expect(reads()).toBe(2)
@@ -267,7 +267,7 @@ test('pictures that the window has sent are added without reloading the list', a
   await finding
   expect(ids()).toEqual(['MY_F1', 'MY_F2', 'SAM-3', 'MY_F4', 'MY_F8', 'MY_F9'])
   // Without a connection, `refreshList` does nothing, although the TV's own list has changed.
-  tvArt.loadWhileUsable(false)
+  tvArt.handleConnectionChange(false)
   onTv = [piece('MY_F7')]
   await tvArt.refreshList()
   expect(ids()).toHaveLength(6)
@@ -288,7 +288,7 @@ test('while a phone changes the art, the screen shows what is there, and other p
   })
   tvArt.thumbnails.watch('MY_F1', () => {})
   tvArt.thumbnails.request('MY_F1')
-  tvArt.setSelected(listed('MY_F1', 'MY_F2'))
+  tvArt.handleSelectionChange(listed('MY_F1', 'MY_F2'))
   await settle()
   const changed = (...pieces: string[]) => fire('walls.onArtChanged', { tvKey: 'salon', pieces })
 
@@ -327,7 +327,7 @@ test('a photo that a phone replaces while the user is asked isn’t deleted, eve
   const { actions, listed, fire, callsTo } = await open({
     tvArt: { deleteArtList: (_tv, deleted) => ({ deleted: [...deleted], failed: [] }) },
   })
-  const deleting = actions.deleteIfConfirmed(listed('MY_F1', 'MY_F4'))
+  const deleting = actions.deleteMyPhotosIfConfirmed(listed('MY_F1', 'MY_F4'))
   fire('walls.onArtChanged', { tvKey: 'salon', pieces: ['MY_F1'] })
   await deleting
   expect(callsTo('tvArt.deleteArtList')).toEqual([[tv, ['MY_F4']]])
@@ -340,9 +340,9 @@ test('a photo that a phone replaces while the user is asked isn’t deleted, eve
 test('after the TV was disconnected, only pieces with a date stay selected, because others may have been replaced', async () => {
   const dated = piece('MY_F5', { image_date: '2026:01:01 10:00:00' })
   const { tvArt, listed, deselect } = await open({ tvArt: { getArtList: () => [...art, dated] } })
-  tvArt.setSelected(listed('MY_F1', 'MY_F5'))
-  tvArt.loadWhileUsable(false)
-  tvArt.loadWhileUsable(true)
+  tvArt.handleSelectionChange(listed('MY_F1', 'MY_F5'))
+  tvArt.handleConnectionChange(false)
+  tvArt.handleConnectionChange(true)
   await settle()
   expect(deselect.mock.calls).toEqual([[['MY_F1']]])
 })
@@ -393,12 +393,12 @@ test('the filters request the settings of each photo once, and only while nothin
   const { inScope } = tvArt.itemSettings.state.get()
   expect(['MY_F1', 'MY_F2', 'MY_F4'].map((id) => inScope.get(id)?.filterId)).toEqual(['None', 'Ink', 'None'])
 
-  tvArt.setSelected(listed('MY_F2'))
-  tvArt.setScope('store')
+  tvArt.handleSelectionChange(listed('MY_F2'))
+  tvArt.setScopeAndDeselectAll('store')
   await settle(5000)
   expect(asked().slice(1)).toEqual([['MY_F2'], ['MY_F2']])
-  tvArt.setSelected([])
-  tvArt.setScope('my_photos')
+  tvArt.handleSelectionChange([])
+  tvArt.setScopeAndDeselectAll('my_photos')
   await settle(250)
   expect(asked()).toHaveLength(3)
   expect(tvArt.itemSettings.state.get().inScopeStatus).toBe('success')
@@ -410,9 +410,9 @@ test('a piece whose matte was changed before its photo filter was known is still
   const { tvArt, actions, listed, callsTo } = await open({
     tvArt: { applyMatteBulk: (_tv, ids) => ({ updatedContentIds: [...ids], failed: [] }) },
   })
-  tvArt.setSelected(listed('MY_F1'))
+  tvArt.handleSelectionChange(listed('MY_F1'))
   await actions.applyMatteToSelected('modern', 'navy')
-  tvArt.setSelected([])
+  tvArt.handleSelectionChange([])
   await settle(250)
   expect(callsTo('tvArt.getArtItemSettings').at(-1)![1]).toEqual(['MY_F1', 'MY_F4'])
 })

@@ -91,7 +91,7 @@ export class TvArt {
     document.addEventListener('visibilitychange', this.readUnlessHidden)
     return () => {
       for (const stop of stops) stop()
-      this.loadWhileUsable(false)
+      this.handleConnectionChange(false)
       window.clearTimeout(this.settleTimer)
       window.clearTimeout(this.lateListTimer)
     }
@@ -101,7 +101,7 @@ export class TvArt {
    * Call this when the connection to the TV becomes ready, and when it is lost. Loads all art again for each new
    * connection, because a phone may have changed the art in the meantime.
    */
-  loadWhileUsable(isUsable: boolean): void {
+  handleConnectionChange(isUsable: boolean): void {
     this.isUsable = isUsable
     if (isUsable) {
       void this.reloadAll()
@@ -116,7 +116,10 @@ export class TvArt {
     this.update({ currentArt: null, isLoading: false })
   }
 
-  /** Reads the TV's list again and shows it. Pieces that are still on the TV keep their places. */
+  /**
+   * Reads the TV's list again and shows it. Pieces that are still on the TV keep their places. If the list is being read
+   * already, that run reads it once more, and this call returns at once.
+   */
   async refreshList(): Promise<void> {
     this.isOutdated = true
     const read = this.listRead
@@ -154,21 +157,21 @@ export class TvArt {
       this.update({ artList, isUnreadable: false })
       this.requestSettingsSoon()
     }
-    this.thumbnails.resume(this.state.get().artList)
-    void this.thumbnails.showCached(this.state.get().artList)
+    void this.thumbnails.resumeAndShowCached(this.state.get().artList)
     await readingCurrentArt
     if (read !== this.listRead) return
     this.update({ isLoading: false })
     if (this.isOutdated) void this.refreshList()
   }
 
-  setSelected(selection: readonly TvPiece[]): void {
+  /** Call this after the user has selected or deselected pieces. Requests the settings of the selected ones. */
+  handleSelectionChange(selection: readonly TvPiece[]): void {
     this.selection = selection
     void this.itemSettings.requestForSelected(this.selected)
     this.requestSettingsSoon()
   }
 
-  setScope(scope: TvArtScope): void {
+  setScopeAndDeselectAll(scope: TvArtScope): void {
     this.deselect(this.selection)
     this.update({ scope })
     this.requestSettingsSoon()
@@ -178,13 +181,13 @@ export class TvArt {
     if (filters !== this.state.get().filters) this.update({ filters })
   }
 
-  resetFiltersAndScope(): void {
+  resetFiltersScopeAndSelection(): void {
     this.setFilters(DEFAULT_TV_ART_FILTERS)
-    this.setScope('my_photos')
+    this.setScopeAndDeselectAll('my_photos')
   }
 
   get selected(): TvPiece[] {
-    return withLatestDetails(this.selection, this.state.get().artList)
+    return withLatestDetailsIfListed(this.selection, this.state.get().artList)
   }
 
   /** Call this after the TV has changed the matte of these pieces. */
@@ -230,10 +233,10 @@ export class TvArt {
     const gone = new Set(contentIds)
     const { artList, currentArt } = this.state.get()
     this.removed.push(...contentIds)
-    this.thumbnails.forget(contentIds)
-    this.itemSettings.forget(contentIds)
+    this.thumbnails.removePieces(contentIds)
+    this.itemSettings.removePieces(contentIds)
     this.update({ artList: artList.filter(({ id }) => !gone.has(id)) })
-    if (currentArt && gone.has(currentArt.content_id)) this.setCurrentArt(null)
+    if (currentArt && gone.has(currentArt.content_id)) this.recordCurrentArt(null)
     this.deselect(pieces)
     this.requestSettingsSoon()
   }
@@ -288,7 +291,7 @@ export class TvArt {
     if (currentArt === undefined) void this.readCurrentArt()
     else if (currentArt && !this.state.get().isLoading && !this.isListed(currentArt)) {
       void this.showNewPiece(currentArt)
-    } else this.setCurrentArt(currentArt)
+    } else this.recordCurrentArt(currentArt)
   }
 
   private isListed({ content_id }: Pick<TvArtItem, 'content_id'>): boolean {
@@ -305,7 +308,7 @@ export class TvArt {
     if (read !== this.currentArtRead) return
     const piece = answer?.content_id === told.content_id ? (answer as LabelledTvArtItem) : null
     if (piece && isMyPhotosArtItem(piece)) this.addPieces([{ ...piece, id: piece.content_id }])
-    this.setCurrentArt(piece ?? told)
+    this.recordCurrentArt(piece ?? told)
   }
 
   private addPieces(pieces: readonly TvPiece[]): void {
@@ -320,7 +323,7 @@ export class TvArt {
   /**
    * Sets the current piece. Answers to earlier requests are then ignored, because they may contain the previous piece.
    */
-  setCurrentArt(currentArt: CurrentArt | null): void {
+  recordCurrentArt(currentArt: CurrentArt | null): void {
     this.currentArtRead++
     this.update({ currentArt })
   }
@@ -332,7 +335,7 @@ export class TvArt {
   private requestSettingsSoon(): void {
     window.clearTimeout(this.settleTimer)
     if (this.selection.length > 0 || !this.isUsable) {
-      this.itemSettings.ignoreAnswersForScope()
+      this.itemSettings.ignoreRunningRequestForScope()
       return
     }
     this.settleTimer = window.setTimeout(() => {
@@ -347,7 +350,10 @@ export class TvArt {
 }
 
 /** The selected pieces with their latest details. A piece that is no longer on the TV keeps the details it had. */
-export function withLatestDetails(selected: readonly TvPiece[], artList: readonly TvPiece[]): TvPiece[] {
+export function withLatestDetailsIfListed(
+  selected: readonly TvPiece[],
+  artList: readonly TvPiece[],
+): TvPiece[] {
   if (selected.length === 0) return []
   const listed = new Map(artList.map((item) => [item.content_id, item]))
   return selected.map((item) => listed.get(item.content_id) ?? item)

@@ -51,7 +51,7 @@ export class TvArtActions {
   }
 
   /** Asks the user to confirm, then deletes the pieces. Art from Samsung's store can't be deleted and is skipped. */
-  async deleteIfConfirmed(pieces: readonly TvPiece[]): Promise<void> {
+  async deleteMyPhotosIfConfirmed(pieces: readonly TvPiece[]): Promise<void> {
     const chosen = pieces.filter(isMyPhotosArtItem)
     if (chosen.length === 0) return
     try {
@@ -102,7 +102,7 @@ export class TvArtActions {
     await this.changeSelected('filter', {
       change: (contentIds, dates) =>
         hostBridge.tvArt.applyFilterBulk(this.tv, contentIds, filterId, ...dates),
-      changed: (contentIds) => this.art.itemSettings.recordPhotoFilter(contentIds, filterId),
+      changed: (contentIds) => this.art.itemSettings.cachePhotoFilter(contentIds, filterId),
     })
     this.update({ isApplyingFilter: false })
   }
@@ -138,7 +138,7 @@ export class TvArtActions {
     if (!content_id) throw new Error('Missing content_id')
     await showPieceOnConnectedTv(this.tv, { contentId: content_id, categoryId: category_id, version })
     const title = getTvArtDisplayTitle(item)
-    this.art.setCurrentArt({
+    this.art.recordCurrentArt({
       content_id,
       category_id,
       title,

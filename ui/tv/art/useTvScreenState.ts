@@ -15,7 +15,7 @@ import {
 import { buildTvArtInspectorState } from './pieces/tvArtInspectorState'
 import { isMyPhotosArtItem } from '../../../shared/tvArtItemRules'
 import { isStoreArt, moveCurrentArtFirst, type TvPiece } from './pieces/tvPieces'
-import { withLatestDetails, TvArt } from './tvArt'
+import { withLatestDetailsIfListed, TvArt } from './tvArt'
 import { TvArtActions } from './tvArtActions'
 import type { TvConnection } from './useAutoConnectTv'
 
@@ -23,11 +23,11 @@ import type { TvConnection } from './useAutoConnectTv'
  * The state of a TV's open screen: its art, filters and selection, and what the grid and the inspector show of them. It
  * keeps the first `tv`, so the component that calls this needs the TV's key as its `key`.
  */
-export function useTvScreenState(tv: WindowTv, { isKnown, isUsable }: TvConnection) {
+export function useTvScreenState(initialTv: WindowTv, { isKnown, isUsable }: TvConnection) {
   const selection = useImageSelection<TvPiece>()
   const { selectedImages, deselect } = selection
-  const [tvArt] = useState(() => new TvArt(tv, deselect))
-  const [actions] = useState(() => new TvArtActions(tv, tvArt))
+  const [tvArt] = useState(() => new TvArt(initialTv, deselect))
+  const [actions] = useState(() => new TvArtActions(initialTv, tvArt))
   const state = useObservable(tvArt.state)
   const running = useObservable(actions.running)
   const settings = useObservable(tvArt.itemSettings.state)
@@ -36,10 +36,10 @@ export function useTvScreenState(tv: WindowTv, { isKnown, isUsable }: TvConnecti
   useEffect(() => tvArt.listenForChanges(), [tvArt])
   // A layout effect runs before the browser paints, so the outdated list of the last connection never appears.
   useLayoutEffect(() => {
-    if (isKnown) tvArt.loadWhileUsable(isUsable)
+    if (isKnown) tvArt.handleConnectionChange(isUsable)
   }, [tvArt, isKnown, isUsable])
 
-  const tvKey = tvKeyOf(tv)
+  const tvKey = tvKeyOf(initialTv)
   const isSyncing = useStoreState(
     ({ collectionSync: { active } }) => active?.state === 'syncing' && active.tvKey === tvKey,
   )
@@ -69,9 +69,9 @@ export function useTvScreenState(tv: WindowTv, { isKnown, isUsable }: TvConnecti
   )
   const visible = useMemo(() => moveCurrentArtFirst(shown, currentId), [shown, currentId])
 
-  useEffect(() => tvArt.setSelected(Object.values(selectedImages)), [tvArt, selectedImages])
+  useEffect(() => tvArt.handleSelectionChange(Object.values(selectedImages)), [tvArt, selectedImages])
   const selected = useMemo(
-    () => withLatestDetails(Object.values(selectedImages), artList),
+    () => withLatestDetailsIfListed(Object.values(selectedImages), artList),
     [selectedImages, artList],
   )
   const inspectorState = useMemo(

@@ -4,7 +4,7 @@ import { joinClassNames } from '../../parts/joinClassNames'
 import { IconButton } from '../../parts/IconButton'
 import { Button } from '../../parts/Button'
 import { tooltipAttributes } from '../../parts/TooltipLayer'
-import { changeTvArtFilter, isFiltered, type TvArtFilters } from '../art/pieces/tvArtFilters'
+import { changeTvArtFilterAndDependents, isFiltered, type TvArtFilters } from '../art/pieces/tvArtFilters'
 import { FALLBACK_MATTE_COLORS } from '../mattes/mattes'
 import { photoFilterOptions } from '../art/pieces/photoFilters'
 import type { OpenTvArt } from '../art/useTvScreenState'
@@ -31,7 +31,7 @@ export function FilterPanel({ art }: { art: OpenTvArt }) {
       count={hasNoList ? undefined : count}
       isActive={filters[field] === value}
       isDisabled={field === 'filterId' && settings.inScopeStatus !== 'success'}
-      onChoose={() => tvArt.setFilters(changeTvArtFilter(filters, field, value))}
+      onChoose={() => tvArt.setFilters(changeTvArtFilterAndDependents(filters, field, value))}
     />
   )
   const countOf = (id: string) => filterOptions.filterTypes.find((option) => option.id === id)?.count ?? 0
@@ -52,7 +52,7 @@ export function FilterPanel({ art }: { art: OpenTvArt }) {
           <Button
             variant="quiet"
             small
-            onClick={() => tvArt.resetFiltersAndScope()}
+            onClick={() => tvArt.resetFiltersScopeAndSelection()}
             {...tooltipAttributes('Reset filters')}
           >
             Reset
@@ -72,13 +72,13 @@ export function FilterPanel({ art }: { art: OpenTvArt }) {
             label="My Photos"
             count={hasNoList ? undefined : counts.myPhotos}
             isActive={scope === 'my_photos'}
-            onChoose={() => tvArt.setScope('my_photos')}
+            onChoose={() => tvArt.setScopeAndDeselectAll('my_photos')}
           />
           <Chip
             label="Store Art"
             count={hasNoList ? undefined : counts.storeArt}
             isActive={scope === 'store'}
-            onChoose={() => tvArt.setScope('store')}
+            onChoose={() => tvArt.setScopeAndDeselectAll('store')}
           />
         </ChipGroup>
         <ChipGroup label="Mat">
@@ -97,7 +97,7 @@ export function FilterPanel({ art }: { art: OpenTvArt }) {
             label="Any"
             name="Any mat color"
             isActive={filters.matteColor === 'all'}
-            onChoose={() => tvArt.setFilters(changeTvArtFilter(filters, 'matteColor', 'all'))}
+            onChoose={() => tvArt.setFilters(changeTvArtFilterAndDependents(filters, 'matteColor', 'all'))}
           />
           {FALLBACK_MATTE_COLORS.map((color) => (
             <MatteColorButton
@@ -105,7 +105,9 @@ export function FilterPanel({ art }: { art: OpenTvArt }) {
               color={color}
               isActive={filters.matteColor === color.color}
               isDimmed={!hasNoList && !filterOptions.matteColors.some(({ id }) => id === color.color)}
-              onChoose={() => tvArt.setFilters(changeTvArtFilter(filters, 'matteColor', color.color))}
+              onChoose={() =>
+                tvArt.setFilters(changeTvArtFilterAndDependents(filters, 'matteColor', color.color))
+              }
             />
           ))}
         </ChipGroup>

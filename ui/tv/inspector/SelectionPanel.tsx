@@ -117,7 +117,7 @@ function Details({ item }: { item: NonNullable<OpenTvArt['inspectorState']['firs
 function Actions({ art: { actions, running, selected, inspectorState } }: { art: OpenTvArt }) {
   const { deletableCount: deletable, totalCount, singleSelected } = inspectorState
   const canDelete = deletable > 0 && !running.isDeleting
-  const remove = () => void actions.deleteIfConfirmed(selected)
+  const remove = () => void actions.deleteMyPhotosIfConfirmed(selected)
   const [single] = selected
   if (singleSelected && single) {
     return (

@@ -6,12 +6,12 @@ import { matteColorToHex } from './mattes'
 import {
   getMatteGeometry,
   pictureAreaAcrossSlots,
-  pictureRectInSlot,
+  pictureRectInSlotIfSizeKnown,
   tvScreenAspect,
   slotSizeInPercent,
   type Rect,
 } from './matteGeometry'
-import { usePictureSize } from './usePictureSize'
+import { usePictureSizeOrPrevious } from './usePictureSizeOrPrevious'
 import styles from './MattePreview.module.css'
 
 interface MattePreviewProps {
@@ -50,7 +50,7 @@ export function MattePreview({
   showBezel = true,
   portrait = false,
 }: MattePreviewProps) {
-  const picture = usePictureSize(artworkSrc)
+  const picture = usePictureSizeOrPrevious(artworkSrc)
   const geometry = getMatteGeometry(matteType, portrait)
   const aspect = tvScreenAspect(portrait)
   const area = pictureAreaAcrossSlots(geometry, picture, aspect)
@@ -64,7 +64,7 @@ export function MattePreview({
         }}
       >
         {geometry.slots.map((slot, index) => {
-          const place = artworkSrc ? pictureRectInSlot(slot, area, picture, aspect) : null
+          const place = artworkSrc ? pictureRectInSlotIfSizeKnown(slot, area, picture, aspect) : null
           return (
             <span
               key={index}

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import {
   getMatteGeometry,
   pictureAreaAcrossSlots,
-  pictureRectInSlot,
+  pictureRectInSlotIfSizeKnown,
   tvScreenAspect,
   slotSizeInPercent,
   type Rect,
@@ -15,7 +15,9 @@ function placed(type: string, width: number, height: number, portrait = false) {
   const geometry = getMatteGeometry(type, portrait)
   const aspect = tvScreenAspect(portrait)
   const area = pictureAreaAcrossSlots(geometry, { width, height }, aspect)
-  return geometry.slots.map((slot) => rounded(pictureRectInSlot(slot, area, { width, height }, aspect)))
+  return geometry.slots.map((slot) =>
+    rounded(pictureRectInSlotIfSizeKnown(slot, area, { width, height }, aspect)),
+  )
 }
 
 test('a picture covers its opening, and the parts outside are cut off', () => {
@@ -56,7 +58,7 @@ test('until its size is known, a picture fills the whole area, and squares stay 
   const draw = (type: string) => {
     const geometry = getMatteGeometry(type)
     const area = pictureAreaAcrossSlots(geometry, null, tvScreenAspect(false))
-    return rounded(pictureRectInSlot(geometry.slots[0]!, area, null, tvScreenAspect(false)))
+    return rounded(pictureRectInSlotIfSizeKnown(geometry.slots[0]!, area, null, tvScreenAspect(false)))
   }
   expect(draw('modern')).toEqual([0, 0, 100, 100])
   expect(draw('squares')).toBeNull()

@@ -118,49 +118,49 @@ export function getMatteGeometry(type: unknown, isPortrait = false): MatteGeomet
 export function pictureAreaAcrossSlots(
   { artworkRect }: MatteGeometry,
   picture: PictureSize | null,
-  aspect: number,
+  screenAspect: number,
 ): Rect {
   const { x, y, width, height } = artworkRect
   if (!picture?.width || !picture.height || !width || !height) return artworkRect
   const pictureAspect = picture.width / picture.height
-  if (pictureAspect > (width * aspect) / height) {
-    const covering = (height * pictureAspect) / aspect
+  if (pictureAspect > (width * screenAspect) / height) {
+    const covering = (height * pictureAspect) / screenAspect
     return rect(x + (width - covering) / 2, y, covering, height)
   }
-  const covering = (width * aspect) / pictureAspect
+  const covering = (width * screenAspect) / pictureAspect
   return rect(x, y + (height - covering) / 2, width, covering)
 }
 
-export function slotSizeInPercent({ width, height, aspectRatio }: Slot, aspect: number): PictureSize {
-  return { width, height: aspectRatio ? (width / aspectRatio) * aspect : height }
+export function slotSizeInPercent({ width, height, aspectRatio }: Slot, screenAspect: number): PictureSize {
+  return { width, height: aspectRatio ? (width / aspectRatio) * screenAspect : height }
 }
 
 /**
  * The position and size of the picture relative to a slot, in percent of the slot's width and height. Null if they
  * depend on the picture's own size, and this isn't known yet.
  */
-export function pictureRectInSlot(
+export function pictureRectInSlotIfSizeKnown(
   slot: Slot,
-  area: Rect,
+  pictureArea: Rect,
   picture: PictureSize | null,
-  aspect: number,
+  screenAspect: number,
 ): Rect | null {
-  const size = slotSizeInPercent(slot, aspect)
+  const size = slotSizeInPercent(slot, screenAspect)
   if (!size.width || !size.height) return null
-  if (slot.independentCrop) return picture && ownCrop(slot, size, picture, aspect)
+  if (slot.independentCrop) return picture && ownCrop(slot, size, picture, screenAspect)
   return rect(
-    ((area.x - slot.x) / size.width) * 100,
-    ((area.y - slot.y) / size.height) * 100,
-    (area.width / size.width) * 100,
-    (area.height / size.height) * 100,
+    ((pictureArea.x - slot.x) / size.width) * 100,
+    ((pictureArea.y - slot.y) / size.height) * 100,
+    (pictureArea.width / size.width) * 100,
+    (pictureArea.height / size.height) * 100,
   )
 }
 
-function ownCrop(slot: Slot, size: PictureSize, picture: PictureSize, aspect: number): Rect | null {
+function ownCrop(slot: Slot, size: PictureSize, picture: PictureSize, screenAspect: number): Rect | null {
   if (!picture.width || !picture.height) return null
   // The slot's width and height in the same unit, percent of the screen's height. With different units, the picture
   // would be distorted.
-  const box = { width: size.width * aspect, height: size.height }
+  const box = { width: size.width * screenAspect, height: size.height }
   const scale = Math.max(box.width / picture.width, box.height / picture.height)
   const offset = (side: 'width' | 'height', focus = 0.5) => {
     const drawn = picture[side] * scale

@@ -45,13 +45,13 @@ export const DEFAULT_MATTE_COLOR_ID = 'polar'
 const matteColorId = (color: MatteColor): string | null =>
   color.color || (typeof color.id === 'string' && color.id) || null
 
-/** The colour with this id from `offered`, the TV's own list, or else from `FALLBACK_MATTE_COLORS`. */
+/** The colour with this id from `preferredColors`, usually the TV's own list, or else from `FALLBACK_MATTE_COLORS`. */
 export function findMatteColor(
   id: string | null | undefined,
-  offered: readonly MatteColor[] = [],
+  preferredColors: readonly MatteColor[] = [],
 ): MatteColor | null {
   if (!id) return null
-  return [...offered, ...FALLBACK_MATTE_COLORS].find((color) => matteColorId(color) === id) ?? null
+  return [...preferredColors, ...FALLBACK_MATTE_COLORS].find((color) => matteColorId(color) === id) ?? null
 }
 
 export function matteColorToHex({ R, G, B }: Pick<MatteColor, 'R' | 'G' | 'B'>): string {
@@ -73,8 +73,8 @@ export interface ParsedMatteId {
 }
 
 /** Turns the id of a matte's type or colour into a text for users, such as "modernthin" into "Modern Thin". */
-export function formatMatteLabel(id: string | null | undefined): string {
-  return (id ?? '')
+export function formatMatteLabel(typeOrColorId: string | null | undefined): string {
+  return (typeOrColorId ?? '')
     .replace(/([a-z])([A-Z])/g, '$1 $2')
     .replace(/thin/gi, ' Thin')
     .replace(/wide/gi, ' Wide')

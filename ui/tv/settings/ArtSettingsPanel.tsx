@@ -12,7 +12,7 @@ import {
   MOTION_TIMER_OPTIONS,
   SLIDESHOW_INTERVAL_OPTIONS,
 } from './settingOptions'
-import { useArtSettings } from './useArtSettings'
+import { useArtSettingsOfConnectedTv } from './useArtSettingsOfConnectedTv'
 import styles from './ArtSettingsPanel.module.css'
 import { tvKeyOf } from '../../../shared/tvKeys'
 
@@ -47,7 +47,7 @@ export function ArtSettingsPanel({
 }
 
 function Settings({ tv, logTag }: Pick<ArtSettingsPanelProps, 'tv' | 'logTag'>) {
-  const settings = useArtSettings(tv, logTag)
+  const settings = useArtSettingsOfConnectedTv(tv, logTag)
   const { values } = settings
   if (settings.isLoading) return <ArtSettingsPlaceholder note="Loading settings..." />
 

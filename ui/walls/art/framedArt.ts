@@ -26,6 +26,10 @@ export const ART_ZOOM_STEP = 0.25
 /** An arrow key moves the visible part of the art by this fraction of its size. */
 const KEY_STEP = 0.05
 
+/**
+ * The art that the user can move and zoom now: the picture that is split across the wall, or a picture of the selected
+ * TV. Null if there is neither.
+ */
 export function artBeingFramed(art: WallArt, panels: readonly WallPanel[]): FramedArt | null {
   const whole = pictureForAllTvs(art)
   if (whole && art.arrangement !== 'split') return null

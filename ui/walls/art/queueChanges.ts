@@ -46,13 +46,18 @@ export function addToQueue(art: WallArt, tvKey: TvKey, ids: readonly string[]): 
   return added.length > 0 ? withQueue(art, tvKey, [...queue, ...added]) : art
 }
 
-/** Moves a picture within a TV's queue. `to` is the picture's new index; null moves it to the end. */
-export function reorderQueue(art: WallArt, tvKey: TvKey, from: number, to: number | null): WallArt {
+/** Moves a picture within a TV's queue to another index. Null moves it to the end. */
+export function reorderQueue(
+  art: WallArt,
+  tvKey: TvKey,
+  fromIndex: number,
+  toIndexOrEnd: number | null,
+): WallArt {
   const queue = art.queues.get(tvKey) ?? []
-  const moved = queue[from]
-  if (moved === undefined || from === to) return art
-  const others = queue.filter((_, index) => index !== from)
-  return withQueue(art, tvKey, others.toSpliced(to ?? others.length, 0, moved))
+  const moved = queue[fromIndex]
+  if (moved === undefined || fromIndex === toIndexOrEnd) return art
+  const others = queue.filter((_, index) => index !== fromIndex)
+  return withQueue(art, tvKey, others.toSpliced(toIndexOrEnd ?? others.length, 0, moved))
 }
 
 /** Exchanges the queues of two TVs, including the framings of their pictures. */

@@ -22,23 +22,23 @@ export interface QueueLayout {
 }
 
 /**
- * The place and size of the thumbnails that show which pictures a TV will get. `scale` is in pixels per centimetre.
+ * The place and size of the thumbnails that show which pictures a TV will get.
  */
 export function queueLayout(
   panel: WallPanel,
   panels: readonly WallPanel[],
-  count: number,
-  scale: number,
+  pictureCount: number,
+  pixelsPerCm: number,
 ): QueueLayout {
   const screen = panelRect(panel)
-  const bezel = Math.max(2, BEZEL_WIDTH_CM * scale)
+  const bezel = Math.max(2, BEZEL_WIDTH_CM * pixelsPerCm)
   const outer = (one: WallPanel) => {
     const { x, y, width, height } = panelRect(one)
     return {
-      left: x * scale - bezel,
-      top: y * scale - bezel,
-      right: (x + width) * scale + bezel,
-      bottom: (y + height) * scale + bezel,
+      left: x * pixelsPerCm - bezel,
+      top: y * pixelsPerCm - bezel,
+      right: (x + width) * pixelsPerCm + bezel,
+      bottom: (y + height) * pixelsPerCm + bezel,
     }
   }
   const fit = (available: number, rowHeight: number) => {
@@ -46,7 +46,7 @@ export function queueLayout(
     const hasLabel = available > 2 * width + 110
     const usable = available - (hasLabel ? 90 : 0) - 30
     const perRow = Math.max(1, Math.floor((usable + QUEUE_THUMB_GAP_PX) / (width + QUEUE_THUMB_GAP_PX)))
-    const rows = Math.ceil(count / perRow)
+    const rows = Math.ceil(pictureCount / perRow)
     return {
       thumbnail: { width, height: rowHeight },
       hasLabel,
@@ -70,7 +70,10 @@ export function queueLayout(
     )
   })
   const { thumbnail, hasLabel } = isTaken
-    ? fit(width - 2 * (bezel + INSET_PX), Math.min(rowHeight, Math.max(18, screen.height * scale * 0.22)))
+    ? fit(
+        width - 2 * (bezel + INSET_PX),
+        Math.min(rowHeight, Math.max(18, screen.height * pixelsPerCm * 0.22)),
+      )
     : below
   return { isInside: isTaken, thumbnail, hasLabel }
 }

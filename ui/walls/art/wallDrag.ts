@@ -33,25 +33,26 @@ export type QueueHighlight = 'queue' | { piece: number; side: 'before' | 'after'
 /** The data type of drags that begin on the wall's screen. Dragged files and texts have other types. */
 export const dragType = 'application/x-orvella-wall-art'
 
+/** The art after something was dropped on this TV, its queue, or a picture in its queue. */
 export function artAfterDrop(
   art: WallArt,
-  tvKey: TvKey,
+  targetTvKey: TvKey,
   payload: WallDragPayload,
   place: DropPlace,
 ): WallArt {
   if ('fromTvKey' in payload) {
-    return payload.fromTvKey === tvKey ? art : swapQueues(art, payload.fromTvKey, tvKey)
+    return payload.fromTvKey === targetTvKey ? art : swapQueues(art, payload.fromTvKey, targetTvKey)
   }
-  if ('stagedIds' in payload) return addToQueue(art, tvKey, payload.stagedIds)
+  if ('stagedIds' in payload) return addToQueue(art, targetTvKey, payload.stagedIds)
   const { stagedId, fromQueue } = payload
-  if (fromQueue === undefined) return addToQueue(art, tvKey, [stagedId])
-  if (fromQueue === tvKey) {
+  if (fromQueue === undefined) return addToQueue(art, targetTvKey, [stagedId])
+  if (fromQueue === targetTvKey) {
     return place === 'tv'
       ? art
-      : reorderQueue(art, tvKey, payload.stackIndex, place === 'queue' ? null : place)
+      : reorderQueue(art, targetTvKey, payload.stackIndex, place === 'queue' ? null : place)
   }
-  if (art.queues.get(tvKey)?.includes(stagedId)) return art
-  return addToQueue(removeFromQueue(art, fromQueue, stagedId), tvKey, [stagedId])
+  if (art.queues.get(targetTvKey)?.includes(stagedId)) return art
+  return addToQueue(removeFromQueue(art, fromQueue, stagedId), targetTvKey, [stagedId])
 }
 
 /**
@@ -72,15 +73,15 @@ export function queueHighlight(
 /**
  * Says what a drop on a TV would do. Null if nothing is being dragged, or if the dragged art comes from the same TV.
  */
-export function dropHint(art: WallArt, tvKey: TvKey, payload: WallDragPayload | null): string | null {
+export function dropHint(art: WallArt, targetTvKey: TvKey, payload: WallDragPayload | null): string | null {
   if (!payload) return null
-  if ('fromTvKey' in payload) return payload.fromTvKey === tvKey ? null : 'Swap'
-  const queue = art.queues.get(tvKey)
+  if ('fromTvKey' in payload) return payload.fromTvKey === targetTvKey ? null : 'Swap'
+  const queue = art.queues.get(targetTvKey)
   if ('stagedIds' in payload) {
     const added = payload.stagedIds.filter((id) => !queue?.includes(id)).length
     return added > 0 ? `Add ${added} here` : 'Already on this TV'
   }
-  if (payload.fromQueue === tvKey) return null
+  if (payload.fromQueue === targetTvKey) return null
   if (queue?.includes(payload.stagedId)) return 'Already on this TV'
   if (payload.fromQueue !== undefined) return 'Move here'
   return queue ? 'Add to stack' : 'Drop here'

@@ -54,9 +54,9 @@ const LABEL_SPACE_PX = 40
 export type LabelSide = 'above' | 'below' | 'none'
 
 /** Where a TV's name covers no other TV. "none" if other TVs hang right above and right below. */
-export function labelSideOf(panel: WallPanel, panels: readonly WallPanel[], scale: number): LabelSide {
+export function labelSideOf(panel: WallPanel, panels: readonly WallPanel[], pixelsPerCm: number): LabelSide {
   const own = panelRect(panel)
-  const space = LABEL_SPACE_PX / scale
+  const space = LABEL_SPACE_PX / pixelsPerCm
   const isFree = (top: number) =>
     panels.every((other) => {
       const { x, y, width, height } = panelRect(other)

@@ -6,7 +6,7 @@ import { useStore, useStoreActions, useStoreState } from '../../appStore'
 
 /**
  * A stored wall, combined with changes that the user is still typing or dragging. If the stored wall changes in the
- * meantime, these unsaved changes are kept.
+ * meantime, these unsaved changes are kept. TVs that are too close to each other are moved apart and saved at once.
  */
 export function useEditableWall(wallId: string) {
   const store = useStore()

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { assignColumns, layOutColumns, pictureIndexesInArea } from './columnLayout'
-import { autoColumnsFor, effectiveColumns, mostColumns, normalizeColumns } from './columnCount'
+import { autoColumnsFor, clampedChoiceOrAutoColumns, mostColumns, parseAndClampColumns } from './columnCount'
 
 test.each([
   [null, 1650, 4],
@@ -11,11 +11,13 @@ test.each([
   [1, 700, 1],
   [8, 250, 1],
 ])('with %s chosen columns, a grid of %i px has %i', (chosen, gridWidth, columns) => {
-  expect(effectiveColumns(chosen, { autoColumns: autoColumnsFor(gridWidth), gridWidth })).toBe(columns)
+  expect(clampedChoiceOrAutoColumns(chosen, { autoColumns: autoColumnsFor(gridWidth), gridWidth })).toBe(
+    columns,
+  )
 })
 
 test('before any grid has reported its width, all sizes can be chosen', () => {
-  expect(effectiveColumns(null, { autoColumns: null, gridWidth: null })).toBeNull()
+  expect(clampedChoiceOrAutoColumns(null, { autoColumns: null, gridWidth: null })).toBeNull()
   expect(mostColumns({ autoColumns: null, gridWidth: null })).toBe(8)
 })
 
@@ -27,7 +29,7 @@ test.each([
   [99, 8],
   [-1, 1],
 ])('the stored value %j is read as %s columns', (stored, columns) => {
-  expect(normalizeColumns(stored)).toBe(columns)
+  expect(parseAndClampColumns(stored)).toBe(columns)
 })
 
 test('the list reads from left to right, and a drag selects pictures only if it touches them', () => {

@@ -12,6 +12,7 @@ export interface ReportedLayout {
   gridWidth: number | null
 }
 
+/** The number of columns for a grid of this width in pixels, if the user hasn't chosen another number. */
 export function autoColumnsFor(width: number): number {
   if (width >= 1650) return 4
   if (width >= 900) return 3
@@ -28,15 +29,16 @@ export function mostColumns({ autoColumns, gridWidth }: ReportedLayout): number 
 }
 
 /**
- * Limits the chosen number of columns to what fits. Without a choice, returns the automatic number. The stored choice
- * isn't changed, so it applies again in a wider window.
+ * Limits the chosen number of columns to what fits. Without a choice, returns the automatic number, which is null until a
+ * grid has been measured. The stored choice isn't changed, so it applies again in a wider window.
  */
-export function effectiveColumns(chosen: number | null, layout: ReportedLayout): number | null {
+export function clampedChoiceOrAutoColumns(chosen: number | null, layout: ReportedLayout): number | null {
   if (chosen === null) return layout.autoColumns
   return Math.min(mostColumns(layout), Math.max(leastColumns(layout), chosen))
 }
 
-export function normalizeColumns(value: unknown): number | null {
+/** Converts a stored or requested number of columns into one from 1 to 8. Null if the value isn't a number. */
+export function parseAndClampColumns(value: unknown): number | null {
   const count = typeof value === 'string' && value.trim() === '' ? NaN : Math.round(Number(value ?? NaN))
   return Number.isFinite(count) ? clamp(count, 1, most) : null
 }

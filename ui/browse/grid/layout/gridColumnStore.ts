@@ -1,11 +1,11 @@
 import { jsonStorage } from '../../../window/jsonStorage'
-import { normalizeColumns, type ReportedLayout } from './columnCount'
+import { parseAndClampColumns, type ReportedLayout } from './columnCount'
 
 const storageKey = 'artGrid.columns'
 
 /** The number of columns that all art grids share, except those with small tiles. It is kept after a restart. */
 class GridColumnStore {
-  private columns = normalizeColumns(jsonStorage.get(storageKey, null))
+  private columns = parseAndClampColumns(jsonStorage.get(storageKey, null))
   private layout: ReportedLayout = { autoColumns: null, gridWidth: null }
   private readonly subscribers = new Set<() => void>()
   private readonly beforeChange = new Set<() => void>()
@@ -35,7 +35,7 @@ class GridColumnStore {
   }
 
   setColumns = (count: unknown): void => {
-    const columns = normalizeColumns(count)
+    const columns = parseAndClampColumns(count)
     if (columns === null || columns === this.columns) return
     for (const callback of [...this.beforeChange]) callback()
     this.columns = columns

@@ -34,7 +34,7 @@ export function usePicturesToRender(
   container: RefObject<HTMLElement | null>,
   layout: ColumnLayout,
   ids: readonly string[],
-  screens: number,
+  screensAround: number,
 ) {
   const scroller = useRef<HTMLElement>(null)
   const [, redraw] = useReducer((count: number) => count + 1, 0)
@@ -46,7 +46,7 @@ export function usePicturesToRender(
     drawn: { top: 0, bottom: 0 },
   })
   const top = seen.layout === layout ? seen.view.top : topAfter(seen, layout, ids)
-  const margin = screens * seen.view.height
+  const margin = screensAround * seen.view.height
   const drawn = { top: top - margin, bottom: top + seen.view.height + margin }
 
   useLayoutEffect(() => {

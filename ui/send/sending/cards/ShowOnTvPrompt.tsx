@@ -5,7 +5,6 @@ import { tvNameOf } from '../../../../shared/tvName'
 import { Button } from '../../../parts/Button'
 import { useStoreActions, useStoreState } from '../../../appStore'
 import { useCurrentRecordOf } from '../../../tv/currentRecordOf'
-import { runTvArtChange } from '../../../tv/tvArtChangeUnderWay'
 import { connectTvAndShowPiece } from '../../../tv/showPieceOnConnectedTv'
 import { PromptCard } from './PromptCard'
 
@@ -28,7 +27,7 @@ function Prompt() {
     if (!tv || !contentId) return
     setBusy(true)
     try {
-      await runTvArtChange(() => connectTvAndShowPiece(tv, { contentId, categoryId, version }))
+      await connectTvAndShowPiece(tv, { contentId, categoryId, version })
       toast.success(`Showing on ${tvName}`)
       hide()
     } catch (error) {

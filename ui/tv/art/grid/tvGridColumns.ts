@@ -20,6 +20,7 @@ export function getTvGridMaxColumns(orientation: Orientation, width: number | nu
   return clamp(fitting, least, most)
 }
 
+/** Converts a stored or requested number of columns into a possible one. Null only if the value isn't a number. */
 export function parseTvGridColumns(value: unknown, orientation: Orientation): number | null {
   const count = Math.round(Number(value))
   return Number.isFinite(count) ? clamp(count, 1, TV_GRID_COLUMN_RANGES[orientation][1]) : null
@@ -39,15 +40,17 @@ export function clampTvGridColumns(
   return clamp(count, least, getTvGridMaxColumns(orientation, width))
 }
 
-/** Zooming "in" means one column fewer, so the thumbnails get larger. */
+/**
+ * Zooming "in" means one column fewer, so the thumbnails get larger. Returns the current number if the grid can't be
+ * zoomed any further.
+ */
 export function tvGridColumnsAfterZoom(
   current: number,
   direction: 'in' | 'out',
   orientation: Orientation,
   width: number | null = null,
-): number | null {
-  const next = parseTvGridColumns(direction === 'in' ? current - 1 : current + 1, orientation)
-  return clampTvGridColumns(next, orientation, width)
+): number {
+  return clampTvGridColumns(direction === 'in' ? current - 1 : current + 1, orientation, width)!
 }
 
 const storageKey = (orientation: Orientation) => `tvScreen.gridColumns.${orientation}`

@@ -18,9 +18,9 @@ export interface Range {
   end: number
 }
 
-export function layOutGrid(width: number, columns: number, aspect: number, count: number): GridLayout {
+export function layOutGrid(width: number, columns: number, tileAspect: number, count: number): GridLayout {
   const tileWidth = Math.max(0, (width - (columns - 1) * TV_GRID_GAP) / columns)
-  return { count, columns, tileWidth, tileHeight: tileWidth / aspect }
+  return { count, columns, tileWidth, tileHeight: tileWidth / tileAspect }
 }
 
 export const rowHeightWithGap = ({ tileHeight }: GridLayout) => tileHeight + TV_GRID_GAP
@@ -58,11 +58,11 @@ export function tileIndexesInArea(layout: GridLayout, { left, top, right, bottom
 export function scrollTopAfterRelayout(
   before: GridLayout,
   after: GridLayout,
-  top: number,
+  scrollTop: number,
   fixedAt = 0,
 ): number {
-  if (top <= 0 && fixedAt === 0) return 0
-  const row = (top + fixedAt) / rowHeightWithGap(before)
+  if (scrollTop <= 0 && fixedAt === 0) return 0
+  const row = (scrollTop + fixedAt) / rowHeightWithGap(before)
   const tile = Math.floor(row) * before.columns
   const rowAfter = Math.floor(tile / after.columns) + (row % 1)
   return Math.max(0, rowAfter * rowHeightWithGap(after) - fixedAt)

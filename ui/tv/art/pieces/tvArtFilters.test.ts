@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import {
   buildTvArtFilterOptions,
-  changeTvArtFilter,
+  changeTvArtFilterAndDependents,
   DEFAULT_TV_ART_FILTERS,
   filterTvArt,
   withMissingFiltersReset,
@@ -30,7 +30,7 @@ test.each([
   ],
   [{ matteState: 'no_mat' }, 'filterId', 'Ink', { matteState: 'no_mat', filterId: 'Ink' }],
 ] as const)('changes the filters %j by setting %s to %s', (before, field, value, after) => {
-  expect(changeTvArtFilter(filters(before), field, value)).toEqual(filters(after))
+  expect(changeTvArtFilterAndDependents(filters(before), field, value)).toEqual(filters(after))
 })
 
 test('selected pieces that no longer match the filters keep their places in the grid', () => {

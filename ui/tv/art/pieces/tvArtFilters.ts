@@ -45,7 +45,7 @@ export const piecesInScope = (items: readonly TvPiece[], scope: TvArtScope): TvP
  * Changes one filter. Choosing a type or colour of mattes also limits the list to pieces with a matte. Choosing "no
  * mat" resets the type and colour.
  */
-export function changeTvArtFilter<Field extends keyof TvArtFilters>(
+export function changeTvArtFilterAndDependents<Field extends keyof TvArtFilters>(
   filters: TvArtFilters,
   field: Field,
   value: TvArtFilters[Field],

@@ -106,7 +106,7 @@ export class TvArtItemSettings {
   }
 
   /** Makes a running `requestForScope` ignore the answer that it is waiting for. */
-  ignoreAnswersForScope(): void {
+  ignoreRunningRequestForScope(): void {
     this.inScopeRead++
   }
 
@@ -146,12 +146,14 @@ export class TvArtItemSettings {
     })
   }
 
-  recordPhotoFilter(contentIds: readonly string[], filterId: string): void {
+  /** Records a photo filter that the TV has accepted. `state` shows it only after the next request. */
+  cachePhotoFilter(contentIds: readonly string[], filterId: string): void {
     for (const contentId of contentIds)
       this.note({ contentId, filterId, filterResolved: true, filterError: null })
   }
 
-  forget(contentIds: readonly string[]): void {
+  /** Drops the settings of deleted pieces. `inScope` keeps them until `requestForScope` is called. */
+  removePieces(contentIds: readonly string[]): void {
     const selected = new Map(this.state.get().selected)
     for (const contentId of contentIds) {
       this.cache.delete(contentId)

@@ -31,7 +31,7 @@ function open(cached: Record<string, string> = {}) {
   })
   installTestBridge(fake.bridge)
   const thumbnails = new TvArtThumbnails(tv)
-  thumbnails.resume([])
+  void thumbnails.resumeAndShowCached([])
   return {
     ...fake,
     thumbnails,
@@ -55,7 +55,7 @@ afterEach(() => void vi.useRealTimers())
 
 test('ten thumbnails are fetched at a time, in the order of the tiles, each with the date of its piece', async () => {
   const { thumbnails, asked, answer, callsTo } = open()
-  thumbnails.resume(listed(25))
+  void thumbnails.resumeAndShowCached(listed(25))
   ids(25).forEach((id) => thumbnails.request(id))
   await vi.advanceTimersByTimeAsync(0)
   expect(asked()).toEqual(ids(10))
@@ -63,7 +63,7 @@ test('ten thumbnails are fetched at a time, in the order of the tiles, each with
 
   const watcher = vi.fn()
   thumbnails.watch('MY_F3', watcher)
-  thumbnails.cancelRequest('MY_F10')
+  thumbnails.cancelWaitingRequest('MY_F10')
   await answer('MY_F3', 'picture')
   expect(asked().slice(10)).toEqual(['MY_F11'])
   expect(thumbnails.get('MY_F3')).toBe('picture')
@@ -76,7 +76,7 @@ test('no thumbnail is requested before the date of its piece is known', async ()
   thumbnails.request('MY_F0')
   await vi.advanceTimersByTimeAsync(0)
   expect(callsTo('tvArt.getThumbnail')).toEqual([])
-  thumbnails.resume(listed(1))
+  void thumbnails.resumeAndShowCached(listed(1))
   await vi.advanceTimersByTimeAsync(0)
   expect(callsTo('tvArt.getThumbnail')).toEqual([[tv, 'MY_F0', { version: 'date of MY_F0' }]])
 })
@@ -100,7 +100,7 @@ test('a thumbnail that the TV refuses is requested three times, with pauses', as
   expect(asked()).toHaveLength(3)
 
   thumbnails.clearAndPause()
-  thumbnails.resume([])
+  void thumbnails.resumeAndShowCached([])
   thumbnails.request('a')
   await vi.advanceTimersByTimeAsync(0)
   expect(asked()).toHaveLength(4)
@@ -111,7 +111,7 @@ test('answers to requests from before a reset are ignored', async () => {
   ids(10).forEach((id) => thumbnails.request(id))
   await vi.advanceTimersByTimeAsync(0)
   thumbnails.clearAndPause()
-  thumbnails.resume([])
+  void thumbnails.resumeAndShowCached([])
   ids(12).forEach((id) => thumbnails.request(id))
   await vi.advanceTimersByTimeAsync(0)
   expect(asked()).toHaveLength(20)
@@ -131,7 +131,7 @@ test('a deleted piece gets no thumbnail any more, and another request takes its 
   const { thumbnails, asked, answer, callsTo } = open()
   ids(11).forEach((id) => thumbnails.request(id))
   await vi.advanceTimersByTimeAsync(0)
-  thumbnails.forget(['MY_F4'])
+  thumbnails.removePieces(['MY_F4'])
   expect(asked()).toHaveLength(11)
   await answer('MY_F4', 'late')
   thumbnails.request('MY_F4')
@@ -150,10 +150,9 @@ test('cached thumbnails appear all at once, and the TV is not asked for them', a
   const items = listed(100)
   const cached = Object.fromEntries(items.slice(0, 90).map(({ id }) => [id, `picture ${id}`]))
   const { thumbnails, asked, mostCacheReads } = open(cached)
-  thumbnails.resume(items)
   const watcher = vi.fn()
   thumbnails.watch('MY_F89', watcher)
-  await thumbnails.showCached(items)
+  await thumbnails.resumeAndShowCached(items)
   expect(thumbnails.get('MY_F89')).toBe('picture MY_F89')
   expect(watcher).toHaveBeenCalledOnce()
   expect(mostCacheReads()).toBeLessThanOrEqual(32)
@@ -166,7 +165,7 @@ test('cached thumbnails appear all at once, and the TV is not asked for them', a
 test('thumbnails that were read from the cache for an older list are ignored', async () => {
   const items = listed(3)
   const { thumbnails } = open({ MY_F0: 'old picture' })
-  const reading = thumbnails.showCached(items)
+  const reading = thumbnails.resumeAndShowCached(items)
   thumbnails.clearAndPause()
   await reading
   expect(thumbnails.get('MY_F0')).toBeUndefined()

@@ -51,7 +51,7 @@ export class TvArtThumbnails {
     }
   }
 
-  /** Forgets all thumbnails: TVs reuse the ids of deleted pieces. Fetches none until `resume` is called. */
+  /** Forgets all thumbnails: TVs reuse the ids of deleted pieces. Fetches none until `resumeAndShowCached` is called. */
   clearAndPause(): void {
     this.pause()
     const known = [...this.pictures.keys()]
@@ -59,17 +59,21 @@ export class TvArtThumbnails {
     this.tell(known)
   }
 
-  /** Drops all waiting requests, and ignores answers that still arrive. New requests wait until `resume` is called. */
+  /** Drops all waiting requests, and ignores answers that still arrive. New requests wait until `resumeAndShowCached` is called. */
   pause(): void {
     for (const timer of this.round.retryTimers.values()) window.clearTimeout(timer)
     this.round = new Round()
   }
 
-  /** Starts to fetch thumbnails from the TV. Pass all pieces on the TV, because their dates tell reused ids apart. */
-  resume(items: readonly TvPiece[]): void {
+  /**
+   * Starts to fetch thumbnails from the TV, and shows those in the host's cache all together. Pass all pieces on the TV,
+   * because their dates tell reused ids apart. Resolves when the cached thumbnails are shown.
+   */
+  resumeAndShowCached(items: readonly TvPiece[]): Promise<void> {
     this.versions = new Map(items.map((item) => [item.content_id, item.image_date ?? null]))
     this.round.areDatesKnown = true
     this.fetchNext(this.round)
+    return this.showCached(items)
   }
 
   /**
@@ -82,8 +86,7 @@ export class TvArtThumbnails {
     if (this.watchers.has(contentId)) this.request(contentId)
   }
 
-  /** Reads the cached thumbnails of all pieces from the host and shows them together. */
-  async showCached(items: readonly TvPiece[]): Promise<void> {
+  private async showCached(items: readonly TvPiece[]): Promise<void> {
     const { round } = this
     const found = new Map<string, { picture: string; version: string | null | undefined }>()
     const left = items.map((item) => item.content_id).values()
@@ -120,13 +123,19 @@ export class TvArtThumbnails {
     this.fetchSoon(round)
   }
 
-  /** Called when a tile has left the view, so that the thumbnails of visible tiles are fetched first. */
-  cancelRequest(contentId: string): void {
+  /**
+   * Called when a tile has left the view, so that the thumbnails of visible tiles are fetched first. A request that was
+   * already sent to the TV continues.
+   */
+  cancelWaitingRequest(contentId: string): void {
     this.round.queue.delete(contentId)
   }
 
-  /** Drops the thumbnails of deleted pieces, and the requests for them. */
-  forget(contentIds: readonly string[]): void {
+  /**
+   * Drops the thumbnails of deleted pieces, and the requests for them. Requests for these ids are then ignored until
+   * `addPiece` is called.
+   */
+  removePieces(contentIds: readonly string[]): void {
     const { round } = this
     for (const contentId of contentIds) {
       this.pictures.delete(contentId)

@@ -16,7 +16,7 @@ export function useTvArtThumbnail(
   useEffect(() => {
     if (!contentId || !isMissing) return
     thumbnails.request(contentId)
-    return () => thumbnails.cancelRequest(contentId)
+    return () => thumbnails.cancelWaitingRequest(contentId)
   }, [thumbnails, contentId, isMissing])
 
   return picture

@@ -10,8 +10,8 @@ interface TvScanOptions {
   listsTvsDuringScan?: boolean
 }
 
-/** Lets the user scan the home network, and lists the TVs that were found. */
-export function useTvScan({ listsTvsDuringScan = true }: TvScanOptions = {}) {
+/** Returns a function that scans the home network, and the TVs that it has found. */
+export function useTvScanOnRequest({ listsTvsDuringScan = true }: TvScanOptions = {}) {
   const [isScanning, setScanning] = useState(false)
   const [tvs, setTvs] = useState<DiscoveredTv[]>([])
   const [progress, setProgress] = useState(notBegun)

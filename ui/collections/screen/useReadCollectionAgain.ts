@@ -3,12 +3,12 @@ import { useStoreActions } from '../../appStore'
 import type { UserCollection } from '../userCollection'
 
 /**
- * Reads a collection without pictures again, because another device may have filled it. Returns true until the account
- * has answered: the collection must not be called empty before that.
+ * Reads a collection from the account again when the component appears. Components for empty collections call this,
+ * because another device may have added pictures. They don't call the collection empty while `isReading` is true.
  */
-export function useIsConfirmingEmptyCollection({ id }: UserCollection): boolean {
+export function useReadCollectionAgain({ id }: UserCollection): { isReading: boolean } {
   const refresh = useStoreActions((actions) => actions.userCollections.refreshCollectionsFromAccount)
   const [isReading, setReading] = useState(true)
   useEffect(() => void refresh([id]).then(() => setReading(false)), [id, refresh])
-  return isReading
+  return { isReading }
 }

@@ -17,7 +17,7 @@ const orderOf = ({ shuffle }: ArtSettingsValues) => (shuffle ? 'shuffled' : 'seq
  * The art settings of a TV. Call this only while there is a connection to the TV. The component needs a `key` that
  * changes with the TV. Otherwise, it would show settings of the previous TV.
  */
-export function useArtSettings(tv: WindowTv, logTag = '[ArtSettings]') {
+export function useArtSettingsOfConnectedTv(tv: WindowTv, logTag = '[ArtSettings]') {
   const [values, setValues] = useState(defaultValues)
   const [isLoading, setLoading] = useState(true)
   const sendAfterPause = useSendAfterPause()

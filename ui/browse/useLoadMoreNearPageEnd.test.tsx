@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { cleanup, render } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { useLoadMoreOnScroll } from './useLoadMoreOnScroll'
+import { useLoadMoreNearPageEnd } from './useLoadMoreNearPageEnd'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {
@@ -12,7 +12,7 @@ afterEach(() => {
 test('a list loads its next page in time, and a failed page again after a pause', () => {
   const load = vi.fn()
   const List = ({ hasFailed = false }) => {
-    useLoadMoreOnScroll(load, { isDisabled: false, hasFailed })
+    useLoadMoreNearPageEnd(load, { isDisabled: false, pausesBeforeRetry: hasFailed })
     return null
   }
   const screen = (list: React.ReactNode) => <main className="main-content">{list}</main>

@@ -3,10 +3,10 @@ import { lookupCollectionBadges, buildPickableMembershipIndex } from '../collect
 import type { UserCollection } from '../userCollection'
 
 /** The ids of the collections that contain at least one of these pictures. */
-export function idsOfCollectionsWithAny(
-  items: readonly Artwork[],
+export function idsOfPickableCollectionsWithAny(
+  pictures: readonly Artwork[],
   collections: readonly UserCollection[],
 ): Set<string> {
   const index = buildPickableMembershipIndex(collections)
-  return new Set(items.flatMap((item) => lookupCollectionBadges(index, item).map(({ id }) => id)))
+  return new Set(pictures.flatMap((item) => lookupCollectionBadges(index, item).map(({ id }) => id)))
 }

@@ -33,7 +33,7 @@ interface ReachOptions {
  * Connects a TV, so that the following requests can use it. If necessary, wakes the TV, and waits until the user allows
  * the connection on the TV. If the TV doesn't answer, the host tells the user in a dialog before the promise rejects.
  */
-export async function connectTvOrThrow(
+export async function connectTvOrShowDialogAndThrow(
   tv: WindowTv,
   { onConnecting, wantedAt, signal }: ReachOptions = {},
 ): Promise<void> {

@@ -29,7 +29,7 @@ function remember(src: string, size: Promise<PictureSize>) {
  * The natural size of a picture, or 0 × 0 if the picture can't be loaded. Until the size is known, returns the size of
  * the previous picture, or null.
  */
-export function usePictureSize(src: string | null | undefined): PictureSize | null {
+export function usePictureSizeOrPrevious(src: string | null | undefined): PictureSize | null {
   const [latest, setLatest] = useState<PictureSize | null>(null)
 
   useEffect(() => {

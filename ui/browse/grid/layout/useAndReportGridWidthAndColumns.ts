@@ -1,7 +1,7 @@
 import { useLayoutEffect, useState, useSyncExternalStore, type RefObject } from 'react'
 import { flushSync } from 'react-dom'
 import { createWidthStabilizer } from '../../../parts/grid/createWidthStabilizer'
-import { autoColumnsFor, effectiveColumns, mostColumns } from './columnCount'
+import { autoColumnsFor, clampedChoiceOrAutoColumns, mostColumns } from './columnCount'
 import { gridColumnStore } from './gridColumnStore'
 
 /** The width of a small tile, with the space beside it. */
@@ -11,7 +11,10 @@ const SMALL_TILE_PX = 160
  * Returns the width of an art grid and its number of columns, and reports the width to `gridColumnStore`. A grid with
  * small tiles doesn't report its width, and ignores the number of columns that the user has chosen.
  */
-export function useGridWidthAndColumns(container: RefObject<HTMLElement | null>, hasSmallTiles = false) {
+export function useAndReportGridWidthAndColumns(
+  container: RefObject<HTMLElement | null>,
+  hasSmallTiles = false,
+) {
   const [width, setWidth] = useState(0)
   const chosen = useSyncExternalStore(gridColumnStore.subscribe, gridColumnStore.getColumns)
 
@@ -34,5 +37,9 @@ export function useGridWidthAndColumns(container: RefObject<HTMLElement | null>,
   const own = { autoColumns: autoColumnsFor(width), gridWidth: width }
   const maxColumns = mostColumns(own)
   const smallColumns = Math.max(maxColumns, Math.floor(width / SMALL_TILE_PX))
-  return { width, columns: hasSmallTiles ? smallColumns : (effectiveColumns(chosen, own) ?? 1), maxColumns }
+  return {
+    width,
+    columns: hasSmallTiles ? smallColumns : (clampedChoiceOrAutoColumns(chosen, own) ?? 1),
+    maxColumns,
+  }
 }

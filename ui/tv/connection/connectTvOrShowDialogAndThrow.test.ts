@@ -4,7 +4,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { createFakeBridge } from '../../../shared/bridge/fake'
 import type { TvConnectionState } from '../../../shared/bridge/tv'
 import { installTestBridge } from '../../bridge'
-import { connectTvOrThrow } from './connectTvOrThrow'
+import { connectTvOrShowDialogAndThrow } from './connectTvOrShowDialogAndThrow'
 
 const tv = { ip: '10.0.0.1', deviceKey: 'hall', name: 'Hall' }
 
@@ -22,7 +22,7 @@ test.each<[TvConnectionState, number]>([
   const getStatus = () => [{ tvKey: 'hall', state }]
   installTestBridge(createFakeBridge({ tvConnection: { reach }, walls: { getStatus } }).bridge)
 
-  const reached = connectTvOrThrow(tv)
+  const reached = connectTvOrShowDialogAndThrow(tv)
   await vi.advanceTimersByTimeAsync(5999)
   expect(explained).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(1)
@@ -39,7 +39,7 @@ test('the host hears that the user has stopped waiting, but only while the TV is
   installTestBridge(fake.bridge)
   for (const stops of [false, true]) {
     const leaving = new AbortController()
-    const reached = connectTvOrThrow(tv, { signal: leaving.signal }).then(
+    const reached = connectTvOrShowDialogAndThrow(tv, { signal: leaving.signal }).then(
       () => 'connected',
       () => 'stopped',
     )

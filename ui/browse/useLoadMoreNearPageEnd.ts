@@ -7,17 +7,17 @@ const retryAfterMs = 10_000
 interface LoadMoreOptions {
   /** True while a page is loading, and after the last page. */
   isDisabled: boolean
-  /** True if the last page couldn't be loaded. The next attempt then follows after a pause. */
-  hasFailed?: boolean
+  /** True if the last attempt has failed. The next one then follows after `retryAfterMs`, and not earlier. */
+  pausesBeforeRetry?: boolean
 }
 
 /**
  * Loads the next page of the screen's list when the user has seen most of the list, or when the list doesn't fill the
  * screen.
  */
-export function useLoadMoreOnScroll(
+export function useLoadMoreNearPageEnd(
   loadMore: () => unknown,
-  { isDisabled, hasFailed = false }: LoadMoreOptions,
+  { isDisabled, pausesBeforeRetry = false }: LoadMoreOptions,
 ): void {
   const latest = useRef(loadMore)
   useEffect(() => void (latest.current = loadMore))
@@ -30,11 +30,11 @@ export function useLoadMoreOnScroll(
       const below = scrollHeight - scrollTop - clientHeight
       if (below < Math.max(240, 0.2 * scrollHeight)) latest.current()
     }
-    const timer = setInterval(check, hasFailed ? retryAfterMs : checkEveryMs)
-    if (!hasFailed) main.addEventListener('scroll', check, { passive: true })
+    const timer = setInterval(check, pausesBeforeRetry ? retryAfterMs : checkEveryMs)
+    if (!pausesBeforeRetry) main.addEventListener('scroll', check, { passive: true })
     return () => {
       main.removeEventListener('scroll', check)
       clearInterval(timer)
     }
-  }, [isDisabled, hasFailed])
+  }, [isDisabled, pausesBeforeRetry])
 }

@@ -8,7 +8,7 @@ import { installTestBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
 import { ArtSettingsPanel } from './ArtSettingsPanel'
 import { parseReportedArtSettings, parseSlideshowSettings } from './artSettingsValues'
-import { useArtSettings } from './useArtSettings'
+import { useArtSettingsOfConnectedTv } from './useArtSettingsOfConnectedTv'
 
 const salon: WindowTv = { ip: '10.0.0.1', deviceKey: 'salon' }
 const hall: WindowTv = { ip: '10.0.0.2', deviceKey: 'hall' }
@@ -65,7 +65,7 @@ const host = (tvArtSettings: FakeAnswers['tvArtSettings'] = {}) => {
 
 async function open(tvArtSettings: FakeAnswers['tvArtSettings'] = {}) {
   const fake = host(tvArtSettings)
-  const hook = renderHook(() => useArtSettings(salon))
+  const hook = renderHook(() => useArtSettingsOfConnectedTv(salon))
   await settle()
   return { ...fake, ...hook, panel: () => hook.result.current }
 }
