@@ -110,7 +110,7 @@ async function loadDeliver({ handlers }: Host, tv: SavedTv) {
       {
         ask: async (request, args) =>
           structuredClone(await handlers.call(request, context, structuredClone(args))),
-        askBlocking: (request, args) => handlers.callSynchronous(request, args),
+        askBlocking: (request, args) => handlers.callSynchronousOrReturnFailure(request, args),
         tell: () => {},
         listen: () => () => {},
         removeListeners: () => {},

@@ -68,7 +68,7 @@ export async function countRerenderedPartsDuringSync(): Promise<Comparison> {
     await page.waitForTimeout(1500)
 
     const tell = (uploadedCount: number) =>
-      host.pushes.toActiveWindow('collections.onTvSyncProgress', {
+      host.pushes.toMainOrOnboardingWindow('collections.onTvSyncProgress', {
         collectionId: id,
         tvKey: 'hall',
         tvName: 'Hall',

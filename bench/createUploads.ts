@@ -42,6 +42,6 @@ export function createUploads({ folder, images, transfers, connectionTo }: Link)
       reach: async () => {},
       to: ({ ip }) => connectionTo(ip),
     },
-    pushes: { toActiveWindow() {} },
+    pushes: { toMainOrOnboardingWindow() {} },
   })
 }

@@ -106,14 +106,14 @@ export async function countRerenderedSidebarRows(): Promise<Comparison> {
     let rerendered = 0
     for (const state of ['authorized', 'disconnected'] as const) {
       rerendered += await countRows(() =>
-        host.pushes.toActiveWindow('walls.onTvState', { tvKey: 'tv 5', state }),
+        host.pushes.toMainOrOnboardingWindow('walls.onTvState', { tvKey: 'tv 5', state }),
       )
     }
     const run = { collectionId: 'c 7', tvKey: 'tv 5', tvName: 'TV 5', totalItems: 9, uploadTotalItems: 9 }
     for (const currentItem of [1, 2]) {
       const progress = { ...run, phase: 'upload' as const, currentItem }
       rerendered += await countRows(() =>
-        host.pushes.toActiveWindow('collections.onTvSyncProgress', progress),
+        host.pushes.toMainOrOnboardingWindow('collections.onTvSyncProgress', progress),
       )
     }
     for (const name of ['Automations', 'Scenes']) {

@@ -155,7 +155,7 @@ export function createHost(options: HostOptions) {
     clock,
     log: createSchedulerLogger(errorLog, { isDevelopment: configuration.developmentMode }),
     onChanged: () => {
-      pushes.toActiveWindow('scheduler.onChanged')
+      pushes.toMainOrOnboardingWindow('scheduler.onChanged')
       void tray.updateTrayContextMenu()
     },
   })
@@ -232,8 +232,8 @@ export function createHost(options: HostOptions) {
     lan: options.lan,
     breadcrumbs,
     answered: ({ ip, deviceInfo }) => savedTvCorrections.correctAddress(ip, deviceInfo.id),
-    found: (tv) => pushes.toActiveWindow('tvDiscovery.onTvFound', tv),
-    progress: (progress) => pushes.toActiveWindow('tvDiscovery.onScanProgress', progress),
+    found: (tv) => pushes.toMainOrOnboardingWindow('tvDiscovery.onTvFound', tv),
+    progress: (progress) => pushes.toMainOrOnboardingWindow('tvDiscovery.onScanProgress', progress),
   })
   const pool = createTvConnectionPool({
     ...options,
@@ -342,7 +342,7 @@ export function createHost(options: HostOptions) {
       uploads,
       multiTvDiagnostics,
       tempFolder: desktop.paths.temp,
-      onProgress: (progress) => pushes.toActiveWindow('walls.onSendProgress', progress),
+      onProgress: (progress) => pushes.toMainOrOnboardingWindow('walls.onSendProgress', progress),
     }),
     recentSends,
     scenes,

@@ -27,9 +27,9 @@ const loadSteps: Step[] = [
     name: 'keep the walls the same as on the account',
     run: ({ wallSync, pushes }) => {
       wallSync.onChanged = () => {
-        pushes.toActiveWindow('walls.onSynced')
-        pushes.toActiveWindow('walls.onSetupsChanged', {})
-        pushes.toActiveWindow('scenes.onChanged', {})
+        pushes.toMainOrOnboardingWindow('walls.onSynced')
+        pushes.toMainOrOnboardingWindow('walls.onSetupsChanged', {})
+        pushes.toMainOrOnboardingWindow('scenes.onChanged', {})
       }
     },
   },

@@ -90,12 +90,12 @@ export function createTestComputer({
         { withOldAddressKeys: () => [], others: () => [automations, walls] },
         storage,
       ),
-      pushes: { toActiveWindow() {} },
+      pushes: { toMainOrOnboardingWindow() {} },
       isConnected: () => false,
     },
     checkAfterMs,
   )
-  const callbacks = { forgetPending() {} }
+  const callbacks = { forgetLastResult() {} }
   const session = new AccountSession({ settings, account, accountDataSync, callbacks, scheduler, tray })
 
   return {

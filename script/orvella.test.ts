@@ -22,7 +22,7 @@ it('the window can send requests to the host, and gets its events', async () => 
   await page.evaluate(() => {
     hostBridge.tvTracking.onChange(({ updatedAt }) => (document.title = `changed ${updatedAt}`))
   })
-  host.pushes.toActiveWindow('tvTracking.onChange', { updatedAt: 7 })
+  host.pushes.toMainOrOnboardingWindow('tvTracking.onChange', { updatedAt: 7 })
   await eventually(async () => expect(await page.title()).toBe('changed 7'))
 })
 

@@ -19,7 +19,7 @@ export async function startTestHostAndAccount(people: Parameters<typeof startTes
   const connection = {
     ask: async (name: string, args: unknown[]) =>
       structuredClone(await host.handlers.call(name, context, structuredClone(args))),
-    askBlocking: (name: string, args: unknown[]) => host.handlers.callSynchronous(name, args),
+    askBlocking: (name: string, args: unknown[]) => host.handlers.callSynchronousOrReturnFailure(name, args),
     tell: () => {},
     listen: () => () => {},
     removeListeners: () => {},

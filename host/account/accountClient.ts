@@ -22,7 +22,7 @@ export interface RequestOptions {
   body?: unknown
 }
 
-export interface ListOptions {
+interface ListOptions {
   /** If true, an answer without a valid list throws an error. Otherwise, it counts as an empty list. */
   requireList?: boolean
 }
@@ -118,9 +118,10 @@ export class AccountClient {
     return this.renewal
   }
 
-  async getAutomations(options?: ListOptions): Promise<Automation[]> {
+  /** If the answer has no list, returns an empty one, or throws if `requireList` is true. */
+  async getAutomations({ requireList = false }: ListOptions = {}): Promise<Automation[]> {
     const { automations } = fieldsOf(await this.request('/api/user-automations'))
-    return listOf<Automation>(automations, options)
+    return listOf<Automation>(automations, { requireList })
   }
 
   createAutomation(automation: Automation): Promise<Automation> {
@@ -137,6 +138,7 @@ export class AccountClient {
     return (await this.deleteIfPresent(automationPath(id))) ? { ok: true } : { ok: true, wasGone: true }
   }
 
+  /** Changes only what the account stores about the automation's last run. `patch` has the changed fields. */
   updateAutomationRuntime(id: string, patch: AutomationRuntime): Promise<Automation> {
     return this.automation(
       `${automationPath(id)}/runtime`,
@@ -145,8 +147,9 @@ export class AccountClient {
     )
   }
 
-  async getTvs(options?: ListOptions): Promise<RemoteTvState> {
-    return toTvState(await this.request('/api/user-tvs'), options)
+  /** If the answer has no valid list of TVs, returns an empty one, or throws if `requireList` is true. */
+  async getTvs({ requireList = false }: ListOptions = {}): Promise<RemoteTvState> {
+    return toTvState(await this.request('/api/user-tvs'), { requireList })
   }
 
   async replaceTvs(state: RemoteTvState): Promise<RemoteTvState> {
@@ -155,15 +158,20 @@ export class AccountClient {
     })
   }
 
+  /**
+   * Returns the account's record of the art that the user's devices have sent to a TV. The TV may have deleted some.
+   */
   async getTvArt(deviceKey: string): Promise<{ art: TvArtEntry[] }> {
     const answer = await this.request(`/api/user-tv-art?deviceKey=${encodeURIComponent(deviceKey)}`)
     return { art: listOf(fieldsOf(answer).art) }
   }
 
+  /** Adds art to the account's record of what was sent to a TV. */
   recordTvArt(body: { deviceKey: string; sentFrom: string; items: TvArtCloudItem[] }): Promise<JsonObject> {
     return this.post('/api/user-tv-art', body)
   }
 
+  /** Returns which of these artworks were sent to a TV, according to the account's record. */
   async checkTvArt(body: {
     deviceKey: string
     items: ArtworkIdentity[]
@@ -171,16 +179,19 @@ export class AccountClient {
     return { matches: listOf((await this.post('/api/user-tv-art/check', body)).matches) }
   }
 
+  /** Removes pieces from the account's record of what was sent to a TV. The TV keeps them. */
   removeTvArt(body: { deviceKey: string; contentIds: string[] }): Promise<JsonObject> {
     return this.post('/api/user-tv-art/remove', body)
   }
 
+  /** Removes all pieces from the account's record that the TV no longer has: all except `liveContentIds`. */
   pruneTvArt(body: { deviceKey: string; liveContentIds: string[] }): Promise<JsonObject> {
     return this.post('/api/user-tv-art/prune', body)
   }
 
-  async getWalls(options?: ListOptions): Promise<RemoteWalls> {
-    return toWalls(await this.request('/api/user-walls'), options)
+  /** If the answer has no valid list of walls or scenes, returns an empty one, or throws if `requireList` is true. */
+  async getWalls({ requireList = false }: ListOptions = {}): Promise<RemoteWalls> {
+    return toWalls(await this.request('/api/user-walls'), { requireList })
   }
 
   async replaceWalls(walls: Wall[]): Promise<RemoteWalls> {
@@ -194,6 +205,7 @@ export class AccountClient {
     return answer as Partial<ScenePayload> | null
   }
 
+  /** Returns false if another device has already deleted the scene. */
   deleteScene(id: string): Promise<boolean> {
     return this.deleteIfPresent(scenePath(id))
   }

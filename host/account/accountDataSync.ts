@@ -15,12 +15,12 @@ import {
   applyTvPreferenceChanges,
   mapRemoteTvStateToLocalPreferences,
   mergeLocalTvsIntoRemote,
-  undoUnconfirmedChanges,
+  withoutChangesAtRisk,
   type RemoteTvState,
   type TvChanges,
   type TvPreferencesDraft,
 } from './remoteTvState'
-import { signedInUserId, SignedOutMeanwhile, assertStillSignedIn } from './signedInUser'
+import { userIdIfHasToken, SignedOutMeanwhile, assertStillSignedIn } from './signedInUser'
 import { isSameTv, tvKeyOf } from '../../shared/tvKeys'
 
 export interface SyncedState {
@@ -44,7 +44,7 @@ interface Services {
   walls: { reconcile(): Promise<unknown> }
   oldSavedSends: { moveIntoScenes(): Promise<void> }
   tvDataStores: { changeTvKeys(before: SavedTv[], after: SavedTv[]): Promise<void> }
-  pushes: Pick<Pushes, 'toActiveWindow'>
+  pushes: Pick<Pushes, 'toMainOrOnboardingWindow'>
   isConnected(tv: SavedTv): boolean
 }
 
@@ -88,8 +88,8 @@ export class AccountDataSync {
 
   /**
    * Syncs TVs, automations and walls with the account. If another call for the same user is still waiting in the queue,
-   * returns its result. Null if no user is signed in, or if the user signs out during the sync. Throws if the sync fails,
-   * and repeats it later, because other devices may have changed something.
+   * returns its result. Null if no user is signed in, or if the user signs out during the sync. Throws if the sync
+   * fails, and repeats it later, because other devices may have changed something.
    */
   async syncAll(retryFactors = RETRY_FACTORS): Promise<SyncedState | null> {
     clearTimeout(this.retry)
@@ -123,7 +123,10 @@ export class AccountDataSync {
     this.retry = setTimeout(() => void sync(), factor * this.checkAfterMs).unref()
   }
 
-  /** Call after the user has changed their TVs. Returns the settings after the sync. */
+  /**
+   * Call after the user has changed their TVs. Returns the settings after the sync. Never throws: if the sync fails, it
+   * is repeated later.
+   */
   async syncChangedTvs(tvsBefore: TvPreferences): Promise<AppSettings> {
     const { account, owed, settings } = this.services
     const user = account.getSessionUser()
@@ -232,7 +235,7 @@ export class AccountDataSync {
     const { owed } = this.services
     this.assertStillSignedIn(userId)
     const local = this.localTvs()
-    owed.dropSentTvs(userId, list.tvs, this.isConfirmed, local)
+    owed.dropSentTvs(userId, list.tvs, this.isSafeFromAccidentalUndo, local)
     const unsent = owed.unsentTvsAmong(userId, this.withoutDeleted(local, list))
     const merged = this.asLocal(mergeLocalTvsIntoRemote(list, unsent).state)
     const next = this.completed(applyTvPreferenceChanges(localAtRequest, local, merged))
@@ -242,21 +245,24 @@ export class AccountDataSync {
   }
 
   /**
-   * Records which changes in `next` are still owed to the account, whose list is `onAccount`. Unconfirmed changes stay
-   * owed, so that they are sent again if another device undoes them by accident.
+   * Records which changes in `next` are still owed to the account, whose list is `onAccount`. Changes that another
+   * device may still undo by accident stay owed, so that they are sent again if this happens.
    */
   private updateOwedChanges(userId: string, onAccount: TvPreferences, next: TvPreferences): void {
     const { owed } = this.services
     const sent = owed.changesToSend(userId, this.localTvs())
-    const isPrimaryConfirmed = this.accountTvs.isConfirmed(PRIMARY)
-    const confirmed = sent
-      ? this.completed(undoUnconfirmedChanges(onAccount, sent, this.isConfirmed, isPrimaryConfirmed))
+    const isPrimarySafe = this.accountTvs.isSafeFromAccidentalUndo(PRIMARY)
+    const safe = sent
+      ? this.completed(withoutChangesAtRisk(onAccount, sent, this.isSafeFromAccidentalUndo, isPrimarySafe))
       : onAccount
-    owed.replaceChanges(userId, changesBetween(onAccount, next), changesBetween(confirmed, next))
+    owed.replaceChanges(userId, {
+      missing: changesBetween(onAccount, next),
+      missingOrAtRisk: changesBetween(safe, next),
+    })
   }
 
-  private readonly isConfirmed = (tv: Partial<SavedTv>): boolean =>
-    this.accountTvs.isConfirmed(tvKeyOf(tv) ?? '')
+  private readonly isSafeFromAccidentalUndo = (tv: Partial<SavedTv>): boolean =>
+    this.accountTvs.isSafeFromAccidentalUndo(tvKeyOf(tv) ?? '')
 
   private async applyLocalTvPreferences(userId: string, tv: TvPreferences): Promise<void> {
     const { settings, pushes, tvDataStores, isConnected } = this.services
@@ -268,7 +274,8 @@ export class AccountDataSync {
       return here && (!one.ip || isConnected(here)) ? { ...one, ip: here.ip } : one
     })
     const record = await settings.replaceTvPreferences({ ...tv, selectedTVs })
-    if (!isDeepStrictEqual(before, record.tv.selectedTVs)) pushes.toActiveWindow('settings.onTvsChanged')
+    if (!isDeepStrictEqual(before, record.tv.selectedTVs))
+      pushes.toMainOrOnboardingWindow('settings.onTvsChanged')
     await tvDataStores.changeTvKeys(before, record.tv.selectedTVs)
     await this.switchAutomationsOfRemovedAndAddedTvs(userId, record)
   }
@@ -322,7 +329,7 @@ export class AccountDataSync {
     const ownTv = own.selectedTVs.find((other) => isSameTv(other, tv))
     const valueIn = (one: object) => (one as Partial<SavedTv>)[field]
     return (
-      this.accountTvs.isLastVersion(key, ownTv, valueIn) &&
+      this.accountTvs.isLastSentOrStored(key, ownTv, valueIn) &&
       this.accountTvs.isChangedByOthers(key, tv, valueIn)
     )
   }
@@ -345,7 +352,7 @@ export class AccountDataSync {
   }
 
   private signedInUser(): string | null {
-    return signedInUserId(this.services.account)
+    return userIdIfHasToken(this.services.account)
   }
 
   private assertStillSignedIn(userId: string): void {

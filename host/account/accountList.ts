@@ -12,8 +12,8 @@ const MOST_READS = 3
 const MOST_REPEATS = 4
 const MOST_RETRIES = 4
 /**
- * A change counts as confirmed after this many times `checkAfterMs`, or later if the account is slow. If requests fail,
- * each retry waits this many times as long as the previous one.
+ * After this many times `checkAfterMs`, or later if the account is slow, other devices most likely know a change, and
+ * no longer undo it by accident. If requests fail, each retry waits this many times as long as the previous one.
  */
 const WAIT_FACTOR = 5
 
@@ -49,7 +49,7 @@ interface SentEntry<E> {
 /**
  * A list that the account can only replace as a whole. If two devices replace it at the same time, one of them undoes
  * the other's changes. So the list is read just before it is replaced, and the changed entries are checked a moment
- * later. The caller keeps its changes as owed until `isConfirmed` returns true for their entries.
+ * later. The caller keeps its changes as owed until `isSafeFromAccidentalUndo` returns true for their entries.
  */
 export class AccountList<T, E> {
   private userId: string | null = null
@@ -115,7 +115,7 @@ export class AccountList<T, E> {
       const now = performance.now()
       if (isReplaced) {
         this.checkAfter(Math.max(this.checkAfterMs, now - askedAt), editNumber)
-      } else if ([...this.sent.keys()].some((key) => !this.isConfirmed(key))) {
+      } else if ([...this.sent.keys()].some((key) => !this.isSafeFromAccidentalUndo(key))) {
         const lastConfirmedAt = Math.max(...[...this.sent.values()].map(({ confirmedAt }) => confirmedAt))
         this.checkAfter(lastConfirmedAt - now, editNumber)
       }
@@ -164,34 +164,35 @@ export class AccountList<T, E> {
 
   /**
    * Whether other devices most likely know the version of the entry that this computer has sent last, so that they
-   * won't undo it by accident. Also true if this computer has never sent the entry, or has sent it again too often.
+   * won't undo it by accident. Also true if this computer has never sent the entry, or has sent it so often that it
+   * gives up.
    */
-  isConfirmed(key: string): boolean {
+  isSafeFromAccidentalUndo(key: string): boolean {
     const { confirmedAt, repeats } = this.sent.get(key) ?? { confirmedAt: 0, repeats: 0 }
     return performance.now() >= confirmedAt || repeats >= MOST_REPEATS
   }
 
   /**
-   * Whether another device has changed or deleted the entry since this computer sent it. `entry` is the version that
-   * the account has now. Pass `part` to compare only one field.
+   * Whether another device has changed or deleted the entry since this computer sent it. False if this computer hasn't
+   * sent it. Pass `part` to compare only one field.
    */
   isChangedByOthers(
     key: string,
-    entry: E | undefined,
+    entryOnAccount: E | undefined,
     part: (entry: E) => unknown = (whole) => whole,
   ): boolean {
     const sent = this.sent.get(key)
     if (!sent) return false
-    const isSame = (version: E | undefined) => isSamePart(version, entry, part)
+    const isSame = (version: E | undefined) => isSamePart(version, entryOnAccount, part)
     return this.seenEdits.has(sent.editNumber)
       ? !isSame(sent.versions.at(-1))
-      : entry !== undefined && !sent.versions.some(isSame)
+      : entryOnAccount !== undefined && !sent.versions.some(isSame)
   }
 
   /**
    * Whether `entry` is the version that this computer has last sent or stored. Pass `part` to compare only one field.
    */
-  isLastVersion(key: string, entry: E | undefined, part: (entry: E) => unknown): boolean {
+  isLastSentOrStored(key: string, entry: E | undefined, part: (entry: E) => unknown): boolean {
     const sent = this.sent.get(key)
     return sent !== undefined && isSamePart(sent.versions.at(-1), entry, part)
   }

@@ -27,15 +27,16 @@ export class OwedRecords<Owed extends object> {
   }
 
   /**
-   * Call when the account has answered. `unanswered` are the changes that it doesn't have yet. `unconfirmed` also has
-   * those that another device may still undo by accident.
+   * Call when the account has answered. Replaces the given fields of what is owed. `missing` are the changes that the
+   * account doesn't have yet. `missingOrAtRisk` are the same changes and those that another device may still undo by
+   * accident.
    */
-  noteAnswer(
+  replaceFieldsAfterAnswer(
     userId: string,
-    { unanswered, unconfirmed }: Record<'unanswered' | 'unconfirmed', DeepReadonly<Partial<Owed>>>,
+    { missing, missingOrAtRisk }: Record<'missing' | 'missingOrAtRisk', DeepReadonly<Partial<Owed>>>,
   ): void {
-    const owed = { ...this.read(userId), ...unconfirmed }
-    this.store(userId, { ...this.readStored(userId), ...unanswered })
+    const owed = { ...this.read(userId), ...missingOrAtRisk }
+    this.store(userId, { ...this.readStored(userId), ...missing })
     this.latest = { userId, owed }
   }
 

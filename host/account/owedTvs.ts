@@ -46,9 +46,12 @@ export class OwedTvs {
     }))
   }
 
-  /** Returns the user's TVs before and after the changes that must be sent. Null if the account has all changes. */
-  changesToSend(userId: string, localTvs: TvPreferences): TvChanges | null {
-    return changesIn(this.records.read(userId), localTvs)
+  /**
+   * Returns the user's TVs before and after the changes that must be sent. Null if the account has all changes. Pass
+   * the current TVs as `afterIfNotStored`, because earlier versions of Orvella stored only the TVs before the changes.
+   */
+  changesToSend(userId: string, afterIfNotStored: TvPreferences): TvChanges | null {
+    return changesIn(this.records.read(userId), afterIfNotStored)
   }
 
   /** Returns the preferences with only those TVs that may still be missing on the account. */
@@ -58,40 +61,47 @@ export class OwedTvs {
   }
 
   /**
-   * Records that the TVs in the account's list needn't be sent any more. Those that aren't `confirmed` are sent again
-   * if another device removes them by accident.
+   * Records that the TVs in the account's list needn't be sent any more. Those for which `isSafeFromAccidentalUndo`
+   * returns false are sent again if another device removes them by accident.
    */
   dropSentTvs(
     userId: string,
     accountTvs: readonly RemoteTv[],
-    isConfirmed: (tv: RemoteTv) => boolean,
-    { selectedTVs }: TvPreferences,
+    isSafeFromAccidentalUndo: (tv: RemoteTv) => boolean,
+    { selectedTVs: localTvs }: TvPreferences,
   ): void {
     const { tvs } = this.records.read(userId)
     const open = (sent: readonly RemoteTv[]) =>
-      keysOf(selectedTVs.filter(isOneOf(tvs)).filter((tv) => !sent.some((other) => isSameTv(other, tv))))
-    this.records.noteAnswer(userId, {
-      unanswered: { tvs: open(accountTvs) },
-      unconfirmed: { tvs: open(accountTvs.filter(isConfirmed)) },
+      keysOf(localTvs.filter(isOneOf(tvs)).filter((tv) => !sent.some((other) => isSameTv(other, tv))))
+    this.records.replaceFieldsAfterAnswer(userId, {
+      missing: { tvs: open(accountTvs) },
+      missingOrAtRisk: { tvs: open(accountTvs.filter(isSafeFromAccidentalUndo)) },
     })
   }
 
   /**
-   * Records the user's changes that the account doesn't have yet (`unanswered`), and those that another device may
-   * still undo by accident (`unconfirmed`). Null if there are none.
+   * Records which of the user's changes are still owed. `missing` are those that the account doesn't have yet.
+   * `missingOrAtRisk` are the same changes and those that another device may still undo by accident. Null if there are
+   * none.
    */
-  replaceChanges(userId: string, unanswered: TvChanges | null, unconfirmed: TvChanges | null): void {
+  replaceChanges(
+    userId: string,
+    { missing, missingOrAtRisk }: Record<'missing' | 'missingOrAtRisk', TvChanges | null>,
+  ): void {
     const none = { before: null, after: undefined }
-    this.records.noteAnswer(userId, { unanswered: unanswered ?? none, unconfirmed: unconfirmed ?? none })
+    this.records.replaceFieldsAfterAnswer(userId, {
+      missing: missing ?? none,
+      missingOrAtRisk: missingOrAtRisk ?? none,
+    })
   }
 }
 
 function changesIn(
   { before, after }: DeepReadonly<Owed>,
-  localTvs: DeepReadonly<TvPreferences>,
+  afterIfNotStored: DeepReadonly<TvPreferences>,
 ): TvChanges | null {
   const whole = (tv: DeepReadonly<TvPreferencesDraft>) => normalizeSettings({ tv: structuredClone(tv) }).tv
-  return before && { before: whole(before), after: whole(after ?? localTvs) }
+  return before && { before: whole(before), after: whole(after ?? afterIfNotStored) }
 }
 
 /**

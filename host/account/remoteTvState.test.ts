@@ -5,7 +5,7 @@ import {
   applyTvPreferenceChanges,
   mapRemoteTvStateToLocalPreferences,
   mergeLocalTvsIntoRemote,
-  undoUnconfirmedChanges,
+  withoutChangesAtRisk,
   type RemoteTv,
 } from './remoteTvState'
 import { isSameTv } from '../../shared/tvKeys'
@@ -123,20 +123,20 @@ describe('The user’s changes applied to another list', () => {
   })
 })
 
-describe('The account’s list without the user’s unconfirmed changes', () => {
+describe('The account’s list without the user’s changes that are at risk', () => {
   const before = local([tv('renamed', '1', { customName: 'Porch' }), tv('removed', '2')], 'renamed')
   const after = local([tv('renamed', '1', { customName: 'Hall' }), tv('added', '3')], 'added')
   // Another device has added a TV meanwhile.
   const onAccount = local([...after.selectedTVs, tv('others', '4')], 'added')
 
   test.each<[string, string[], boolean, string[], string]>([
-    ['all confirmed', ['renamed', 'removed', 'added'], true, ['renamed: Hall', 'added', 'others'], 'added'],
-    ['none confirmed', [], false, ['renamed: Porch', 'others', 'removed'], 'renamed'],
-    ['only the new name confirmed', ['renamed'], false, ['renamed: Hall', 'others', 'removed'], 'renamed'],
-    ['only the primary TV confirmed', [], true, ['renamed: Porch', 'others', 'removed'], 'added'],
-  ])('%s', (_, confirmed, isPrimaryConfirmed, tvs, primary) => {
-    const isConfirmed = ({ deviceKey }: SavedTv) => confirmed.includes(deviceKey)
-    const list = undoUnconfirmedChanges(onAccount, { before, after }, isConfirmed, isPrimaryConfirmed)
+    ['all safe', ['renamed', 'removed', 'added'], true, ['renamed: Hall', 'added', 'others'], 'added'],
+    ['none safe', [], false, ['renamed: Porch', 'others', 'removed'], 'renamed'],
+    ['only the new name safe', ['renamed'], false, ['renamed: Hall', 'others', 'removed'], 'renamed'],
+    ['only the primary TV safe', [], true, ['renamed: Porch', 'others', 'removed'], 'added'],
+  ])('%s', (_, safe, isPrimarySafe, tvs, primary) => {
+    const isSafe = ({ deviceKey }: SavedTv) => safe.includes(deviceKey)
+    const list = withoutChangesAtRisk(onAccount, { before, after }, isSafe, isPrimarySafe)
     const names = list.selectedTVs.map(({ deviceKey, customName }) =>
       [deviceKey, customName].filter(Boolean).join(': '),
     )

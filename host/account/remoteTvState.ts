@@ -32,6 +32,7 @@ function withDeviceKeys(tvs: readonly RemoteTv[]): (RemoteTv & { deviceKey: TvKe
   })
 }
 
+/** Converts this computer's TVs into the form in which they are sent to the account. Leaves out TVs without a key. */
 export function buildRemoteTvStatePayload(tv: TvPreferencesDraft): RemoteTvState {
   return {
     tvs: withDeviceKeys(tv.selectedTVs),
@@ -40,6 +41,7 @@ export function buildRemoteTvStatePayload(tv: TvPreferencesDraft): RemoteTvState
   }
 }
 
+/** Converts the account's TVs into the form of this computer. A primary TV that isn't in the list is dropped. */
 export function mapRemoteTvStateToLocalPreferences(remote: RemoteTvState): TvPreferencesDraft {
   const selectedTVs = remote.tvs.map((tv) => ({ ...tv, deviceKey: tvKeyOf(tv) ?? undefined }))
   const isListed = selectedTVs.some(({ deviceKey }) => deviceKey && deviceKey === remote.primaryDeviceKey)
@@ -50,7 +52,10 @@ export function mapRemoteTvStateToLocalPreferences(remote: RemoteTvState): TvPre
   }
 }
 
-/** Removes duplicates from the account's list, and adds this computer's TVs that the list lacks. */
+/**
+ * Returns the account's list without duplicates, and with this computer's TVs that it lacks. `removed` is the number of
+ * duplicates.
+ */
 export function mergeLocalTvsIntoRemote(
   remote: RemoteTvState,
   local: Partial<TvPreferences> | null,
@@ -127,21 +132,21 @@ export function applyTvPreferenceChanges(
 }
 
 /**
- * Undoes in `target` what the user changed between `before` and `after`, except for changes that the account has
- * confirmed. `isPrimaryConfirmed` is true if it has confirmed the choice of the primary TV and the auto-reconnect
- * setting.
+ * Returns `target` without what the user changed between `before` and `after`, except for changes that other devices
+ * most likely won't undo by accident any more. `isPrimarySafe` says whether this applies to the choice of the primary
+ * TV and the auto-reconnect setting.
  */
-export function undoUnconfirmedChanges(
+export function withoutChangesAtRisk(
   target: TvPreferences,
   { before, after }: TvChanges,
-  isConfirmed: (tv: SavedTv) => boolean,
-  isPrimaryConfirmed: boolean,
+  isSafeFromAccidentalUndo: (tv: SavedTv) => boolean,
+  isPrimarySafe: boolean,
 ): TvPreferencesDraft {
-  const onlyUnconfirmed = (tv: TvPreferences): TvPreferences => ({
-    ...(isPrimaryConfirmed ? target : tv),
-    selectedTVs: tv.selectedTVs.filter((one) => !isConfirmed(one)),
+  const onlyAtRisk = (tv: TvPreferences): TvPreferences => ({
+    ...(isPrimarySafe ? target : tv),
+    selectedTVs: tv.selectedTVs.filter((one) => !isSafeFromAccidentalUndo(one)),
   })
-  return applyTvPreferenceChanges(onlyUnconfirmed(after), onlyUnconfirmed(before), target)
+  return applyTvPreferenceChanges(onlyAtRisk(after), onlyAtRisk(before), target)
 }
 
 /**

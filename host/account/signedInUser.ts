@@ -8,10 +8,10 @@ export class SignedOutMeanwhile extends Error {
 }
 
 /** The id of the signed-in user. Null if there is no access token, because the account can't be reached without one. */
-export const signedInUserId = (account: AccountClient): string | null =>
+export const userIdIfHasToken = (account: AccountClient): string | null =>
   account.hasAuthenticatedSession() ? (account.getSessionUser()?.id ?? null) : null
 
 /** Call this before each request and each write, so that work for one user never changes the next user's data. */
 export function assertStillSignedIn(account: AccountClient, userId: string): void {
-  if (signedInUserId(account) !== userId) throw new SignedOutMeanwhile()
+  if (userIdIfHasToken(account) !== userId) throw new SignedOutMeanwhile()
 }

@@ -68,7 +68,7 @@ export class AssistantService {
     } as AssistantStatus
   }
 
-  /** Opens the extension's file in Claude Desktop, which then asks the user whether to install it. */
+  /** Opens Orvella's extension in Claude Desktop, which then asks the user whether to install it. */
   async installClaudeDesktop({
     desktop,
   }: Pick<Host, 'desktop'>): Promise<{ ok: true } | { ok: false; error: string }> {

@@ -49,7 +49,7 @@ export class AssistantSocket {
   }
 
   /** Accepts no more connections. Open connections stay open. */
-  stop(): void {
+  stopAcceptingConnections(): void {
     clearInterval(this.touching)
     this.server?.close()
     this.server = null

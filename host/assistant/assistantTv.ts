@@ -24,15 +24,19 @@ const noTvError = (tv: TvRecord | null, options?: ErrorOptions) =>
 export class AssistantTv {
   constructor(private readonly host: Pick<Host, 'pool' | 'settings' | 'tvConnections'>) {}
 
-  tvOfChat(chat: Chat): Promise<TvRecord | null> {
+  /**
+   * Returns the TV that the chat has chosen with connect_tv. If it hasn't chosen one, returns the window's connected
+   * TV, and keeps it for the chat. Null after disconnect_tv, or if the user has removed the TV.
+   */
+  tvOfChatOrWindow(chat: Chat): Promise<TvRecord | null> {
     return chat.tvKeyQueue.run(() => this.findTvOfChat(chat))
   }
 
   /**
-   * Like `tvOfChat`, for a tool that tells the assistant which TV is connected. Before connect_tv, the chat changes to the
-   * TV that is connected in the window now.
+   * Returns the chat's TV, for a tool that tells the assistant which TV is connected. If the chat hasn't chosen one
+   * with connect_tv, it first changes to the TV that is connected in the window now.
    */
-  refreshTvOfChat(chat: Chat): Promise<TvRecord | null> {
+  switchToWindowTvUnlessChosen(chat: Chat): Promise<TvRecord | null> {
     return chat.tvKeyQueue.run(() => {
       chat.windowTvKey = null
       return this.findTvOfChat(chat)
@@ -61,7 +65,7 @@ export class AssistantTv {
    * off.
    */
   async connectTvOfChat(chat: Chat, wakeReason: WakeReason | null): Promise<TvRecord> {
-    const tv = await this.tvOfChat(chat)
+    const tv = await this.tvOfChatOrWindow(chat)
     if (!tv) throw noTvError(tv)
     await this.connectOrThrowIfTvAsksForPermission(tv, wakeReason)
     return this.host.tvConnections.savedRecordOf(tv)
@@ -81,7 +85,7 @@ export class AssistantTv {
   }
 
   /** Whether the TV is connected and answers. */
-  async isAnswering(tv: TvRecord): Promise<boolean> {
+  async isConnectedAndAnswering(tv: TvRecord): Promise<boolean> {
     const { tvConnections } = this.host
     return tvConnections.isConnected(tv) && tvConnections.to(tv).isAnswering()
   }

@@ -16,8 +16,8 @@ export interface InstalledExtension {
 }
 
 /**
- * Reads the state of Orvella's extension from Claude Desktop's folder. Null on Linux, and if the folder is missing or
- * can't be read.
+ * Reads the state of Orvella's extension from Claude Desktop's folder, also if it isn't installed. Null if the state
+ * isn't known: on Linux, and if the folder is missing or can't be read.
  */
 export function readInstalledExtension(computer: Required<Computer>): InstalledExtension | null {
   if (!['darwin', 'win32'].includes(computer.platform)) return null

@@ -80,7 +80,7 @@ export class AssistantControlServer {
     } catch {
       // The old file does no harm, because the next start replaces it.
     }
-    this.socket.stop()
+    this.socket.stopAcceptingConnections()
     for (const connection of this.connections) connection.destroy()
   }
 
@@ -101,6 +101,7 @@ export class AssistantControlServer {
     }
   }
 
+  /** Stores whether AI apps may call tools. The server keeps running, so that it can tell them why they may not. */
   setEnabled(enabled: unknown) {
     this.enabled = Boolean(enabled)
     this.write(SETTINGS_FILE, { enabled: this.enabled })

@@ -155,7 +155,10 @@ export function writeImageData(bytes: Buffer, tempDir = join(tmpdir(), 'orvella-
 
 const heicBrands = ['heic', 'heix', 'mif1', 'msf1', 'hevc']
 
-/** Finds the right file extension by a picture's first bytes. Null if they don't belong to a supported picture. */
+/**
+ * Finds the right file extension by a picture's first bytes, such as ".png". Null if they don't belong to a supported
+ * picture.
+ */
 export function imageExtension(bytes: Buffer): string | null {
   const text = (from: number, to: number) => bytes.toString('latin1', from, to)
   if (text(0, 8) === '\x89PNG\r\n\x1a\n') return '.png'

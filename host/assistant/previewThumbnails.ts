@@ -59,7 +59,7 @@ async function read(source: string, contact?: string): Promise<Buffer> {
 }
 
 /** Returns the previews that fit into one answer. The first preview that doesn't fit and all after it are left out. */
-export function previewsThatFitIntoAnswer(previews: (Thumbnail | null)[]): (Thumbnail | null)[] {
+export function firstPreviewsThatFitIntoAnswer(previews: (Thumbnail | null)[]): (Thumbnail | null)[] {
   let length = 0
   const end = previews.findIndex((preview) => (length += preview?.data.length ?? 0) > LONGEST_PREVIEWS)
   return end < 0 ? previews : previews.slice(0, end)
@@ -70,7 +70,7 @@ export function previewsThatFitIntoAnswer(previews: (Thumbnail | null)[]): (Thum
  * entry for each artwork.
  */
 export function previewFieldsForAnswer(previews: (Thumbnail | null)[]) {
-  const fitting = previewsThatFitIntoAnswer(previews)
+  const fitting = firstPreviewsThatFitIntoAnswer(previews)
   const shown = fitting.flatMap((preview, index) => (preview ? [index + 1] : []))
   // The assistant gets only the images that exist. Without this note, it would match them with the wrong artworks.
   const note =

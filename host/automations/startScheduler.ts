@@ -15,7 +15,7 @@ import type { AutomationField } from './account/owedAutomations'
 /** Connects the scheduler with the rest of the host, and starts the timers of the automations. */
 export async function startScheduler(host: Host): Promise<void> {
   const { scheduler, automations, accountDataSync, settings } = host
-  settings.watchTvs((tvs) =>
+  settings.callWithTvsNowAndAfterEachSave((tvs) =>
     forgetMissedSettings(host, ({ tvKey }) => !tvs.some((tv) => tvKeyOf(tv) === tvKey)),
   )
   const syncs = (automation?: Automation) =>

@@ -32,14 +32,14 @@ export const authHandlers = ({
       const { refresh_token: token, ...fields } = (body ?? {}) as Record<string, unknown>
       const answer =
         typeof token === 'string'
-          ? refreshTokens.exchange(token, path, (unused) => send({ ...fields, refresh_token: unused }))
+          ? refreshTokens.exchangeOnce(token, path, (unused) => send({ ...fields, refresh_token: unused }))
           : send(body)
       desktop.finishBeforeExit(answer)
       const { status, text } = await answer
       return { status, text }
     },
-    'auth.pendingCallback': () => signInCallbacks.getPending(),
-    'auth.callbackTaken': () => signInCallbacks.forgetPending(),
+    'auth.pendingCallback': () => signInCallbacks.getLastResult(),
+    'auth.callbackTaken': () => signInCallbacks.forgetLastResult(),
 
     'auth.readSavedSession': () => ({ ok: true, session: saved.read() }),
     'auth.saveSession': (_context, session) => {

@@ -19,7 +19,7 @@ export const collectionsHandlers = (host: Host): Handlers => {
     ...request,
     imageProcessor: pictures,
     onProgress: (progress: ConversionProgress) =>
-      pushes.toActiveWindow('collections.onConversionProgress', progress),
+      pushes.toMainOrOnboardingWindow('collections.onConversionProgress', progress),
   })
 
   /**
@@ -32,7 +32,7 @@ export const collectionsHandlers = (host: Host): Handlers => {
     } catch (error) {
       const { code, path, reason, message } = error as Error & LibraryAccessMissing & { code?: string }
       if (code !== 'LIBRARY_ACCESS_DENIED') throw error
-      pushes.toActiveWindow('library.onAccessMissing', { path, reason, message })
+      pushes.toMainOrOnboardingWindow('library.onAccessMissing', { path, reason, message })
       return nothing
     }
   }
@@ -96,7 +96,7 @@ export const collectionsHandlers = (host: Host): Handlers => {
       // The sync fails before the user closes the dialog, because automations wait until it has ended.
       syncCollectionToTv(host, request, (tv, signal) =>
         reachTvOrShowDialogAndThrow(host, context, tv, newWakeReason('a person syncs a collection'), {
-          failsAtOnce: true,
+          failsBeforeDialogCloses: true,
           signal,
         }),
       ),

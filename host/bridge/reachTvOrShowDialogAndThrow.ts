@@ -8,21 +8,22 @@ import type { WakeReason } from '../tv/wakeReason'
 
 interface DialogOptions {
   /** If true, the request fails before the user has closed the dialog. */
-  failsAtOnce?: boolean
+  failsBeforeDialogCloses?: boolean
   /** Aborted if the user stops waiting for the TV. The request then fails without a dialog. */
   signal?: AbortSignal
 }
 
 /**
- * Connects a TV for a request, and throws if that fails. If the user has made the request in the window, the TV asks for
- * permission again after a refusal, and a dialog appears if the TV can't be reached. Neither happens for AI assistants.
+ * Connects a TV for a request, and throws if that fails. If the user has made the request in the window, the TV asks
+ * for permission again after a refusal, and a dialog appears if the TV can't be reached. Neither happens for AI
+ * assistants.
  */
 export async function reachTvOrShowDialogAndThrow(
   host: Pick<Host, 'desktop' | 'tvConnections' | 'windows'>,
   context: RequestContext,
   tv: TvRecord,
   reason: WakeReason,
-  { failsAtOnce = false, signal }: DialogOptions = {},
+  { failsBeforeDialogCloses = false, signal }: DialogOptions = {},
 ): Promise<void> {
   const isForPerson = context.page !== null && !context.fromAssistant
   try {
@@ -30,7 +31,7 @@ export async function reachTvOrShowDialogAndThrow(
   } catch (error) {
     if (error instanceof TvUnreachableError && isForPerson && !signal?.aborted) {
       const closed = showUnreachable(host, context, host.tvConnections.savedRecordOf(tv))
-      if (!failsAtOnce) await closed
+      if (!failsBeforeDialogCloses) await closed
     }
     throw error
   }

@@ -68,5 +68,8 @@ test('the window uses each request and event of the bridge, except those that no
 test('a request without a handler fails', async () => {
   const { handlers, ask } = createTestHostWithPage()
   await expect(ask('constructor')).rejects.toThrow('No handler for constructor')
-  expect(handlers.callSynchronous('no.such', [])).toEqual({ ok: false, error: 'No handler for no.such' })
+  expect(handlers.callSynchronousOrReturnFailure('no.such', [])).toEqual({
+    ok: false,
+    error: 'No handler for no.such',
+  })
 })

@@ -54,7 +54,7 @@ export class HandlerRegistry {
    * Answers a request that blocks the page's script until the answer arrives. A failure is returned as a value instead
    * of being thrown.
    */
-  callSynchronous(name: string, args: unknown[]): unknown {
+  callSynchronousOrReturnFailure(name: string, args: unknown[]): unknown {
     try {
       return this.find(name)({ page: null, fromAssistant: false }, ...args)
     } catch (error) {

@@ -3,14 +3,14 @@ import type { MenuEvent } from '../window/pushes'
 import type { Host } from '../host'
 import { isStoreBuild } from './storeBuild'
 
-/** Sets the application's menu, and the texts of its about panel. */
+/** Sets the application menu, and the texts of the about panel. */
 export function createMenu({
   desktop,
   pushes,
   configuration,
 }: Pick<Host, 'configuration' | 'desktop' | 'pushes'>): void {
   desktop.setAboutPanel({ name: 'Orvella', version: desktop.version, website: configuration.website })
-  desktop.setApplicationMenu(applicationMenuItems(desktop, (event) => pushes.toActiveWindow(event)))
+  desktop.setApplicationMenu(applicationMenuItems(desktop, (event) => pushes.toMainOrOnboardingWindow(event)))
 }
 
 /**

@@ -45,7 +45,7 @@ export function createMainWindow(host: Host, { startHidden = false } = {}): Desk
   if (startHidden) host.pageUnloader.unloadAfterPause()
   // The saved TVs are connected only when the main window exists. They may ask for permission, and the onboarding
   // window doesn't show which TV asks.
-  host.settings.watchTvs(host.pool.setSavedTvs)
+  host.settings.callWithTvsNowAndAfterEachSave(host.pool.setSavedTvs)
 
   window.on('maximize', () => host.pushes.toWindow(window, 'window.onMaximize'))
   window.on('unmaximize', () => host.pushes.toWindow(window, 'window.onUnmaximize'))

@@ -18,7 +18,7 @@ interface Context {
   updater: Updater | null
   desktop: Desktop
   configuration: Pick<Configuration, 'developmentMode'>
-  pushes: Pick<Pushes, 'toActiveWindow'>
+  pushes: Pick<Pushes, 'toMainOrOnboardingWindow'>
   quitting: Quitting
 }
 
@@ -70,14 +70,14 @@ export class AutoUpdater {
         ...calm,
         checkedAt: Date.now(),
       })
-      pushes.toActiveWindow('updater.onUpdateAvailable', { ...info })
+      pushes.toMainOrOnboardingWindow('updater.onUpdateAvailable', { ...info })
     })
     updater.on('update-not-available', (info) => {
       this.setUpdaterState({ status: 'idle', info: { ...info }, progress: 0, ...calm, checkedAt: Date.now() })
     })
     updater.on('download-progress', (progress) => {
       this.setUpdaterState({ status: 'downloading', progress: Math.round(progress.percent), ...calm })
-      pushes.toActiveWindow('updater.onDownloadProgress', { ...progress })
+      pushes.toMainOrOnboardingWindow('updater.onDownloadProgress', { ...progress })
     })
     updater.on('update-downloaded', (info) => {
       this.setUpdaterState({
@@ -87,7 +87,7 @@ export class AutoUpdater {
         ...calm,
         checkedAt: Date.now(),
       })
-      pushes.toActiveWindow('updater.onUpdateDownloaded', { ...info })
+      pushes.toMainOrOnboardingWindow('updater.onUpdateDownloaded', { ...info })
     })
     updater.on('error', (error) => this.noteError(error))
 
@@ -193,7 +193,7 @@ export class AutoUpdater {
 
   private setUpdaterState(patch: Partial<UpdaterState>): void {
     this.state = { ...this.state, ...patch }
-    this.context.pushes.toActiveWindow('updater.onStatusChange', this.getUpdaterStateSnapshot())
+    this.context.pushes.toMainOrOnboardingWindow('updater.onStatusChange', this.getUpdaterStateSnapshot())
   }
 
   private checkPeriodically(updater: Updater): void {

@@ -38,7 +38,7 @@ export function listenToLaunches(host: Host): void {
   const { desktop, signInCallbacks, windows } = host
   desktop.on('open-url', (url) => void signInCallbacks.handleIncomingAuthCallbackUrl(url))
   desktop.on('second-instance', (argv) => {
-    signInCallbacks.handleSignInLinkIn(argv)
+    signInCallbacks.askAboutSignInLinkIn(argv)
     void windows.opened.then(() => showMainWindow(host))
   })
   desktop.on('activate', () => {
@@ -69,6 +69,7 @@ export function registerQuitHandlers(
   desktop.on('will-quit', afterWindowsClosed)
 }
 
+/** From now on, reconnects the TVs and checks the planned automations each time that the computer wakes up. */
 export function registerPowerMonitorHandlers({
   desktop,
   scheduler,

@@ -63,6 +63,7 @@ export class InstallationReports {
     }
   }
 
+  /** Sends one report. Throws if it doesn't arrive. */
   async sendHeartbeat({
     eventType = 'heartbeat',
     authToken,
@@ -87,6 +88,7 @@ export class InstallationReports {
     return json
   }
 
+  /** Reports that this version was installed, updated or started. Never throws. */
   trackLaunch(): Promise<unknown> {
     const before = this.storage.view<string>(VERSION_KEY, 'string')
     const launch: Heartbeat = !before
@@ -97,6 +99,7 @@ export class InstallationReports {
     return this.sendQuietly(launch, 'Installation launch tracking failed:')
   }
 
+  /** Reports that a user has signed in, so that the installation is connected with their account. Never throws. */
   identify({ authToken, eventType }: IdentifyRequest = {}): Promise<unknown> {
     return this.sendQuietly(
       { eventType: eventType || 'login', authToken },

@@ -5,7 +5,7 @@ import { TARGET_TV_GONE_MESSAGE } from '../automations/records/removedTvs'
 const MOST = 8
 const MOST_ITEM_ERRORS = 3
 
-/** Summarises syncs for a report: first those that failed or haven't finished, then completed ones. */
+/** Summarises up to eight syncs for a report: first those that failed or haven't finished, then completed ones. */
 export function summarizeCollectionSyncs(syncs: ListedTvSync[]) {
   const inState = (...states: SyncState[]) => syncs.filter(({ state }) => states.includes(state))
   return [...inState('failed', 'interrupted', 'syncing'), ...inState('completed')]
@@ -44,7 +44,7 @@ export const automationHasProblem = ({
   lastError === TARGET_TV_GONE_MESSAGE ||
   (lastRunStatus === null && Boolean(lastError))
 
-/** Summarises automations for a report: first those with a problem, then the others that have run before. */
+/** Summarises up to eight automations for a report: first those with a problem, then others that have run before. */
 export function summarizeAutomationRuns(automations: Automation[]) {
   const failed = automations.filter(automationHasProblem)
   const others = automations.filter((automation) => !automationHasProblem(automation) && automation.lastRunAt)

@@ -21,20 +21,20 @@ export async function readPieceStatusOnTv(
 }
 
 interface SelectOptions {
-  /** Whether the TV has answered the previous request. */
-  hasAnsweredBefore: boolean
+  /** Whether a missing answer is fine: true if the TV has answered the previous request. */
+  mayStaySilent: boolean
   /** True by default. If false, the TV shows the piece only when Art Mode begins. */
   showsNow?: boolean
 }
 
 /**
- * Asks a TV to show one of its pieces. Slow TVs may not answer in time, so a missing answer is no error, unless the TV
+ * Asks a TV to show one of its pieces. Slow TVs may not answer in time, so a missing answer is an error only if the TV
  * hasn't answered the previous request either.
  */
 export async function askTvToShowPiece(
   connection: Connection,
   { contentId, categoryId }: SavedPiece,
-  { hasAnsweredBefore, showsNow = true }: SelectOptions,
+  { mayStaySilent, showsNow = true }: SelectOptions,
 ): Promise<void> {
   let answer
   try {
@@ -42,5 +42,5 @@ export async function askTvToShowPiece(
   } catch (error) {
     throw hasCode(error, 'NOT_CONNECTED') ? offlineError() : error
   }
-  if (!answer && !hasAnsweredBefore) throw offlineError()
+  if (!answer && !mayStaySilent) throw offlineError()
 }

@@ -1,6 +1,6 @@
 import type { Scene, SceneItem, SceneItemSource } from '../../shared/bridge/scenesAndWalls'
 import { isSamePieceOnSameTv, type PieceWithTv } from './piecesWithTvs'
-import { cleanName } from './savedRecords'
+import { trimAndShortenName } from './savedRecords'
 
 /**
  * A wall's scene that comes from the account. The host has added its owner, and has replaced the TV keys by those that
@@ -43,7 +43,7 @@ export function combineWithStored(
   const ahead = known.filter((item) => !item.contentId && !pieces.some(({ tvKey }) => tvKey === item.tvKey))
   return {
     id: remote.id,
-    name: cleanName(remote.name) || stored?.name || 'Wall art',
+    name: trimAndShortenName(remote.name) || stored?.name || 'Wall art',
     wallId: remote.wallId,
     emoji: stored?.emoji ?? null,
     color: stored?.color ?? null,

@@ -29,7 +29,7 @@ export async function saveScene(
   const before = id ? scenes.get(id) : null
   const tvKeys = new Set(prepared.map(({ tvKey }) => tvKey))
   const { walls, tv } = settings.current()
-  const wallId = findWallIdForSceneTvs(
+  const wallId = keepWallOrFindOneWithSameTvs(
     tvKeys,
     { walls, savedTvKeys: tv.selectedTVs.map(tvKeyOf) },
     before?.wallId,
@@ -77,11 +77,11 @@ async function prepareItem(
 }
 
 /**
- * Returns the wall to which a scene with these TVs belongs. A scene stays on its previous wall as long as that
- * wall has all of the scene's TVs. Otherwise, it belongs to the wall with exactly the same TVs, or to no wall (null).
- * TVs that aren't saved any more are ignored, so that a scene stays on its wall after a TV was replaced.
+ * Returns the id of the wall to which a scene with these TVs belongs. A scene stays on its previous wall as long as
+ * that wall has all of the scene's TVs. Otherwise, it belongs to the wall with exactly the same TVs, or to no wall
+ * (null). TVs that aren't saved any more are ignored, so that a scene stays on its wall after a TV was replaced.
  */
-export function findWallIdForSceneTvs(
+export function keepWallOrFindOneWithSameTvs(
   tvKeys: ReadonlySet<TvKey>,
   { walls, savedTvKeys }: { walls: readonly Wall[]; savedTvKeys: readonly (TvKey | null)[] },
   previousWallId?: string | null,

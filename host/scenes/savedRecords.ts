@@ -16,7 +16,7 @@ export class SavedRecords<T extends { id: string }> {
     private readonly thumbnails: ThumbnailFolders,
   ) {}
 
-  /** Returns copies of the stored records. Changing them changes nothing until `write` is called. */
+  /** Returns copies of the stored records. Changing them changes nothing until `replaceAll` is called. */
   read(): T[] {
     const stored = this.storage.view<Record<string, unknown[]>>(this.key, this.isList)
     return structuredClone((stored?.[this.member] ?? []).filter(isObject)) as unknown as T[]
@@ -27,39 +27,39 @@ export class SavedRecords<T extends { id: string }> {
   }
 
   /** Throws if the records can't be saved, so that the user learns that a change is lost. */
-  async write(records: readonly T[]): Promise<void> {
+  async replaceAll(records: readonly T[]): Promise<void> {
     const isSaved = await this.storage.atomicWrite(this.key, { [this.member]: records }, this.isList)
     if (!isSaved) throw new Error(NOT_SAVED)
   }
 
   /**
-   * Runs one change after another, because each change reads the whole list and writes it back. `change` gets copies of
-   * the records and has to save them with `write`.
+   * Calls `change` with copies of the records. Saves nothing: `change` has to call `replaceAll`. Runs one change after
+   * another, because each change reads the whole list and writes it back.
    */
-  runExclusively<R>(change: (records: T[]) => R | Promise<R>): Promise<R> {
+  withLockedCopies<R>(change: (records: T[]) => R | Promise<R>): Promise<R> {
     return this.changes.run(() => change(this.read()))
   }
 
   /** Changes a record and returns it, or null if it doesn't exist. Writes nothing if `change` returns false. */
   edit(id: string, change: (record: T) => boolean | void): Promise<T | null> {
-    return this.runExclusively(async (records) => {
+    return this.withLockedCopies(async (records) => {
       const record = records.find((one) => one.id === id)
       if (!record) return null
-      if (change(record) !== false) await this.write(records)
+      if (change(record) !== false) await this.replaceAll(records)
       return record
     })
   }
 
   /** Removes records and their thumbnails. Returns how many were removed. */
   removeWhere(isGone: (record: T) => boolean): Promise<number> {
-    return this.runExclusively((records) => this.removeFrom(records, isGone))
+    return this.withLockedCopies((records) => this.removeFrom(records, isGone))
   }
 
-  /** Does the same as `removeWhere`, but can be called inside `runExclusively`. */
+  /** Does the same as `removeWhere`, but can be called inside `withLockedCopies`. */
   async removeFrom(records: readonly T[], isGone: (record: T) => boolean): Promise<number> {
     const gone = records.filter(isGone)
     if (gone.length === 0) return 0
-    await this.write(records.filter((record) => !gone.includes(record)))
+    await this.replaceAll(records.filter((record) => !gone.includes(record)))
     for (const { id } of gone) await this.thumbnails.removeFolder(id)
     return gone.length
   }
@@ -69,5 +69,6 @@ export class SavedRecords<T extends { id: string }> {
 
 const LONGEST_NAME = 120
 
-export const cleanName = (name: unknown): string =>
+/** An empty text if there is no name. */
+export const trimAndShortenName = (name: unknown): string =>
   name == null ? '' : String(name).trim().slice(0, LONGEST_NAME)

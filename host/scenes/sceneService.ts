@@ -13,7 +13,7 @@ import { toSceneItem } from './cloudScene'
 import { hasSamePieces, isSamePieceOnSameTv, type PieceWithTv } from './piecesWithTvs'
 import { withTvKeysReplaced, type ReplaceTvKey } from '../tv/withTvKeysReplaced'
 import { emojiAndColorAfterEdit } from './emojiAndColorAfterEdit'
-import { cleanName, SavedRecords } from './savedRecords'
+import { trimAndShortenName, SavedRecords } from './savedRecords'
 import { isOwnOrUnowned, ownerAfterEdit } from './sceneOwner'
 import { SyncedScenes } from './syncedScenes'
 import { ThumbnailFolders } from './thumbnailFolders'
@@ -55,7 +55,10 @@ export class SceneService {
     this.synced = new SyncedScenes(this.scenes, now)
   }
 
-  /** Returns all scenes, the last shown one first. If a scene was never shown, the time of its last change counts. */
+  /**
+   * Returns the scenes of all users of this computer, the last shown one first. If a scene was never shown, the time of
+   * its last change counts.
+   */
   list(): Scene[] {
     return this.scenes.read().sort((one, other) => (latestTime(one) < latestTime(other) ? 1 : -1))
   }
@@ -64,6 +67,7 @@ export class SceneService {
     return this.scenes.find(id)
   }
 
+  /** Returns the scenes of a wall, or of all walls without a `wallId`, also those of other users. */
   wallScenes(wallId?: string): Scene[] {
     return this.list().filter((scene) => scene.wallId && (!wallId || scene.wallId === wallId))
   }
@@ -74,9 +78,12 @@ export class SceneService {
     return ofWall.find(({ items }) => hasSamePieces(items, pieces)) ?? null
   }
 
-  /** Returns null if no item has both a TV and some art. */
+  /**
+   * Saves a new or edited scene. It gets a new id if it now belongs to another user. Returns null if no item has both a
+   * TV and some art.
+   */
   save(draft: SceneDraft): Promise<Scene | null> {
-    return this.scenes.runExclusively(async (scenes) => {
+    return this.scenes.withLockedCopies(async (scenes) => {
       const existing = draft.id ? scenes.find(({ id }) => id === draft.id) : undefined
       if (draft.id && !existing) throw new Error(SCENE_GONE)
       const usable = draft.items.filter(({ tvKey, contentId, source }) => tvKey && (contentId || source))
@@ -96,7 +103,7 @@ export class SceneService {
         ...existing,
         id,
         owner,
-        name: cleanName(draft.name) || existing?.name || 'Scene',
+        name: trimAndShortenName(draft.name) || existing?.name || 'Scene',
         wallId: (draft.wallId === undefined ? existing?.wallId : draft.wallId) || null,
         ...emojiAndColorAfterEdit(draft, existing),
         updatedAt: now,
@@ -122,7 +129,7 @@ export class SceneService {
    * the original, because it contains that user's pictures.
    */
   duplicate(id: string, name?: string | null): Promise<Scene> {
-    return this.scenes.runExclusively(async (scenes) => {
+    return this.scenes.withLockedCopies(async (scenes) => {
       const source = scenes.find((scene) => scene.id === id)
       if (!source) throw new Error(SCENE_GONE)
       const copyId = randomUUID()
@@ -131,7 +138,7 @@ export class SceneService {
       const copy: Scene = {
         ...copied,
         id: copyId,
-        name: cleanName(name) || unusedCopyName(source.name, scenes),
+        name: trimAndShortenName(name) || unusedCopyName(source.name, scenes),
         createdAt: now,
         updatedAt: now,
         shownAt: null,
@@ -149,9 +156,10 @@ export class SceneService {
     })
   }
 
+  /** Returns the scene, or null if it doesn't exist. An empty name changes nothing. */
   rename(id: string, name: string): Promise<Scene | null> {
     return this.scenes.edit(id, (scene) => {
-      const renamed = cleanName(name)
+      const renamed = trimAndShortenName(name)
       if (!renamed) return false
       Object.assign(scene, { name: renamed, updatedAt: this.now().toISOString() })
     })
@@ -201,9 +209,9 @@ export class SceneService {
   }
 
   replaceTvKeys(newKeyOf: ReplaceTvKey): Promise<void> {
-    return this.scenes.runExclusively(async (scenes) => {
+    return this.scenes.withLockedCopies(async (scenes) => {
       const renamed = scenes.map((scene) => ({ ...scene, items: withTvKeysReplaced(scene.items, newKeyOf) }))
-      if (!isDeepStrictEqual(renamed, scenes)) await this.scenes.write(renamed)
+      if (!isDeepStrictEqual(renamed, scenes)) await this.scenes.replaceAll(renamed)
     })
   }
 
@@ -216,23 +224,23 @@ export class SceneService {
     name?: string | null,
     sourceOf: (piece: RecentSend['tvs'][number]) => SceneItemSource | null = () => null,
   ): Promise<Scene | null> {
-    return this.scenes.runExclusively(async (scenes) => {
+    return this.scenes.withLockedCopies(async (scenes) => {
       const { id, wallId, createdAt, shownAt, cloudSyncedAt } = send
       if (!id || !wallId) return null
       const now = this.now().toISOString()
       const existing = scenes.find((scene) => scene.id === id)
       if (existing) {
-        const renamed = cleanName(name)
+        const renamed = trimAndShortenName(name)
         if (!renamed) return existing
         Object.assign(existing, { name: renamed, updatedAt: now })
-        await this.scenes.write(scenes)
+        await this.scenes.replaceAll(scenes)
         return existing
       }
       const pieces = (send.tvs ?? []).filter(({ tvKey, contentId }) => tvKey && contentId)
       if (pieces.length === 0) return null
       const scene: Scene = {
         id,
-        name: cleanName(name) || cleanName(send.name) || 'Wall art',
+        name: trimAndShortenName(name) || trimAndShortenName(send.name) || 'Wall art',
         wallId,
         emoji: null,
         color: null,
@@ -253,12 +261,13 @@ export class SceneService {
     })
   }
 
+  /** Moves a wall's scenes to another wall, except those of other users. */
   moveToWall(fromWallId: string, toWallId: string, userId: string): Promise<void> {
-    return this.scenes.runExclusively(async (scenes) => {
+    return this.scenes.withLockedCopies(async (scenes) => {
       const moved = scenes.filter((scene) => scene.wallId === fromWallId && isOwnOrUnowned(scene, userId))
       for (const scene of moved)
         Object.assign(scene, { wallId: toWallId, updatedAt: this.now().toISOString() })
-      if (moved.length > 0) await this.scenes.write(scenes)
+      if (moved.length > 0) await this.scenes.replaceAll(scenes)
     })
   }
 
@@ -300,7 +309,7 @@ export class SceneService {
     const former = existing?.items.map(({ thumb }) => thumb) ?? []
     const current = scene.items.map(({ thumb }) => thumb)
     try {
-      await this.scenes.write(scenes)
+      await this.scenes.replaceAll(scenes)
     } catch (error) {
       if (existing) await this.thumbnails.deleteFiles(current.filter((thumb) => !former.includes(thumb)))
       else await this.thumbnails.removeFolder(scene.id)
@@ -318,7 +327,7 @@ const hasSameArt = (one: SceneItem, other: SceneItem): boolean =>
 
 /** Returns an unused name for a copy: first "Evening copy", then "Evening copy 2". */
 function unusedCopyName(name: string, scenes: readonly Scene[]): string {
-  const nameOf = (turn: number) => cleanName(turn === 1 ? `${name} copy` : `${name} copy ${turn}`)
+  const nameOf = (turn: number) => trimAndShortenName(turn === 1 ? `${name} copy` : `${name} copy ${turn}`)
   let turn = 1
   while (scenes.some((scene) => scene.name === nameOf(turn)) && turn < 1000) turn++
   return nameOf(turn)

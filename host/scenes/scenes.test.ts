@@ -18,7 +18,7 @@ import { startWebServer } from '../../simulators/web/webServer'
 import { startScheduler } from '../automations/startScheduler'
 import { readPixels } from '../images/testPictures'
 import { createGradientPicture, createHostWithThreeTvWall, panels } from '../testWall'
-import { findWallIdForSceneTvs } from './saveScene'
+import { keepWallOrFindOneWithSameTvs } from './saveScene'
 import { showSceneForAutomation } from './showScene'
 import { makeTvFileFromSource } from './sceneSources'
 
@@ -353,8 +353,8 @@ test.each([
   ['on a TV that isn’t on its wall', 'abcd', 'three', null],
   ['on a TV that was removed from Orvella and its wall', 'abx', 'three', 'three'],
   ['whose wall was deleted', 'ab', 'two', null],
-])('findWallIdForSceneTvs returns the right wall for a scene %s', (_, tvKeys, before, wallId) => {
+])('keepWallOrFindOneWithSameTvs returns the right wall for a scene %s', (_, tvKeys, before, wallId) => {
   const home = { walls, savedTvKeys: ['a', 'b', 'c', 'd', 'den'] }
-  expect(findWallIdForSceneTvs(new Set(tvKeys), home, before)).toBe(wallId)
-  expect(findWallIdForSceneTvs(new Set(['den']), home)).toBeNull()
+  expect(keepWallOrFindOneWithSameTvs(new Set(tvKeys), home, before)).toBe(wallId)
+  expect(keepWallOrFindOneWithSameTvs(new Set(['den']), home)).toBeNull()
 })

@@ -67,7 +67,7 @@ export function showSceneItems(
   return Promise.all(items.map((item) => showSceneItem(item, dependencies)))
 }
 
-/** Shows a scene. Skips TVs that aren't in Art Mode, because they may be showing a programme. */
+/** Shows a scene only on the TVs that are in Art Mode, because the others may be showing a programme. */
 export const showSceneForAutomation = (
   host: Host,
   sceneId: string,

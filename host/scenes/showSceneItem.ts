@@ -122,7 +122,7 @@ async function showPieceOfTv(
   if (!claim(tvKey)) return otherArtChosen
   if (status === 'gone') return 'gone'
   try {
-    await askTvToShowPiece(connection, piece, { hasAnsweredBefore: status !== 'unknown' })
+    await askTvToShowPiece(connection, piece, { mayStaySilent: status !== 'unknown' })
     return {}
   } catch (error) {
     if (hasCode(error, 'NOT_CONNECTED')) return 'not-answering'
@@ -157,7 +157,7 @@ async function sendAnew(
     const isWanted = claim(tvKey)
     if (isWanted) {
       if (!connection) throw offlineError()
-      await askTvToShowPiece(connection, piece, { hasAnsweredBefore: true, showsNow: isFree })
+      await askTvToShowPiece(connection, piece, { mayStaySilent: true, showsNow: isFree })
     }
     // A failure to store the new id is only logged, because the piece is on the TV already.
     await storePieceId(item, piece).catch((error: unknown) =>

@@ -35,10 +35,10 @@ export class SyncedScenes {
 
   /** Makes the user the owner of all scenes that have no owner yet and for which `isIncluded` returns true. */
   setMissingOwners(userId: string, isIncluded: (scene: Scene) => boolean): Promise<void> {
-    return this.scenes.runExclusively(async (scenes) => {
+    return this.scenes.withLockedCopies(async (scenes) => {
       const claimed = scenes.filter((scene) => !scene.owner && isIncluded(scene))
       for (const scene of claimed) scene.owner = userId
-      if (claimed.length > 0) await this.scenes.write(scenes)
+      if (claimed.length > 0) await this.scenes.replaceAll(scenes)
     })
   }
 
@@ -47,24 +47,24 @@ export class SyncedScenes {
    * Needed if the account has lost the scenes, or if it isn't known which account has them.
    */
   markNotUploaded(isIncluded: (scene: Scene) => boolean): Promise<Scene[]> {
-    return this.scenes.runExclusively(async (scenes) => {
+    return this.scenes.withLockedCopies(async (scenes) => {
       const known = scenes.filter((scene) => scene.cloudSyncedAt && isIncluded(scene))
       for (const scene of known) {
         delete scene.cloudSyncedAt
         for (const item of scene.items) if (item.thumb) item.thumbUrl = null
       }
-      if (known.length > 0) await this.scenes.write(scenes)
+      if (known.length > 0) await this.scenes.replaceAll(scenes)
       return known
     })
   }
 
   /**
    * Removes a scene that another device has deleted from the account, alone or with its wall. A scene with edits that
-   * the account never got is kept. If its wall is gone, it becomes a scene without a wall. Returns false if nothing has
+   * the account never got is kept. If its wall is gone, it becomes a scene without a wall. Returns whether anything has
    * changed.
    */
-  removeDeletedElsewhere(id: string, isWallGone: boolean): Promise<boolean> {
-    return this.scenes.runExclusively(async (scenes) => {
+  applyDeletionOnOtherDevice(id: string, isWallGone: boolean): Promise<boolean> {
+    return this.scenes.withLockedCopies(async (scenes) => {
       const scene = scenes.find((one) => one.id === id)
       if (!scene) return false
       if (scene.cloudSyncedAt && !hasUnsentEdit(scene)) {
@@ -74,7 +74,7 @@ export class SyncedScenes {
       if (!isWallGone) return false
       scene.wallId = null
       delete scene.cloudSyncedAt
-      await this.scenes.write(scenes)
+      await this.scenes.replaceAll(scenes)
       return true
     })
   }
@@ -84,7 +84,7 @@ export class SyncedScenes {
    * scene, or null if the user has removed the scene from its wall.
    */
   putFromCloud(remote: CloudScene, findSource: FindSource = () => null): Promise<Scene | null> {
-    return this.scenes.runExclusively(async (scenes) => {
+    return this.scenes.withLockedCopies(async (scenes) => {
       const stored = scenes.find(({ id }) => id === remote.id)
       // A synced scene without a wall was removed from its wall by the user, so it isn't stored again. (A scene whose
       // wall was deleted has no `cloudSyncedAt`.)
@@ -92,12 +92,12 @@ export class SyncedScenes {
       if (stored && hasUnsentEdit(stored)) {
         if (!stored.wallId) {
           stored.wallId = remote.wallId
-          await this.scenes.write(scenes)
+          await this.scenes.replaceAll(scenes)
         }
         return stored
       }
       const scene = combineWithStored(remote, stored, this.now().toISOString(), findSource)
-      await this.scenes.write(
+      await this.scenes.replaceAll(
         stored ? scenes.map((one) => (one === stored ? scene : one)) : [...scenes, scene],
       )
       return scene

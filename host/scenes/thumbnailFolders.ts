@@ -5,7 +5,7 @@ import { isPathInside } from '../storage/isPathInside'
 
 /**
  * Keeps a folder of thumbnails for each scene or recent send. No method throws, because a missing thumbnail does no
- * harm.
+ * harm: those that return a path return null instead.
  */
 export class ThumbnailFolders {
   private readonly root: string

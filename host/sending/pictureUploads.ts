@@ -33,7 +33,7 @@ interface Context {
   files: Pick<FileSystemService, 'isMasBuild' | 'isSandboxSafePath' | 'copyToTemp' | 'deleteTemp'>
   thumbnails: Pick<TvThumbnailCache, 'saveOrvellaPreview'>
   tvConnections: Pick<TvConnections, 'keyOf' | 'reach' | 'savedRecordOf' | 'to'>
-  pushes: Pick<Pushes, 'toActiveWindow'>
+  pushes: Pick<Pushes, 'toMainOrOnboardingWindow'>
 }
 
 export interface SendOptions {
@@ -183,7 +183,7 @@ export class PictureUploads {
     await this.recordPresent(sending, entry, false)
     // When the TV reported the new piece, the window loaded the TV's art list. The host's cached list may not have
     // contained the piece yet, so this event makes the window load the list again.
-    pushes.toActiveWindow('walls.onArtChanged', { tvKey: tvConnections.keyOf(tv), pieces: [] })
+    pushes.toMainOrOnboardingWindow('walls.onArtChanged', { tvKey: tvConnections.keyOf(tv), pieces: [] })
   }
 
   private async recordPresent(

@@ -12,7 +12,7 @@ interface Context {
   uploadLedger: UploadLedger
   sentArt: SentArtRecord
   sentArtReconciler: Pick<SentArtReconciler, 'tvRecordOf' | 'notifyWindowSoon'>
-  pushes: Pick<Pushes, 'toActiveWindow'>
+  pushes: Pick<Pushes, 'toMainOrOnboardingWindow'>
   thumbnails: Pick<TvThumbnailCache, 'deleteThumbnailsOf'>
   artChoices: ArtChoices
 }
@@ -48,7 +48,7 @@ export class PieceActions {
     const answer = await connection.art.selectImage(contentId, categoryId, true, version)
     await connection.throwIfUnansweredAndGone(answer)
     const currentArt = { content_id: contentId, category_id: categoryId, title }
-    this.context.pushes.toActiveWindow('tvArt.onCurrentArtChange', {
+    this.context.pushes.toMainOrOnboardingWindow('tvArt.onCurrentArtChange', {
       updatedAt: Date.now(),
       tvIp,
       currentArt,

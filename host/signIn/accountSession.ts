@@ -13,7 +13,7 @@ interface Services {
   settings: AppSettingsService
   account: AccountClient
   accountDataSync: AccountDataSync
-  callbacks: Pick<SignInCallbacks, 'forgetPending'>
+  callbacks: Pick<SignInCallbacks, 'forgetLastResult'>
   scheduler: SchedulerService
   tray: Pick<Tray, 'updateTrayContextMenu'>
 }
@@ -33,7 +33,7 @@ export class AccountSession {
     const stored = settings.updateSessionUser(user)
     account.setSession(user, payload?.accessToken)
     const armed = scheduler.setSessionUser(user)
-    if (user) callbacks.forgetPending()
+    if (user) callbacks.forgetLastResult()
     if (user && user.id !== before?.id) accountDataSync.addLocalTvsAtNextSync(user.id)
     await Promise.all([stored, armed])
 
@@ -46,6 +46,7 @@ export class AccountSession {
     return user
   }
 
+  /** Tells all services that nobody is signed in. Doesn't delete the session that `AuthSessionStore` has saved. */
   async clearSessionUser(): Promise<{ ok: true }> {
     const { settings, account, scheduler, tray } = this.services
     const cleared = settings.clearSessionUser()

@@ -12,7 +12,7 @@ import { basename, dirname, join } from 'node:path'
 import type { SavedSession, SessionToSave, SignedOutMarker } from '../../shared/bridge/application'
 import { isObject } from '../../shared/jsonObject'
 import { replaceFileSync } from '../storage/replaceFile'
-import { safeJsonErrorMessage } from '../storage/toLoggable'
+import { jsonErrorMessageWithoutContent } from '../storage/toLoggable'
 import { hasCode } from '../../shared/errorCodes'
 
 /**
@@ -33,7 +33,9 @@ export class AuthSessionStore {
       return isObject(value) ? (value as unknown as SavedSession | SignedOutMarker) : null
     } catch (error) {
       if (!hasCode(error, 'ENOENT')) {
-        console.error(`[AuthSessionStore] Could not read saved session: ${safeJsonErrorMessage(error)}`)
+        console.error(
+          `[AuthSessionStore] Could not read saved session: ${jsonErrorMessageWithoutContent(error)}`,
+        )
       }
       return null
     }

@@ -21,7 +21,8 @@ export class BrowserSignIn {
 
   constructor(private readonly options: BrowserSignInOptions) {}
 
-  async start(provider: SignInProvider): Promise<{ port: number }> {
+  /** Resolves as soon as the page is open. `deliver` gets the result later. */
+  async openSignInPage(provider: SignInProvider): Promise<{ port: number }> {
     const { accountServer, openExternal, port, lifeMs = 5 * 60_000 } = this.options
     const earlier = this.oauthServer
     const server = createServer((request, response) => this.answer(server, provider, request, response))

@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Desktop } from '../../platform/desktop'
 import type { AuthCallbackPayload } from '../../shared/bridge/application'
-import { safeJsonErrorMessage } from '../storage/toLoggable'
+import { jsonErrorMessageWithoutContent } from '../storage/toLoggable'
 import { AUTH_CALLBACK_SCHEME } from './signInLinks'
 
 const PROGRAM = join('OrvellaNativeAuth.app', 'Contents', 'MacOS', 'OrvellaNativeAuth')
@@ -20,7 +20,8 @@ export type NativeAuthResult = AuthCallbackPayload & { ok: true }
 export class MacNativeAuthService {
   constructor(private readonly desktop: Pick<Desktop, 'buildKind' | 'paths'>) {}
 
-  startWebAuthentication(
+  /** Opens a sign-in page, and resolves when the user has signed in. Throws if they cancel. */
+  private startWebAuthentication(
     authUrl: string,
     callbackScheme: string = AUTH_CALLBACK_SCHEME,
     { ephemeral = false }: NativeAuthOptions = {},
@@ -76,6 +77,6 @@ function parseOutput(output: string): Record<string, unknown> {
   try {
     return { ...(JSON.parse(output) as object | null) }
   } catch (error) {
-    throw new Error(`Failed to parse native auth helper output: ${safeJsonErrorMessage(error)}`)
+    throw new Error(`Failed to parse native auth helper output: ${jsonErrorMessageWithoutContent(error)}`)
   }
 }

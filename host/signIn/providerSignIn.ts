@@ -31,16 +31,21 @@ export class ProviderSignIn {
     this.browser = new BrowserSignIn({
       ...options,
       openExternal: (url) => desktop.openExternal(url),
-      deliver: (payload) => callbacks.deliverResult(payload),
+      deliver: (payload) => callbacks.deliverResultAndShowWindow(payload),
     })
   }
 
+  /**
+   * Starts a sign-in. The result doesn't come from here but through `SignInCallbacks`. In the Mac App Store build, this
+   * waits until the user has signed in, otherwise only until the browser is open.
+   */
   async startOAuth(provider: unknown): Promise<SignInStart> {
     const known = requireSignInProvider(provider)
-    return shouldUseNativeMacOAuth(this.desktop) ? this.startInSheet(known) : this.browser.start(known)
+    return shouldUseNativeMacOAuth(this.desktop)
+      ? this.startInSheet(known)
+      : this.browser.openSignInPage(known)
   }
 
-  /** Waits until the user has finished with the system's sign-in sheet. */
   private async startInSheet(provider: SignInProvider): Promise<SignInStart> {
     const page = signInPageUrl(
       this.options.accountServer,
@@ -49,7 +54,7 @@ export class ProviderSignIn {
     )
     const signIn = provider === 'apple' ? this.native.signInWithApple : this.native.signInWithGoogle
     const result = await signIn.call(this.native, page, AUTH_CALLBACK_SCHEME, { ephemeral: true })
-    this.callbacks.deliverResult(extractAuthCallbackPayload(result.callbackUrl) ?? result)
+    this.callbacks.deliverResultAndShowWindow(extractAuthCallbackPayload(result.callbackUrl) ?? result)
     return { provider, mode: 'web-auth-session' }
   }
 }

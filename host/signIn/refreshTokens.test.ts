@@ -23,7 +23,7 @@ function start() {
   saved.save({ accessToken: 'access 1', refreshToken: 'refresh 1', user, savedAt: 1 })
   const tokens = new RefreshTokens(saved)
   const ask = createAccount()
-  const renew = (token: string, path = '/refresh') => tokens.exchange(token, path, ask)
+  const renew = (token: string, path = '/refresh') => tokens.exchangeOnce(token, path, ask)
   return { saved, tokens, renew, user }
 }
 
@@ -63,6 +63,6 @@ test('a user who signs out during a renewal stays signed out', async () => {
 test('a failed renewal can be tried again', async () => {
   const { tokens, renew } = start()
   const offline = vi.fn().mockRejectedValue(new Error('No network'))
-  await expect(tokens.exchange('refresh 1', '/refresh', offline)).rejects.toThrow('No network')
+  await expect(tokens.exchangeOnce('refresh 1', '/refresh', offline)).rejects.toThrow('No network')
   expect((await renew('refresh 1')).status).toBe(200)
 })

@@ -29,10 +29,10 @@ export class RefreshTokens {
   constructor(private readonly saved: Pick<AuthSessionStore, 'read' | 'save'>) {}
 
   /**
-   * Sends a request that uses up the token, or returns the latest answer if the token was already exchanged at this path.
-   * For a request to another path, `send` gets the token that has replaced the used one.
+   * Sends a request that uses up the token, or returns the latest answer if the token was already exchanged at this
+   * path. For a request to another path, `send` gets the token that has replaced the used one.
    */
-  async exchange(token: string, path: string, send: (token: string) => Promise<Answer>): Promise<Answer> {
+  async exchangeOnce(token: string, path: string, send: (token: string) => Promise<Answer>): Promise<Answer> {
     const known = this.exchanges.get(token)
     if (!known) {
       const exchange: Exchange = { path, answer: this.sendAndSave(token, send) }
@@ -42,7 +42,7 @@ export class RefreshTokens {
     const isLatest = !known.next || !this.exchanges.has(known.next.refreshToken)
     if (known.path === path && isLatest) return known.answer
     await known.answer.catch(() => {})
-    return this.exchange(known.next?.refreshToken ?? token, path, send)
+    return this.exchangeOnce(known.next?.refreshToken ?? token, path, send)
   }
 
   /** Replaces a token that is used up by its successor. A page may save its session before it gets the new one. */

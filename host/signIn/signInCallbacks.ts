@@ -18,11 +18,12 @@ export class SignInCallbacks {
     private readonly pushes: Pushes,
   ) {}
 
-  getPending(): AuthCallbackPayload | null {
+  /** The result of the last sign-in, even if it was delivered. Null after `forgetLastResult`. */
+  getLastResult(): AuthCallbackPayload | null {
     return this.pendingAuthCallbackPayload
   }
 
-  forgetPending(): void {
+  forgetLastResult(): void {
     this.pendingAuthCallbackPayload = null
   }
 
@@ -30,17 +31,20 @@ export class SignInCallbacks {
    * Sends a sign-in's result to the page, and brings the window to the front. The result is also kept until the page
    * has used it, because the sign-in screen may not be open yet.
    */
-  deliverResult(payload: AuthCallbackPayload): void {
+  deliverResultAndShowWindow(payload: AuthCallbackPayload): void {
     this.pendingAuthCallbackPayload = payload
     const window = this.windows.mainOrOnboardingWindow()
     if (!window || window.destroyed) return
     // A closed window doesn't need the event: it gets a new page when it opens, and that page asks for the result.
-    if (window.visible && window.loaded) this.pushes.toActiveWindow('auth.onOAuthCallback', payload)
+    if (window.visible && window.loaded) this.pushes.toMainOrOnboardingWindow('auth.onOAuthCallback', payload)
     bringForward(window)
   }
 
-  /** Handles a sign-in link on the command line. Windows and Linux open a link by launching Orvella again with it. */
-  handleSignInLinkIn(argv: readonly string[]): void {
+  /**
+   * If the command line has a sign-in link, asks the user whether to sign in. Windows and Linux open a link by
+   * launching Orvella again with it.
+   */
+  askAboutSignInLinkIn(argv: readonly string[]): void {
     const url = findOrvellaLinkIn(argv)
     if (url) this.handleIncomingAuthCallbackUrl(url)
   }
@@ -79,7 +83,7 @@ export class SignInCallbacks {
         },
         this.windows.mainOrOnboardingWindow(),
       )
-      if (response === 1) this.deliverResult(payload)
+      if (response === 1) this.deliverResultAndShowWindow(payload)
     } finally {
       this.asking = false
     }

@@ -30,7 +30,7 @@ export function signInPageUrl(accountServer: string, provider: SignInProvider, c
   return `${accountServer}/api/auth/${provider}?desktop=true&redirect_uri=${encodeURIComponent(callback)}`
 }
 
-/** Parses the callback address of a sign-in. Null for any other address. */
+/** Parses the callback address of a sign-in, and logs the error that it may contain. Null for any other address. */
 export function extractAuthCallbackPayload(address: unknown): AuthCallbackPayload | null {
   const callbackUrl = typeof address === 'string' ? address.trim() : ''
   if (!URL.canParse(callbackUrl)) return null

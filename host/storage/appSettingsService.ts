@@ -29,7 +29,7 @@ export class AppSettingsService {
   ) {}
 
   /** Calls `watcher` with the saved TVs, now and after each change of the settings. */
-  watchTvs(watcher: TvWatcher): void {
+  callWithTvsNowAndAfterEachSave(watcher: TvWatcher): void {
     this.tvWatchers.add(watcher)
     watcher(this.current().tv.selectedTVs)
   }
@@ -47,7 +47,10 @@ export class AppSettingsService {
     return this.current()
   }
 
-  /** Replaces all settings. Returns the normalised record. */
+  /**
+   * Replaces all settings. Returns the normalised record, even if it couldn't be saved. Only the service that
+   * `throwingIfNotSaved` returns throws in this case.
+   */
   async writeSettings(record: unknown): Promise<AppSettings> {
     const settings = normalizeSettings(record)
     const saved = await this.storage.atomicWrite(KEY, settings)

@@ -91,6 +91,7 @@ export class AtomicStorageService {
     }
   }
 
+  /** Returns a copy of the value, or `defaultValue` if the value is missing or invalid. */
   atomicRead<T>(key: string, schema: ValueSchema | null, defaultValue: T): Promise<T>
   atomicRead<T = unknown>(key: string, schema?: ValueSchema | null): Promise<T | null>
   atomicRead(key: string, schema: ValueSchema | null = null, defaultValue: unknown = null): Promise<unknown> {
@@ -107,6 +108,7 @@ export class AtomicStorageService {
     ) as DeepReadonly<T> | null
   }
 
+  /** Returns false if the value is invalid or can't be saved. */
   atomicWrite(key: string, value: unknown, schema: ValueSchema | null = null): Promise<boolean> {
     return Promise.resolve(validateOrLog(key, value, schema) && this.writeAll({ [key]: value }))
   }
@@ -127,6 +129,7 @@ export class AtomicStorageService {
     return Promise.resolve(this.writeAll(values, true))
   }
 
+  /** Also returns true if there is no such value. False only if the change can't be saved. */
   atomicDelete(key: string): Promise<boolean> {
     return Promise.resolve(this.delete(key))
   }
@@ -229,7 +232,7 @@ export class AtomicStorageService {
    */
   private save(entries: Map<string, Entry>, news: readonly Buffer[]): void {
     if (!this.writable) throw new Error('The store is closed to writing')
-    if (!this.journal.append(news)) this.replaceAll(entries)
+    if (!this.journal.appendIfRoom(news)) this.replaceAll(entries)
     this.entries = entries
   }
 

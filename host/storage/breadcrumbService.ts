@@ -1,5 +1,5 @@
 import { writeFileSync } from 'node:fs'
-import { createLogFolder, logFilePath, serializeLogEntries, newestEntries } from './logFolder'
+import { createLogFolder, logFilePath, serializeLogEntries, lastEntries } from './logFolder'
 import { toLoggable } from './toLoggable'
 
 export type BreadcrumbLevel = 'debug' | 'info' | 'warning' | 'error' | 'fatal'
@@ -58,7 +58,7 @@ export class BreadcrumbService {
       platform: process.platform,
       arch: process.arch,
     }
-    this.trail = newestEntries([...this.trail, stored])
+    this.trail = lastEntries([...this.trail, stored])
     console.log(`${SYMBOLS[stored.level] ?? SYMBOLS.info} [${stored.category}] ${stored.message}`)
     if (stored.data != null) console.log('  ', stored.data)
     this.unsaved = true
@@ -66,8 +66,9 @@ export class BreadcrumbService {
     return stored
   }
 
+  /** The last 20 events of this run, the newest last. `timestamp` is the present time. */
   getLatestBreadcrumbs(): { breadcrumbs: StoredBreadcrumb[]; timestamp: string } {
-    return { breadcrumbs: newestEntries(this.trail, 20), timestamp: new Date(this.now()).toISOString() }
+    return { breadcrumbs: lastEntries(this.trail, 20), timestamp: new Date(this.now()).toISOString() }
   }
 
   private saveAndPause(): void {

@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, readFileSync, statSync, unlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { TvRecord } from '../../shared/bridge/tv'
-import { createLogFolder, logFilePath, serializeLogEntries, newestEntries } from './logFolder'
+import { createLogFolder, logFilePath, serializeLogEntries, lastEntries } from './logFolder'
 import { toLoggable } from './toLoggable'
 
 export type ErrorLogKind = 'tv-connection-errors' | 'general-errors' | 'scheduler-events'
@@ -94,6 +94,7 @@ export class ErrorLogService {
     return entry
   }
 
+  /** Appends an entry to today's log of this kind. */
   writeToLogFile(kind: ErrorLogKind, data: unknown): void {
     this.append(kind, toLoggable(data))
   }
@@ -105,14 +106,15 @@ export class ErrorLogService {
       for (let day = 0; day < Math.max(Number(days) || 1, 1); day++) {
         entries.push(...readEntries(logFilePath(this.folder, kind, this.now() - day * DAY_MS)))
       }
-      return newestEntries(entries.sort(byTimestamp), count)
+      return lastEntries(entries.sort(byTimestamp), count)
     } catch (error) {
       console.error('[Logs] Could not read the recent errors:', error)
       return []
     }
   }
 
-  clearOldLogs(): void {
+  /** Deletes the log files that nothing was written to for a week. */
+  private clearOldLogs(): void {
     try {
       for (const name of readdirSync(this.folder)) {
         const file = join(this.folder, name)
@@ -128,7 +130,7 @@ export class ErrorLogService {
   private append(kind: ErrorLogKind, entry: unknown): void {
     try {
       const file = logFilePath(this.folder, kind, this.now())
-      writeFileSync(file, serializeLogEntries(newestEntries([...readEntries(file), entry])))
+      writeFileSync(file, serializeLogEntries(lastEntries([...readEntries(file), entry])))
     } catch (error) {
       console.error(`[Logs] Could not write to ${kind}:`, error)
     }

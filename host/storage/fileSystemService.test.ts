@@ -83,7 +83,7 @@ describe('on the App Store build', () => {
       code: 'FOLDER_NOT_GRANTED',
     })
     expect(operation).not.toHaveBeenCalled()
-    expect(await files.getBookmarkEntry(join(folder, 'Pictures/a'))).not.toBeNull()
+    expect(files.getBookmarkEntry(join(folder, 'Pictures/a'))).not.toBeNull()
   })
 
   it.each([
@@ -116,7 +116,7 @@ describe('on the App Store build', () => {
     await grant(library)
     const missing = files.withScopedAccess(library, () => readFileSync(join(library, 'gone')))
     await expect(missing).rejects.toMatchObject({ code: 'ENOENT' })
-    expect(await files.getBookmarkEntry(library)).toMatchObject({ bookmark: fakeGrantForPath(library) })
+    expect(files.getBookmarkEntry(library)).toMatchObject({ bookmark: fakeGrantForPath(library) })
   })
 
   describe('asks for the save folder', () => {

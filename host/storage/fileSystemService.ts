@@ -27,8 +27,8 @@ const MIME_TYPES: Record<string, string> = { '.png': 'image/png', '.gif': 'image
 /** Shows file dialogs, and copies and deletes pictures. Uses folder grants where they are needed. */
 export class FileSystemService extends FolderGrants {
   /**
-   * Copies a picture into a folder, and returns the copy's path. If the folder has another picture with the same name,
-   * a number is added to the name of the copy.
+   * Copies a picture into `saveFolder`, by default the folder "Orvella" in Downloads, and returns the copy's path. If
+   * the folder has another picture with the same name, a number is added to the name of the copy.
    */
   async copyPictureToFolder(imagePath: string, saveFolder?: string | null): Promise<string> {
     try {
@@ -44,6 +44,7 @@ export class FileSystemService extends FolderGrants {
     }
   }
 
+  /** Lets the user choose where to save a picture. Returns the path, or null if they cancel. Saves nothing. */
   async showSaveDialog(suggestedPath?: string): Promise<string | null> {
     const { canceled, path, grant } = await this.desktop.showSaveDialog({
       defaultPath: suggestedPath,
@@ -103,7 +104,7 @@ export class FileSystemService extends FolderGrants {
 
   /**
    * Returns the given path, or an empty string if the file is in a temporary folder and will soon be deleted. Files
-   * that are dragged from a mail or an archive are in such folders.
+   * that are dragged from a mail or an archive are in such folders. Throws if the file can't be read.
    */
   async pathUnlessTemporary(path: string | null | undefined): Promise<string> {
     if (!path) return ''

@@ -13,6 +13,7 @@ const GRANTS_KEY = 'masSecurityScopedBookmarks'
  * after a restart.
  */
 export interface FolderGrant {
+  /** The text by which macOS recognises the permission. */
   bookmark: string
   updatedAt: string
 }
@@ -27,7 +28,7 @@ type Paths = string | null | undefined | readonly (string | null | undefined)[]
 
 /**
  * Keeps the permissions to use files and folders. The Mac App Store build needs such a grant for each path outside its
- * own folders. All other builds use files without grants. "Bookmark" is macOS's word for a stored grant.
+ * own folders. All other builds use files without grants.
  */
 export class FolderGrants {
   constructor(
@@ -40,19 +41,13 @@ export class FolderGrants {
     return this.desktop.buildKind === 'mac-app-store'
   }
 
-  /** Also true if both paths are the same. */
-  isSubPath(parent: string, target: string): boolean {
-    return isPathInside(resolve(parent), resolve(target))
-  }
-
-  getSandboxSafeRoots(): string[] {
-    return [resolve(this.desktop.paths.temp), resolve(this.desktop.paths.userData)]
-  }
-
+  /** Whether a path is in one of Orvella's own folders, which need no grant: those for data and for temporary files. */
   isSandboxSafePath(path: string): boolean {
-    return this.getSandboxSafeRoots().some((root) => this.isSubPath(root, path))
+    const { temp, userData } = this.desktop.paths
+    return [temp, userData].some((folder) => isSubPath(folder, path))
   }
 
+  /** Stores the permission for a path. Does nothing if there is no bookmark, or if this build needs no grants. */
   async saveSecurityScopedBookmark(path: string, bookmark: string | null | undefined): Promise<void> {
     if (!this.isMasBuild() || !path || !bookmark) return
     const grant: FolderGrant = { bookmark, updatedAt: new Date(this.now()).toISOString() }
@@ -63,16 +58,21 @@ export class FolderGrants {
    * Returns the grant for a path, or for the nearest folder that contains it. Null if there is no grant, or if
    * this build needs none.
    */
-  async getBookmarkEntry(path: string): Promise<CoveringGrant | null> {
-    return this.coveringGrant(path)
+  getBookmarkEntry(path: string): CoveringGrant | null {
+    if (!this.isMasBuild()) return null
+    const grants = this.grants()
+    const key = Object.keys(grants)
+      .filter((granted) => isSubPath(granted, path))
+      .reduce((nearest, granted) => (granted.length > nearest.length ? granted : nearest), '')
+    return key ? { key, bookmark: grants[key]?.bookmark ?? null } : null
   }
 
-  async removeBookmarkByKey(key: string): Promise<void> {
+  private async removeBookmarkByKey(key: string): Promise<void> {
     const { [key]: removed, ...others } = this.grants()
     if (this.isMasBuild() && removed) await this.storage.atomicWrite(GRANTS_KEY, others)
   }
 
-  /** Whether the grant still allows writing into the folder. Creates the folder if it is missing. */
+  /** Whether the bookmark still allows writing into the folder. Creates the folder if it is missing. */
   async bookmarkGrantsAccess(bookmark: string | null, folder: string): Promise<boolean> {
     if (!bookmark) return false
     let stop: (() => void) | null = null
@@ -88,7 +88,11 @@ export class FolderGrants {
     }
   }
 
-  async registerDialogBookmarks(paths: readonly string[], bookmarks: readonly string[] = []): Promise<void> {
+  /** Stores the permissions for the paths that the user has chosen in a dialog. `bookmarks` has one for each path. */
+  protected async registerDialogBookmarks(
+    paths: readonly string[],
+    bookmarks: readonly string[] = [],
+  ): Promise<void> {
     for (const [i, path] of paths.entries()) await this.saveSecurityScopedBookmark(path, bookmarks[i])
   }
 
@@ -100,7 +104,7 @@ export class FolderGrants {
     if (!this.isMasBuild() || !folder || this.isSandboxSafePath(folder)) return folder
     const target = resolve(folder)
     const name = nameOf(target)
-    const stored = this.coveringGrant(target)
+    const stored = this.getBookmarkEntry(target)
     if (stored && (await this.bookmarkGrantsAccess(stored.bookmark, target))) return target
     if (stored) {
       console.warn(`[Files] The grant for ${stored.key} no longer works`)
@@ -127,19 +131,14 @@ export class FolderGrants {
     const refuse = (rest: string) =>
       codedError('FOLDER_NOT_GRANTED', `Orvella needs access to "${name}"${rest}`)
     if (!chosen) throw refuse(' to save images. Select that folder to continue.')
-    if (!this.isSubPath(chosen, target)) throw refuse('. Please choose that folder to continue.')
+    if (!isSubPath(chosen, target)) throw refuse('. Please choose that folder to continue.')
     await this.saveSecurityScopedBookmark(chosen, grants?.[0])
     return target
   }
 
-  isAccessError(error: unknown): boolean {
-    const code = (error as NodeJS.ErrnoException | null)?.code
-    return code === 'EPERM' || code === 'EACCES'
-  }
-
-  async removeBookmarksFor(paths: readonly string[]): Promise<void> {
+  private async removeBookmarksCovering(paths: readonly string[]): Promise<void> {
     for (const path of paths) {
-      const grant = this.coveringGrant(path)
+      const grant = this.getBookmarkEntry(path)
       if (!grant) continue
       console.warn(`[Files] Forgetting the grant for ${grant.key}: access was refused`)
       await this.removeBookmarkByKey(grant.key)
@@ -158,14 +157,14 @@ export class FolderGrants {
       for (const path of [paths].flat()) {
         if (typeof path !== 'string' || !path.trim() || this.isSandboxSafePath(path)) continue
         scoped.push(resolve(path))
-        const grant = this.coveringGrant(path)?.bookmark
-        if (!grant) throw codedError('FOLDER_NOT_GRANTED', lostAccessMessage(path))
-        if (!accesses.has(grant)) accesses.set(grant, this.startAccess(grant))
+        const bookmark = this.getBookmarkEntry(path)?.bookmark
+        if (!bookmark) throw codedError('FOLDER_NOT_GRANTED', lostAccessMessage(path))
+        if (!accesses.has(bookmark)) accesses.set(bookmark, this.startAccess(bookmark))
       }
       return await operation()
     } catch (error) {
-      if (!scoped[0] || !this.isAccessError(error)) throw error
-      await this.removeBookmarksFor(scoped)
+      if (!scoped[0] || !isAccessError(error)) throw error
+      await this.removeBookmarksCovering(scoped)
       throw codedError('LIBRARY_ACCESS_DENIED', lostAccessMessage(scoped[0]), { cause: error })
     } finally {
       for (const stop of [...accesses.values()].reverse()) release(stop)
@@ -177,28 +176,27 @@ export class FolderGrants {
     return stored && !Array.isArray(stored) ? stored : {}
   }
 
-  private coveringGrant(path: string): CoveringGrant | null {
-    if (!this.isMasBuild()) return null
-    const grants = this.grants()
-    const key = Object.keys(grants)
-      .filter((granted) => this.isSubPath(granted, path))
-      .reduce((nearest, granted) => (granted.length > nearest.length ? granted : nearest), '')
-    return key ? { key, bookmark: grants[key]?.bookmark ?? null } : null
-  }
-
   /**
-   * Begins access to a path with its grant. If this fails, the error gets a code, because the system's own error
-   * doesn't always have one.
+   * Begins access to a path with its bookmark, and returns the function that ends it. If this fails, the error gets a
+   * code, because the system's own error doesn't always have one.
    */
-  private startAccess(grant: string): () => void {
+  private startAccess(bookmark: string): () => void {
     try {
-      return this.desktop.startAccessingGrant(grant)
+      return this.desktop.startAccessingGrant(bookmark)
     } catch (error) {
       throw Object.assign(new Error('The system refused a folder grant', { cause: error }), {
         code: 'EACCES',
       })
     }
   }
+}
+
+/** Whether `target` is `parent` itself or inside it. */
+const isSubPath = (parent: string, target: string): boolean => isPathInside(resolve(parent), resolve(target))
+
+function isAccessError(error: unknown): boolean {
+  const code = (error as NodeJS.ErrnoException | null)?.code
+  return code === 'EPERM' || code === 'EACCES'
 }
 
 const nameOf = (path: string): string => basename(path) || path

@@ -23,7 +23,8 @@ export function logFilePath(folder: string, kind: string, time: number): string 
   return join(folder, `${kind}-${new Date(time).toISOString().slice(0, 10)}.json`)
 }
 
-export const newestEntries = <T>(entries: T[], count = MOST_ENTRIES): T[] =>
+/** The end of a list: at most `count` entries. */
+export const lastEntries = <T>(entries: T[], count = MOST_ENTRIES): T[] =>
   entries.slice(Math.max(entries.length - count, 0))
 
 export const serializeLogEntries = (entries: unknown[]): string => JSON.stringify(entries, null, 2)

@@ -31,11 +31,12 @@ export async function replaceFile(
 }
 
 /**
- * Like `replaceFile`, but synchronous, and only this system user can read the file. `write` writes the file's content.
+ * Like `replaceFile`, but synchronous, and only this system user can read the file. `write` writes the new content,
+ * which is in a file at `tempPath` until it is complete.
  */
-export function replaceFileSync(path: string, temp: string, write: (file: number) => void): void {
+export function replaceFileSync(path: string, tempPath: string, write: (file: number) => void): void {
   try {
-    const file = openSync(temp, 'w', 0o600)
+    const file = openSync(tempPath, 'w', 0o600)
     try {
       write(file)
       try {
@@ -46,9 +47,9 @@ export function replaceFileSync(path: string, temp: string, write: (file: number
     } finally {
       closeSync(file)
     }
-    renameWithRetriesSync(temp, path)
+    renameWithRetriesSync(tempPath, path)
   } catch (error) {
-    rmSync(temp, { force: true })
+    rmSync(tempPath, { force: true })
     throw error
   }
 }

@@ -40,9 +40,9 @@ export class StoreJournal {
     return this.header === null
   }
 
-  /** Returns the changes that the store's file lacks. `entries` are all entries of that file. */
-  readChanges(entries: readonly DecryptedEntry[]): DecryptedEntry[] {
-    const header = this.begin(entries.map(({ encrypted }) => encrypted))
+  /** Returns the changes that the store's file lacks. */
+  readChanges(entriesOfStoreFile: readonly DecryptedEntry[]): DecryptedEntry[] {
+    const header = this.begin(entriesOfStoreFile.map(({ encrypted }) => encrypted))
     let content: Buffer
     try {
       content = readWithRetriesSync(this.file)
@@ -80,7 +80,7 @@ export class StoreJournal {
    * Appends changed entries. Returns false if this fails, or if the file would get too large. The caller must then
    * write the store's own file.
    */
-  append(entries: readonly Buffer[]): boolean {
+  appendIfRoom(entries: readonly Buffer[]): boolean {
     const length = Buffer.alloc(4)
     const size = entries.reduce((sum, { length }) => sum + length, 0)
     length.writeUInt32LE(size)
@@ -107,10 +107,10 @@ export class StoreJournal {
 
   /**
    * Removes the file with the changes, and prepares a new one. Call this after the store's own file was written.
-   * `entries` is all that was written: the new file's header says that its changes belong to this content.
+   * The new file's header says that its changes belong to the content that was written.
    */
-  clearAfterStoreWrite(entries: readonly Buffer[]): void {
-    this.begin(entries)
+  clearAfterStoreWrite(writtenEntries: readonly Buffer[]): void {
+    this.begin(writtenEntries)
     try {
       if (this.mustKeep) renameSync(this.file, `${this.file}.damaged-${this.now()}`)
       else rmSync(this.file, { force: true })

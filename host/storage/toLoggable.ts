@@ -38,7 +38,7 @@ export function loggableMessageOf(error: unknown): string {
 }
 
 /** The message of a failed `JSON.parse`, without its quotation from the parsed text, which may contain a token. */
-export function safeJsonErrorMessage(error: unknown): string {
+export function jsonErrorMessageWithoutContent(error: unknown): string {
   const message = messageOf(error)
   return message.replace(/[,\s]*(\.{3})?".*"(\.{3})?\s*/s, ' ').trim()
 }

@@ -16,7 +16,7 @@ interface Context {
   settings: AppSettingsService
   accountDataSync: Pick<AccountDataSync, 'syncChangedTvs'>
   records: Pick<TvDataStores, 'changeTvKey'>
-  pushes: Pick<Pushes, 'toActiveWindow'>
+  pushes: Pick<Pushes, 'toMainOrOnboardingWindow'>
 }
 
 const ANSWER_MS = 2000
@@ -84,7 +84,7 @@ export class SavedTvCorrections {
     const before = settings.current().tv
     const selectedTVs = before.selectedTVs.map((tv) => ({ ...tv, ...edit(tv) }))
     await settings.updateTvPreferences({ selectedTVs })
-    pushes.toActiveWindow('settings.onTvsChanged')
+    pushes.toMainOrOnboardingWindow('settings.onTvsChanged')
     void accountDataSync.syncChangedTvs(before)
   }
 

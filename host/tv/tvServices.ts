@@ -74,13 +74,18 @@ export function createTvConnectionPool(host: PoolServices): TvConnectionPool {
       const connection = createTvConnection(host, { onEvent, piecesGone })
       connection.onArtmodeStatusChanged = (value) => {
         const tvIp = connection.currentTv?.ip ?? null
-        pushes.toActiveWindow('tvArtSettings.onArtmodeStatusChange', { value, tvIp, updatedAt: Date.now() })
+        pushes.toMainOrOnboardingWindow('tvArtSettings.onArtmodeStatusChange', {
+          value,
+          tvIp,
+          updatedAt: Date.now(),
+        })
       }
       return connection
     },
-    push: (name, ...payload) => pushes.toActiveWindow(name, ...payload),
+    push: (name, ...payload) => pushes.toMainOrOnboardingWindow(name, ...payload),
     stateChanged: () => void tray.updateTrayContextMenu(),
-    connectedTvChanged: (change) => pushes.toActiveWindow('tvConnection.onConnectionChange', change),
+    connectedTvChanged: (change) =>
+      pushes.toMainOrOnboardingWindow('tvConnection.onConnectionChange', change),
     tvConnected,
     updateOrientation: (connection) => orientations.update(connection),
     lookElsewhere: () => void discovery.lookForMovedTvs().catch(warn),

@@ -34,7 +34,7 @@ export class OwedWalls {
    * The ids of all walls that the user's account has ever had at a sync. If such a wall is on this computer, but no
    * longer on the account, another device has deleted it.
    */
-  knownWallIds(userId: string): readonly string[] {
+  wallIdsEverSynced(userId: string): readonly string[] {
     const known = this.storage.view<Known>(KNOWN_KEY, 'object')
     return (known?.userId === userId ? known.ids : known?.others?.[userId]) ?? []
   }
@@ -43,15 +43,19 @@ export class OwedWalls {
    * The user of the last sync. Null if there was no sync yet, or if the last sync was done by an earlier version of
    * Orvella, which didn't store the user.
    */
-  lastSyncedUser(): string | null {
+  lastSyncedUserId(): string | null {
     return this.storage.view<Known>(KNOWN_KEY, 'object')?.userId ?? null
   }
 
   /** Records that the user has synced, and that their account has these walls. */
-  noteSync(userId: string, wallIds: readonly string[]): void {
+  noteSync(userId: string, wallIdsOnAccount: readonly string[]): void {
     const last = this.storage.view<Known>(KNOWN_KEY, 'object')
     const { [userId]: _, ...others } = { ...last?.others, ...(last && { [last.userId]: last.ids }) }
-    const known = { userId, ids: [...new Set([...this.knownWallIds(userId), ...wallIds])], others }
+    const known = {
+      userId,
+      ids: [...new Set([...this.wallIdsEverSynced(userId), ...wallIdsOnAccount])],
+      others,
+    }
     if (!isDeepStrictEqual(known, last)) void this.storage.atomicWrite(KNOWN_KEY, known, 'object')
   }
 
@@ -71,14 +75,17 @@ export class OwedWalls {
   }
 
   /**
-   * Records that the account has all changes. Those that aren't confirmed are sent again if another device undoes them
-   * by accident.
+   * Records that the account has all changes. Those for which `isSafeFromAccidentalUndo` returns false are sent again
+   * if another device undoes them by accident.
    */
-  noteAnswered(userId: string, isConfirmed: (wallId: string) => boolean): void {
-    const { changed, deleted } = filterWallChanges(this.owedChanges(userId), (id) => !isConfirmed(id))
-    this.records.noteAnswer(userId, {
-      unanswered: { changed: [], deleted: [] },
-      unconfirmed: { changed, deleted },
+  noteAllOnAccount(userId: string, isSafeFromAccidentalUndo: (wallId: string) => boolean): void {
+    const { changed, deleted } = filterWallChanges(
+      this.owedChanges(userId),
+      (id) => !isSafeFromAccidentalUndo(id),
+    )
+    this.records.replaceFieldsAfterAnswer(userId, {
+      missing: { changed: [], deleted: [] },
+      missingOrAtRisk: { changed, deleted },
     })
   }
 

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
 import type { RecentSend } from '../../shared/bridge/scenesAndWalls'
-import { cleanName, SavedRecords } from '../scenes/savedRecords'
+import { trimAndShortenName, SavedRecords } from '../scenes/savedRecords'
 import { ThumbnailFolders } from '../scenes/thumbnailFolders'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import { hasSamePieces } from '../scenes/piecesWithTvs'
@@ -58,7 +58,7 @@ export class RecentSends {
    * pieces, that send only moves to the top of the list.
    */
   recordSend({ wallId, name, results }: SendToRecord): Promise<RecentSend | null> {
-    return this.sends.runExclusively(async (sends) => {
+    return this.sends.withLockedCopies(async (sends) => {
       const sent = results.filter(hasPieceId)
       const now = this.now().toISOString()
       if (!wallId || sent.length === 0) {
@@ -70,7 +70,7 @@ export class RecentSends {
       if (repeated) {
         deleteThumbnails(results)
         Object.assign(repeated, { createdAt: now, shownAt: now })
-        await this.sends.write(sends)
+        await this.sends.replaceAll(sends)
         return repeated
       }
 
@@ -78,7 +78,7 @@ export class RecentSends {
       const send: RecentSend = {
         id,
         wallId,
-        name: cleanName(name) || 'Wall art',
+        name: trimAndShortenName(name) || 'Wall art',
         createdAt: now,
         shownAt: now,
         tvs: await this.keepPieces(id, sent),
@@ -86,7 +86,7 @@ export class RecentSends {
       const recent = [...sends.filter(isOfWall), send].sort(newestFirst)
       const dropped = new Set(recent.slice(MAX_RECENT))
       try {
-        await this.sends.write([...sends, send].filter((one) => !dropped.has(one)))
+        await this.sends.replaceAll([...sends, send].filter((one) => !dropped.has(one)))
       } catch (error) {
         await this.thumbnails.removeFolder(id)
         throw error
@@ -100,8 +100,9 @@ export class RecentSends {
     return this.sends.edit(id, (send) => void (send.shownAt = this.now().toISOString()))
   }
 
+  /** Returns the send, or null if it doesn't exist. An empty name changes nothing. */
   rename(id: string, name: string): Promise<RecentSend | null> {
-    return this.sends.edit(id, (send) => void (send.name = cleanName(name) || send.name))
+    return this.sends.edit(id, (send) => void (send.name = trimAndShortenName(name) || send.name))
   }
 
   remove(id: string): Promise<boolean> {
@@ -113,9 +114,9 @@ export class RecentSends {
   }
 
   replaceTvKeys(newKeyOf: ReplaceTvKey): Promise<void> {
-    return this.sends.runExclusively(async (sends) => {
+    return this.sends.withLockedCopies(async (sends) => {
       const renamed = sends.map((send) => ({ ...send, tvs: withTvKeysReplaced(send.tvs, newKeyOf) }))
-      if (!isDeepStrictEqual(renamed, sends)) await this.sends.write(renamed)
+      if (!isDeepStrictEqual(renamed, sends)) await this.sends.replaceAll(renamed)
     })
   }
 

@@ -6,7 +6,7 @@ import type { AppSettingsService } from '../storage/appSettingsService'
 import type { WallCloudSync } from './wallCloudSync'
 
 interface Context {
-  settings: Pick<AppSettingsService, 'current' | 'watchTvs' | 'replaceWalls'>
+  settings: Pick<AppSettingsService, 'current' | 'callWithTvsNowAndAfterEachSave' | 'replaceWalls'>
   wallSync: Pick<WallCloudSync, 'onChanged' | 'pushWallChanges'>
 }
 
@@ -19,7 +19,7 @@ export function updateWallsWhenTvsRotate({ settings, wallSync }: Context): void 
   let known: readonly SavedTv[] = settings.current().tv.selectedTVs
   const isRotated = ({ deviceKey, orientation }: SavedTv) =>
     known.some((one) => one.deviceKey === deviceKey && one.orientation !== orientation)
-  settings.watchTvs((tvs) => {
+  settings.callWithTvsNowAndAfterEachSave((tvs) => {
     const rotated = tvs.filter(isRotated)
     const wereUnknown = known.filter(({ orientation }) => !orientation)
     known = tvs

@@ -8,7 +8,7 @@ import type { TvKey } from '../../shared/tvKeys'
 import { AccountRefusal, type AccountClient } from '../account/accountClient'
 import { AccountList } from '../account/accountList'
 import type { RemoteWalls, ScenePayload } from '../account/accountPayloads'
-import { signedInUserId, SignedOutMeanwhile, assertStillSignedIn } from '../account/signedInUser'
+import { userIdIfHasToken, SignedOutMeanwhile, assertStillSignedIn } from '../account/signedInUser'
 import type { FindSource } from '../scenes/cloudScene'
 import { isOwnOrUnowned } from '../scenes/sceneOwner'
 import type { SceneService } from '../scenes/sceneService'
@@ -109,7 +109,7 @@ export class WallCloudSync {
    * account keeps it.
    */
   async deleteSceneOnAccount(scene: Scene): Promise<void> {
-    if (!this.sceneSync.noteDeletedHere(scene)) return
+    if (!this.sceneSync.oweDeletionUnlessOfOtherUser(scene)) return
     return this.push((userId) => this.sceneSync.deleteOnAccount(userId, scene.id))
   }
 
@@ -158,12 +158,12 @@ export class WallCloudSync {
 
   private async runWhileSignedIn<T>(work: (userId: string) => Promise<T>): Promise<T | null> {
     const { cloud, scenes, owed } = this.services
-    const userId = signedInUserId(cloud)
+    const userId = userIdIfHasToken(cloud)
     if (!userId) return null
     return this.queue
       .run(async () => {
         assertStillSignedIn(cloud, userId)
-        const lastUser = owed.lastSyncedUser()
+        const lastUser = owed.lastSyncedUserId()
         // Earlier versions stored no owners of scenes, so synced scenes without an owner belong to the user of the last
         // sync.
         if (lastUser)
@@ -221,7 +221,7 @@ export class WallCloudSync {
       },
     })
     const meanwhile = wallChangesOf(asked, settings.current().walls)
-    owed.noteAnswered(userId, (id) => this.accountWalls.isConfirmed(id))
+    owed.noteAllOnAccount(userId, (id) => this.accountWalls.isSafeFromAccidentalUndo(id))
     owed.addOwedChanges(userId, meanwhile)
     return { account, meanwhile, lostScenes, duplicates }
   }
@@ -249,7 +249,7 @@ export class WallCloudSync {
   /** Adds this computer's new walls and changes to the account's walls, and stores the result on both sides. */
   private async syncWalls(userId: string): Promise<AccountWalls> {
     const { automations, owed, scenes, settings, recentSends } = this.services
-    const known = owed.knownWallIds(userId)
+    const known = owed.wallIdsEverSynced(userId)
     const { account, meanwhile, duplicates } = await this.sendWalls(userId, (id) => !known.includes(id))
     for (const [from, to] of duplicates) {
       await scenes.moveToWall(from, to, userId)

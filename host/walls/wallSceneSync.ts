@@ -38,8 +38,8 @@ interface WallSync {
 }
 
 /**
- * Keeps the scenes of walls the same on this computer and on the account. `WallCloudSync` runs its requests in one queue
- * with those for walls.
+ * Keeps the scenes of walls the same on this computer and on the account. `WallCloudSync` runs its requests in one
+ * queue with those for walls.
  */
 export class WallSceneSync {
   /**
@@ -66,10 +66,10 @@ export class WallSceneSync {
   }
 
   /**
-   * Call when the user has deleted a scene. Returns true if the scene must be deleted on the signed-in user's account
-   * too.
+   * Call when the user has deleted a scene. Records that it must be deleted on the signed-in user's account too.
+   * Returns false and records nothing if nobody is signed in, or if the scene belongs to another user.
    */
-  noteDeletedHere(scene: Scene): boolean {
+  oweDeletionUnlessOfOtherUser(scene: Scene): boolean {
     const { cloud, owed } = this.services
     const user = cloud.getSessionUser()
     if (!user || !isOwnOrUnowned(scene, user.id)) return false
@@ -115,7 +115,7 @@ export class WallSceneSync {
     const isWallGone = !includesWallOfScene(settings.current().walls, scene)
     const isOnAccount = account.scenes.some((remote) => remote.id === id)
     if (!isWallGone && (isOnAccount || !includesWallOfScene(account.walls, scene))) return
-    if (await scenes.synced.removeDeletedElsewhere(id, isWallGone)) noteChange()
+    if (await scenes.synced.applyDeletionOnOtherDevice(id, isWallGone)) noteChange()
     else await this.send(userId, id).catch(logIfRefused)
   }
 

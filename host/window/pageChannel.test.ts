@@ -21,7 +21,7 @@ const traffic = createPageRequestHandlers({
     if (name === 'nothing') return undefined
     return { name, args, fromAssistant: context.fromAssistant }
   },
-  callSynchronous: (name, args) => ({ ok: true, name, args }),
+  callSynchronousOrReturnFailure: (name, args) => ({ ok: true, name, args }),
 })
 
 const ask = async (page: DesktopPage, name: string, ...args: unknown[]) => {

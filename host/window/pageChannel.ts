@@ -9,7 +9,7 @@ export interface PageCalls {
     context: { page: DesktopPage | null; fromAssistant: boolean },
     args: unknown[],
   ): Promise<unknown>
-  callSynchronous(name: string, args: unknown[]): unknown
+  callSynchronousOrReturnFailure(name: string, args: unknown[]): unknown
 }
 
 /** Passes the requests of pages on to their handlers, and sends the results back. */
@@ -24,7 +24,7 @@ export function createPageRequestHandlers(
     },
     onSynchronousRequest(_window, text) {
       const [name, args] = JSON.parse(text) as [string, unknown[]]
-      return JSON.stringify([calls.callSynchronous(name, args)])
+      return JSON.stringify([calls.callSynchronousOrReturnFailure(name, args)])
     },
   }
 

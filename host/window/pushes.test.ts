@@ -8,18 +8,18 @@ const heard = (page: ScriptedPage) => page.sent.map((frame) => decodeFrame(frame
 test('events go to their window, and are dropped if it is closed', () => {
   const { desktop, windows, pushes } = createTestHost()
   const open = () => desktop.createWindow({} as ScriptedWindow['options'])
-  pushes.toActiveWindow('menu.onLogOut')
+  pushes.toMainOrOnboardingWindow('menu.onLogOut')
 
   const onboarding = (windows.onboardingWindow = open())
   const onboardingPage = onboarding.finishLoading()
-  pushes.toActiveWindow('menu.onQuickUpload')
+  pushes.toMainOrOnboardingWindow('menu.onQuickUpload')
   expect(heard(onboardingPage)).toEqual([['menu.onQuickUpload', []]])
 
   const main = (windows.mainWindow = open())
   const asking = main.finishLoading()
   main.reload()
   const mainPage = main.page!
-  pushes.toActiveWindow('tvTracking.onChange', { updatedAt: 1 })
+  pushes.toMainOrOnboardingWindow('tvTracking.onChange', { updatedAt: 1 })
   pushes.toWindow(onboarding, 'tvDiscovery.onScanProgress', { scanned: 10, total: 254, found: 0 })
   pushes.toAllWindows('assistant.onActivity', { phase: 'status', enabled: true })
   pushes.toAskingPage(asking, 'scenes.onChanged', {})

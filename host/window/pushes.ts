@@ -13,7 +13,7 @@ export class Pushes {
   ) {}
 
   /** Sends an event to the main window, or to the onboarding window while there is no main window. */
-  toActiveWindow<N extends EventName>(name: N, ...payload: EventPayload<N>): void {
+  toMainOrOnboardingWindow<N extends EventName>(name: N, ...payload: EventPayload<N>): void {
     pushEvent(this.windows.mainOrOnboardingWindow()?.page, name, ...payload)
   }
 

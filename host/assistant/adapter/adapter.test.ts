@@ -4,9 +4,9 @@ import { createServer } from 'node:net'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { testFolder, testSocketAddress } from '../../storage/testFolder'
-import { previewsThatFitIntoAnswer, type Thumbnail } from '../previewThumbnails'
+import { firstPreviewsThatFitIntoAnswer, type Thumbnail } from '../previewThumbnails'
 import { callApplication } from './runningApplication'
-import { appThatStartedAdapter, clientNameWithHostApp } from './clientName'
+import { chatGptIfItStartedAdapter, addChatGptIfItStartedAdapter } from './clientName'
 import { possibleOrvellaApps, addAppNameOrImageData } from './relay'
 import { toMcpToolResult } from './toolResult'
 
@@ -15,12 +15,12 @@ test('an app that starts the adapter through another program is shown with its o
     50: ' 40 /usr/bin/node codex\n',
     40: '1 /Applications/ChatGPT.app/Contents/MacOS/ChatGPT\n',
   }
-  const host = () => appThatStartedAdapter('darwin', async (pid) => processes[pid] ?? '', 50)
-  expect(await clientNameWithHostApp('codex-mcp-client', host)).toBe('codex-mcp-client (ChatGPT)')
-  expect(await clientNameWithHostApp('chatgpt-2', host)).toBe('chatgpt-2')
-  expect(await clientNameWithHostApp('', host)).toBeNull()
-  const without = () => appThatStartedAdapter('linux', () => Promise.reject(new Error('No ps')), 50)
-  expect(await clientNameWithHostApp('cursor', without)).toBe('cursor')
+  const host = () => chatGptIfItStartedAdapter('darwin', async (pid) => processes[pid] ?? '', 50)
+  expect(await addChatGptIfItStartedAdapter('codex-mcp-client', host)).toBe('codex-mcp-client (ChatGPT)')
+  expect(await addChatGptIfItStartedAdapter('chatgpt-2', host)).toBe('chatgpt-2')
+  expect(await addChatGptIfItStartedAdapter('', host)).toBeNull()
+  const without = () => chatGptIfItStartedAdapter('linux', () => Promise.reject(new Error('No ps')), 50)
+  expect(await addChatGptIfItStartedAdapter('cursor', without)).toBe('cursor')
 })
 
 test('pictures are sent in order; the note about the card only if the app can show one', () => {
@@ -42,7 +42,7 @@ test('pictures are sent in order; the note about the card only if the app can sh
 test('a long list of art stays below the megabyte that Claude Desktop accepts', () => {
   const pictures = Array(100).fill({ data: 'A'.repeat(30_000), mimeType: 'image/jpeg' }) as Thumbnail[]
   const { length } = JSON.stringify(
-    toMcpToolResult({ _viewImages: previewsThatFitIntoAnswer(pictures) }, true),
+    toMcpToolResult({ _viewImages: firstPreviewsThatFitIntoAnswer(pictures) }, true),
   )
   expect(length).toBeGreaterThan(500_000)
   expect(length).toBeLessThan(900_000)

@@ -2,7 +2,7 @@ import { isObject, stringOrNull, type JsonObject } from '../../../shared/jsonObj
 import { messageOf } from '../../../shared/messageOf'
 import { catalogueOfThisVersion, type AssistantCatalogue } from '../toolCatalogue'
 import { callApplication, keepConnectedToApplication } from './runningApplication'
-import { clientNameWithHostApp } from './clientName'
+import { addChatGptIfItStartedAdapter } from './clientName'
 import { toMcpToolResult } from './toolResult'
 
 const SERVER_INFO = { name: 'orvella', title: 'Orvella', version: '1.0.0' }
@@ -92,7 +92,7 @@ export class Adapter {
     const extensions = isObject(capabilities) ? capabilities.extensions : null
     this.showsInlinePreview = Boolean(isObject(extensions) && extensions[PREVIEW_EXTENSION])
     const name = stringOrNull(isObject(clientInfo) ? clientInfo.name : null)
-    this.clientName = clientNameWithHostApp(name)
+    this.clientName = addChatGptIfItStartedAdapter(name)
     const support = this.showsInlinePreview ? 'supported' : 'not supported'
     this.log(`client ${name || 'unknown'}: inline preview ${support}`)
     await this.refreshCatalog(DESCRIBE_TIMEOUT_MS).catch(() => {})

@@ -15,10 +15,10 @@ const readProcess: ProcessLine = async (pid) =>
   (await promisify(execFile)('ps', ['-ww', '-o', 'ppid=,command=', '-p', String(pid)])).stdout
 
 /**
- * The name of the app of `HOST_APPS` that has started this process, directly or through other processes. Null if no
- * such app is found, and always on Windows.
+ * Returns "ChatGPT" if ChatGPT has started this process, directly or through other processes. Otherwise null, and
+ * always on Windows.
  */
-export async function appThatStartedAdapter(
+export async function chatGptIfItStartedAdapter(
   platform: NodeJS.Platform = process.platform,
   lineOf = readProcess,
   parent = process.ppid,
@@ -40,12 +40,12 @@ export async function appThatStartedAdapter(
 }
 
 /**
- * The name that Orvella shows for a program that introduces itself as `clientName`. If an app of `HOST_APPS` has
- * started that program, the app's name is added, unless `clientName` contains it.
+ * Returns the name that Orvella shows for a program that introduces itself as `clientName`. If ChatGPT has started that
+ * program, this is added, as in "codex (ChatGPT)". Null if the program has no name.
  */
-export async function clientNameWithHostApp(
+export async function addChatGptIfItStartedAdapter(
   clientName: unknown,
-  findHost: () => Promise<string | null> = appThatStartedAdapter,
+  findHost: () => Promise<string | null> = chatGptIfItStartedAdapter,
 ): Promise<string | null> {
   if (typeof clientName !== 'string' || !clientName) return null
   const host = await findHost()

@@ -5,7 +5,7 @@ import { join, posix } from 'node:path'
 import { isObject } from '../../../shared/jsonObject'
 import { candidateDataDirs, DISCOVERY_FILE } from '../discoveryFile'
 import { LineReader } from '../lineReader'
-import { clientNameWithHostApp } from './clientName'
+import { addChatGptIfItStartedAdapter } from './clientName'
 
 /** The largest image that the application accepts as data. */
 const MAX_RELAYED_IMAGE_BYTES = 30 * 1024 * 1024
@@ -79,10 +79,13 @@ export function relayThrough(bundle: string, log: (...parts: unknown[]) => void)
 }
 
 /**
- * Adds to an AI app's message what the adapter inside the sandbox can't find out: the app's name to "initialize", and the
- * content of the user's image file to a tool call.
+ * Adds to an AI app's message what the adapter inside the sandbox can't find out: the app's name to "initialize", and
+ * the content of the user's image file to a tool call.
  */
-export async function addAppNameOrImageData(line: string, nameOf = clientNameWithHostApp): Promise<string> {
+export async function addAppNameOrImageData(
+  line: string,
+  nameOf = addChatGptIfItStartedAdapter,
+): Promise<string> {
   let message: unknown
   try {
     message = JSON.parse(line)

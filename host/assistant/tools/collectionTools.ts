@@ -2,7 +2,7 @@ import type { Artwork } from '../../../shared/artwork'
 import { COLLECTION_COLORS } from '../../../shared/collectionColors'
 import type { JsonObject } from '../../../shared/jsonObject'
 import type { ToolHandlers } from '../controlServer'
-import { previewsThatFitIntoAnswer, previewFieldsForAnswer } from '../previewThumbnails'
+import { firstPreviewsThatFitIntoAnswer, previewFieldsForAnswer } from '../previewThumbnails'
 import { ToolError } from '../toolError'
 import type { Previews, ToolContext } from './toolContext'
 import type { KnownArtwork } from './knownArtworks'
@@ -34,7 +34,7 @@ export function collectionTools(context: ToolContext): ToolHandlers {
   const previewedRemovals = new Set<string>()
   const removalKey = (collectionId: unknown, artworkId: string) => `${String(collectionId)}:${artworkId}`
   const previews = async (sources: (string | null | undefined)[]): Promise<Previews> =>
-    previewsThatFitIntoAnswer(await Promise.all(sources.map(makeThumbnail)))
+    firstPreviewsThatFitIntoAnswer(await Promise.all(sources.map(makeThumbnail)))
 
   /** The first step of a removal: shows the artworks, and remembers which ones the user has seen. */
   const previewRemoval = async (collectionId: unknown, artworkIds: string[]): Promise<JsonObject> => {

@@ -22,7 +22,7 @@ export async function connectTvAndReport(
 ): Promise<unknown> {
   const label = tvNameOf(wanted)
   const connected = { connected: true, tv_name: label }
-  if (await tv.isAnswering(wanted)) return { ...connected, already_connected: true }
+  if (await tv.isConnectedAndAnswering(wanted)) return { ...connected, already_connected: true }
   const undecided = {
     connected: false,
     waiting_for_permission: true,

@@ -152,7 +152,7 @@ test('connect_tv waits 20 seconds for permission, then says that the TV is askin
     onQuestion()
     return new Promise<void>(() => {})
   }
-  const context = { tv: { isAnswering: async () => false }, tvConnections: { reach } }
+  const context = { tv: { isConnectedAndAnswering: async () => false }, tvConnections: { reach } }
   const answer = connectTvAndReport(context as unknown as ToolContext, { ip: '', name: 'Bedroom' })
   await vi.advanceTimersByTimeAsync(20_000)
   expect(await answer).toMatchObject({ connected: false, waiting_for_permission: true, tv_name: 'Bedroom' })

@@ -40,8 +40,8 @@ export function tvTools(context: ToolContext): ToolHandlers {
 
   return {
     async get_tv_status(_args, chat) {
-      const on = await tv.refreshTvOfChat(chat)
-      if (!on || !(await tv.isAnswering(on))) {
+      const on = await tv.switchToWindowTvUnlessChosen(chat)
+      if (!on || !(await tv.isConnectedAndAnswering(on))) {
         return {
           connected: false,
           ...(on && { tv_name: tvNameOf(on) }),
@@ -68,7 +68,7 @@ export function tvTools(context: ToolContext): ToolHandlers {
     },
 
     async list_tvs(_args, chat) {
-      const own = await tv.refreshTvOfChat(chat)
+      const own = await tv.switchToWindowTvUnlessChosen(chat)
       const { tvs } = await askWindow<{ tvs: ListedTv[] }>('listTvs')
       const connectedKey = own && tvConnections.isConnected(own) ? tvConnections.keyOf(own) : null
       const shown = await Promise.all(tvs.map(({ tvKey }) => currentArtOf({ ip: '', deviceKey: tvKey })))
@@ -96,7 +96,7 @@ export function tvTools(context: ToolContext): ToolHandlers {
     },
 
     async disconnect_tv(_args, chat) {
-      const before = tv.tvOfChat(chat)
+      const before = tv.tvOfChatOrWindow(chat)
       // The connection stays open, because the window and other chats use it too.
       await chat.tvKeyQueue.run(() => void (chat.tvKey = null))
       const own = await before
@@ -142,7 +142,7 @@ export function tvTools(context: ToolContext): ToolHandlers {
         const answer = await invoke('tvArtSettings.setSlideshowStatus', on, duration, order)
         // Some TVs carry out the request without answering. A TV without power doesn't answer either, so this checks
         // whether the TV still responds.
-        if (!answer && !(await tv.isAnswering(on))) {
+        if (!answer && !(await tv.isConnectedAndAnswering(on))) {
           throw new ToolError(`${tvNameOf(on)} doesn't answer. Make sure it's on, then try again.`)
         }
       }

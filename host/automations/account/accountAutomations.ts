@@ -7,7 +7,7 @@ import type { SchedulerService } from '../schedulerService'
 import type { AccountClient } from '../../account/accountClient'
 import type { OwedAutomations, AutomationField } from './owedAutomations'
 import { loggableMessageOf } from '../../storage/toLoggable'
-import { signedInUserId, assertStillSignedIn } from '../../account/signedInUser'
+import { userIdIfHasToken, assertStillSignedIn } from '../../account/signedInUser'
 import { fieldNamesOf, UnsentAutomationChanges, warnOfUnsentChange } from './unsentAutomationChanges'
 
 interface Services {
@@ -53,7 +53,7 @@ export class AccountAutomations {
     const { account, scheduler, owed } = this.services
     const isLocal = record.storageScope === 'local' || (await this.needsThisComputer(record))
     const owner = isLocal ? null : scheduler.getSessionUser()
-    const userId = signedInUserId(account)
+    const userId = userIdIfHasToken(account)
     if (!owner || !userId) {
       if (owner) owed.storeAssumedAccountIds(owner.id)
       return scheduler.createWithoutTellingAccount({ ...record, storageScope: owner ? 'account' : 'local' })
@@ -96,7 +96,7 @@ export class AccountAutomations {
       if (isLocal) return (await this.makeLocal(current, edit)).automation
     }
     const changes = scheduler.withEnabledAndTimeCorrected(id, edit)
-    const userId = signedInUserId(account)
+    const userId = userIdIfHasToken(account)
     if (userId && this.isOnAccount(userId, id, storageScope)) {
       return this.queue.run(async () => {
         await this.unsent
@@ -127,7 +127,7 @@ export class AccountAutomations {
   async deleteAndTellAccount(id: string): Promise<{ ok: true }> {
     const { account, scheduler, owed } = this.services
     const { storageScope, ownerUserId } = await this.find(id)
-    const userId = signedInUserId(account)
+    const userId = userIdIfHasToken(account)
     if (userId && this.isOnAccount(userId, id, storageScope)) {
       await this.queue.run(async () => {
         assertStillSignedIn(account, userId)
@@ -154,7 +154,7 @@ export class AccountAutomations {
     if (storageScope !== 'account' || !ownerUserId) return
     const { account, owed } = this.services
     owed.noteChanged(ownerUserId, id, fields)
-    if (signedInUserId(account) !== ownerUserId || !this.isOnAccount(ownerUserId, id, storageScope)) return
+    if (userIdIfHasToken(account) !== ownerUserId || !this.isOnAccount(ownerUserId, id, storageScope)) return
     try {
       await this.queue.run(() => this.unsent.send(ownerUserId, id))
     } catch (error) {
@@ -185,7 +185,7 @@ export class AccountAutomations {
     const { account, scheduler, owed } = this.services
     const automation = await scheduler.makeLocalWithoutTellingAccount(id, edit)
     if (ownerUserId) owed.noteDeleted(ownerUserId, id)
-    if (!ownerUserId || signedInUserId(account) !== ownerUserId) return { automation }
+    if (!ownerUserId || userIdIfHasToken(account) !== ownerUserId) return { automation }
     try {
       const { wasGone } = await account.deleteAutomation(id)
       return { automation, wasGone }

@@ -20,7 +20,7 @@ export class LibraryAccessCheck {
   async checkLibraryAccess({ promptIfMissing = false } = {}): Promise<LibraryAccess> {
     const path = this.folder.saveFolderPath
     if (!this.files.isMasBuild() || path === null || this.files.isSandboxSafePath(path)) return { ok: true }
-    const grant = await this.files.getBookmarkEntry(path)
+    const grant = this.files.getBookmarkEntry(path)
     if (grant && (await this.files.bookmarkGrantsAccess(grant.bookmark, path))) return { ok: true }
     if (!promptIfMissing || this.askedFor === path) return { ok: false, reason: 'missing-bookmark', path }
 

@@ -46,7 +46,7 @@ export class SyncProgress {
   ): void {
     const { collectionId, tvKey, tvName } = this.ids
     const news = { collectionId, tvKey, tvName, phase, ...this.counts, ...details }
-    this.host.pushes.toActiveWindow('collections.onTvSyncProgress', news)
+    this.host.pushes.toMainOrOnboardingWindow('collections.onTvSyncProgress', news)
   }
 
   /** Stores what the sync is going to do, instead of the status of the last sync. */

@@ -23,7 +23,7 @@ test.each([
     uploadLedger: new UploadLedger(store),
     sentArtCloudSync: { syncAfterListRead() {} },
     settings: { current: () => ({ tv: { selectedTVs: [] } }) } as never,
-    pushes: { toActiveWindow() {} },
+    pushes: { toMainOrOnboardingWindow() {} },
     emptyListPauseMs: 20,
   })
   const lists: TvArtItem[][] = [[], later]

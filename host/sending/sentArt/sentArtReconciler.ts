@@ -16,7 +16,7 @@ interface Context {
   uploadLedger: Pick<UploadLedger, 'removeMissing' | 'removeByContentIds'>
   sentArtCloudSync: { syncAfterListRead(tv: TrackedTv, liveContentIds: readonly string[]): void }
   settings: Pick<AppSettingsService, 'current'>
-  pushes: Pick<Pushes, 'toActiveWindow'>
+  pushes: Pick<Pushes, 'toMainOrOnboardingWindow'>
   emptyListPauseMs?: number
 }
 
@@ -44,7 +44,7 @@ export class SentArtReconciler {
   notifyWindowSoon(): void {
     clearTimeout(this.timer)
     this.timer = setTimeout(
-      () => this.context.pushes.toActiveWindow('tvTracking.onChange', { updatedAt: Date.now() }),
+      () => this.context.pushes.toMainOrOnboardingWindow('tvTracking.onChange', { updatedAt: Date.now() }),
       80,
     )
   }

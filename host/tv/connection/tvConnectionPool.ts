@@ -21,7 +21,7 @@ import { isSameTv, tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 export interface TvConnectionPoolOptions {
   makeConnection(onEvent: (...event: TvConnectionEvent) => void): TvConnection
   wake: WakeOnLanService['wake']
-  push: Pushes['toActiveWindow']
+  push: Pushes['toMainOrOnboardingWindow']
   /** Called when the state of any TV's connection changes. */
   stateChanged?(): void
   /** Called when another TV is selected in the window, or when the state of the selected TV's connection changes. */
