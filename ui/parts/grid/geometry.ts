@@ -35,7 +35,10 @@ export function distanceFromBox(box: Box, { x, y }: Point): number {
   return Math.hypot(Math.max(box.left - x, 0, x - box.right), Math.max(box.top - y, 0, y - box.bottom))
 }
 
-export function findAncestor(element: Element | null, accepts: (ancestor: HTMLElement) => boolean) {
+export function findAncestor(
+  element: Element | null,
+  accepts: (ancestor: HTMLElement) => boolean,
+): HTMLElement | null {
   let ancestor = element?.parentElement ?? null
   while (ancestor && !accepts(ancestor)) ancestor = ancestor.parentElement
   return ancestor

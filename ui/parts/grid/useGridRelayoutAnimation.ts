@@ -22,6 +22,9 @@ interface RelayoutOptions {
   readColumns?(grid: HTMLElement): string | number
 }
 
+/** Stores the places of all items, from which they then slide to their new places. */
+type CallRightBeforeChange = () => void
+
 interface Item {
   element: HTMLElement
   box: DOMRect
@@ -43,14 +46,14 @@ const longestWay = 1.25
 const readTracks = (grid: HTMLElement) => getComputedStyle(grid).gridTemplateColumns
 
 /**
- * Lets the items of a grid slide to their new places when its number of columns changes. The caller must call the
- * returned function right before it changes that number.
+ * Lets the items of a grid slide to their new places when its number of columns changes. This only works for changes
+ * before which the caller has called the returned function.
  */
 export function useGridRelayoutAnimation(
   container: RefObject<HTMLElement | null>,
   columnsValue: unknown,
   { gridSelector, itemSelector, keyAttribute, readColumns = readTracks }: RelayoutOptions,
-): () => void {
+): CallRightBeforeChange {
   const kept = useRef<Snapshot | null>(null)
   const look = useRef<() => Snapshot | null>(() => null)
   useLayoutEffect(() => {

@@ -10,12 +10,14 @@ let answeredAt = performance.timeOrigin
  * Returns whether the user is editing a name, and a function that changes this. Editing also starts with each new
  * `requestedAt`, which is the time in milliseconds at which the user chose to rename in a menu.
  */
-export function useRenamingState(requestedAt = 0) {
+export function useRenamingState(
+  requestedAt = 0,
+): [isEditing: boolean, setEditing: (isEditing: boolean) => void] {
   const [isEditing, setEditing] = useState(false)
   useEffect(() => {
     if (requestedAt <= answeredAt) return
     answeredAt = requestedAt
     setEditing(true)
   }, [requestedAt])
-  return [isEditing, setEditing] as const
+  return [isEditing, setEditing]
 }

@@ -7,7 +7,7 @@ import { hasSpreadPhoto, type Collage } from './state/collage'
 import { CollageDividerHandle } from './CollageDividerHandle'
 import { CollageSlotView } from './CollageSlotView'
 import { dividerKey } from './state/collageWithMovedDivider'
-import type { Drag } from './state/collageAfterDrop'
+import type { Drag } from './state/collageDuringDrag'
 import type { CollageActions } from './state/useCollageActions'
 import styles from './CollageCanvas.module.css'
 

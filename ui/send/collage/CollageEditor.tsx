@@ -20,11 +20,11 @@ import { CollageControls } from './CollageControls'
 import { CollageCropModal } from './CollageCropModal'
 import { collageThumbUrl } from './state/collagePictures'
 import { CollageTray } from './CollageTray'
-import { collageAfterDrop } from './state/collageAfterDrop'
+import { collageDuringDrag } from './state/collageDuringDrag'
 import type { CollageEntryState } from './state/initialCollageEditorState'
 import { useCollage } from './state/useCollage'
 import { useSendOrSaveCollage, type CollageTask } from './saving/useSendOrSaveCollage'
-import { useSlotCropDialog } from './useSlotCropDialog'
+import { useSlotCropDialogState } from './useSlotCropDialogState'
 import { centreOverlayOnPointer, usePhotoDragging } from './usePhotoDragging'
 import styles from './CollageEditor.module.css'
 
@@ -44,9 +44,9 @@ function Editor({ entry }: { entry: CollageEntryState | null }) {
   const orientation = tvOrientationOr(tv, appOrientation)
   const { collage, actions, ...stored } = useCollage(entry, orientation)
   const { drag, context } = usePhotoDragging(actions)
-  const cropping = useSlotCropDialog(collage, orientation, actions)
+  const cropping = useSlotCropDialogState(collage, orientation, actions)
   const shown = useMemo(() => {
-    const seen = collageAfterDrop(collage, drag)
+    const seen = collageDuringDrag(collage, drag)
     return { ...seen, ...adaptCollageToOrientation(seen, orientation) }
   }, [collage, drag, orientation])
   const work = useSendOrSaveCollage(collage, orientation, stored)
@@ -104,7 +104,7 @@ function Editor({ entry }: { entry: CollageEntryState | null }) {
       {cropping.cropped && (
         <CollageCropModal {...cropping.cropped} onApply={cropping.apply} onClose={cropping.close} />
       )}
-      <AddToCollectionModal {...work.collecting} />
+      <AddToCollectionModal {...work.collectionDialogProps} />
     </div>
   )
 }

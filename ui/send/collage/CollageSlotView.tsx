@@ -10,7 +10,7 @@ import { cropPctToRect } from '../framing/cropShapes'
 import { matDepthCss, outerBoxShadow } from '../framing/mat/matDepthCss'
 import { collageCellImageUrl, collageThumbUrl } from './state/collagePictures'
 import type { CollageSlot } from './state/collageSlots'
-import type { DraggedPhoto } from './state/collageAfterDrop'
+import type { DraggedPhoto } from './state/collageDuringDrag'
 import type { CollageActions } from './state/useCollageActions'
 import styles from './CollageSlotView.module.css'
 

@@ -9,7 +9,7 @@ import {
   type DragOverEvent,
   type Modifier,
 } from '@dnd-kit/core'
-import type { Drag, DraggedPhoto } from './state/collageAfterDrop'
+import type { Drag, DraggedPhoto } from './state/collageDuringDrag'
 import type { CollageActions } from './state/useCollageActions'
 
 const slotIndexBelow = ({ over }: DragOverEvent | DragEndEvent) =>

@@ -10,21 +10,21 @@ export interface OutputSharpness {
 }
 
 /**
- * The size of the art on the TV, in pixels of the screen. `artAspect` is null if the art fills the opening of its mat,
- * or the whole screen if it has no mat.
+ * The size of the art on the TV, in pixels of the screen. `aspectUnlessFilling` is null if the art fills the opening of
+ * its mat, or the whole screen if it has no mat.
  */
 export function artSizeOnPanel(
   orientationMode: Orientation,
   mat: Partial<MatSettings> | null,
-  artAspect: number | null,
+  aspectUnlessFilling: number | null,
 ): Size {
   if (mat?.enabled) {
-    const { width, height } = getMatGeometry(orientationMode, mat, artAspect).opening
+    const { width, height } = getMatGeometry(orientationMode, mat, aspectUnlessFilling).opening
     return { width, height }
   }
   const target = getTargetDimensions(orientationMode)
-  if (!artAspect) return target
-  const { width, height } = getContainedRect(artAspect, 1, target.width, target.height)
+  if (!aspectUnlessFilling) return target
+  const { width, height } = getContainedRect(aspectUnlessFilling, 1, target.width, target.height)
   return { width, height }
 }
 

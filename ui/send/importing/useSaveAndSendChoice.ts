@@ -65,7 +65,7 @@ export function useSaveAndSendChoice(
   target: StagingTarget,
   photos: StagedFile[] | null,
   /** True while the user adjusts a photo or is asked whether to discard the import, or while photos are being added. */
-  isChanging = false,
+  mustWait = false,
 ) {
   const go = useGo()
   const canCollect = useStoreState(canUseCollections)
@@ -74,7 +74,7 @@ export function useSaveAndSendChoice(
   const { collections, isLoading, isReady: areCollectionsReady } = useUserCollections()
   const { submitOnceReady, isConnecting, isBusy } = useConnectTvThenSubmit(
     (destination) => onSelectAuto(destination, photos ?? []),
-    isChanging,
+    mustWait,
   )
   const [chosenId, setChosenId] = useState('')
   /**

@@ -104,7 +104,7 @@ async function processAll(
     if (isCancelled) break
     const next = pictures[index + 1]
     const makeNextFile = () => {
-      if (next && !isCancelled) files.makeAhead(next, orientationFor(next, tv, delivery))
+      if (next && !isCancelled) files.makeNextAhead(next, orientationFor(next, tv, delivery))
     }
     const orientation = orientationFor(picture, tv, delivery)
     card.beginPicture(index + 1, picture.image, orientation)

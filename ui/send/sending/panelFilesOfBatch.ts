@@ -15,7 +15,7 @@ export class PanelFilesOfBatch {
   private ahead: { picture: PictureToDeliver; orientation: Orientation; file: Promise<PanelFile> } | null =
     null
 
-  /** Makes a picture's file, or returns the one that `makeAhead` has begun. The caller must delete the file. */
+  /** Makes a picture's file, or returns the one that `makeNextAhead` has begun. The caller must delete the file. */
   make(picture: PictureToDeliver, orientation: Orientation, onStep: OnStep): Promise<PanelFile> {
     const { ahead } = this
     if (ahead?.picture !== picture || ahead.orientation !== orientation) {
@@ -27,7 +27,8 @@ export class PanelFilesOfBatch {
     return ahead.file.catch(() => makeFile(picture, orientation, onStep))
   }
 
-  makeAhead(picture: PictureToDeliver, orientation: Orientation): void {
+  /** Begins to make the next picture's file. Only one file can be made ahead. */
+  makeNextAhead(picture: PictureToDeliver, orientation: Orientation): void {
     // A finished picture needs no work, and its file must stay if the batch is cancelled.
     if (picture.framing === 'finished') return
     const file = makeFile(picture, orientation, () => {})

@@ -49,8 +49,8 @@ export class AuthService {
   }
 
   /**
-   * Whether the access token expires within `marginMs` milliseconds, or has expired. False if its expiry time is unknown, because the
-   * server refuses expired tokens anyway.
+   * Whether the access token has expired, or expires within `marginMs` milliseconds. False if its expiry time is
+   * unknown, because the server refuses expired tokens anyway.
    */
   isTokenExpired(marginMs = 60_000): boolean {
     const expiry = this.getTokenExpiry()

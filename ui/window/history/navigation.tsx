@@ -120,7 +120,7 @@ export function useCanStepInHistory(step: -1 | 1): boolean {
 /**
  * Returns a function that opens a screen. The function stays the same, so effects that depend on it don't run again.
  */
-export const useGo = () => usePlaceContext().go
+export const useGo = (): ((path: string, options?: NavigateOptions) => void) => usePlaceContext().go
 
 /** Returns a function that reads the current location, for example after a dialog, when it may have changed. */
 export function useReadLocation(): () => Location {
@@ -132,7 +132,7 @@ export function useReadLocation(): () => Location {
  * Lets a long task open another screen when it ends, unless the user has left the current screen. Call the returned
  * function when the task begins. It returns a second function, which opens the other screen.
  */
-export function usePrepareGoIfStillHere() {
+export function usePrepareGoIfStillHere(): () => (path: string, options?: NavigateOptions) => void {
   const place = usePlaceContext()
   return () => {
     const { key } = place.location

@@ -13,13 +13,13 @@ export type Move = 'POP' | 'PUSH' | 'REPLACE'
  */
 export function historyAfterNavigation(
   { entries, cursor }: VisitedPlaces,
-  place: string,
+  placeKey: string,
   move: Move,
 ): VisitedPlaces {
   if (move === 'POP') {
-    const index = entries.indexOf(place)
+    const index = entries.indexOf(placeKey)
     return { entries, cursor: index < 0 ? cursor : index }
   }
-  if (move === 'REPLACE') return { entries: entries.with(cursor, place), cursor }
-  return { entries: [...entries.slice(0, cursor + 1), place], cursor: cursor + 1 }
+  if (move === 'REPLACE') return { entries: entries.with(cursor, placeKey), cursor }
+  return { entries: [...entries.slice(0, cursor + 1), placeKey], cursor: cursor + 1 }
 }

@@ -99,7 +99,7 @@ export function useSendOrSaveCollage(
       leave()
     },
     /** The props of the dialog that asks in which collection to save the collage. */
-    collecting: collecting.props,
+    collectionDialogProps: collecting.props,
   }
 }
 

@@ -44,8 +44,8 @@ export interface ChosenCrop {
 }
 
 /**
- * The actions that change the collage in the editor. `latest` contains the current collage. `change` replaces it by the
- * result of a function.
+ * The actions that change the collage in the editor. `latestCollage` contains the current collage. `change` replaces it
+ * by the result of a function.
  */
 export function useCollageActions(
   latestCollage: RefObject<Collage>,

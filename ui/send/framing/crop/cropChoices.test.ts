@@ -6,7 +6,7 @@ import { DEFAULT_FRAMING, FULL_CROP, cropPctForShape } from '../cropShapes'
 import { attachArtworkRecipe, cropPctToCropData, editableRecipeOf } from '../pictureRecipes'
 import {
   initialCropChoices,
-  chooseShape,
+  chooseShapeAndSwitchMat,
   acceptDrawnCrop,
   resetCropKeepingShape,
   restoreEarlierCrop,
@@ -30,7 +30,10 @@ test('editing begins with the import’s adjustment, the earlier framing or the 
     choices: { shape: 'whole', background: 'blur' },
   })
 
-  const drawn = { ...chooseShape({ ...fresh.choices, matSettings: mat }, 'custom'), customPct: FULL_CROP }
+  const drawn = {
+    ...chooseShapeAndSwitchMat({ ...fresh.choices, matSettings: mat }, 'custom'),
+    customPct: FULL_CROP,
+  }
   const next = initialCropChoices(
     { image: artworkFromRecord({ id: 8 }), orientationMode: landscape },
     drawn,
@@ -82,13 +85,13 @@ test.each([
 })
 
 test('leaving the shape “Fill” switches the mat on, and choosing it switches the mat off', () => {
-  const whole = chooseShape(fresh.choices, 'whole')
+  const whole = chooseShapeAndSwitchMat(fresh.choices, 'whole')
   expect(whole.matSettings.enabled).toBe(true)
   const onBlack = { ...whole, matSettings: { ...whole.matSettings, enabled: false } }
-  expect(chooseShape(onBlack, '1:1').matSettings.enabled).toBe(false)
-  expect(chooseShape(whole, 'fill').matSettings.enabled).toBe(false)
+  expect(chooseShapeAndSwitchMat(onBlack, '1:1').matSettings.enabled).toBe(false)
+  expect(chooseShapeAndSwitchMat(whole, 'fill').matSettings.enabled).toBe(false)
   const filledMat = { ...fresh.choices, matSettings: mat, framing: { zoom: 2, cx: 0.3, cy: 0.5 } }
-  expect(chooseShape(filledMat, 'fill')).toMatchObject({
+  expect(chooseShapeAndSwitchMat(filledMat, 'fill')).toMatchObject({
     matSettings: { enabled: false },
     framing: { zoom: 2 },
   })
@@ -96,11 +99,11 @@ test('leaving the shape “Fill” switches the mat on, and choosing it switches
 
 test('a drawn crop is kept while another shape is chosen, and without a drawing the whole picture is used', () => {
   const crop = { xPct: 0.1, yPct: 0.1, widthPct: 0.5, heightPct: 0.4 }
-  const drawing = chooseShape(fresh.choices, 'custom')
+  const drawing = chooseShapeAndSwitchMat(fresh.choices, 'custom')
   expect(acceptDrawnCrop(drawing)).toMatchObject({ customPct: FULL_CROP, isDrawing: false })
   const drawn = acceptDrawnCrop({ ...drawing, drawn: crop })
   expect(drawn.customPct).toBe(crop)
-  expect(chooseShape(drawn, '1:1').customPct).toBe(crop)
+  expect(chooseShapeAndSwitchMat(drawn, '1:1').customPct).toBe(crop)
   expect(resetCropKeepingShape(drawn)).toMatchObject({
     customPct: null,
     isDrawing: true,

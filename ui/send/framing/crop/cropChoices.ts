@@ -115,7 +115,7 @@ const matOf = ({ mat }: ArtworkRecipe, orientationMode: Orientation): MatSetting
   )
 
 /** Changes the shape. Switches the mat off for "Fill", and on when the user leaves "Fill". */
-export function chooseShape(choices: CropChoices, shape: CropShape): CropChoices {
+export function chooseShapeAndSwitchMat(choices: CropChoices, shape: CropShape): CropChoices {
   const { matSettings } = choices
   if (shape === choices.shape && shape !== 'custom') {
     return shape === 'fill' ? { ...choices, matSettings: { ...matSettings, enabled: false } } : choices

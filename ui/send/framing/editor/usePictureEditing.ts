@@ -16,7 +16,7 @@ import { estimateOutputSharpness, artSizeOnPanel } from '../outputSharpness'
 import { editableRecipeOf } from '../pictureRecipes'
 import {
   initialCropChoices,
-  chooseShape,
+  chooseShapeAndSwitchMat,
   acceptDrawnCrop,
   resetCropKeepingShape,
   restoreEarlierCrop,
@@ -111,7 +111,7 @@ export function usePictureEditing({ image, orientationMode, initialAdjustment }:
     return {
       pan: (dx: number, dy: number) => frame(({ zoom, cx, cy }) => ({ zoom, cx: cx + dx, cy: cy + dy })),
       zoomBy: (factor: number) => frame((framing) => ({ ...framing, zoom: framing.zoom * factor })),
-      choose: (shape: CropShape) => change((choices) => chooseShape(choices, shape)),
+      choose: (shape: CropShape) => change((choices) => chooseShapeAndSwitchMat(choices, shape)),
       reset: () => change(resetCropKeepingShape),
       beginDrawing: () => change((choices) => ({ ...choices, isDrawing: true })),
       draw: (drawn: CropPct | null) => change((choices) => ({ ...choices, drawn })),

@@ -14,7 +14,7 @@ export interface Drag {
  * The collage to show during a drag: with the dragged photo in the slot under the pointer. A collage with one photo
  * spread over all slots is returned unchanged.
  */
-export function collageAfterDrop(collage: Collage, drag: Drag | null): Collage {
+export function collageDuringDrag(collage: Collage, drag: Drag | null): Collage {
   if (!drag || drag.over === null || hasSpreadPhoto(collage)) return collage
   const { dragged, over } = drag
   return dragged.from === undefined

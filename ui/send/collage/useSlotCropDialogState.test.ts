@@ -7,7 +7,7 @@ import { placePhoto } from './state/collage'
 import { trayPhotoFromFile } from './state/collagePictures'
 import { initialCollageEditorState } from './state/initialCollageEditorState'
 import type { CollageActions } from './state/useCollageActions'
-import { useSlotCropDialog } from './useSlotCropDialog'
+import { useSlotCropDialogState } from './useSlotCropDialogState'
 
 test('the crop dialog stays closed if another photo is put into the slot before the dialog can open', async () => {
   installTestBridge(
@@ -16,7 +16,7 @@ test('the crop dialog stays closed if another photo is put into the slot before 
   const lake = trayPhotoFromFile('/lake.jpg')
   const before = initialCollageEditorState({ images: [trayPhotoFromFile('/sea.jpg')] }, 'landscape').collage
   const { result, rerender } = renderHook(
-    (collage) => useSlotCropDialog(collage, 'landscape', {} as CollageActions),
+    (collage) => useSlotCropDialogState(collage, 'landscape', {} as CollageActions),
     { initialProps: before },
   )
   const opening = result.current.open(0)

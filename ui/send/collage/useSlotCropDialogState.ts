@@ -8,7 +8,7 @@ import { measureImageSize } from './state/collagePictures'
 import type { ChosenCrop, CollageActions } from './state/useCollageActions'
 
 /** The state of the crop dialog for a slot's photo, or for the photo that is spread over all slots. */
-export function useSlotCropDialog(collage: Collage, orientation: Orientation, actions: CollageActions) {
+export function useSlotCropDialogState(collage: Collage, orientation: Orientation, actions: CollageActions) {
   const [cropped, setCropped] = useState<(CroppedPhoto & { slotIndex: number | null }) | null>(null)
   const latest = useRef({ collage, orientation })
   useEffect(() => {
