@@ -39,7 +39,7 @@ export async function measureRunNowWithLargePicture(): Promise<Comparison> {
           steps: [{ type, params: { collectionId: 'c' } }],
         })
         const original = await host.pictures.downloadOriginal(works.pop()!.urls!.full!, null)
-        const file = await host.pictures.resizeAndDeleteSource(original, PANEL, null)
+        const file = await host.pictures.resizeToFillAndDeleteSource(original, PANEL, null)
         const { content_id } = await host.tvServices.transfers.uploadToTV(file, tv, connection)
         await connection.art.selectImage(content_id!, null, true)
       },

@@ -30,7 +30,7 @@ export async function measureBatchOfLargePictures(): Promise<Comparison> {
       deliver({ pictures: images.map((image) => ({ image })), tv, isBatch: true })
     const bare = async (sourceImage: Artwork) => {
       const original = await host.pictures.downloadOriginal(sourceImage.urls!.full!, null)
-      const imagePath = await host.pictures.resizeAndDeleteSource(original, PANEL, null)
+      const imagePath = await host.pictures.resizeToFillAndDeleteSource(original, PANEL, null)
       await host.library.savePreparedImageToDownloads({ imagePath, sourceImage })
       await host.tvServices.transfers.uploadToTV(imagePath, tv, host.tvConnections.to(tv))
     }

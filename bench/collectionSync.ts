@@ -30,7 +30,9 @@ export async function measureSyncToSlowTv(): Promise<Comparison> {
     const finished: string[] = []
     for (const { urls } of works.splice(0, PICTURES)) {
       const original = await host.pictures.downloadOriginal(urls!.full!, null)
-      finished.push(await host.pictures.resizeAndDeleteSource(original, { width: 3840, height: 2160 }, null))
+      finished.push(
+        await host.pictures.resizeToFillAndDeleteSource(original, { width: 3840, height: 2160 }, null),
+      )
     }
     const start = performance.now()
     const request = { collectionId: 'sea', tvKey: tvKeyOf(tv), remoteImages: works }

@@ -33,18 +33,18 @@ export async function measurePanelPictures(): Promise<PictureComparison[]> {
     // than operations that consist of two steps.
     images.getSharp().concurrency(1)
 
-    const { width, height } = await pictures.getImageDimensions(original)
+    const { width, height } = await pictures.getUprightDimensions(original)
     const mat = { ...createDefaultMatSettings(), enabled: true }
     const wide = { x: 0, y: height / 4, width, height: height / 2 }
     const panelShaped = { x: 0, y: height / 10, width, height: (width * 9) / 16 }
     const operations: [string, number, (photo: string) => Promise<string>][] = [
-      ['resize', 1.6, (photo) => pictures.resizeAndDeleteSource(photo, PANEL)],
+      ['resize', 1.6, (photo) => pictures.resizeToFillAndDeleteSource(photo, PANEL)],
       ['fill the panel', 1.6, (photo) => pictures.renderForPanelAndDeleteSource(photo)],
       [
         'crop, then resize',
         2.3,
         async (photo) =>
-          pictures.resizeAndDeleteSource(await pictures.cropAndDeleteSource(photo, panelShaped), PANEL),
+          pictures.resizeToFillAndDeleteSource(await pictures.cropAndDeleteSource(photo, panelShaped), PANEL),
       ],
       ['in a cut mat', 3.3, (photo) => pictures.renderForPanelAndDeleteSource(photo, { mat })],
       [
@@ -75,7 +75,7 @@ export async function measurePanelPictures(): Promise<PictureComparison[]> {
     // The first pictures in a process are slower, because memory must be allocated for them.
     for (let i = 0; i < 10; i++) {
       copyFileSync(original, join(folder, 'warm-up.jpg'))
-      rmSync(await pictures.resizeAndDeleteSource(join(folder, 'warm-up.jpg'), PANEL))
+      rmSync(await pictures.resizeToFillAndDeleteSource(join(folder, 'warm-up.jpg'), PANEL))
     }
 
     const comparisons: PictureComparison[] = []

@@ -13,14 +13,14 @@ export const imageHandlers = ({ pictures, panelFiles, library, errorLog }: Host)
   }
   return {
     'image.download': (_context, url, dimensions, saveFolder) =>
-      pictures.downloadAndResize(url, dimensions, saveFolder),
+      pictures.downloadAndResizeToFill(url, dimensions, saveFolder),
     'image.downloadOriginal': (_context, url, saveFolder) => pictures.downloadOriginal(url, saveFolder),
     'image.crop': (_context, imagePath, cropData, saveFolder) =>
       pictures.cropAndDeleteSource(imagePath, cropData, saveFolder),
     'image.resize': (_context, imagePath, dimensions, saveFolder) =>
-      pictures.resizeAndDeleteSource(imagePath, dimensions, saveFolder),
+      pictures.resizeToFillAndDeleteSource(imagePath, dimensions, saveFolder),
     'image.frameForPanel': (_context, tempFile, recipe, options) =>
-      panelFiles.frameAndDeleteSource(tempFile, recipe, options),
+      panelFiles.frameAndAlwaysDeleteSource(tempFile, recipe, options),
     'image.renderForFrame': (_context, imagePath, options, saveFolder) =>
       pictures.renderForPanelAndDeleteSource(imagePath, options, saveFolder),
     'image.renderCollage': (_context, options, saveFolder) =>
@@ -33,7 +33,7 @@ export const imageHandlers = ({ pictures, panelFiles, library, errorLog }: Host)
         'getImageDimensions',
         imagePath,
         // Finds the picture's current path first: paths in a collage are outdated after the library has moved.
-        library.currentPathOf(imagePath).then((path) => pictures.getImageDimensions(path)),
+        library.currentPathOf(imagePath).then((path) => pictures.getUprightDimensions(path)),
       ),
     'image.createThumbnail': (_context, imagePath, maxEdge) =>
       recorded('createThumbnailBase64', imagePath, pictures.createThumbnailBase64(imagePath, maxEdge)),

@@ -4,7 +4,7 @@ import type { CollageRenderOptions } from '../../shared/collageLayouts'
 import { DownloadRetries } from './downloads/downloadRetries'
 import { downloadOriginal, downloadIntoMemory, type DownloadTools } from './downloads/downloads'
 import type { PictureWork } from './process/pictureWork'
-import { photoFilesOfCollage } from './operations/renderCollage'
+import { photoFilesOfCollageOrThrow } from './operations/renderCollage'
 import { DEFAULT_THUMBNAIL_EDGE_PX } from './operations/previews'
 
 /**
@@ -27,7 +27,11 @@ export class ImageProcessor {
     return reported('❌ Image download failed:', downloadOriginal(this.tools, imageUrl, saveFolder))
   }
 
-  downloadAndResize(imageUrl: string, dimensions: Size, saveFolder: string | null = null): Promise<string> {
+  downloadAndResizeToFill(
+    imageUrl: string,
+    dimensions: Size,
+    saveFolder: string | null = null,
+  ): Promise<string> {
     const resize = async () => {
       const bytes = await downloadIntoMemory(this.tools, imageUrl)
       return this.tools.files.create({ namePrefix: 'frame', saveFolder }, (path) =>
@@ -51,7 +55,7 @@ export class ImageProcessor {
     )
   }
 
-  resizeAndDeleteSource(
+  resizeToFillAndDeleteSource(
     imagePath: string,
     dimensions: Size,
     saveFolder: string | null = null,
@@ -84,7 +88,7 @@ export class ImageProcessor {
     saveFolder: string | null = null,
   ): Promise<string> {
     const render = async () => {
-      const paths = photoFilesOfCollage(renderOptions)
+      const paths = photoFilesOfCollageOrThrow(renderOptions)
       const sourcesToDelete = { paths, deletionWarning: 'Could not delete collage source:' }
       return this.tools.files.create({ namePrefix: 'collage-final', saveFolder, sourcesToDelete }, (path) =>
         this.work.renderCollage(renderOptions, path),
@@ -93,10 +97,10 @@ export class ImageProcessor {
     return reported('❌ Collage render failed:', render())
   }
 
-  getImageDimensions(imagePath: string): Promise<PictureSize> {
+  getUprightDimensions(imagePath: string): Promise<PictureSize> {
     return reported(
       '❌ Failed to get image dimensions:',
-      this.read(imagePath, () => this.work.getImageDimensions(imagePath)),
+      this.read(imagePath, () => this.work.getUprightDimensions(imagePath)),
     )
   }
 
@@ -112,8 +116,8 @@ export class ImageProcessor {
   }
 
   /** Returns a WebP copy of a picture file, because browsers can't show every format. */
-  encodeWebpCopy(imagePath: string, width: number, part: CropPct | null = null): Promise<Buffer> {
-    return this.read(imagePath, () => this.work.encodeWebpCopy(imagePath, width, part))
+  encodeWebpCopy(imagePath: string, maxWidth: number, part: CropPct | null = null): Promise<Buffer> {
+    return this.read(imagePath, () => this.work.encodeWebpCopy(imagePath, maxWidth, part))
   }
 
   exportWithoutMetadataBase64(imagePath: string): Promise<string> {

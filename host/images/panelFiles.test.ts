@@ -68,13 +68,13 @@ describe('A picture rendered from its recipe equals the one that the crop dialog
       'cropped to fill',
       { cropSelection: cropPct },
       async ({ pictures }: ReturnType<typeof createStudio>, photo: string) =>
-        pictures.resizeAndDeleteSource(await pictures.cropAndDeleteSource(photo, crop), panel),
+        pictures.resizeToFillAndDeleteSource(await pictures.cropAndDeleteSource(photo, crop), panel),
     ],
     [
       'without any change',
       null,
       async ({ pictures }: ReturnType<typeof createStudio>, photo: string) =>
-        pictures.resizeAndDeleteSource(photo, panel),
+        pictures.resizeToFillAndDeleteSource(photo, panel),
     ],
   ])('%s', async (_how, made, byHand) => {
     const studio = createStudio()
@@ -93,9 +93,9 @@ test('the recipe’s orientation takes precedence over the caller’s, and a fai
   const localPath = await photo()
   const render = () => panelFiles.makeForPanel({ localPath, recipe }, { orientationMode: 'landscape' })
   const result = await render()
-  expect(await pictures.getImageDimensions(result)).toEqual({ width: 2160, height: 3840 })
+  expect(await pictures.getUprightDimensions(result)).toEqual({ width: 2160, height: 3840 })
 
-  vi.spyOn(pictures, 'resizeAndDeleteSource').mockRejectedValue(new Error('disk full'))
+  vi.spyOn(pictures, 'resizeToFillAndDeleteSource').mockRejectedValue(new Error('disk full'))
   await expect(render()).rejects.toThrow('disk full')
   expect(readdirSync(temp).map((name) => join(temp, name))).toEqual([result])
 })
@@ -128,9 +128,9 @@ test.each<[string, (from: { localPath: string; url: string }) => Artwork, object
   const files = [
     await panelFiles.makeForPanel(artwork, { orientationMode: 'portrait' }),
     await panelFiles.makeForPanelWithoutRecipe(artwork, 'portrait'),
-    await panelFiles.fetchOriginal(artwork),
+    await panelFiles.copyOrDownloadPicture(artwork),
   ]
-  expect(await Promise.all(files.map((file) => pictures.getImageDimensions(file)))).toEqual([
+  expect(await Promise.all(files.map((file) => pictures.getUprightDimensions(file)))).toEqual([
     upright,
     upright,
     size,

@@ -24,9 +24,9 @@ import type { ImageProcessor } from './imageProcessor'
 export type PictureOperations = Pick<
   ImageProcessor,
   | 'downloadOriginal'
-  | 'getImageDimensions'
+  | 'getUprightDimensions'
   | 'cropAndDeleteSource'
-  | 'resizeAndDeleteSource'
+  | 'resizeToFillAndDeleteSource'
   | 'renderForPanelAndDeleteSource'
   | 'renderCollageAndDeleteSources'
 >
@@ -72,7 +72,11 @@ export class PanelFiles {
   async makeForPanel(artwork: PictureSource, options: PanelOptions = {}): Promise<string> {
     const { localPath, recipe } = artwork
     if (!localPath && isCollageRecipe(recipe)) return this.renderCollage(recipe, options.artifactsDir)
-    return this.render(await this.fetchOriginal(artwork), isCollageRecipe(recipe) ? null : recipe, options)
+    return this.render(
+      await this.copyOrDownloadPicture(artwork),
+      isCollageRecipe(recipe) ? null : recipe,
+      options,
+    )
   }
 
   /** Makes a file in which the picture fills a TV's panel, without the crop and the mat that it was saved with. */
@@ -80,11 +84,15 @@ export class PanelFiles {
     artwork: PictureSource,
     orientation?: OrientationMode | null,
   ): Promise<string> {
-    return this.fillPanelAndDeleteSource(await this.fetchOriginal(artwork), artwork, orientation)
+    return this.fillPanelAndAlwaysDeleteSource(
+      await this.copyOrDownloadPicture(artwork),
+      artwork,
+      orientation,
+    )
   }
 
   /** Resizes and crops a picture to fill a TV's panel. Pass only a download or a temp copy, because it is deleted. */
-  fillPanelAndDeleteSource(
+  fillPanelAndAlwaysDeleteSource(
     sourceFile: string,
     { localPath, pictureArea }: Pick<PictureSource, 'localPath' | 'pictureArea'>,
     orientation?: OrientationMode | null,
@@ -99,7 +107,7 @@ export class PanelFiles {
    * Returns the path of a file with the picture as it is stored or offered on the web, not resized. A file of the library
    * keeps its crop and mat. A collage is rendered in the size of a panel.
    */
-  async fetchOriginal({ localPath, recipe, ...artwork }: PictureSource): Promise<string> {
+  async copyOrDownloadPicture({ localPath, recipe, ...artwork }: PictureSource): Promise<string> {
     const { pictures, tempDir, copyPhoto } = this.context
     if (localPath) return copyPhoto(localPath)
     if (isCollageRecipe(recipe)) return this.renderCollage(recipe)
@@ -108,15 +116,15 @@ export class PanelFiles {
     return pictures.downloadOriginal(url, tempDir)
   }
 
-  private async render(...given: Parameters<PanelFiles['frameAndDeleteSource']>): Promise<string> {
-    return (await this.frameAndDeleteSource(...given)).path
+  private async render(...given: Parameters<PanelFiles['frameAndAlwaysDeleteSource']>): Promise<string> {
+    return (await this.frameAndAlwaysDeleteSource(...given)).path
   }
 
   /**
    * Makes a file in the size of a TV's panel, framed as the recipe says. All panel files are framed here, so every
    * device gets the same picture from the same recipe. Deletes the source file, also if this fails.
    */
-  async frameAndDeleteSource(
+  async frameAndAlwaysDeleteSource(
     sourceFile: string,
     recipe: ArtworkRecipe | null | undefined,
     { orientationMode, artifactsDir = this.context.tempDir, isCentred = false, pictureArea }: PanelOptions,
@@ -127,7 +135,7 @@ export class PanelFiles {
     /** The file that has to be deleted if the next step fails. */
     let file = sourceFile
     try {
-      const { width, height } = await pictures.getImageDimensions(file)
+      const { width, height } = await pictures.getUprightDimensions(file)
       const middle = isCentred ? computeCoverCropPct(width, height, panel.width, panel.height) : null
       const cropPct = (recipe ? recipe.cropPct : (pictureArea ?? middle)) ?? null
       const cropData = resolveCropPctToPixels(cropPct, width, height)
@@ -140,7 +148,7 @@ export class PanelFiles {
       // A picture that has the panel's shape isn't cropped first, because that would encode it twice.
       const cuts = cropData && (recipe || cropData.width < 0.999 * width || cropData.height < 0.999 * height)
       if (cuts) file = await pictures.cropAndDeleteSource(file, cropData, artifactsDir)
-      return { path: await pictures.resizeAndDeleteSource(file, panel, artifactsDir), cropPct }
+      return { path: await pictures.resizeToFillAndDeleteSource(file, panel, artifactsDir), cropPct }
     } catch (error) {
       await deleteFileQuietly(file)
       throw error
@@ -169,7 +177,7 @@ export class PanelFiles {
         }
         const imagePath = photos.get(url) ?? (await pictures.downloadOriginal(url, tempDir))
         photos.set(url, imagePath)
-        const { width, height } = await pictures.getImageDimensions(imagePath)
+        const { width, height } = await pictures.getUprightDimensions(imagePath)
         cells.push({ imagePath, cropData: resolveCropPctToPixels(cell.cropPct, width, height) })
       }
       const { orientationMode, collage } = recipe

@@ -29,7 +29,7 @@ interface Context {
   sentArtReconciler: Pick<SentArtReconciler, 'notifyWindowSoon'>
   sentArtCloudSync: Pick<SentArtCloudSync, 'findUnframedPieces'>
   transfers: Pick<ImageTransferService, 'uploadToTV'>
-  images: Pick<PictureWork, 'readStoredSizeAndFormat' | 'createThumbnailOfPortraitPicture'>
+  images: Pick<PictureWork, 'readStoredSizeAndFormat' | 'createThumbnailOfPortraitPanelFile'>
   files: Pick<FileSystemService, 'isMasBuild' | 'isSandboxSafePath' | 'copyToTemp' | 'deleteTemp'>
   thumbnails: Pick<TvThumbnailCache, 'saveOrvellaPreview'>
   tvConnections: Pick<TvConnections, 'keyOf' | 'reach' | 'savedRecordOf' | 'to'>
@@ -211,7 +211,7 @@ export class PictureUploads {
     const { images, thumbnails } = this.context
     if (!content_id || !image_date || !width || !height || height <= width) return
     try {
-      const preview = await images.createThumbnailOfPortraitPicture(imagePath)
+      const preview = await images.createThumbnailOfPortraitPanelFile(imagePath)
       await thumbnails.saveOrvellaPreview(tvKeyOf(tv), content_id, preview, image_date)
     } catch (error) {
       console.warn('[ThumbnailCache] Could not keep a preview of the portrait art:', messageOf(error))

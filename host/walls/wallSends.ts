@@ -144,7 +144,7 @@ export class WallSends {
     }
     if (panels.length === 0) return () => []
     if (!imagePath) throw new Error('There is no picture to send.')
-    const size = await images.getImageDimensions(imagePath)
+    const size = await images.getUprightDimensions(imagePath)
     if (mode === 'same') return (index) => [this.assignedPicture(panels[index]!, { imagePath, artwork })]
     const boxes = splitPictureInFile(panels, artwork, size, framing)
     return (index) => [
@@ -169,7 +169,7 @@ export class WallSends {
       write: async (path, tv) => {
         const panel = asItHangs(arranged, tv)
         const pixels = panelPixelSize(panel)
-        const size = await images.getImageDimensions(imagePath)
+        const size = await images.getUprightDimensions(imagePath)
         // Keeps the mat in the picture's file only if the file fits this panel. A mat for the other orientation would
         // be cut off at two sides.
         const withMat = await canPanelShowFileAsIs(images, imagePath, pixels)

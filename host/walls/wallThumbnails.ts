@@ -7,12 +7,12 @@ import type { PictureWork } from '../images/process/pictureWork'
  * without thumbnails.
  */
 export async function writeThumbnail(
-  images: Pick<PictureWork, 'writeWallThumbnail'>,
+  images: Pick<PictureWork, 'writeThumbnailOfPanelFile'>,
   picturePath: string,
 ): Promise<string | null> {
   const thumbPath = `${picturePath}.thumb.jpg`
   try {
-    await images.writeWallThumbnail(picturePath, thumbPath)
+    await images.writeThumbnailOfPanelFile(picturePath, thumbPath)
     return thumbPath
   } catch (error) {
     console.warn('[Walls] Thumbnail for saved setup failed:', messageOf(error))

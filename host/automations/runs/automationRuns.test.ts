@@ -335,7 +335,7 @@ test('A TV gets a file of the library only once, whoever sends it', async () => 
   }
   const send = async ({ localPath }: LocalArtifact, artwork: object) => {
     const copy = await host.files.copyToTemp(localPath)
-    const file = await host.panelFiles.frameAndDeleteSource(copy, null, {})
+    const file = await host.panelFiles.frameAndAlwaysDeleteSource(copy, null, {})
     return ask('image.upload', file.path, host.settings.current().tv.selectedTVs[1], artwork)
   }
   await show(first!)

@@ -24,7 +24,7 @@ export async function saveStepArtworkToTempFile(
   if (!localPath && !isCollageRecipe(recipe) && !largestNonThumbnailUrlOf(artwork)) {
     throw new Error('The scheduled artwork is missing a usable image URL.')
   }
-  return panelFiles.fetchOriginal(artwork).catch((cause: unknown) => {
+  return panelFiles.copyOrDownloadPicture(artwork).catch((cause: unknown) => {
     if (!localPath) throw cause
     throw new Error('The scheduled artwork file is missing. Re-save the schedule.', { cause })
   })
@@ -45,5 +45,5 @@ export async function saveStepArtworkFillingPanelToTempFile(
     (await canPanelShowFileAsIs(host.images, file, getTargetDimensions(toOrientationMode(orientation))))
   return isFinished
     ? file
-    : host.panelFiles.fillPanelAndDeleteSource(file, artworkFromRecord(artwork ?? {}), orientation)
+    : host.panelFiles.fillPanelAndAlwaysDeleteSource(file, artworkFromRecord(artwork ?? {}), orientation)
 }

@@ -51,14 +51,15 @@ export class HeicDecoder {
   private readonly pixelBudget = new PixelBudget(MAX_PIXELS_UNDER_WAY)
 
   /**
-   * Returns the photo as an uncompressed TIFF, already upright. A TIFF is fast to write and read. It also contains the
-   * colour profile, without which the reds in an iPhone's photos look dull. If the file has several pictures, the
-   * picture with the given size is decoded.
+   * Returns the photo as an uncompressed TIFF, upright and in its full size. A TIFF is fast to write and read. It also
+   * contains the colour profile, without which the reds in an iPhone's photos look dull. If the file has several
+   * pictures, the one whose size is in `header` is decoded.
    */
   async decodeToTiff(
     source: string | Buffer,
-    { width, height, icc: profile = Buffer.alloc(0) }: Pick<Metadata, 'width' | 'height' | 'icc'>,
+    header: Pick<Metadata, 'width' | 'height' | 'icc'>,
   ): Promise<Buffer> {
+    const { width, height, icc: profile = Buffer.alloc(0) } = header
     const size = assertImageWithinLimits({ width, height })
     const headerRoom = HEADER_ROOM_BESIDES_PROFILE + profile.length
     const { bytes, ...found } = await this.pixelBudget.run(width * height + PIXELS_OF_DECODER, async () => {

@@ -71,7 +71,7 @@ test('an SVG, which could take minutes to draw, is refused at once, whatever its
     for (const open of [
       () => images.toDecodable(drawing),
       () => images.toDecodable(poppies),
-      () => images.toDecodableForPreview(poppies),
+      () => images.toDecodableAndShrinkIfHeic(poppies),
     ]) {
       await expect(open()).rejects.toThrow('Input file contains unsupported image format')
     }
@@ -97,8 +97,8 @@ describe('HEIC', () => {
     const images = new SharpLoader(undefined, heic)
     const photos = [1, 2, 3, 4].map((name) => join(folder, `${name}.jpg`))
     for (const photo of photos) await writeFile(photo, await phonePhotos.heic())
-    await Promise.all([...photos, ...photos].map((photo) => images.toDecodableForPreview(photo)))
-    await images.toDecodableForPreview(photos[0]!)
+    await Promise.all([...photos, ...photos].map((photo) => images.toDecodableAndShrinkIfHeic(photo)))
+    await images.toDecodableAndShrinkIfHeic(photos[0]!)
     expect(decode).toHaveBeenCalledTimes(4)
   })
 
@@ -118,7 +118,7 @@ describe('HEIC', () => {
     const photo = join(testFolder(), 'photo.heic')
     await writeFile(photo, await phonePhotos.heic())
     const decodeToTiff = () => plainPicture(4032, 3024).tiff({ compression: 'none' }).toBuffer()
-    const copy = await new SharpLoader(undefined, { decodeToTiff }).toDecodableForPreview(photo)
+    const copy = await new SharpLoader(undefined, { decodeToTiff }).toDecodableAndShrinkIfHeic(photo)
     expect(await readPixels(copy)).toMatchObject({ width: 1920, height: 1440 })
   })
 

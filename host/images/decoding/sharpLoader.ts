@@ -68,7 +68,7 @@ export class SharpLoader {
    * copy. The last few copies are kept, because decoding a photo takes seconds and an import needs each photo several
    * times.
    */
-  async toDecodableForPreview(imagePath: string): Promise<ImageSource> {
+  async toDecodableAndShrinkIfHeic(imagePath: string): Promise<ImageSource> {
     const header = await this.getSharp()(imagePath).metadata()
     if (header.compression !== 'hevc') return this.toDecodable(imagePath, header)
     const { mtimeMs, size } = await stat(imagePath)

@@ -22,7 +22,7 @@ export class DownloadRetries {
   /** The pause doubles with each further attempt. */
   constructor(private readonly firstPauseMs: number) {}
 
-  async run<T>(download: () => Promise<T>): Promise<T> {
+  async retryOnConnectionFailure<T>(download: () => Promise<T>): Promise<T> {
     for (let attempt = 1; ; attempt++) {
       try {
         const result = await download()

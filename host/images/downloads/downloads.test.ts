@@ -35,10 +35,13 @@ test('a download is stored unchanged, so an HTML page fails only when it is open
 test('a download can be resized in the same step', async () => {
   const { pictures } = createTestImageProcessor()
   const photo = await phonePhotos.heic()
-  const file = await pictures.downloadAndResize(await serve((_request, response) => response.end(photo)), {
-    width: 90,
-    height: 160,
-  })
+  const file = await pictures.downloadAndResizeToFill(
+    await serve((_request, response) => response.end(photo)),
+    {
+      width: 90,
+      height: 160,
+    },
+  )
   expect(await sharp(file).metadata()).toMatchObject({ format: 'jpeg', width: 90, height: 160 })
 })
 

@@ -99,7 +99,9 @@ function fetchBytes(
     timeLimit,
     accountServer,
   )
-  return retries.run(() => fetchBytesOnce(imageUrl, timeout, userAgentHeaders(contact, product)))
+  return retries.retryOnConnectionFailure(() =>
+    fetchBytesOnce(imageUrl, timeout, userAgentHeaders(contact, product)),
+  )
 }
 
 async function fetchBytesOnce(

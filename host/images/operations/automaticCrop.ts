@@ -1,5 +1,5 @@
 import type { OrientationMode, CropPct } from '../../../shared/frameMatting'
-import { fillTransparentParts } from './encoding'
+import { fillTransparentPartsWithMatColor } from './encoding'
 import type { SharpLoader } from '../decoding/sharpLoader'
 
 const COPY_EDGE_PX = 640
@@ -19,8 +19,8 @@ export async function getAutoCropPct(
 ): Promise<CropPct> {
   const sharp = images.getSharp()
   // The small copy is made separately, because sharp only applies the last `resize` of a pipeline.
-  const { data, info: copy } = await fillTransparentParts(
-    sharp(await images.toDecodableForPreview(imagePath)),
+  const { data, info: copy } = await fillTransparentPartsWithMatColor(
+    sharp(await images.toDecodableAndShrinkIfHeic(imagePath)),
   )
     .autoOrient()
     .resize(COPY_EDGE_PX, COPY_EDGE_PX, { fit: 'inside', withoutEnlargement: true })

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import sharp from 'sharp'
 import type { OverlayOptions } from 'sharp'
-import { drawEdgeLayers } from './edgeLayers'
+import { drawEdgeLayerAsStrips } from './edgeLayers'
 import { buildClippedDropShadow } from './matDepthLayers'
 import {
   buildDropShadowSvg,
@@ -37,7 +37,7 @@ test.each([
   'a %s that is stretched from a small drawing looks like one drawn in full size',
   async (_name, cornerSize, toSvg) => {
     const place = { left: 20, top: 10, width: 340, height: 250 }
-    const stretched = await onPaper(await drawEdgeLayers(sharp, { toSvg, place, cornerSize }, canvas))
+    const stretched = await onPaper(await drawEdgeLayerAsStrips(sharp, { toSvg, place, cornerSize }, canvas))
     const whole = await onPaper([
       { input: Buffer.from(toSvg(place.width, place.height)), left: place.left, top: place.top },
     ])

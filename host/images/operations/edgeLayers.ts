@@ -19,7 +19,7 @@ export interface EdgeLayer {
  * small version, and repeats the middle pixel of each edge until the edge has its full length. Parts of the layer that
  * lie outside the canvas are left out.
  */
-export async function drawEdgeLayers(
+export async function drawEdgeLayerAsStrips(
   sharp: SharpModule,
   { toSvg, place, cornerSize, depth = cornerSize }: EdgeLayer,
   canvas: Size,

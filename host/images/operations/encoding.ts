@@ -5,7 +5,7 @@ import { DEFAULT_MAT_COLOR } from '../../../shared/frameMatting'
  * Fills the transparent parts of a picture with the default colour of mats. The window shows transparent parts in the
  * same colour.
  */
-export const fillTransparentParts = (picture: Sharp): Sharp =>
+export const fillTransparentPartsWithMatColor = (picture: Sharp): Sharp =>
   picture.flatten({ background: DEFAULT_MAT_COLOR })
 
 /**
@@ -13,17 +13,17 @@ export const fillTransparentParts = (picture: Sharp): Sharp =>
  * smaller.
  */
 export const withFastJpegOutput = (picture: Sharp, quality = 90): Sharp =>
-  fillTransparentParts(picture).jpeg({ quality, optimiseCoding: false })
+  fillTransparentPartsWithMatColor(picture).jpeg({ quality, optimiseCoding: false })
 
 /** Encodes a JPEG into a smaller file than `withFastJpegOutput` does, but takes longer. */
 export const withSmallJpegOutput = (picture: Sharp, quality: number): Sharp =>
-  fillTransparentParts(picture).jpeg({ quality, mozjpeg: true })
+  fillTransparentPartsWithMatColor(picture).jpeg({ quality, mozjpeg: true })
 
 /**
  * Encodes a cropped picture in the format of the original file. HEIC becomes JPEG, and rare formats become PNG. The
  * file is soon decoded again, so the encoding is fast, and its quality is so high that no difference is visible.
  */
-export function withOriginalOutputFormat(picture: Sharp, { format, compression }: Metadata): Sharp {
+export function withOriginalFormatOrSubstitute(picture: Sharp, { format, compression }: Metadata): Sharp {
   if (format === 'jpeg' || compression === 'hevc') {
     return picture.jpeg({ quality: 95, chromaSubsampling: '4:4:4', optimiseCoding: false })
   }

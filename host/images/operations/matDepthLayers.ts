@@ -1,6 +1,6 @@
 import type { OverlayOptions } from 'sharp'
 import type { MatBevel, MatDetail, MatShadow, Rect, Size } from '../../../shared/frameMatting'
-import { drawEdgeLayers } from './edgeLayers'
+import { drawEdgeLayerAsStrips } from './edgeLayers'
 import type { SharpModule } from '../decoding/sharpLoader'
 import {
   buildDropShadowSvg,
@@ -40,7 +40,7 @@ export async function buildMatDepthLayers(
 
 /** Draws the shadow that the TV's frame would cast on the mat. Put this shadow above all other layers. */
 export const buildFrameShadowLayers = (sharp: SharpModule, canvas: Size, { size, opacity }: MatShadow) =>
-  drawEdgeLayers(
+  drawEdgeLayerAsStrips(
     sharp,
     {
       toSvg: (width, height) => buildFrameShadowSvg(width, height, size, opacity),
@@ -62,7 +62,7 @@ export function buildClippedDropShadow(
   radius = 0,
 ): Promise<OverlayOptions[]> {
   const { pad } = buildDropShadowSvg(picturePlace.width, picturePlace.height, size, opacity, radius)
-  return drawEdgeLayers(
+  return drawEdgeLayerAsStrips(
     sharp,
     {
       toSvg: (width, height) =>
@@ -85,7 +85,7 @@ const layInnerShadow = (
   { place, canvas, radius }: Opening,
   { size, opacity }: MatShadow,
 ) =>
-  drawEdgeLayers(
+  drawEdgeLayerAsStrips(
     sharp,
     {
       toSvg: (width, height) =>
@@ -104,7 +104,7 @@ function layBevel(sharp: SharpModule, { place, canvas, radius }: Opening, bevel:
   // not stretched from a small drawing.
   if (radius > 0)
     return [{ input: Buffer.from(buildRoundedBevelSvg(width, height, bevel, radius)), left, top }]
-  return drawEdgeLayers(
+  return drawEdgeLayerAsStrips(
     sharp,
     { toSvg: (w, h) => buildMatBevelSvg(w, h, bevel), place, cornerSize: Math.ceil(bevel.width) },
     canvas,

@@ -2,7 +2,7 @@ import { isAbsolute } from 'node:path'
 import type { Metadata, Sharp } from 'sharp'
 import type { PictureSize } from '../../../shared/bridge/pictures'
 import type { CropData, Rect, Size } from '../../../shared/frameMatting'
-import { fillTransparentParts } from './encoding'
+import { fillTransparentPartsWithMatColor } from './encoding'
 import type { SharpLoader } from '../decoding/sharpLoader'
 import { assertImageWithinLimits } from '../decoding/imageLimits'
 
@@ -27,16 +27,16 @@ const isOrdinary = ({ format, space, orientation = 1 }: Metadata) =>
   space !== 'cmyk' && (format === 'jpeg' || (format === 'png' && orientation === 1))
 
 /** The size in which a picture is displayed, and whether browsers need a copy in another format. */
-export const pictureSizeFromHeader = (header: Metadata): PictureSize => ({
+export const uprightSizeFromHeader = (header: Metadata): PictureSize => ({
   ...getOrientedDimensions(header),
   ...(!isOrdinary(header) && { needsCopy: true }),
 })
 
 /**
- * Rounds a crop to whole pixels, and limits it to the picture. Returns null if the crop or the picture's size is
- * missing.
+ * Rounds a crop to whole pixels, and limits it to the picture. At least one pixel remains, even of a crop outside the
+ * picture. Returns null if the crop or the picture's size is missing.
  */
-export function limitCropToPicture(
+export function clampCropToPicture(
   cropData: CropData | null | undefined,
   imgWidth: number,
   imgHeight: number,
@@ -71,15 +71,13 @@ export async function readStoredSizeAndFormat(
   return { width, height, format, orientation }
 }
 
-/**
- * Rounds a crop of the upright picture to whole pixels, and limits it to the picture. Returns null if there is no crop.
- */
-export function limitCropToUprightPicture(
+/** Like `clampCropToPicture`, for a crop in pixels of the upright picture. */
+export function clampCropToUprightPicture(
   header: Metadata,
   cropData: CropData | null | undefined,
 ): Rect | null {
   const { width, height } = getOrientedDimensions(header)
-  return limitCropToPicture(cropData, width, height)
+  return clampCropToPicture(cropData, width, height)
 }
 
 /** Opens a picture with sharp. The result is upright, cropped if `crop` is given, and has no transparent parts. */
@@ -89,7 +87,9 @@ export async function openUpright(
   { header, crop }: { header?: Metadata; crop?: Rect | null } = {},
 ): Promise<Sharp> {
   const sharp = images.getSharp()
-  const picture = fillTransparentParts(sharp(await images.toDecodable(imagePath, header))).autoOrient()
+  const picture = fillTransparentPartsWithMatColor(
+    sharp(await images.toDecodable(imagePath, header)),
+  ).autoOrient()
   return crop ? picture.extract(crop) : picture
 }
 

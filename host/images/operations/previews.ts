@@ -1,6 +1,6 @@
 import { resolveCropPctToPixels, type CropPct } from '../../../shared/frameMatting'
-import { withFastJpegOutput, withSmallJpegOutput, fillTransparentParts } from './encoding'
-import { limitCropToUprightPicture, isAbsolutePath, pictureSizeFromHeader } from './openPicture'
+import { withFastJpegOutput, withSmallJpegOutput, fillTransparentPartsWithMatColor } from './encoding'
+import { clampCropToUprightPicture, isAbsolutePath, uprightSizeFromHeader } from './openPicture'
 import type { SharpLoader } from '../decoding/sharpLoader'
 
 export const DEFAULT_THUMBNAIL_EDGE_PX = 480
@@ -14,7 +14,7 @@ const AI_APP_WIDTH = 320
 const AI_APP_QUALITY = 70
 const AI_APP_MAX_INPUT_PIXELS = 16_383 ** 2
 
-/** Returns a small JPEG copy of a picture, in base64. */
+/** Returns a small JPEG copy of a picture, in base64. Throws unless `maxEdge` is between 64 and 1024 pixels. */
 export async function createThumbnailBase64(
   images: SharpLoader,
   imagePath: string,
@@ -26,38 +26,41 @@ export async function createThumbnailBase64(
     throw new Error('Invalid thumbnail dimensions')
   }
   const picture = images
-    .getSharp()(await images.toDecodableForPreview(imagePath))
+    .getSharp()(await images.toDecodableAndShrinkIfHeic(imagePath))
     .autoOrient()
     .resize(edge, edge, { fit: 'inside', withoutEnlargement: true })
   return (await withSmallJpegOutput(picture, 72).toBuffer()).toString('base64')
 }
 
-/** Returns a WebP copy of a picture, or of a part of the picture. The copy is at most `width` pixels wide. */
+/** Returns a WebP copy of a picture, or of a part of the picture. The copy is at most `maxWidth` pixels wide. */
 export async function encodeWebpCopy(
   images: SharpLoader,
   imagePath: string,
-  width: number,
+  maxWidth: number,
   part: CropPct | null = null,
 ): Promise<Buffer> {
-  const source = await images.toDecodableForPreview(imagePath)
+  const source = await images.toDecodableAndShrinkIfHeic(imagePath)
   const sharp = images.getSharp()
-  const whole = fillTransparentParts(sharp(source)).autoOrient()
+  const whole = fillTransparentPartsWithMatColor(sharp(source)).autoOrient()
   const header = part && (await sharp(source).metadata())
-  const { width: w = 0, height: h = 0 } = header ? pictureSizeFromHeader(header) : {}
-  const crop = header && limitCropToUprightPicture(header, resolveCropPctToPixels(part, w, h))
+  const { width: w = 0, height: h = 0 } = header ? uprightSizeFromHeader(header) : {}
+  const crop = header && clampCropToUprightPicture(header, resolveCropPctToPixels(part, w, h))
   return (crop ? whole.extract(crop) : whole)
-    .resize({ width, withoutEnlargement: true })
+    .resize({ width: maxWidth, withoutEnlargement: true })
     .webp({ quality: 80, effort: 1 })
     .toBuffer()
 }
 
-/** Returns the thumbnail that the window shows for a portrait picture on a TV. */
-export const createThumbnailOfPortraitPicture = async (
+/**
+ * Returns the thumbnail that the window shows for a portrait picture on a TV. `panelFile` is the file that was sent. It
+ * is already upright, so its EXIF orientation is ignored.
+ */
+export const createThumbnailOfPortraitPanelFile = async (
   images: SharpLoader,
-  imagePath: string,
+  panelFile: string,
 ): Promise<Buffer> =>
   images
-    .getSharp()(await images.toDecodableForPreview(imagePath))
+    .getSharp()(await images.toDecodableAndShrinkIfHeic(panelFile))
     .resize({ width: PORTRAIT_WIDTH })
     .jpeg({ quality: PORTRAIT_QUALITY })
     .toBuffer()

@@ -6,7 +6,7 @@ import type { RawPicture } from './encoding'
 import { withFastJpegOutput, toRaw } from './encoding'
 import type { SharpLoader, SharpModule } from '../decoding/sharpLoader'
 import { buildMatDepthLayers, buildFrameShadowLayers } from './matDepthLayers'
-import { limitCropToUprightPicture, openUpright, readHeader } from './openPicture'
+import { clampCropToUprightPicture, openUpright, readHeader } from './openPicture'
 import { buildRoundedMaskSvg } from './matDepthSvgs'
 
 /**
@@ -25,7 +25,7 @@ export async function renderCollage(
   // Renders one slot after another, so that only one photo at a time is in memory in its full size.
   for (const { place, imagePath, cropData } of filled) {
     const header = await readHeader(images, imagePath)
-    const crop = limitCropToUprightPicture(header, cropData)
+    const crop = clampCropToUprightPicture(header, cropData)
     const photo = await openUpright(images, imagePath, { header, crop })
     // A photo without a crop shows its middle, as in the collage editor.
     const art = await toRaw(photo.resize(place.width, place.height, { fit: 'cover', position: 'centre' }))
@@ -46,7 +46,7 @@ export async function renderCollage(
  * Returns the files of the photos in a collage. One photo may fill several slots, but its file is listed once. Throws
  * if there is no photo.
  */
-export const photoFilesOfCollage = (options: CollageRenderOptions): string[] => [
+export const photoFilesOfCollageOrThrow = (options: CollageRenderOptions): string[] => [
   ...new Set(layOutCollage(options).filled.map(({ imagePath }) => imagePath)),
 ]
 

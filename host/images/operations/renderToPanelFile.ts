@@ -9,7 +9,7 @@ import type { RawPicture } from './encoding'
 import { withFastJpegOutput, toRaw } from './encoding'
 import type { SharpLoader, SharpModule } from '../decoding/sharpLoader'
 import { buildMatDepthLayers, buildFrameShadowLayers } from './matDepthLayers'
-import { limitCropToUprightPicture, openResizedToFill, readHeader } from './openPicture'
+import { clampCropToUprightPicture, openResizedToFill, readHeader } from './openPicture'
 
 /**
  * Renders a picture, or the chosen crop of it, for a TV's panel. It fills the panel, or lies in a mat that Orvella
@@ -22,7 +22,7 @@ export async function renderToPanelFile(
   outputPath: string,
 ): Promise<void> {
   const header = await readHeader(images, imagePath)
-  const crop = limitCropToUprightPicture(header, options.cropData)
+  const crop = clampCropToUprightPicture(header, options.cropData)
   const layout = layOut(options, crop)
   const art = await openResizedToFill(images, imagePath, layout.place, { header, crop })
   await (await mount(images.getSharp(), art, layout)).toFile(outputPath)

@@ -5,7 +5,7 @@ import sharp from 'sharp'
 import type { Rect } from '../../../shared/frameMatting'
 import { IMAGE_TOO_LARGE_MESSAGE } from '../decoding/imageLimits'
 import type { ImageProcessor } from '../imageProcessor'
-import { getOrientedDimensions, limitCropToPicture } from './openPicture'
+import { getOrientedDimensions, clampCropToPicture } from './openPicture'
 import {
   BLUE,
   RED,
@@ -20,7 +20,7 @@ const base64 = async (text: Promise<string>) => Buffer.from(await text, 'base64'
 const whole = { x: 0, y: 0, width: 64, height: 128 }
 const operations: [string, (pictures: ImageProcessor, photo: string) => Promise<string | Buffer>][] = [
   ['cropped', (pictures, photo) => pictures.cropAndDeleteSource(photo, whole)],
-  ['resized', (pictures, photo) => pictures.resizeAndDeleteSource(photo, { width: 54, height: 96 })],
+  ['resized', (pictures, photo) => pictures.resizeToFillAndDeleteSource(photo, { width: 54, height: 96 })],
   [
     'rendered',
     (pictures, photo) => pictures.renderForPanelAndDeleteSource(photo, { orientationMode: 'portrait' }),
@@ -41,7 +41,7 @@ test.each(
   async (kind, _name, operate) => {
     const { pictures, put } = createTestImageProcessor()
     const photo = put('photo.jpg', await phonePhotos[kind]())
-    expect(await pictures.getImageDimensions(photo)).toMatchObject({ width: 64, height: 128 })
+    expect(await pictures.getUprightDimensions(photo)).toMatchObject({ width: 64, height: 128 })
     const result = await operate(pictures, photo)
     const { format, exif, orientation } = await sharp(result).metadata()
     expect({ format, exif, orientation }).toEqual({ format: 'jpeg' })
@@ -103,7 +103,7 @@ describe('A source', () => {
     const { pictures, put } = createTestImageProcessor()
     const banner = put('banner.png', await plainPicture(20_000, 400).png({ compressionLevel: 1 }).toBuffer())
     const refused = { message: IMAGE_TOO_LARGE_MESSAGE, code: 'IMAGE_TOO_LARGE' }
-    await expect(pictures.getImageDimensions(banner)).rejects.toMatchObject(refused)
+    await expect(pictures.getUprightDimensions(banner)).rejects.toMatchObject(refused)
     await expect(pictures.renderForPanelAndDeleteSource(banner)).rejects.toMatchObject(refused)
     expect(existsSync(banner)).toBe(true)
   })
@@ -118,7 +118,9 @@ describe('A source', () => {
       },
     })
     const photo = put('photo.jpg', await plainPicture(16, 9).jpeg().toBuffer())
-    await expect(pictures.resizeAndDeleteSource(photo, { width: 32, height: 18 })).rejects.toThrow('ENOSPC')
+    await expect(pictures.resizeToFillAndDeleteSource(photo, { width: 32, height: 18 })).rejects.toThrow(
+      'ENOSPC',
+    )
     expect(readdirSync(folder)).toEqual(['photo.jpg'])
   })
 })
@@ -131,7 +133,7 @@ test.each<[string, boolean, () => Promise<Buffer>]>([
   ['an iPhone photo', true, () => phonePhotos.heic()],
 ])('whether the window needs a copy to show %s correctly: %s', async (_name, needsCopy, make) => {
   const { pictures, put } = createTestImageProcessor()
-  const size = await pictures.getImageDimensions(put('photo.jpg', await make()))
+  const size = await pictures.getUprightDimensions(put('photo.jpg', await make()))
   expect(size.needsCopy ?? false).toBe(needsCopy)
 })
 
@@ -182,10 +184,10 @@ test.each([
   expect(getOrientedDimensions(header)).toEqual(size)
 })
 
-test.each<[Parameters<typeof limitCropToPicture>, Rect | null]>([
+test.each<[Parameters<typeof clampCropToPicture>, Rect | null]>([
   [[{ x: 10.5, y: -4, width: 20.4, height: 400 }, 100, 50], { left: 11, top: 0, width: 20, height: 50 }],
   [[{ x: 300, y: 0, width: 0, height: 1 }, 100, 50], { left: 99, top: 0, width: 1, height: 1 }],
   [[null, 100, 50], null],
 ])('a crop is rounded to whole pixels inside the picture: %j', (given, rect) => {
-  expect(limitCropToPicture(...given)).toEqual(rect)
+  expect(clampCropToPicture(...given)).toEqual(rect)
 })

@@ -1,12 +1,12 @@
 import type { PictureSize } from '../../../shared/bridge/pictures'
 import type { CropData, Size } from '../../../shared/frameMatting'
-import { withOriginalOutputFormat, withFastJpegOutput, withSmallJpegOutput } from './encoding'
+import { withOriginalFormatOrSubstitute, withFastJpegOutput, withSmallJpegOutput } from './encoding'
 import {
-  limitCropToUprightPicture,
+  clampCropToUprightPicture,
   isAbsolutePath,
   openResizedToFill,
   openUpright,
-  pictureSizeFromHeader,
+  uprightSizeFromHeader,
   readHeader,
 } from './openPicture'
 import type { SharpLoader } from '../decoding/sharpLoader'
@@ -21,9 +21,9 @@ export async function saveCropped(
   const header = await readHeader(images, imagePath)
   const cutOut = await openUpright(images, imagePath, {
     header,
-    crop: limitCropToUprightPicture(header, cropData),
+    crop: clampCropToUprightPicture(header, cropData),
   })
-  await withOriginalOutputFormat(cutOut, header).toFile(outputPath)
+  await withOriginalFormatOrSubstitute(cutOut, header).toFile(outputPath)
 }
 
 /** Resizes and crops a picture to fill a size, so that the part that stands out most stays visible. */
@@ -61,10 +61,10 @@ export async function exportPartWithoutMetadataBase64(
 ): Promise<string> {
   if (!isAbsolutePath(imagePath)) throw new Error('Invalid upload source path')
   const header = await readHeader(images, imagePath)
-  const crop = limitCropToUprightPicture(header, cropData)
+  const crop = clampCropToUprightPicture(header, cropData)
   const part = await openResizedToFill(images, imagePath, dimensions, { header, crop })
   return (await withFastJpegOutput(part).toBuffer()).toString('base64')
 }
 
-export const getImageDimensions = async (images: SharpLoader, imagePath: string): Promise<PictureSize> =>
-  pictureSizeFromHeader(await readHeader(images, imagePath))
+export const getUprightDimensions = async (images: SharpLoader, imagePath: string): Promise<PictureSize> =>
+  uprightSizeFromHeader(await readHeader(images, imagePath))

@@ -13,22 +13,22 @@ export async function writePartForPanel(
   imagePath: string,
   part: Rect,
   { width, height }: Size,
-  path: string,
+  outputPath: string,
 ): Promise<void> {
   const header = await readHeader(images, imagePath)
   const picture = await openUpright(images, imagePath, { header, crop: part })
-  await withFastJpegOutput(picture.resize(width, height, { fit: 'cover' }), PANEL_QUALITY).toFile(path)
+  await withFastJpegOutput(picture.resize(width, height, { fit: 'cover' }), PANEL_QUALITY).toFile(outputPath)
 }
 
-/** Writes a thumbnail of a file that was made for a TV of a wall. */
-export async function writeWallThumbnail(
+/** Writes a thumbnail of a file that was made for a TV's panel. */
+export async function writeThumbnailOfPanelFile(
   images: SharpLoader,
-  picturePath: string,
-  path: string,
+  panelFile: string,
+  outputPath: string,
 ): Promise<void> {
   await images
-    .getSharp()(picturePath)
+    .getSharp()(panelFile)
     .resize(THUMBNAIL_EDGE_PX, THUMBNAIL_EDGE_PX, { fit: 'inside' })
     .jpeg({ quality: THUMBNAIL_QUALITY })
-    .toFile(path)
+    .toFile(outputPath)
 }

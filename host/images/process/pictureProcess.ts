@@ -47,7 +47,7 @@ const ATTEMPTS = 3
  */
 export class PictureProcess {
   readonly work = createPictureWorkProxy((job) =>
-    this.queue.run(isBackgroundWork(), (isTrial) => this.runUnlessUnreadable(job, isTrial)),
+    this.queue.runInTurn(isBackgroundWork(), (isTrial) => this.runUnlessUnreadable(job, isTrial)),
   )
 
   private readonly options: Required<Options>
@@ -68,13 +68,14 @@ export class PictureProcess {
   private async runUnlessUnreadable(job: PictureJob, isTrial: boolean): Promise<unknown> {
     const [source] = job.args
     const path = typeof source === 'string' ? source : null
-    if (path && (await this.unreadable.includes(path).catch(() => false))) {
+    if (path && (await this.unreadable.includesSameBytesAs(path).catch(() => false))) {
       throw new UnreadableError(`${job.name} has failed before`)
     }
     try {
       return await (isTrial ? this.runUnlessSlow(job) : this.run(job))
     } catch (error) {
-      if (path && error instanceof UnreadableError) await this.unreadable.add(path).catch(() => {})
+      if (path && error instanceof UnreadableError)
+        await this.unreadable.rememberForAnHour(path).catch(() => {})
       throw error
     }
   }

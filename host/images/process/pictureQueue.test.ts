@@ -6,7 +6,7 @@ test('pictures of background work leave room for others, and wait until nobody e
   const started: string[] = []
   const end = new Map<string, () => void>()
   const begin = (name: string, isBackground: boolean) =>
-    void queue.run(isBackground, () => {
+    void queue.runInTurn(isBackground, () => {
       started.push(name)
       return new Promise<void>((resolve) => end.set(name, resolve))
     })
@@ -29,7 +29,7 @@ test('a photo waits for none of many slow pictures, and each of these is finishe
   const begun: string[] = []
   const end = new Map<string, () => void>()
   const begin = (name: string) =>
-    queue.run(false, (isTrial) => {
+    queue.runInTurn(false, (isTrial) => {
       begun.push(isTrial ? `${name}, on trial` : name)
       return new Promise<void>((resolve, reject) =>
         end.set(name, isTrial && name !== 'photo' ? () => reject(new TrialEnded()) : resolve),

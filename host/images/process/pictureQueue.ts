@@ -27,8 +27,14 @@ export class PictureQueue {
     private readonly slowAfterMs: number,
   ) {}
 
-  /** Calls `work` when it is the picture's turn. If `isTrial` is true, `work` must throw `TrialEnded` once it is slow. */
-  async run<T>(isBackground: boolean, work: (isTrial: boolean) => Promise<T>): Promise<T> {
+  /**
+   * Calls `work` when it is the picture's turn. If `work` has to throw `TrialEnded` because it is slow, it is called again
+   * later.
+   */
+  async runInTurn<T>(
+    isBackground: boolean,
+    work: (mustThrowTrialEndedIfSlow: boolean) => Promise<T>,
+  ): Promise<T> {
     const turn: Turn = { isBackground, isSlow: false, start: () => {} }
     for (;;) {
       const isTrial = await new Promise<boolean>((resolve) => {

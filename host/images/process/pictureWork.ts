@@ -3,7 +3,7 @@ import { messageOf } from '../../../shared/messageOf'
 import { replacePixelLimitError } from '../decoding/imageLimits'
 import { readStoredSizeAndFormat } from '../operations/openPicture'
 import {
-  createThumbnailOfPortraitPicture,
+  createThumbnailOfPortraitPanelFile,
   encodePreviewForAiApp,
   createThumbnailBase64,
   encodeWebpCopy,
@@ -16,11 +16,11 @@ import {
   saveCropped,
   exportPartWithoutMetadataBase64,
   exportWithoutMetadataBase64,
-  getImageDimensions,
+  getUprightDimensions,
   saveResizedToFill,
 } from '../operations/singlePictures'
 import { getAutoCropPct } from '../operations/automaticCrop'
-import { writePartForPanel, writeWallThumbnail } from '../operations/wallFiles'
+import { writePartForPanel, writeThumbnailOfPanelFile } from '../operations/wallFiles'
 
 /**
  * Everything that decodes or draws pictures. It usually runs in a process of its own, so arguments and results can only
@@ -28,7 +28,7 @@ import { writePartForPanel, writeWallThumbnail } from '../operations/wallFiles'
  * or changes files, except the one at the output path that it is given.
  */
 const operations = {
-  createThumbnailOfPortraitPicture,
+  createThumbnailOfPortraitPanelFile,
   createPreviewForAiApp: encodePreviewForAiApp,
   createThumbnailBase64,
   saveCropped,
@@ -36,7 +36,7 @@ const operations = {
   exportPartWithoutMetadataBase64,
   exportWithoutMetadataBase64,
   getAutoCropPct,
-  getImageDimensions,
+  getUprightDimensions,
   readStoredSizeAndFormat,
   readPixelsOfTinyCopy,
   renderCollage,
@@ -44,7 +44,7 @@ const operations = {
   saveResizedToFill,
   saveResizedDownload: saveBytesResizedToFill,
   writePartForPanel,
-  writeWallThumbnail,
+  writeThumbnailOfPanelFile,
 }
 
 type Operations = typeof operations

@@ -11,12 +11,12 @@ const REMEMBERED_MS = 60 * 60 * 1000
 export class UnreadableFiles {
   private found: { size: number; hash: string; at: number }[] = []
 
-  async add(path: string): Promise<void> {
+  async rememberForAnHour(path: string): Promise<void> {
     const [{ size }, hash] = await Promise.all([stat(path), computeFileHash(path)])
     this.found.push({ size, hash, at: Date.now() })
   }
 
-  async includes(path: string): Promise<boolean> {
+  async includesSameBytesAs(path: string): Promise<boolean> {
     this.found = this.found.filter(({ at }) => Date.now() - at < REMEMBERED_MS)
     if (this.found.length === 0) return false
     const { size } = await stat(path)

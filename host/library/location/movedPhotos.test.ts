@@ -25,7 +25,7 @@ test('automations, scenes and the window find a photo after its library or its c
     const source = { kind: 'local', localPath: photo!.localPath, recipe: null, title: null } as const
     const panel = await makeTvFileFromSource(host, source, null)
     const original = await saveStepArtworkToTempFile(host, photo as unknown as ArtworkSnapshot)
-    expect(await host.pictures.getImageDimensions(panel)).toEqual({ width: 3840, height: 2160 })
+    expect(await host.pictures.getUprightDimensions(panel)).toEqual({ width: 3840, height: 2160 })
     expect(readFileSync(original)).toEqual(picture)
     expect(readFileSync(shown!)).toEqual(picture)
   }

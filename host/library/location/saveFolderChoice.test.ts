@@ -316,8 +316,8 @@ describe('While the drive with the library is disconnected', () => {
   test('a picture that was already being made isn’t saved into the empty mount point', async () => {
     const { library, saveFolder, photos, pictures: imageProcessor } = await createHousehold(otherDisks)
     const [photo] = await photos(3)
-    const fit = imageProcessor.resizeAndDeleteSource.bind(imageProcessor)
-    vi.spyOn(imageProcessor, 'resizeAndDeleteSource').mockImplementation(async (picture, ...rest) => {
+    const fit = imageProcessor.resizeToFillAndDeleteSource.bind(imageProcessor)
+    vi.spyOn(imageProcessor, 'resizeToFillAndDeleteSource').mockImplementation(async (picture, ...rest) => {
       const copy = join(testFolder(), 'copy.jpg')
       copyFileSync(picture, copy)
       renameSync(saveFolder, join(testFolder(), 'drive'))

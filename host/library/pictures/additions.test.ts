@@ -29,11 +29,13 @@ async function createStudio(start: Parameters<typeof startLibrary>[0] = {}) {
   const computer = await startLibrary({ ...start, saveFolder })
   const { library, pictures: imageProcessor } = computer
   // Resizing pictures is slow and covered by other tests, so the pictures are only renamed here.
-  vi.spyOn(imageProcessor, 'resizeAndDeleteSource').mockImplementation(async (picture, _size, folder) => {
-    const fitted = join(folder!, `fitted-${randomUUID()}.jpg`)
-    renameSync(picture, fitted)
-    return fitted
-  })
+  vi.spyOn(imageProcessor, 'resizeToFillAndDeleteSource').mockImplementation(
+    async (picture, _size, folder) => {
+      const fitted = join(folder!, `fitted-${randomUUID()}.jpg`)
+      renameSync(picture, fitted)
+      return fitted
+    },
+  )
   const folder = join(saveFolder, 'Collections', ID)
   return {
     ...computer,

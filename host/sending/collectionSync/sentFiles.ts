@@ -41,7 +41,8 @@ export async function withHashesOfTurnedVersions(
     item.kind === 'file' && !uploads[item.fileHash ?? ''] ? item.artifact.photoHash : null
   if (!items.some(photoHashOf)) return items
   const onTv = (await library.getDownloads()).filter(({ fileHash }) => uploads[fileHash])
-  const isUpright = (path: string) => pictures.getImageDimensions(path).then(isPortraitDimensions, () => null)
+  const isUpright = (path: string) =>
+    pictures.getUprightDimensions(path).then(isPortraitDimensions, () => null)
   return Promise.all(
     items.map(async (item) => {
       const photoHash = photoHashOf(item)

@@ -22,7 +22,7 @@ export async function withFilesToReorientMarked(
       marked.push(item)
       continue
     }
-    const mustTurn = await pictures.getImageDimensions(item.artifact.localPath).then(
+    const mustTurn = await pictures.getUprightDimensions(item.artifact.localPath).then(
       ({ width, height }) => width > 0 && height > 0 && height > width !== (orientation === 'portrait'),
       (error: unknown) => {
         console.warn('[CollectionSync] Could not read the size of', item.artifact.localPath, error)
