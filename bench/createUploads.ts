@@ -38,7 +38,7 @@ export function createUploads({ folder, images, transfers, connectionTo }: Link)
     thumbnails: { saveOrvellaPreview: async () => null },
     tvConnections: {
       keyOf: ({ ip }) => ip,
-      savedRecordOf: (tv) => tv,
+      savedRecordOrGiven: (tv) => tv,
       reach: async () => {},
       to: ({ ip }) => connectionTo(ip),
     },

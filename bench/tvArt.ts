@@ -45,7 +45,7 @@ async function openTvsWithArt(...pieces: number[]) {
     )
     for (const [i, { contentId, imageDate }] of tv.gallery.pieces.entries()) {
       const picture = pictures[i % pictures.length]!.toString('base64')
-      await cache.saveThumbnail(tv.ip, contentId, `data:image/jpeg;base64,${picture}`, imageDate)
+      await cache.saveThumbnailIfUnambiguous(tv.ip, contentId, `data:image/jpeg;base64,${picture}`, imageDate)
     }
   }
 }

@@ -115,7 +115,7 @@ export async function measureConnectingToPairedTv(): Promise<Comparison> {
   try {
     const link = createTestTvServices(home.lan)
     const { connection, pair } = link.connection()
-    const token = await link.services.tokens.requestToken(tv, () => {})
+    const token = await link.services.tokens.requestAndStoreToken(tv, () => {})
     const rest = home.lan.tcp(tv.ip, 8001)!
     const channel = home.lan.tcp(tv.ip, 8002)!
     const url = `wss://${channel.host}:${channel.port}/api/v2/channels/com.samsung.art-app?name=QmVuY2g=&token=${token}`

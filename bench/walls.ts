@@ -96,7 +96,7 @@ function createWallSends(
   const images = createInProcessPictureWork()
   return new WallSends({
     pool: {
-      getConnection: (tvKey: string) => tvs.find(({ tv }) => tv.ip === tvKey) ?? null,
+      getConnectionIfReady: (tvKey: string) => tvs.find(({ tv }) => tv.ip === tvKey) ?? null,
       reach: async () => {},
     },
     artChoices: new ArtChoices(),

@@ -61,7 +61,7 @@ import { TvThumbnailCache } from './tv/art/thumbnails/tvThumbnailCache'
 import { TvConnections } from './tv/tvConnections'
 import { TvDataStores } from './tv/tvDataStores'
 import { TvOrientations } from './tv/tvOrientations'
-import { createTvConnectionPool, createTvConnectionServices } from './tv/tvServices'
+import { createEmptyTvConnectionPool, createTvConnectionServices } from './tv/tvServices'
 import { OwedWalls } from './walls/owedWalls'
 import { WallCloudSync } from './walls/wallCloudSync'
 import { WallSends } from './walls/wallSends'
@@ -231,11 +231,11 @@ export function createHost(options: HostOptions) {
     desktop,
     lan: options.lan,
     breadcrumbs,
-    answered: ({ ip, deviceInfo }) => savedTvCorrections.correctAddress(ip, deviceInfo.id),
+    answered: ({ ip, deviceInfo }) => savedTvCorrections.correctAddressIfMoved(ip, deviceInfo.id),
     found: (tv) => pushes.toMainOrOnboardingWindow('tvDiscovery.onTvFound', tv),
     progress: (progress) => pushes.toMainOrOnboardingWindow('tvDiscovery.onScanProgress', progress),
   })
-  const pool = createTvConnectionPool({
+  const pool = createEmptyTvConnectionPool({
     ...options,
     tvServices,
     savedTvCorrections,

@@ -63,7 +63,7 @@ const readySteps: Step[] = [
   {
     name: 'move the data that earlier versions stored under the addresses of TVs',
     run: ({ tvDataStores, settings }) =>
-      tvDataStores.moveDataFromAddressesToKeys(settings.current().tv.selectedTVs),
+      tvDataStores.copyDataFromAddressesToKeysOnce(settings.current().tv.selectedTVs),
   },
   {
     name: 'open the collections library',

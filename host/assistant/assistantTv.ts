@@ -68,7 +68,7 @@ export class AssistantTv {
     const tv = await this.tvOfChatOrWindow(chat)
     if (!tv) throw noTvError(tv)
     await this.connectOrThrowIfTvAsksForPermission(tv, wakeReason)
-    return this.host.tvConnections.savedRecordOf(tv)
+    return this.host.tvConnections.savedRecordOrGiven(tv)
   }
 
   /** Connects the TV if it isn't connected. Throws as soon as the TV asks for permission on its screen. */
@@ -87,6 +87,6 @@ export class AssistantTv {
   /** Whether the TV is connected and answers. */
   async isConnectedAndAnswering(tv: TvRecord): Promise<boolean> {
     const { tvConnections } = this.host
-    return tvConnections.isConnected(tv) && tvConnections.to(tv).isAnswering()
+    return tvConnections.isConnected(tv) && tvConnections.to(tv).isAnsweringElseDrop()
   }
 }

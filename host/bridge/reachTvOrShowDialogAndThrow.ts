@@ -30,7 +30,7 @@ export async function reachTvOrShowDialogAndThrow(
     await host.tvConnections.reach(tv, reason, { asksAgain: isForPerson, signal })
   } catch (error) {
     if (error instanceof TvUnreachableError && isForPerson && !signal?.aborted) {
-      const closed = showUnreachable(host, context, host.tvConnections.savedRecordOf(tv))
+      const closed = showUnreachable(host, context, host.tvConnections.savedRecordOrGiven(tv))
       if (!failsBeforeDialogCloses) await closed
     }
     throw error

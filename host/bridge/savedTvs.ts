@@ -7,7 +7,7 @@ export const savedTvsHandlers = ({ pool }: Host): Handlers => {
   return {
     'walls.getStatus': () => pool.status(),
     'walls.retryOffline': (_context, tvKeys, { wakes = false } = {}) => {
-      if (wakes && tvKeys) void pool.reachAll(tvKeys, newWakeReason('a person opens its wall'))
+      if (wakes && tvKeys) void pool.tryToReachAll(tvKeys, newWakeReason('a person opens its wall'))
       else pool.connectOfflineTvs(tvKeys)
     },
     'walls.updateOrientations': (_context, tvKeys) => pool.updateOrientations(tvKeys),

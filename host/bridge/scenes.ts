@@ -11,7 +11,7 @@ import type { Handlers } from './registry'
 
 export const scenesHandlers = (host: Host): Handlers => {
   const { scenes, oldSavedSends, pool, thumbnails, sentArt, pushes } = host
-  const connectionTo = (tvKey: string) => pool.getConnection(tvKey)?.connection ?? null
+  const connectionTo = (tvKey: string) => pool.getConnectionIfReady(tvKey)?.connection ?? null
 
   return {
     'scenes.list': async () => {
@@ -23,8 +23,8 @@ export const scenesHandlers = (host: Host): Handlers => {
       const connection = connectionTo(tvKey)
       if (!connection) throw new Error("That TV isn't connected.")
       const [list, current] = await Promise.all([
-        connection.art.getArtList({ forceRefresh: true, throwOnError: true }),
-        connection.art.getCurrentArt().catch(() => null),
+        connection.art.getArtListOrThrow({ forceRefresh: true }),
+        connection.art.getSelectedPiece().catch(() => null),
       ])
       const labelled = await sentArt
         .addDisplayTitles(tvRecordIfConnected(host, tvKey), list)

@@ -19,7 +19,7 @@ export const tvArtHandlers = ({
     },
     'tvArt.getCurrentArt': async (_context, tv) => {
       const connection = on(tv)
-      const current = await connection.art.getCurrentArt()
+      const current = await connection.art.getSelectedPiece()
       return current && sentArt.addDisplayTitle(sentArtReconciler.tvRecordOf(connection), current)
     },
     'tvArt.selectImage': (_context, tv, contentId, categoryId = null, show = true, version = null) =>
@@ -30,14 +30,15 @@ export const tvArtHandlers = ({
       pieceActions.deleteOne(on(tv), contentId, version),
     'tvArt.deleteArtList': (_context, tv, contentIds, versions) =>
       pieceActions.delete(on(tv), contentIds, versions),
-    'tvArt.getMatteList': (_context, tv, contentId = '') => on(tv).art.getMatteList(contentId),
+    'tvArt.getMatteList': (_context, tv, contentId = '') =>
+      on(tv).art.getMatteListOrEmptyIfUnanswered(contentId),
     'tvArt.changeMatte': (_context, tv, contentId, matteId, version) =>
       on(tv).art.changeMatte(contentId, matteId, version),
     'tvArt.getArtItemSettings': (_context, tv, contentIds, options) =>
-      mattesAndFilters(tv).getArtItemSettings(contentIds, options),
+      mattesAndFilters(tv).readMattesAndFilters(contentIds, options),
     'tvArt.applyMatteBulk': (_context, tv, contentIds, matteId, versions) =>
       mattesAndFilters(tv).applyMatteBulk(contentIds, matteId, versions),
-    'tvArt.getPhotoFilters': (_context, tv) => on(tv).art.getPhotoFilterList(),
+    'tvArt.getPhotoFilters': (_context, tv) => on(tv).art.getPhotoFilterListOrEmptyIfUnanswered(),
     'tvArt.setPhotoFilter': (_context, tv, contentId, filterName, version) =>
       on(tv).art.setPhotoFilter(contentId, filterName, version),
     'tvArt.applyFilterBulk': (_context, tv, contentIds, filterName, versions) =>

@@ -7,7 +7,7 @@ export const tvArtSettingsHandlers = ({ tvConnections }: Host): Handlers => {
   return {
     'tvArtSettings.getArtmodeSettings': (_context, tv, settingName) =>
       on(tv).settings.getArtmodeSettings(settingName),
-    'tvArtSettings.getArtmodeStatus': (_context, tv) => on(tv).settings.getArtmodeStatus(),
+    'tvArtSettings.getArtmodeStatus': (_context, tv) => on(tv).settings.getArtmodeStatusOrLastKnown(),
     'tvArtSettings.setBrightness': (_context, tv, value) => on(tv).settings.setBrightness(value),
     'tvArtSettings.setColorTemperature': (_context, tv, value) => on(tv).settings.setColorTemperature(value),
     'tvArtSettings.setMotionSensitivity': (_context, tv, value) =>

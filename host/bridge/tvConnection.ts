@@ -14,7 +14,7 @@ export const tvConnectionHandlers = (
   const waits = new Map<string, AbortController>()
   return {
     'tvConnection.connect': async (context, tv, { byItself = false, wakes } = {}) => {
-      pool.setConnectedTv(tvConnections.keyOf(tv))
+      pool.setTvSelectedInWindow(tvConnections.keyOf(tv))
       if (tvConnections.isConnected(tv)) return { success: true, reason: 'already_connected' }
       if (!byItself)
         await reachTvOrShowDialogAndThrow(host, context, tv, newWakeReason('a person clicks "Connect"'))
@@ -33,19 +33,19 @@ export const tvConnectionHandlers = (
       }
     },
     'tvConnection.stopWaiting': (_context, waitId) => waits.get(waitId)?.abort(),
-    'tvConnection.disconnect': () => pool.setConnectedTv(null),
+    'tvConnection.disconnect': () => pool.setTvSelectedInWindow(null),
     'tvConnection.getStatus': () => {
       const connection = connectedTv()
       const { connectionState: state = 'disconnected', currentTv: tv = null } = connection ?? {}
       return {
         state,
         ip: tv?.ip ?? null,
-        tvKey: connection?.getTvKey() ?? null,
+        tvKey: connection?.getLastTvKey() ?? null,
         tvName: tv && tvNameOf(tv),
       }
     },
     'tvConnection.getAuthorizationPrompt': () => pool.shownPrompt,
-    'tvConnection.closeAuthorizationPrompt': () => pool.closePrompt(),
-    'tvConnection.sendCommand': async (_context, command) => connectedTv()?.sendCommand(command),
+    'tvConnection.closeAuthorizationPrompt': () => pool.handlePromptClosedByUser(),
+    'tvConnection.sendCommand': async (_context, command) => connectedTv()?.pressRemoteKey(command),
   }
 }

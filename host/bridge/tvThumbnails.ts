@@ -9,9 +9,13 @@ export const tvThumbnailHandlers = ({ tvConnections, thumbnails }: Host): Handle
       getOrLoadThumbnail(tvConnections.to(tv), thumbnails, contentId, { version, fresh }),
     // Stored thumbnails can be read while the TV is off.
     'tvArt.getCachedThumbnail': (_context, tv, contentId, version = null) =>
-      thumbnails.getThumbnail(tvKeyOf(tvConnections.savedRecordOf(tv)), contentId, version),
+      thumbnails.getOrvellaPreviewOrThumbnail(
+        tvKeyOf(tvConnections.savedRecordOrGiven(tv)),
+        contentId,
+        version,
+      ),
     'tvArt.listCachedThumbnails': (_context, tv) =>
-      thumbnails.listThumbnails(tvKeyOf(tvConnections.savedRecordOf(tv))),
+      thumbnails.listPiecesWithTvThumbnail(tvKeyOf(tvConnections.savedRecordOrGiven(tv))),
     'tvArt.clearThumbnailCache': () => thumbnails.clearCache(),
     'tvArt.getThumbnailCacheStats': () => thumbnails.getCacheStats(),
   }

@@ -30,7 +30,7 @@ const wasWoken = ({ eventLog }: SimulatedTv) => eventLog.events.some(({ what }) 
 test('saved TVs are connected until the user removes them', async () => {
   const { host, ask, heard } = await openWindow({ hangs: 'portrait' })
   await eventually(() => expect(host.settings.current().tv.selectedTVs[0]?.orientation).toBe('portrait'))
-  expect(host.pool.getConnection(tvKey)?.connection.getTvKey()).toBe(tvKey)
+  expect(host.pool.getConnectionIfReady(tvKey)?.connection.getLastTvKey()).toBe(tvKey)
   expect(await ask('walls.getCurrentArt', tvKey)).toMatchObject({ artMode: 'on' })
   await ask('settings.updateTvPreferences', { selectedTVs: [] })
   expect(await ask('walls.getStatus')).toEqual([])

@@ -11,7 +11,7 @@ export const uploadHandlers = (
   'image.upload': async (context, imagePath, named, artwork = null, { wantedAt, ...options } = {}) => {
     const startedAt = Date.now()
     const { tvConnections, uploads, multiTvDiagnostics } = host
-    const tv = tvConnections.savedRecordOf(named)
+    const tv = tvConnections.savedRecordOrGiven(named)
     const send = { via: 'Send to', tvName: tvNameOf(tv), startedAt } as const
     try {
       const wakeReason = newWakeReason('a person sends a picture', wantedAt)

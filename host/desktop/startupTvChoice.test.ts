@@ -29,7 +29,7 @@ async function hostWithTvs(preferences = {}) {
       state: 'off',
       connectionState: 'disconnected',
       hasRefused: () => false,
-      getTvKey: () => connection.currentTv?.ip ?? null,
+      getLastTvKey: () => connection.currentTv?.ip ?? null,
       dropConnection: () => void calls.push('reset'),
       disconnectForGood() {},
       async connect(tv: TvRecord) {
@@ -66,7 +66,7 @@ test('after a start, the primary TV is the connected one, unless the user has op
   const { pool, startupTvChoice } = await hostWithTvs()
   await startupTvChoice.selectAndWakePrimaryTvIfAutoReconnect()
   expect(pool.connectedTv?.currentTv?.ip).toBe(primary.ip)
-  pool.setConnectedTv(other.deviceKey)
+  pool.setTvSelectedInWindow(other.deviceKey)
   await startupTvChoice.selectAndWakePrimaryTvIfAutoReconnect()
   expect(pool.connectedTv?.currentTv?.ip).toBe(other.ip)
 

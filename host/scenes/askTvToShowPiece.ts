@@ -15,7 +15,7 @@ export async function readPieceStatusOnTv(
   connection: Connection,
   piece: Piece,
 ): Promise<'there' | 'gone' | 'unknown'> {
-  const list = await connection.art.getArtList({ forceRefresh: true, throwOnError: true }).catch(() => null)
+  const list = await connection.art.getArtListOrThrow({ forceRefresh: true }).catch(() => null)
   if (!list) return 'unknown'
   return list.some((item) => isSamePiece(pieceIdentityOf(item), piece)) ? 'there' : 'gone'
 }

@@ -11,7 +11,7 @@ import type { TvKey } from '../../shared/tvKeys'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import { toSceneItem } from './cloudScene'
 import { hasSamePieces, isSamePieceOnSameTv, type PieceWithTv } from './piecesWithTvs'
-import { withTvKeysReplaced, type ReplaceTvKey } from '../tv/withTvKeysReplaced'
+import { withTvKeysReplacedAndUnique, type ReplaceTvKey } from '../tv/withTvKeysReplacedAndUnique'
 import { emojiAndColorAfterEdit } from './emojiAndColorAfterEdit'
 import { trimAndShortenName, SavedRecords } from './savedRecords'
 import { isOwnOrUnowned, ownerAfterEdit } from './sceneOwner'
@@ -210,7 +210,10 @@ export class SceneService {
 
   replaceTvKeys(newKeyOf: ReplaceTvKey): Promise<void> {
     return this.scenes.withLockedCopies(async (scenes) => {
-      const renamed = scenes.map((scene) => ({ ...scene, items: withTvKeysReplaced(scene.items, newKeyOf) }))
+      const renamed = scenes.map((scene) => ({
+        ...scene,
+        items: withTvKeysReplacedAndUnique(scene.items, newKeyOf),
+      }))
       if (!isDeepStrictEqual(renamed, scenes)) await this.scenes.replaceAll(renamed)
     })
   }

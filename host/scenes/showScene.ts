@@ -55,7 +55,7 @@ export function showSceneItems(
   const { pool, uploads, files, artChoices } = host
   const dependencies: SceneDependencies = {
     reach: (tvKey) => pool.reach(tvKey, wakeReason),
-    getConnection: (tvKey) => pool.getConnection(tvKey),
+    getConnection: (tvKey) => pool.getConnectionIfReady(tvKey),
     claim: artChoices.begin(),
     prepareSource: (source, tv) => makeTvFileFromSource(host, source, tv),
     upload: (path, tv, picture) => uploads.send(path, tv, { ...picture, wakeReason }),

@@ -3,4 +3,4 @@ import type { TvKey } from '../../shared/tvKeys'
 import type { Host } from '../host'
 
 export const tvRecordIfConnected = ({ pool }: Pick<Host, 'pool'>, tvKey: TvKey): TvRecord | null =>
-  pool.getConnection(tvKey)?.tv ?? null
+  pool.getConnectionIfReady(tvKey)?.tv ?? null

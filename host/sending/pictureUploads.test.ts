@@ -370,7 +370,7 @@ test('a TV that somebody switches off while it gets pictures stays off until the
     { limits, poolLimits: { reach: 1000, startUp: 0 } },
   )
   await eventually(() =>
-    expect(host.tvServices.waker.getMac(host.tvConnections.savedRecordOf(hall))).toBeTruthy(),
+    expect(host.tvServices.waker.getMac(host.tvConnections.savedRecordOrGiven(hall))).toBeTruthy(),
   )
   const wantedAt = Date.now() - 2000
   const send = async (since?: number) =>

@@ -32,7 +32,7 @@ interface Context {
   images: Pick<PictureWork, 'readStoredSizeAndFormat' | 'createThumbnailOfPortraitPanelFile'>
   files: Pick<FileSystemService, 'isMasBuild' | 'isSandboxSafePath' | 'copyToTemp' | 'deleteTemp'>
   thumbnails: Pick<TvThumbnailCache, 'saveOrvellaPreview'>
-  tvConnections: Pick<TvConnections, 'keyOf' | 'reach' | 'savedRecordOf' | 'to'>
+  tvConnections: Pick<TvConnections, 'keyOf' | 'reach' | 'savedRecordOrGiven' | 'to'>
   pushes: Pick<Pushes, 'toMainOrOnboardingWindow'>
 }
 
@@ -97,7 +97,7 @@ export class PictureUploads {
           // because `reach` has already waited for the TV.
           await tvConnections.reach(tv, wakeReason)
           const sendOnce = async () => {
-            const saved = tvConnections.savedRecordOf(tv)
+            const saved = tvConnections.savedRecordOrGiven(tv)
             const connection = tvConnections.to(tv)
             return this.sendOnce({ ...sending, imagePath: path, hash, tv: saved, connection })
           }

@@ -43,7 +43,7 @@ export class PieceActions {
   ): Promise<TvAnswer | null> {
     // Marks this piece as the latest choice for the TV. Otherwise, a scene that was chosen earlier could replace the
     // piece as soon as the scene's pictures have been sent.
-    claim(connection.getTvKey())
+    claim(connection.getLastTvKey())
     const tvIp = connection.currentTv?.ip ?? null
     const answer = await connection.art.selectImage(contentId, categoryId, true, version)
     await connection.throwIfUnansweredAndGone(answer)
@@ -78,7 +78,7 @@ export class PieceActions {
     version?: string | null,
   ): Promise<TvAnswer | null> {
     const tv = this.context.sentArtReconciler.tvRecordOf(connection)
-    const answer = await connection.art.deleteArt(contentId, version)
+    const answer = await connection.art.deleteArtOrThrow(contentId, version)
     await this.forget(tv, [contentId], [contentId])
     return answer
   }

@@ -73,7 +73,7 @@ test.each<TvOptions>([{ confirmsWithId: true }, { confirmsWithId: false }])(
       const piece = tv.gallery.find(contentId)!
       expect(await tv.pictures.originalFile(piece)).toEqual(picture)
       expect(
-        (await host.uploadLedger.getEntries(host.tvConnections.savedRecordOf(hall)))[hash],
+        (await host.uploadLedger.getEntries(host.tvConnections.savedRecordOrGiven(hall)))[hash],
       ).toMatchObject({
         contentId,
         version: piece.imageDate,

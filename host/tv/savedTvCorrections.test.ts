@@ -97,7 +97,7 @@ test('a TV gets one picture at a time, also from callers who know its old addres
   await exchangeAddresses()
   await ask('tvConnection.reach', first)
   const files = [await pictureFile('#345'), await pictureFile('#543')]
-  const records = [first, host.tvConnections.savedRecordOf(first)]
+  const records = [first, host.tvConnections.savedRecordOrGiven(first)]
   await Promise.all(files.map((file, i) => host.uploads.send(file, records[i]!)))
   const steps = livingRoom.eventLog.events.flatMap(({ what, request }) =>
     what === 'picture' || request?.request === 'send_image' ? [what] : [],
@@ -145,7 +145,7 @@ test('a connected TV stays connected when the account has an address of another 
   ada.tvList.tvs = ada.tvList.tvs.map((tv) => ({ ...tv, ip: '192.168.77.99', customName: 'Salon' }))
   await host.scheduler.setSessionUser({ id: ada.id, email: ada.email })
   await host.accountDataSync.syncAll()
-  expect(host.tvConnections.savedRecordOf(first)).toMatchObject({ ip: first.ip, customName: 'Salon' })
+  expect(host.tvConnections.savedRecordOrGiven(first)).toMatchObject({ ip: first.ip, customName: 'Salon' })
   expect(host.tvConnections.isConnected(first)).toBe(true)
 })
 
@@ -179,7 +179,7 @@ test('data that an earlier version has stored under a TV’s address is found af
   const tvKey = first.deviceInfo!.id!
   await host.tvDataStores.changeTvKey(tvKey, first.ip)
   expect(await ask('tvTracking.getStatuses', [hills])).toEqual([{ tvs: [] }])
-  await host.tvDataStores.moveDataFromAddressesToKeys(host.settings.current().tv.selectedTVs)
+  await host.tvDataStores.copyDataFromAddressesToKeysOnce(host.settings.current().tv.selectedTVs)
   expect(await ask('tvTracking.getStatuses', [hills])).toMatchObject([{ tvs: [{ tvKey }] }])
   expect(await ask('image.upload', path, first, hills)).toMatchObject({ skippedDuplicate: true })
 })
@@ -257,5 +257,5 @@ test('a TV that has got a new address in a power cut is connected again automati
   await saveTvs(found[0]!)
   tvs[0]!.changeIp('192.168.77.55')
   tvs[0]!.servers.cutAllConnections()
-  await eventually(() => expect(host.pool.getConnection(FIRST_TV_ID)?.tv.ip).toBe('192.168.77.55'))
+  await eventually(() => expect(host.pool.getConnectionIfReady(FIRST_TV_ID)?.tv.ip).toBe('192.168.77.55'))
 })

@@ -33,7 +33,7 @@ export class SavedTvCorrections {
    * exchange two addresses. If this guess is wrong, the next attempt to connect that TV fails, and Orvella searches for
    * it.
    */
-  async correctAddress(ip: string, deviceId: string): Promise<void> {
+  async correctAddressIfMoved(ip: string, deviceId: string): Promise<void> {
     const { settings } = this.context
     const movedTv = () =>
       settings.current().tv.selectedTVs.find((tv) => tv.deviceKey === deviceId && tv.ip !== ip)
@@ -43,7 +43,7 @@ export class SavedTvCorrections {
     // address.
     if (oldIp && (await this.deviceIdAt(oldIp)) === deviceId) return
     // Another TV's answer may have changed the saved addresses meanwhile. In that case, starts again.
-    if (movedTv()?.ip !== oldIp) return this.correctAddress(ip, deviceId)
+    if (movedTv()?.ip !== oldIp) return this.correctAddressIfMoved(ip, deviceId)
     await this.change((tv) => {
       if (tv.deviceKey === deviceId) return { ip }
       return tv.ip === ip && oldIp ? { ip: oldIp } : null

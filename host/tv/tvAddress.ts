@@ -2,7 +2,7 @@ import { isIP } from 'node:net'
 import type { Lan, LanAddress } from '../../platform/lan'
 
 /** True for an IP address or a plain host name. Account servers and AI apps could send other texts as addresses. */
-export const isValidTvAddress = (host: unknown): boolean =>
+export const isIpOrPlainHostName = (host: unknown): boolean =>
   typeof host === 'string' && (isIP(host) !== 0 || /^[a-z0-9.-]+$/i.test(host))
 
 /**
@@ -10,7 +10,7 @@ export const isValidTvAddress = (host: unknown): boolean =>
  * TV.
  */
 export function addressToConnectTo(lan: Lan, host: string, port: number): LanAddress | null {
-  return isValidTvAddress(host) ? lan.tcp(host, port) : null
+  return isIpOrPlainHostName(host) ? lan.tcp(host, port) : null
 }
 
 const EVERY_ADDRESS = ['0.0.0.0', '::', '0:0:0:0:0:0:0:0']

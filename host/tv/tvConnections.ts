@@ -11,7 +11,7 @@ import type { WakeReason } from './wakeReason'
 
 interface Context {
   settings: Pick<AppSettingsService, 'current'>
-  pool: Pick<TvConnectionPool, 'getConnection' | 'stateOf' | 'reach'>
+  pool: Pick<TvConnectionPool, 'getConnectionIfReady' | 'stateOf' | 'reach'>
   tokens: Pick<TvTokenService, 'hasRefused' | 'forgetRefusal'>
 }
 
@@ -32,13 +32,13 @@ export class TvConnections {
    * user may remove the TV.
    */
   to(tv: TvRecord): TvConnection {
-    const connected = this.context.pool.getConnection(this.keyOf(tv))
+    const connected = this.context.pool.getConnectionIfReady(this.keyOf(tv))
     if (!connected) throw notConnectedError()
     return connected.connection
   }
 
   isConnected(tv: TvRecord): boolean {
-    return Boolean(this.context.pool.getConnection(this.keyOf(tv)))
+    return Boolean(this.context.pool.getConnectionIfReady(this.keyOf(tv)))
   }
 
   /** The state of the TV's connection. It is "awaiting_authorization" only while the TV shows its Allow question. */
@@ -54,24 +54,24 @@ export class TvConnections {
     reason: WakeReason | null,
     { asksAgain = false, ...options }: ReachOptions = {},
   ): Promise<void> {
-    if (asksAgain) this.context.tokens.forgetRefusal(this.savedRecordOf(tv))
+    if (asksAgain) this.context.tokens.forgetRefusal(this.savedRecordOrGiven(tv))
     await this.context.pool.reach(this.keyOf(tv), reason, options)
   }
 
   /** True if the TV's viewer has chosen Deny, or has ignored the Allow question several times. */
   hasRefused(tv: TvRecord): boolean {
-    return this.context.tokens.hasRefused(this.savedRecordOf(tv))
+    return this.context.tokens.hasRefused(this.savedRecordOrGiven(tv))
   }
 
   /**
    * The host's saved record of the TV, or `tv` itself if it isn't saved. The caller's record may have an old address.
    */
-  savedRecordOf(tv: TvRecord): TvRecord | SavedTv {
+  savedRecordOrGiven(tv: TvRecord): TvRecord | SavedTv {
     return savedRecordOrGiven(tv, this.context.settings.current().tv.selectedTVs)
   }
 
   /** The TV's key in the pool. The window uses the same key. */
   keyOf(tv: TvRecord): TvKey {
-    return tvKeyOf(this.savedRecordOf(tv)) ?? ''
+    return tvKeyOf(this.savedRecordOrGiven(tv)) ?? ''
   }
 }

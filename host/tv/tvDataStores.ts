@@ -43,7 +43,7 @@ export class TvDataStores {
    * Copies the data that earlier versions stored under the addresses of the saved TVs to their keys. Does this only
    * once on each computer, because a new TV may get one of these addresses later.
    */
-  async moveDataFromAddressesToKeys(savedTvs: readonly SavedTv[]): Promise<void> {
+  async copyDataFromAddressesToKeysOnce(savedTvs: readonly SavedTv[]): Promise<void> {
     if (this.storage.view(HAS_LEFT_ADDRESSES)) return
     for (const { ip, deviceKey } of savedTvs) {
       if (ip) await moveIn(this.stores.withOldAddressKeys(), ip, deviceKey)

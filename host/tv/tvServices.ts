@@ -51,7 +51,7 @@ export function createTvConnection(
 ): TvConnection {
   return new TvConnection(tvServices, {
     ...options,
-    otherTvAnswered: savedTvCorrections.correctAddress.bind(savedTvCorrections),
+    otherTvAnswered: savedTvCorrections.correctAddressIfMoved.bind(savedTvCorrections),
     deviceIdReceived: savedTvCorrections.replaceManualKey.bind(savedTvCorrections),
   })
 }
@@ -65,7 +65,8 @@ type PoolServices = Pick<
   orientations: TvOrientations
 }
 
-export function createTvConnectionPool(host: PoolServices): TvConnectionPool {
+/** Creates the pool. It has no TVs until `setSavedTvs` is called. */
+export function createEmptyTvConnectionPool(host: PoolServices): TvConnectionPool {
   const { pushes, tray, thumbnails, discovery, piecesGone, tvConnected, orientations } = host
   return new TvConnectionPool({
     limits: host.poolLimits,
@@ -90,8 +91,8 @@ export function createTvConnectionPool(host: PoolServices): TvConnectionPool {
     updateOrientation: (connection) => orientations.update(connection),
     lookElsewhere: () => void discovery.lookForMovedTvs().catch(warn),
     async orvellaPreview(connection, contentId) {
-      const piece = (await connection.art.getArtList()).find((item) => item.content_id === contentId)
-      return thumbnails.getOrvellaPreview(connection.getTvKey(), contentId, piece?.image_date)
+      const piece = (await connection.art.getArtListOrEmpty()).find((item) => item.content_id === contentId)
+      return thumbnails.getOrvellaPreview(connection.getLastTvKey(), contentId, piece?.image_date)
     },
   })
 }

@@ -5,7 +5,7 @@ import { trimAndShortenName, SavedRecords } from '../scenes/savedRecords'
 import { ThumbnailFolders } from '../scenes/thumbnailFolders'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import { hasSamePieces } from '../scenes/piecesWithTvs'
-import { withTvKeysReplaced, type ReplaceTvKey } from '../tv/withTvKeysReplaced'
+import { withTvKeysReplacedAndUnique, type ReplaceTvKey } from '../tv/withTvKeysReplacedAndUnique'
 import { deleteFileQuietly } from './wallThumbnails'
 import { deleteThumbnails, hasPieceId, type SentToTvWithId, type SendOutcome } from './wallSends'
 
@@ -115,7 +115,7 @@ export class RecentSends {
 
   replaceTvKeys(newKeyOf: ReplaceTvKey): Promise<void> {
     return this.sends.withLockedCopies(async (sends) => {
-      const renamed = sends.map((send) => ({ ...send, tvs: withTvKeysReplaced(send.tvs, newKeyOf) }))
+      const renamed = sends.map((send) => ({ ...send, tvs: withTvKeysReplacedAndUnique(send.tvs, newKeyOf) }))
       if (!isDeepStrictEqual(renamed, sends)) await this.sends.replaceAll(renamed)
     })
   }

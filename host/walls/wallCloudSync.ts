@@ -12,7 +12,11 @@ import { userIdIfHasToken, SignedOutMeanwhile, assertStillSignedIn } from '../ac
 import type { FindSource } from '../scenes/cloudScene'
 import { isOwnOrUnowned } from '../scenes/sceneOwner'
 import type { SceneService } from '../scenes/sceneService'
-import { withTvKeysReplaced, createTvKeyTranslator, type ReplaceTvKey } from '../tv/withTvKeysReplaced'
+import {
+  withTvKeysReplacedAndUnique,
+  createTvKeyTranslator,
+  type ReplaceTvKey,
+} from '../tv/withTvKeysReplacedAndUnique'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import { normalizeSettings } from '../storage/settingsRecord'
 import type { OwedWalls } from './owedWalls'
@@ -136,7 +140,7 @@ export class WallCloudSync {
     const newKeyOf = (tvKey: TvKey) => (tvKey === from ? to : tvKey)
     const { walls } = settings.current()
     await settings.replaceWalls(
-      walls.map((wall) => ({ ...wall, panels: withTvKeysReplaced(wall.panels, newKeyOf) })),
+      walls.map((wall) => ({ ...wall, panels: withTvKeysReplacedAndUnique(wall.panels, newKeyOf) })),
     )
     await scenes.replaceTvKeys(newKeyOf)
     await recentSends.replaceTvKeys(newKeyOf)
@@ -276,7 +280,10 @@ export class WallCloudSync {
     const toLocalKey = this.createLocalKeyTranslator()
     return {
       asStored,
-      walls: asStored.map((wall) => ({ ...wall, panels: withTvKeysReplaced(wall.panels, toLocalKey) })),
+      walls: asStored.map((wall) => ({
+        ...wall,
+        panels: withTvKeysReplacedAndUnique(wall.panels, toLocalKey),
+      })),
       scenes,
     }
   }

@@ -8,7 +8,7 @@ import type { ScenePayload, ScenePayloadPiece } from '../account/accountPayloads
 import { assertStillSignedIn } from '../account/signedInUser'
 import { hasUnsentEdit, type FindSource } from '../scenes/cloudScene'
 import { hasSamePieces } from '../scenes/piecesWithTvs'
-import { createTvKeyTranslator, withTvKeysReplaced } from '../tv/withTvKeysReplaced'
+import { createTvKeyTranslator, withTvKeysReplacedAndUnique } from '../tv/withTvKeysReplacedAndUnique'
 import { isOwnOrUnowned } from '../scenes/sceneOwner'
 import type { SceneService } from '../scenes/sceneService'
 import type { AppSettingsService } from '../storage/appSettingsService'
@@ -138,7 +138,7 @@ export class WallSceneSync {
     // Skips scenes of other users, because earlier versions also sent them to this account.
     if (!isOwnOrUnowned(scenes.get(remote.id) ?? {}, userId)) return
     assertStillSignedIn(cloud, userId)
-    const tvs = withTvKeysReplaced(pieces, createTvKeyTranslator(settings.current().tv.selectedTVs))
+    const tvs = withTvKeysReplacedAndUnique(pieces, createTvKeyTranslator(settings.current().tv.selectedTVs))
     const deleted = this.deletedHere.get(remote.id)
     // True if a scene that was deleted here is on the account again. It is then deleted once more. If its name or art is
     // different, another computer has changed it, so it stays.

@@ -53,7 +53,7 @@ export function deleteThumbnails(outcomes: readonly SendOutcome[]): void {
 }
 
 export interface WallSendsContext {
-  pool: Pick<TvConnectionPool, 'getConnection' | 'reach'>
+  pool: Pick<TvConnectionPool, 'getConnectionIfReady' | 'reach'>
   artChoices: ArtChoices
   images: PictureWork
   uploads: Pick<PictureUploads, 'send'>
@@ -116,7 +116,7 @@ export class WallSends {
     const uploads = recipients.map(({ tvKey, pictures }) => {
       claim(tvKey)
       return {
-        isAwake: pool.getConnection(tvKey) !== null,
+        isAwake: pool.getConnectionIfReady(tvKey) !== null,
         outcome: this.reachAndUpload(tvKey, pictures, wakeReason, piecesOnTvs.get(tvKey)),
       }
     })
@@ -188,7 +188,7 @@ export class WallSends {
   ): Promise<Ready | NotSentToTv> {
     const { pool, onProgress } = this.context
     await pool.reach(tvKey, wakeReason).catch(() => {})
-    const pooled = pool.getConnection(tvKey)
+    const pooled = pool.getConnectionIfReady(tvKey)
     if (!pooled) return this.failed(tvKey, OFFLINE)
     const { tv } = pooled
     if (piece) return { tvKey, success: true, ...piece, thumbPath: null, tv }
@@ -245,7 +245,7 @@ export class WallSends {
     const { pool, onProgress } = this.context
     const { tvKey, contentId, categoryId, thumbPath } = sent
     try {
-      const connection = pool.getConnection(tvKey)?.connection
+      const connection = pool.getConnectionIfReady(tvKey)?.connection
       const isFree = !showsOnlyInArtMode || !connection || (await isInArtMode(connection))
       if (contentId && claim(tvKey)) {
         if (!connection) throw offlineError()

@@ -210,6 +210,7 @@ export interface DeletedArt {
 
 export interface CachedThumbnail {
   contentId: string
+  /** The piece's date with underscores instead of colons and spaces, or "nodate" if the date isn't known. */
   version: string
 }
 

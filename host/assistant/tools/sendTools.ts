@@ -123,7 +123,7 @@ async function sendAndShow(
     let isShown = false
     if (claim) {
       const connection = tvConnections.to(on)
-      isShown = claim(connection.getTvKey())
+      isShown = claim(connection.getLastTvKey())
       if (isShown) await pieceActions.show(connection, { contentId, categoryId, version }, claim)
     }
     return {

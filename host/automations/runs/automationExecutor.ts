@@ -43,7 +43,7 @@ export function createAutomationExecutor(host: Host): ActionExecutor {
     const readPictures = (one: AutomationStep) => fetchStepWithCurrentPictures(host, one, source)
     const { params } = step.type === 'sync-collection' ? step : await readPictures(step)
     // Reads the TV's record again, because its address and orientation may have changed when it was connected.
-    const tv = tvConnections.savedRecordOf(target) as SavedTv
+    const tv = tvConnections.savedRecordOrGiven(target) as SavedTv
     const connection = () => tvConnections.to(target)
     const context = { host, automation, stepIndex, source, wakeReason, tv, connection, log }
     return run.onOneTv({ ...context, withCurrentPictures: readPictures }, params)
@@ -131,7 +131,7 @@ async function connect(
   try {
     await tvConnections.reach(tv, wakeReason, { onQuestion })
   } catch (error) {
-    if (!allowsWaking(wakeReason, tv.deviceKey) && pool.isOff(tv.deviceKey)) {
+    if (!allowsWaking(wakeReason, tv.deviceKey) && pool.seemsOff(tv.deviceKey)) {
       note('tv-left-out-because-it-is-off')
       return false
     }

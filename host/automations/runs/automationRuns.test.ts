@@ -123,7 +123,7 @@ test('A step on all TVs reports the TVs that are off, and a new picture interrup
   await eventually(() => expect(host.tvConnections.isConnected({ ip: ipOfTvAtIndex(1) })).toBe(false))
   // Right after the start of the host, runs wait for TVs without power. This test is about later runs, so it skips the
   // wait.
-  vi.spyOn(host.pool, 'reachAll').mockResolvedValue()
+  vi.spyOn(host.pool, 'tryToReachAll').mockResolvedValue()
   const dim = await create({ type: 'set-brightness', params: { ...everywhere, value: 2 } })
   expect(await run(dim)).toMatchObject({
     result: { failed: 1, results: [{ success: true }, { offline: true, error: 'Not connected' }] },
@@ -144,7 +144,7 @@ test('An automation for all TVs, or one that shows a scene, wakes TVs that someb
       expect(host.tvServices.waker.getMac({ deviceKey: 'tv 1', ip: ipOfTvAtIndex(1) })).toBe(second!.mac),
     )
     second!.setPower('standby')
-    await eventually(() => expect(host.pool.getConnection('tv 1')).toBeNull())
+    await eventually(() => expect(host.pool.getConnectionIfReady('tv 1')).toBeNull())
     expect(await run(await create(action))).toMatchObject({ result: { failed: 0 } })
   }
   expect(second!.gallery.current).toBe('MY_F0002')
@@ -186,9 +186,9 @@ test('Each TV of a wall gets its part of a picture, but none changes while one o
   expect(home.tvs.map(({ gallery }) => gallery.pieces.length)).toEqual([2, 2])
 
   home.tvs[1]!.art.setArtMode(true)
-  const { connection } = host.pool.getConnection('tv 1')!
+  const { connection } = host.pool.getConnectionIfReady('tv 1')!
   await eventually(async () =>
-    expect(await connection.settings.getArtmodeStatus()).toMatchObject({ value: 'on' }),
+    expect(await connection.settings.getArtmodeStatusOrLastKnown()).toMatchObject({ value: 'on' }),
   )
   expect(await run(across)).toMatchObject({ result: { total: 2, failed: 0, skipped: 0 } })
   expect(home.tvs.map(({ gallery }) => [gallery.pieces.length, gallery.current])).toEqual([
@@ -518,9 +518,9 @@ test.each(['a random piece of one TV', 'a random piece of each TV', 'a picture t
     }
     const selections = () => home.tvs[1]!.receivedRequests('select_image').length
     const before = selections()
-    const { connection, tv } = host.pool.getConnection('tv 1')!
-    const getArtList = connection.art.getArtList.bind(connection.art)
-    vi.spyOn(connection.art, 'getArtList').mockImplementationOnce(async (options) => {
+    const { connection, tv } = host.pool.getConnectionIfReady('tv 1')!
+    const getArtList = connection.art.getArtListOrThrow.bind(connection.art)
+    vi.spyOn(connection.art, 'getArtListOrThrow').mockImplementationOnce(async (options) => {
       const list = await getArtList(options)
       await ask('tvArt.selectImage', tv, 'MY_F0002')
       return list

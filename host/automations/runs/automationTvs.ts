@@ -73,7 +73,7 @@ export const resultsWithOffTvsSkipped = (
   wakeReason: WakeReason | null,
 ): StepResult[] =>
   results.map((result) =>
-    !result.success && result.tvKey && !allowsWaking(wakeReason, result.tvKey) && pool.isOff(result.tvKey)
+    !result.success && result.tvKey && !allowsWaking(wakeReason, result.tvKey) && pool.seemsOff(result.tvKey)
       ? { tvKey: result.tvKey, ...tvOffResult }
       : result,
   )

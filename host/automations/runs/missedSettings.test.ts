@@ -27,7 +27,7 @@ async function startAtNight() {
       expect(host.tvServices.waker.getMac({ deviceKey: 'tv 1', ip: ipOfTvAtIndex(1) })).toBe(bedroom.mac),
     )
     bedroom.setPower('standby')
-    await eventually(() => expect(host.pool.getConnection('tv 1')).toBeNull())
+    await eventually(() => expect(host.pool.getConnectionIfReady('tv 1')).toBeNull())
   }
   home.advanceClockTo('21:00')
   await switchOff()
@@ -104,7 +104,7 @@ test.each<[string, (night: Night, dim: Automation) => unknown]>([
   expect(host.storage.view('missedSettings')).toHaveLength(1)
   await act(night, dim)
   bedroom.setPower('on')
-  await eventually(() => expect(host.pool.getConnection('tv 1')).not.toBeNull())
+  await eventually(() => expect(host.pool.getConnectionIfReady('tv 1')).not.toBeNull())
   await eventually(() => expect(host.storage.view('missedSettings')).toEqual([]))
   expect(bedroom.art.settings.brightness).toBe(before)
 })

@@ -35,7 +35,9 @@ const isSameSetting = (one: SettingChange, other: SettingChange) =>
 
 /** Call this when a planned run begins. Stores the changes for TVs that are off. */
 export function storeSettingChangesForOffTvs(host: Host, automation: Automation, due: number): void {
-  const missed = changesOf(host, automation, due).filter(({ tvKey }) => !host.pool.getConnection(tvKey))
+  const missed = changesOf(host, automation, due).filter(
+    ({ tvKey }) => !host.pool.getConnectionIfReady(tvKey),
+  )
   forgetMissedSettings(host, (old) => missed.some((one) => isSameSetting(one, old)))
   void host.storage.atomicWrite(KEY, [...read(host), ...missed])
 }
@@ -51,7 +53,7 @@ export function forgetMissedSettings(host: Services, isOver: (missed: SettingCha
  */
 export async function applyMissedSettings(host: Services, connection: TvConnection): Promise<void> {
   const automations = await host.scheduler.getAutomations()
-  const missed = read(host).filter(({ tvKey }) => tvKey === connection.getTvKey())
+  const missed = read(host).filter(({ tvKey }) => tvKey === connection.getLastTvKey())
   const make = async (change: SettingChange) => {
     const type = findStepTypeDefinition(change.step)
     try {

@@ -86,7 +86,7 @@ export class RunCoordinator {
     // If the TVs are off, no computer reaches them. A computer that isn't at home mustn't do the run then, because it
     // couldn't change the missed settings when the TVs are on again.
     const isProbablyHome = tvKeysOfAutomation(this.host, automation).some((tv) =>
-      this.host.pool.wasOnSinceStart(tv),
+      this.host.pool.wasOnSinceStartOrComputerSleep(tv),
     )
     return isProbablyHome ? notBestWait + wait : outOfReachWait
   }

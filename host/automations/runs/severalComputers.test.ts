@@ -171,7 +171,7 @@ function coordinatorOf(
 ): RunCoordinator {
   const host = {
     ...here,
-    pool: { reach: async () => reach(isAway), wasOnSinceStart: () => false, ...pool },
+    pool: { reach: async () => reach(isAway), wasOnSinceStartOrComputerSleep: () => false, ...pool },
     settings: { current: () => ({ tv: { selectedTVs: [], primaryTvKey: 'tv' }, walls: [] }) },
   }
   return new RunCoordinator(host as never, { ...times, ...changed })
@@ -224,9 +224,9 @@ test('while the TV is off, the computer at home does the run, because only it ca
   const daily = { runType: 'recurring', cronExpression: '0 7 * * *', timezone: 'UTC' }
   anna.automations = [{ id: '1', name: 'Bright in the morning', action, ...daily }]
   const runs: string[] = []
-  const open = async (name: string, randomWait: number, wasOnSinceStart: boolean) => {
+  const open = async (name: string, randomWait: number, wasOnSinceStartOrComputerSleep: boolean) => {
     const here = computer({ clock })
-    const pool = { wasOnSinceStart: () => wasOnSinceStart }
+    const pool = { wasOnSinceStartOrComputerSleep: () => wasOnSinceStartOrComputerSleep }
     const runCoordinator = coordinatorOf(here, true, { randomWait, notBestWait: 0 }, pool)
     await here.scheduler.initialize(async () => void runs.push(name), null, { runCoordinator })
     await report(here)
@@ -259,7 +259,7 @@ test.each<[string, { isTvOffAt9?: boolean; hasLaptopPhotos?: boolean }, string]>
   anna.automations = [{ id: '1', name: 'Hourly', action, ...hourly }]
   const runs: string[] = []
   let isTvOff = false
-  const pool = { reach: async () => reach(isTvOff), wasOnSinceStart: () => true }
+  const pool = { reach: async () => reach(isTvOff), wasOnSinceStartOrComputerSleep: () => true }
   const open = async (name: string, randomWait: number, photos: object[]) => {
     const here = { ...computer({ clock }), library: { getLocalArtifacts: async () => photos } }
     const show = async ({ id }: Automation) => {

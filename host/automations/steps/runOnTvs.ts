@@ -126,4 +126,4 @@ export const notConnectedResult = (tvKey: Panel['tvKey']): StepResult => ({
 
 /** Returns the TV's connection, or null if the TV isn't connected. */
 export const connectionOrNull = ({ pool }: Pick<Host, 'pool'>, tvKey: Panel['tvKey']): TvConnection | null =>
-  pool.getConnection(tvKey)?.connection ?? null
+  pool.getConnectionIfReady(tvKey)?.connection ?? null

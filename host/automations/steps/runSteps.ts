@@ -54,7 +54,7 @@ export async function runSteps(
   if (steps.length === 0 || !steps.every(findStepTypeDefinition)) throw new Error(unsupported)
 
   const tvKeys = severalTvsOf(host, automation, wakeReason)?.panels.map(({ tvKey }) => tvKey) ?? []
-  await host.pool.reachAll(tvKeys, wakeReason)
+  await host.pool.tryToReachAll(tvKeys, wakeReason)
   // Reads the TVs again, because connecting them may have changed their stored orientations.
   const severalTvs = severalTvsOf(host, automation, wakeReason)
   let results: StepResult[] = []

@@ -58,9 +58,9 @@ export async function showRandomPieceOnceInArtMode(
   const { host, automation, stepIndex, connection, log, tv } = run
   const claim = host.artChoices.begin()
   const [list, current] = await Promise.all([
-    connection().art.getArtList({ throwOnError: true }),
+    connection().art.getArtListOrThrow(),
     connection()
-      .art.getCurrentArt()
+      .art.getSelectedPiece()
       .catch(() => null),
   ])
   const art = uniqueTvArt(list)
@@ -125,7 +125,7 @@ async function selectPieceIfStillWanted(
   claim: ClaimTv,
 ): Promise<{ displayed: boolean; reason?: 'other-art-chosen' | 'waits-for-art-mode' }> {
   const isShown = await isArtShown(run)
-  if (!claim(run.connection().getTvKey())) return { displayed: false, reason: 'other-art-chosen' }
+  if (!claim(run.connection().getLastTvKey())) return { displayed: false, reason: 'other-art-chosen' }
   if (isShown)
     await run.host.pieceActions.show(run.connection(), { contentId, categoryId, version, title }, claim)
   else await run.connection().art.selectImage(contentId, categoryId, false, version)
@@ -135,7 +135,9 @@ async function selectPieceIfStillWanted(
 /** Whether the TV is in Art Mode. False if this isn't known, so that no programme is interrupted. */
 async function isArtShown({ connection, source, tv, log }: OneTvRun): Promise<boolean> {
   try {
-    const artModeValue = normalizeArtModeStatusValue(await connection().settings.getArtmodeStatus())
+    const artModeValue = normalizeArtModeStatusValue(
+      await connection().settings.getArtmodeStatusOrLastKnown(),
+    )
     const shouldShow = artModeValue === 'on'
     log('artmode-status-checked', { source, tv, artModeValue, shouldShow })
     return shouldShow

@@ -68,7 +68,7 @@ async function sendToPanels(
   // Downloads nothing if all TVs have the artwork, because its source may be offline.
   if (pieces.size === panels.length) {
     return runOnEachTv(host, panels, async (tv, index) => {
-      if (claim(tv.getTvKey())) await host.pieceActions.show(tv, pieces.get(panels[index]!.tvKey)!, claim)
+      if (claim(tv.getLastTvKey())) await host.pieceActions.show(tv, pieces.get(panels[index]!.tvKey)!, claim)
     })
   }
   const imagePath = await saveStepArtworkToTempFile(host, artwork)
@@ -114,15 +114,15 @@ export async function showRandomPieceOnTvsInArtMode(
   const claim = run.host.artChoices.begin()
   const { ready, skipped } = await splitByArtMode(run)
   const results = await runOnEachTv(run.host, ready, async (tv) => {
-    const art = uniqueTvArt(await tv.art.getArtList({ forceRefresh: true, throwOnError: true }))
+    const art = uniqueTvArt(await tv.art.getArtListOrThrow({ forceRefresh: true }))
     if (art.length === 0) throw new Error('There is no artwork available on the TV.')
     // Each TV has a cycle of its own, because it has its own pieces.
-    const cycleId = `${run.cycleId}#${tv.getTvKey()}`
+    const cycleId = `${run.cycleId}#${tv.getLastTvKey()}`
     const fair =
       repeatBehavior === 'fair-rotation' &&
       (await run.host.pictureCycles.pickNext(cycleId, art, ({ content_id }) => content_id)).item
     const { content_id, category_id, image_date } = fair || pickRandomArtwork(art)
-    if (claim(tv.getTvKey())) await tv.art.selectImage(content_id, category_id, true, image_date)
+    if (claim(tv.getLastTvKey())) await tv.art.selectImage(content_id, category_id, true, image_date)
   })
   return [...results, ...skipped]
 }

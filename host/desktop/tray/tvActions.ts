@@ -13,7 +13,7 @@ export const enableArtModeOnPrimaryTv = (
 export const togglePrimaryTvPower = (
   host: Pick<Host, 'desktop' | 'settings' | 'tvConnections'>,
 ): Promise<void> =>
-  runTrayTvAction(host, 'Toggle Power', (tv) => host.tvConnections.to(tv).sendCommand(POWER_KEY))
+  runTrayTvAction(host, 'Toggle Power', (tv) => host.tvConnections.to(tv).pressRemoteKey(POWER_KEY))
 
 async function runTrayTvAction(
   host: Pick<Host, 'desktop' | 'settings' | 'tvConnections'>,
@@ -50,9 +50,9 @@ async function showArtOnTvFromTray(
   { pieceActions, tvConnections }: Pick<Host, 'pieceActions' | 'tvConnections'>,
   tv: TvRecord,
 ): Promise<void> {
-  const current = await tvConnections.to(tv).art.getCurrentArt()
+  const current = await tvConnections.to(tv).art.getSelectedPiece()
   const contentId = current?.content_id || current?.contentId
-  if (typeof contentId !== 'string') return tvConnections.to(tv).sendCommand(POWER_KEY)
+  if (typeof contentId !== 'string') return tvConnections.to(tv).pressRemoteKey(POWER_KEY)
   const category = current?.category_id || current?.categoryId
   await pieceActions.show(tvConnections.to(tv), {
     contentId,

@@ -27,7 +27,7 @@ test.each([
     emptyListPauseMs: 20,
   })
   const lists: TvArtItem[][] = [[], later]
-  const art = { getArtList: async () => lists.shift()! }
+  const art = { getArtListOrThrow: async () => lists.shift()! }
   const connection = { currentTv: hall, state: 'ready', art } as unknown as TvConnection
   await reconciler.readArtListAndRemoveMissing(connection)
   expect(await sentArt.getArtworksOnTv(hall)).toHaveLength(1)

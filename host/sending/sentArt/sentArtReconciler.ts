@@ -68,7 +68,7 @@ export class SentArtReconciler {
     options: Pick<ArtListOptions, 'anyAge'> = {},
   ): Promise<{ tv: TvRecord | null; artList: TvArtItem[] }> {
     const tv = this.tvRecordOf(connection)
-    const artList = await connection.art.getArtList({ ...options, throwOnError: true })
+    const artList = await connection.art.getArtListOrThrow(options)
     if (artList.length === 0) void this.removeAllIfStillEmpty(connection)
     else if (tv) await this.removeMissing(tv, artList)
     return { tv, artList }
@@ -82,9 +82,7 @@ export class SentArtReconciler {
     // The TV has been switched off. Its list is read again when it is connected.
     if (connection.state !== 'ready') return
     const tv = this.tvRecordOf(connection)
-    const artList = await connection.art
-      .getArtList({ forceRefresh: true, throwOnError: true })
-      .catch(() => null)
+    const artList = await connection.art.getArtListOrThrow({ forceRefresh: true }).catch(() => null)
     if (tv && artList) await this.removeMissing(tv, artList)
   }
 

@@ -1,5 +1,6 @@
 import type { ArtmodeSettings, SlideshowStatus, TvAnswer } from '../../../shared/bridge/tv'
 import type { ArtRequest } from '../connection/messages/sentRequests'
+import type { NoAnswer } from '../connection/messages/tvMessage'
 import { LEGACY_PROBE_TIMEOUT_MS } from '../timeLimits'
 import { isTvRefusal } from '../tvRefusals'
 
@@ -17,7 +18,7 @@ export interface ArtCapabilities {
 
 export interface ArtCapabilityContext {
   capabilities: ArtCapabilities
-  send(request: ArtRequest, answerEvents: readonly string[], timeoutMs?: number): Promise<TvAnswer | null>
+  send(request: ArtRequest, answerEvents: readonly string[], timeoutMs?: number): Promise<TvAnswer | NoAnswer>
   nextRequestId(): string
   legacyTimeoutMs?: number
 }
@@ -54,8 +55,8 @@ export const summarizeArtCapabilities = (capabilities: ArtCapabilities) => ({
   skippedSettings: [...capabilities.skippedSettings],
 })
 
-/** Returns `{ supported: false }` if the TV has no slideshow, and null if it doesn't answer. */
-export async function getSlideshowStatus(context: ArtCapabilityContext): Promise<SlideshowStatus | null> {
+/** Returns `{ supported: false }` if the TV has no slideshow. */
+export async function getSlideshowStatus(context: ArtCapabilityContext): Promise<SlideshowStatus | NoAnswer> {
   const { capabilities } = context
   if (capabilities.slideshow === 'unsupported') return { supported: false }
   if (capabilities.slideshow === 'legacy') return probeLegacySlideshow(context)
@@ -74,7 +75,7 @@ export async function getSlideshowStatus(context: ArtCapabilityContext): Promise
   }
 }
 
-async function probeLegacySlideshow(context: ArtCapabilityContext): Promise<SlideshowStatus | null> {
+async function probeLegacySlideshow(context: ArtCapabilityContext): Promise<SlideshowStatus | NoAnswer> {
   try {
     const events = ['get_auto_rotation_status', 'auto_rotation_status']
     const answer = await ask(context, 'get_auto_rotation_status', {}, events, legacyTimeout(context))
@@ -89,7 +90,7 @@ async function probeLegacySlideshow(context: ArtCapabilityContext): Promise<Slid
 
 export async function setSlideshowStatus(
   context: ArtCapabilityContext & { fields: SlideshowFields },
-): Promise<TvAnswer | null> {
+): Promise<TvAnswer | NoAnswer> {
   const { capabilities, fields } = context
   const write = (name: string, answerEvent: string) => ask(context, name, { ...fields }, [name, answerEvent])
   const writeLegacy = () => write('set_auto_rotation_status', 'auto_rotation_changed')
@@ -109,7 +110,7 @@ export async function setSlideshowStatus(
 
 export async function getArtmodeSettings(
   context: ArtCapabilityContext & { settingName?: string },
-): Promise<ArtmodeSettings | null> {
+): Promise<ArtmodeSettings | NoAnswer> {
   const { capabilities, settingName } = context
   let refusal: Error | null = null
   if (capabilities.artmodeSettings !== 'legacy') {
@@ -161,7 +162,7 @@ function ask(
   fields: Record<string, unknown>,
   answerEvents: readonly string[],
   timeoutMs?: number,
-): Promise<TvAnswer | null> {
+): Promise<TvAnswer | NoAnswer> {
   const id = context.nextRequestId()
   return context.send({ request, ...fields, id, request_id: id }, answerEvents, timeoutMs)
 }

@@ -28,7 +28,8 @@ export function normalizeContentIds(contentIds: unknown): string[] {
 /**
  * The photo filter in a piece's record, or "None" if the piece has none. Null if the record has no field for filters.
  */
-export const filterIdOf = (item: unknown): string | null => textOfField(item, FILTER_FIELD_CANDIDATES, 'None')
+export const filterIdOrNullIfUnknown = (item: unknown): string | null =>
+  textOfField(item, FILTER_FIELD_CANDIDATES, 'None')
 
 export const matteIdOf = (item: unknown): string =>
   textOfField(item, MATTE_FIELD_CANDIDATES, 'none') ?? 'none'

@@ -34,10 +34,11 @@ export class ArtListCache {
   }
 
   /**
-   * Stores a list that was read from the TV. Pass the value that `changesByOthers` had before the request. If it has
-   * increased since, the list is already out of date, and `last` doesn't return it.
+   * Stores a list that was read from the TV. If `changesByOthers` has increased since the request, the list is already
+   * out of date, and `last` doesn't return it.
    */
-  store({ items, readable }: ArtList, changesByOthers: number): void {
+  storeReadList({ items, readable }: ArtList, changesByOthersBeforeRequest: number): void {
+    const changesByOthers = changesByOthersBeforeRequest
     this.held = { items, readable, timestamp: this.now(), changesByOthers }
   }
 

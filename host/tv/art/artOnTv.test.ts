@@ -8,7 +8,6 @@ import type { TvTimeLimits } from '../timeLimits'
 import { parseArtList } from './artOnTv'
 
 const first = { ip: '192.168.77.21', name: 'Living Room' }
-const strict = { throwOnError: true }
 const unavailable = { code: 'ART_LIST_UNAVAILABLE' }
 
 async function pair(options: TvOptions = {}, limits?: Partial<TvTimeLimits>) {
@@ -37,8 +36,8 @@ test('simultaneous requests get their own answers, in any order', async () => {
   tv.planAnswer('delete_image_list', { delayMs: 40 })
   tv.planAnswer('delete_image_list', { delayMs: 20, error: '-10' })
   const answers = await Promise.allSettled([
-    connection.art.getArtList({ throwOnError: true }),
-    connection.art.getArtContentDetails(one),
+    connection.art.getArtListOrThrow(),
+    connection.art.tryToReadPieceDetails(one),
     connection.art.deleteArtList([two]),
     connection.art.deleteArtList([three]),
   ])
@@ -61,24 +60,24 @@ test.each([
   'the art list is read over HTTP or, if that fails, over the art channel: $httpArtList',
   async ({ httpArtList, asksTheChannel }) => {
     const { connection, tv } = await pair({ httpArtList })
-    expect(idsOf(await connection.art.getArtList())).toEqual(
+    expect(idsOf(await connection.art.getArtListOrEmpty())).toEqual(
       tv.gallery.pieces.map((piece) => piece.contentId),
     )
     expect(tv.receivedRequests('get_content_list')).toHaveLength(asksTheChannel ? 1 : 0)
   },
 )
 
-test('an answer without a list counts as an empty library, but with throwOnError, the art channel is asked, too', async () => {
+test('an answer without a list counts as an empty library, but getArtListOrThrow also asks the art channel', async () => {
   const { connection, tv } = await pair({ httpArtList: 'without list' })
-  expect(await connection.art.getArtList()).toEqual([])
+  expect(await connection.art.getArtListOrEmpty()).toEqual([])
   expect(tv.receivedRequests('get_content_list')).toEqual([])
 
-  const both = await Promise.all([connection.art.getArtList(strict), connection.art.getArtList(strict)])
+  const both = await Promise.all([connection.art.getArtListOrThrow(), connection.art.getArtListOrThrow()])
   expect(both.map((list) => idsOf(list).length)).toEqual([4, 4])
   expect(tv.receivedRequests('get_content_list')).toHaveLength(1)
 
   tv.behaviour.answers.get_content_list = { fields: { content_list: 'not a list' } }
-  await expect(connection.art.getArtList({ ...strict, forceRefresh: true })).rejects.toMatchObject({
+  await expect(connection.art.getArtListOrThrow({ forceRefresh: true })).rejects.toMatchObject({
     ...unavailable,
     message:
       "Couldn't read the TV's art library (The TV did not answer the art list request). Make sure the TV is on and try again.",
@@ -95,12 +94,12 @@ test('a piece whose id is a number stays in the list, and the others with it', (
 
 test('the art list is cached for some seconds, and updated with our own changes', async () => {
   const { clock, connection, tv } = await pair()
-  await Promise.all([connection.art.getArtList(), connection.art.getArtList(strict)])
+  await Promise.all([connection.art.getArtListOrEmpty(), connection.art.getArtListOrThrow()])
   const [one, two] = tv.gallery.pieces.map((piece) => piece.contentId) as [string, string]
-  await connection.art.deleteArt(one)
+  await connection.art.deleteArtOrThrow(one)
   await connection.art.changeMatte(two, 'modern_polar')
   connection.art.addCachedArtListItem({ content_id: 'MY_F0099' })
-  const list = await connection.art.getArtList()
+  const list = await connection.art.getArtListOrEmpty()
   expect(idsOf(list)).not.toContain(one)
   expect(list.find((item) => item.content_id === two)).toMatchObject({
     matte_id: 'modern_polar',
@@ -110,7 +109,7 @@ test('the art list is cached for some seconds, and updated with our own changes'
   expect(tv.receivedRequests('get_content_list')).toHaveLength(1)
 
   clock.time += 5001
-  expect(idsOf(await connection.art.getArtList())).not.toContain('MY_F0099')
+  expect(idsOf(await connection.art.getArtListOrEmpty())).not.toContain('MY_F0099')
   expect(tv.receivedRequests('get_content_list')).toHaveLength(2)
 })
 
@@ -128,7 +127,7 @@ test('if a TV doesn’t confirm a deletion, its list shows which pieces are dele
 test('requests fail at once when the connection closes', async () => {
   const { connection, tv } = await pair()
   for (const name of ['get_current_artwork', 'delete_image_list']) tv.planAnswer(name, { silent: true })
-  const requests = [connection.art.getCurrentArt(), connection.art.deleteArtList(['MY_F0001'])]
+  const requests = [connection.art.getSelectedPiece(), connection.art.deleteArtList(['MY_F0001'])]
   const failed = requests.map((request) => expect(request).rejects.toMatchObject({ code: 'NOT_CONNECTED' }))
   await eventually(() => expect(tv.receivedRequests('delete_image_list')).toHaveLength(1))
   tv.servers.cutAllConnections()
@@ -144,7 +143,7 @@ test('a TV has more time to delete many pieces', async () => {
 
 test('requests for a deleted piece don’t affect a new piece with the same id', async () => {
   const { connection, tv } = await pair()
-  const [kept, old] = (await connection.art.getArtList()) as [TvArtItem, TvArtItem]
+  const [kept, old] = (await connection.art.getArtListOrEmpty()) as [TvArtItem, TvArtItem]
   const id = old.content_id
   await connection.art.changeMatte(id, 'modern_polar', old.image_date)
   await connection.art.selectImage(id, null, true, old.image_date)
@@ -157,7 +156,7 @@ test('requests for a deleted piece don’t affect a new piece with the same id',
   await expect(connection.art.selectImage(id, null, true, old.image_date)).rejects.toThrow(gone)
   await expect(connection.art.changeMatte(id, 'modern_navy', old.image_date)).rejects.toThrow(gone)
   await expect(connection.art.setPhotoFilter(id, 'Ink', old.image_date)).rejects.toThrow(gone)
-  await expect(connection.art.deleteArt(id, old.image_date)).rejects.toThrow(gone)
+  await expect(connection.art.deleteArtOrThrow(id, old.image_date)).rejects.toThrow(gone)
   const versions = { [kept.content_id]: kept.image_date, [id]: old.image_date }
   expect(await connection.art.deleteArtList([kept.content_id, id], versions)).toEqual({
     deleted: [kept.content_id],
@@ -187,24 +186,30 @@ test('a list from the address that a TV had before is ignored, because another T
   otherTv.behaviour.httpArtList = 'list'
   tv.changeIp('192.168.77.23')
   otherTv.changeIp(first.ip)
-  const reading = connection.art.getArtList(strict)
+  const reading = connection.art.getArtListOrThrow()
   connection.dropConnection()
   const reconnected = connection.connect({ ...first, ip: tv.ip })
   await expect(reading).rejects.toMatchObject(unavailable)
   await reconnected
-  expect(idsOf(await connection.art.getArtList(strict))).toHaveLength(4)
+  expect(idsOf(await connection.art.getArtListOrThrow())).toHaveLength(4)
 })
 
 test.each([
   { answer: {}, versions: ['4.1.0.0', '4.1.0.0'], assumed: false, questions: 1 },
   { answer: { error: '-9' }, versions: ['2.03', '2.03'], assumed: true, questions: 1 },
   { answer: { silent: true }, versions: ['2.03', '2.03'], assumed: true, questions: 2 },
-])('getApiVersion when the TV’s answer is $answer', async ({ answer, versions, assumed, questions }) => {
-  const { connection, tv } = await pair({ answers: { api_version: answer } }, { answer: 200 })
-  expect([await connection.art.getApiVersion(), await connection.art.getApiVersion()]).toEqual(versions)
-  expect(connection.art.apiVersionAssumed).toBe(assumed)
-  expect(tv.receivedRequests('api_version')).toHaveLength(questions)
-})
+])(
+  'getApiVersionOrAssumed when the TV’s answer is $answer',
+  async ({ answer, versions, assumed, questions }) => {
+    const { connection, tv } = await pair({ answers: { api_version: answer } }, { answer: 200 })
+    expect([
+      await connection.art.getApiVersionOrAssumed(),
+      await connection.art.getApiVersionOrAssumed(),
+    ]).toEqual(versions)
+    expect(connection.art.apiVersionAssumed).toBe(assumed)
+    expect(tv.receivedRequests('api_version')).toHaveLength(questions)
+  },
+)
 
 test('a request to show a piece contains only categories that TVs accept', async () => {
   const { connection, tv } = await pair()

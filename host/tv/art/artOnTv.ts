@@ -14,6 +14,7 @@ import { deletePiecesFromTv, type Deletion } from './deletePiecesFromTv'
 import { ArtListCache, type ArtList } from './artListCache'
 import type { ArtModeState } from './artModeState'
 import { SELECTED_EVENTS, type ArtRequests } from '../connection/messages/artRequests'
+import type { NoAnswer } from '../connection/messages/tvMessage'
 import { fetchTvJson } from '../fetchTvJson'
 import { isObject, stringOrNull, withFieldsAsStrings } from '../../../shared/jsonObject'
 import type { TvTimeLimits } from '../timeLimits'
@@ -44,8 +45,6 @@ export interface ArtListOptions {
   anyAge?: boolean
   /** Uses only a cached list, or one that is already being read. Without either, the list counts as unreadable. */
   onlyCached?: boolean
-  /** Rejects if the list can't be read. Without this option, an unreadable list counts as empty. */
-  throwOnError?: boolean
 }
 
 const ASSUMED_API_VERSION = '2.03'
@@ -72,10 +71,10 @@ export class ArtOnTv {
   }
 
   /**
-   * Returns the version of the TV's art interface. Simultaneous callers share one request, because a screen full of
+   * Returns the version of the TV's art interface, or 2.03 if the TV doesn't tell it. Simultaneous callers share one request, because a screen full of
    * thumbnails needs the version many times at once.
    */
-  async getApiVersion(): Promise<string> {
+  async getApiVersionOrAssumed(): Promise<string> {
     const known = this.context.artInterface()
     if (known.apiVersion) return known.apiVersion
     known.apiVersionRequest ??= this.askApiVersion(known)
@@ -97,17 +96,26 @@ export class ArtOnTv {
     return version || ASSUMED_API_VERSION
   }
 
-  async getArtList(options: ArtListOptions = {}): Promise<TvArtItem[]> {
+  /** Returns the pieces on the TV. An empty list can also mean that the list can't be read. */
+  async getArtListOrEmpty(options: ArtListOptions = {}): Promise<TvArtItem[]> {
+    return this.readList(options, false).then(
+      ({ items }) => items,
+      () => [],
+    )
+  }
+
+  /** Returns the pieces on the TV. Throws an error with the code ART_LIST_UNAVAILABLE if the list can't be read. */
+  async getArtListOrThrow(options: ArtListOptions = {}): Promise<TvArtItem[]> {
     try {
-      return (await this.readList(options)).items
+      return (await this.readList(options, true)).items
     } catch (error) {
-      if (!options.throwOnError) return []
       if (hasCode(error, 'ART_LIST_UNAVAILABLE')) throw error
       throw createArtListUnavailableError(messageOf(error))
     }
   }
 
-  async getArtContentDetails(contentId: string): Promise<TvArtItem | null> {
+  /** Returns what the TV says about a piece. Null if it says nothing, even if it has the piece. */
+  async tryToReadPieceDetails(contentId: string): Promise<TvArtItem | null> {
     if (!contentId) return null
     const rest = (field: string) =>
       this.fetchList(`${REST_LIST}?${field}=${encodeURIComponent(contentId)}`, this.context.limits.answer)
@@ -127,7 +135,8 @@ export class ArtOnTv {
     return null
   }
 
-  getCurrentArt(): Promise<TvAnswer | null> {
+  /** Asks which piece the TV shows in Art Mode. The TV may be showing a programme instead. */
+  getSelectedPiece(): Promise<TvAnswer | NoAnswer> {
     return this.context.requests.ask('get_current_artwork', {}, ['current_artwork', 'get_current_artwork'])
   }
 
@@ -140,7 +149,7 @@ export class ArtOnTv {
     categoryId?: string | null,
     show = true,
     version?: string | null,
-  ): Promise<TvAnswer | null> {
+  ): Promise<TvAnswer | NoAnswer> {
     if (version) await this.assertNotReplaced(contentId, version)
     const fields = { category_id: showableCategoryOrNull(categoryId), content_id: contentId }
     const sent = show ? { ...fields, show } : fields
@@ -150,7 +159,10 @@ export class ArtOnTv {
     return answer
   }
 
-  async deleteArt(contentId: string, version?: string | null): Promise<TvAnswer | null> {
+  /**
+   * Deletes a piece. Throws if it is still on the TV afterwards, or if the TV had given its id to another piece before.
+   */
+  async deleteArtOrThrow(contentId: string, version?: string | null): Promise<TvAnswer | NoAnswer> {
     if (
       version &&
       findSurelyDeletedPieceIds(await this.readAnew(), [contentId], { [contentId]: version }).length > 0
@@ -162,6 +174,7 @@ export class ArtOnTv {
     return answer
   }
 
+  /** Deletes the pieces that are still on the TV, and returns what has become of each. */
   async deleteArtList(contentIds: readonly string[], versions?: PieceVersions): Promise<DeletedArt> {
     if (!contentIds?.length) return { deleted: [], failed: [] }
     const gone = versions ? findSurelyDeletedPieceIds(await this.readAnew(), contentIds, versions) : []
@@ -174,7 +187,7 @@ export class ArtOnTv {
     return gone.length > 0 ? { deleted, failed, gone } : { deleted, failed }
   }
 
-  async getMatteList(contentId: string): Promise<MatteList> {
+  async getMatteListOrEmptyIfUnanswered(contentId: string): Promise<MatteList> {
     const events = ['matte_list', 'get_matte_list']
     const fields = { content_id: contentId }
     const answer = await this.context.requests.ask('get_matte_list', fields, events, undefined, randomUUID())
@@ -184,7 +197,11 @@ export class ArtOnTv {
     }
   }
 
-  async changeMatte(contentId: string, matteId: string, version?: string | null): Promise<TvAnswer | null> {
+  async changeMatte(
+    contentId: string,
+    matteId: string,
+    version?: string | null,
+  ): Promise<TvAnswer | NoAnswer> {
     if (version) await this.assertNotReplaced(contentId, version)
     const fields = { content_id: contentId, matte_id: matteId }
     const answer = await this.context.requests.ask('change_matte', fields, ['change_matte', 'matte_changed'])
@@ -192,7 +209,7 @@ export class ArtOnTv {
     return answer
   }
 
-  async getPhotoFilterList(): Promise<PhotoFilter[]> {
+  async getPhotoFilterListOrEmptyIfUnanswered(): Promise<PhotoFilter[]> {
     const events = ['photo_filter_list', 'get_photo_filter_list']
     const answer = await this.context.requests.ask('get_photo_filter_list', {}, events)
     return listOf(answer?.filter_list) as PhotoFilter[]
@@ -200,15 +217,15 @@ export class ArtOnTv {
 
   async setPhotoFilter(
     contentId: string,
-    filterName: string,
+    filterId: string,
     version?: string | null,
-  ): Promise<TvAnswer | null> {
+  ): Promise<TvAnswer | NoAnswer> {
     if (version) await this.assertNotReplaced(contentId, version)
-    const fields = { content_id: contentId, filter_id: filterName }
+    const fields = { content_id: contentId, filter_id: filterId }
     const events = ['set_photo_filter', 'photo_filter_changed']
     const id = randomUUID()
     const answer = await this.context.requests.ask('set_photo_filter', fields, events, undefined, id)
-    this.list.update(contentId, { filter_id: filterName })
+    this.list.update(contentId, { filter_id: filterId })
     return answer
   }
 
@@ -233,7 +250,7 @@ export class ArtOnTv {
   }
 
   private readAnew(): Promise<TvArtItem[]> {
-    return this.getArtList({ forceRefresh: true, throwOnError: true })
+    return this.getArtListOrThrow({ forceRefresh: true })
   }
 
   /**
@@ -242,24 +259,24 @@ export class ArtOnTv {
    */
   private async assertNotReplaced(contentId: string, version: string): Promise<void> {
     for (const options of [{ anyAge: true }, { forceRefresh: true }]) {
-      if (!isReplaced({ contentId, version }, await this.getArtList(options))) return
+      if (!isReplaced({ contentId, version }, await this.getArtListOrEmpty(options))) return
     }
     throw pieceGoneError()
   }
 
-  private async readList(options: ArtListOptions): Promise<ArtList> {
+  private async readList(options: ArtListOptions, mustBeReadable: boolean): Promise<ArtList> {
     const { changesByOthers } = this.list
-    const serves = (list: ArtList) => list.readable || !options.throwOnError
+    const serves = (list: ArtList) => list.readable || !mustBeReadable
     if (!options.forceRefresh) {
       const cached = options.anyAge ? this.list.last() : this.list.fresh()
       if (cached && serves(cached)) return cached
       if (this.reading?.changesByOthers === changesByOthers) {
         const shared = await this.reading.result
-        return serves(shared) ? shared : this.readList(options)
+        return serves(shared) ? shared : this.readList(options, mustBeReadable)
       }
     }
     if (options.onlyCached) throw createArtListUnavailableError('No list is cached')
-    const result = this.askForList(options.throwOnError ?? false)
+    const result = this.askForList(mustBeReadable)
     const mine = { changesByOthers, result }
     this.reading = mine
     try {
@@ -274,7 +291,7 @@ export class ArtOnTv {
     const accept = (payload: unknown): ArtList | null => {
       const list = parseArtList(payload)
       if (mustBeReadable && !list.readable) return null
-      this.list.store(list, changesByOthers)
+      this.list.storeReadList(list, changesByOthers)
       return list
     }
     const { artList: timeoutMs } = this.context.limits

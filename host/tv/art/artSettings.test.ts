@@ -92,16 +92,19 @@ test('if a TV doesn’t answer, its last message says whether it is in Art Mode'
   const { connection, tv } = await pair({ kind: 'frame-2019' }, { answer: 200 })
   const told: string[] = []
   connection.onArtmodeStatusChanged = (value) => told.push(value)
-  expect(await connection.settings.getArtmodeStatus()).toBeNull()
+  expect(await connection.settings.getArtmodeStatusOrLastKnown()).toBeNull()
   tv.art.setArtMode(false)
   tv.art.broadcast('art_mode_changed', { status: 'OFF' })
   await eventually(() => expect(told).toEqual(['off']))
-  expect(await connection.settings.getArtmodeStatus()).toMatchObject({ value: 'off', cached: true })
+  expect(await connection.settings.getArtmodeStatusOrLastKnown()).toMatchObject({
+    value: 'off',
+    cached: true,
+  })
   tv.art.broadcast('art_mode_changed', { status: 'ON' })
   await eventually(() => expect(told).toEqual(['off', 'on']))
   connection.disconnectForGood()
   await connection.connect(first)
-  expect(await connection.settings.getArtmodeStatus()).toMatchObject({ value: 'on', cached: true })
+  expect(await connection.settings.getArtmodeStatusOrLastKnown()).toMatchObject({ value: 'on', cached: true })
 
   // A TV that wakes up may show art or a programme, so its last status no longer counts.
   tv.setPower('standby')
@@ -109,9 +112,9 @@ test('if a TV doesn’t answer, its last message says whether it is in Art Mode'
   tv.setPower('on')
   await eventually(() => expect(connection.state).toBe('off'))
   await connection.connect(first)
-  expect(await connection.settings.getArtmodeStatus()).toBeNull()
+  expect(await connection.settings.getArtmodeStatusOrLastKnown()).toBeNull()
   await connection.art.selectImage(tv.gallery.pieces[0]!.contentId)
-  expect(await connection.settings.getArtmodeStatus()).toMatchObject({ value: 'on', cached: true })
+  expect(await connection.settings.getArtmodeStatusOrLastKnown()).toMatchObject({ value: 'on', cached: true })
 })
 
 test('settings are sent in the format that TVs expect', async () => {

@@ -11,6 +11,7 @@ import {
 } from './artCapabilities'
 import type { ArtModeState } from './artModeState'
 import type { ArtRequests } from '../connection/messages/artRequests'
+import type { NoAnswer } from '../connection/messages/tvMessage'
 import type { ConnectionRecorder } from '../connection/diagnostics/connectionRecorder'
 import type { TvTimeLimits } from '../timeLimits'
 import type { ArtInterfaceInfo } from './artInterfaceInfo'
@@ -41,25 +42,26 @@ export class ArtSettings {
 
   constructor(private readonly context: ArtSettingsContext) {}
 
-  getSlideshowStatus(): Promise<SlideshowStatus | null> {
+  getSlideshowStatus(): Promise<SlideshowStatus | NoAnswer> {
     return getSlideshowStatus(this.slideshowCapabilityContext('get-slideshow-status'))
   }
 
+  /** Starts, changes or stops the slideshow. Without `newCategoryId`, it keeps its category. */
   async setSlideshowStatus(
-    duration: string | number,
+    minutesOrOff: string | number,
     type?: string | null,
-    category?: string | null,
-  ): Promise<TvAnswer | null> {
+    newCategoryId?: string | null,
+  ): Promise<TvAnswer | NoAnswer> {
     const context = this.slideshowCapabilityContext('set-slideshow-status')
-    const fields = slideshowFields(duration, type, category || (await this.slideshowCategory()))
+    const fields = slideshowFields(minutesOrOff, type, newCategoryId || (await this.slideshowCategory()))
     this.context.recorder.recordSlideshow({
       action: 'set-slideshow-status',
       phase: 'requested',
       request: fields,
       requestedMode: type ?? null,
-      requestedDuration: duration,
-      providedCategory: category ?? null,
-      fallbackCategoryUsed: !category,
+      requestedDuration: minutesOrOff,
+      providedCategory: newCategoryId ?? null,
+      fallbackCategoryUsed: !newCategoryId,
     })
     return setSlideshowStatus({ ...context, fields })
   }
@@ -73,11 +75,12 @@ export class ArtSettings {
     return stringOrNull(status?.category_id)
   }
 
-  getArtmodeSettings(settingName?: string): Promise<ArtmodeSettings | null> {
+  getArtmodeSettings(settingName?: string): Promise<ArtmodeSettings | NoAnswer> {
     return getArtmodeSettings({ ...this.artCapabilityContext(), settingName })
   }
 
-  async getArtmodeStatus(timeoutMs?: number): Promise<ArtmodeStatus | null> {
+  /** Asks whether the TV is in Art Mode. If it doesn't answer, returns what it has last reported, or null. */
+  async getArtmodeStatusOrLastKnown(timeoutMs?: number): Promise<ArtmodeStatus | null> {
     const events = ['get_artmode_status', 'artmode_status']
     const answer = await this.context.requests.ask('get_artmode_status', {}, events, timeoutMs)
     if (answer) return answer
@@ -104,7 +107,7 @@ export class ArtSettings {
     name: string,
     value: string | number,
     ...otherAnswerEvents: string[]
-  ): Promise<TvAnswer | null> {
+  ): Promise<TvAnswer | NoAnswer> {
     return this.context.requests.ask(name, { value }, [name, ...otherAnswerEvents])
   }
 
@@ -112,7 +115,7 @@ export class ArtSettings {
    * Reads the settings for `whenConnected`. This also finds out which requests the TV accepts, so that the settings
    * screen opens sooner: older TVs leave some requests unanswered.
    */
-  async readWhenConnected(): Promise<void> {
+  async readAndKeepForReports(): Promise<void> {
     const [settings, slideshow] = await Promise.allSettled([
       this.getArtmodeSettings(),
       this.getSlideshowStatus(),
@@ -165,12 +168,12 @@ export class ArtSettings {
  * The fields of a slideshow request. The value "off" stops the slideshow. TVs know only two orders: listed or shuffled.
  */
 export function slideshowFields(
-  duration: string | number,
+  minutesOrOff: string | number,
   type?: string | null,
   category?: string | null,
 ): SlideshowFields {
   const mode = (type ?? '').toLowerCase()
-  const minutes = String(duration)
+  const minutes = String(minutesOrOff)
   const stops = mode === 'off' || minutes === '0' || minutes.toLowerCase() === 'off'
   const isShuffled = mode === 'shuffled' || mode === 'shuffleslideshow'
   return {

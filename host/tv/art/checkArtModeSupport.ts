@@ -17,10 +17,10 @@ export async function checkArtModeSupport(
   const timer = setTimeout(() => connection.disconnectForGood(), APPROVAL_MS)
   try {
     await connection.connect(tv)
-    const status = await connection.settings.getArtmodeStatus().catch(() => null)
+    const status = await connection.settings.getArtmodeStatusOrLastKnown().catch(() => null)
     const artMode = status?.value ?? status?.status
     if (artMode != null) return { supported: true, artMode: String(artMode) }
-    const apiVersion = await connection.art.getApiVersion()
+    const apiVersion = await connection.art.getApiVersionOrAssumed()
     if (!connection.art.apiVersionAssumed) return { supported: true, apiVersion }
     return { supported: false, reason: 'no-art-answer' }
   } catch {

@@ -1,6 +1,6 @@
 import type { TvAnswer, TvArtItem } from '../../../shared/bridge/tv'
 import { DELETED_EVENTS, type ArtRequests } from '../connection/messages/artRequests'
-import { requestIdOf } from '../connection/messages/tvMessage'
+import { requestIdOf, type NoAnswer } from '../connection/messages/tvMessage'
 
 export interface Deletion {
   /** Null if the TV didn't confirm the request. In this case, `deleted` and `failed` come from the TV's art list. */
@@ -32,7 +32,7 @@ export async function deletePiecesFromTv(
       failed: contentIds.filter((contentId) => listed.has(contentId)),
     }
   }
-  const answerOrList = async (answering: Promise<TvAnswer | null>): Promise<Deletion> => {
+  const answerOrList = async (answering: Promise<TvAnswer | NoAnswer>): Promise<Deletion> => {
     const answer = await answering
     if (answer) return { answer, deleted: [...contentIds], failed: [] }
     console.warn('[Simple] The TV did not confirm a deletion; checking its art list')

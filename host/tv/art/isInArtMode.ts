@@ -6,7 +6,7 @@ import { normalizeArtModeStatusValue } from './artModeState'
  * is unknown, too, because somebody may be watching a film.
  */
 export const isInArtMode = (connection: Pick<TvConnection, 'settings'>): Promise<boolean> =>
-  connection.settings.getArtmodeStatus().then(
+  connection.settings.getArtmodeStatusOrLastKnown().then(
     (status) => normalizeArtModeStatusValue(status) === 'on',
     () => false,
   )

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { startHome } from '../../../simulators/home'
 import type { TvOptions } from '../../../simulators/tv/simulatedTv'
 import { supportsMattesForArtItem } from '../../../shared/tvArtItemRules'
-import { filterIdOf, normalizeContentIds } from './artItemFields'
+import { filterIdOrNullIfUnknown, normalizeContentIds } from './artItemFields'
 import { eventually } from '../../../script/eventually'
 import { createTestTvServices } from '../testTvServices'
 import { TvMattesAndFilters } from './mattesAndFilters'
@@ -84,7 +84,7 @@ test('a filter that isn’t in the list is read from the TV only with resolveFil
   const { library, tv } = await start()
   const piece = tv.gallery.pieces[0]!
   const ids = [piece.contentId, tv.gallery.pieces[3]!.contentId, 'SAM-S0006', 'MY_F9999']
-  const { items } = await library.getArtItemSettings(ids)
+  const { items } = await library.readMattesAndFilters(ids)
   expect(
     items.map(({ filterId, filterResolved, isDeletable }) => [filterId, filterResolved, isDeletable]),
   ).toEqual([
@@ -97,21 +97,23 @@ test('a filter that isn’t in the list is read from the TV only with resolveFil
   const before = tv.receivedRequests('get_content_list').length
 
   tv.planAnswer('get_content_list', { fields: { content_id: ids[0], filter_id: 'Sepia' } })
-  const details = await library.getArtItemSettings([ids[0]], { resolveFilterDetails: true })
+  const details = await library.readMattesAndFilters([ids[0]], { resolveFilterDetails: true })
   expect(details.items).toMatchObject([{ filterId: 'Sepia', filterResolved: true, supportsMattes: true }])
   expect(tv.receivedRequests('get_content_list').length).toBeGreaterThan(before)
 })
 
 test('without a connection, only a call without pieces succeeds', async () => {
   const library = new TvMattesAndFilters(() => null)
-  expect(await library.getArtItemSettings([])).toEqual({ items: [] })
+  expect(await library.readMattesAndFilters([])).toEqual({ items: [] })
   await expect(library.applyFilterBulk(['MY_F0001'])).rejects.toThrow('TV connection is not available')
 })
 
 test('ids, photo filters and support for mats are read correctly', () => {
   expect(normalizeContentIds([' MY_A ', 'MY_A', '', 7])).toEqual(['MY_A'])
   expect(
-    [{ filter_id: null }, { photoFilterId: ' ' }, { current_filter_id: ' Ink ' }, {}].map(filterIdOf),
+    [{ filter_id: null }, { photoFilterId: ' ' }, { current_filter_id: ' Ink ' }, {}].map(
+      filterIdOrNullIfUnknown,
+    ),
   ).toEqual(['None', 'None', 'Ink', null])
   const sizes = [
     { width: '3840', height: 2160 },

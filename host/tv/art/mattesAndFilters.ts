@@ -9,7 +9,7 @@ import { isTvOutOfReach, type ErrorCode } from '../../../shared/errorCodes'
 import { isObject } from '../../../shared/jsonObject'
 import { messageOf } from '../../../shared/messageOf'
 import { isMyPhotosArtItem, supportsMattesForArtItem } from '../../../shared/tvArtItemRules'
-import { filterIdOf, matteIdOf, normalizeContentIds } from './artItemFields'
+import { filterIdOrNullIfUnknown, matteIdOf, normalizeContentIds } from './artItemFields'
 import { isInArtMode } from './isInArtMode'
 import { isReplaced } from '../../../shared/samePiece'
 import type { TvConnection } from '../connection/tvConnection'
@@ -36,12 +36,13 @@ const NO_MATTES = 'This art item does not support mattes.'
 export class TvMattesAndFilters {
   constructor(private readonly getTvConnection: () => MattesAndFiltersConnection | null) {}
 
-  async getArtItemSettings(contentIds: unknown, options: FilterOptions = {}) {
+  /** Returns an entry for each id. If a piece is no longer on the TV, its entry says so in `filterError`. */
+  async readMattesAndFilters(contentIds: unknown, options: FilterOptions = {}) {
     const ids = normalizeContentIds(contentIds)
     if (ids.length === 0) return { items: [] }
     const connection = this.getConnectionOrThrow()
     const [list, currentArt] = await Promise.all([
-      connection.art.getArtList({ throwOnError: true }),
+      connection.art.getArtListOrThrow(),
       options.resolveFilterDetails === true ? readCurrentArt(connection) : null,
     ])
     const byId = new Map(list.map((item) => [item.content_id, item]))
@@ -62,7 +63,7 @@ export class TvMattesAndFilters {
     if (ids.length === 0) return { updatedContentIds: [], failed: [] }
     const connection = this.getConnectionOrThrow()
     return changeEach(connection, ids, {
-      list: () => connection.art.getArtList({ throwOnError: true }),
+      list: () => connection.art.getArtListOrThrow(),
       versions,
       change: (contentId) => connection.art.changeMatte(contentId, matteId, versions[contentId]),
       failure: 'Failed to change matte.',
@@ -97,11 +98,11 @@ export class TvMattesAndFilters {
     currentArt: TvAnswer | null,
     options: FilterOptions = {},
   ): Promise<FilterState> {
-    const told = filterIdOf(item) ?? filterIdOf(currentArt)
+    const told = filterIdOrNullIfUnknown(item) ?? filterIdOrNullIfUnknown(currentArt)
     if (told) return { status: 'known', filterId: told }
     if (options.resolveFilterDetails !== true) return { status: 'unknown', filterId: null }
     try {
-      const details = filterIdOf(await connection.art.getArtContentDetails(item.content_id))
+      const details = filterIdOrNullIfUnknown(await connection.art.tryToReadPieceDetails(item.content_id))
       return details ? { status: 'known', filterId: details } : { status: 'unknown', filterId: null }
     } catch (error) {
       const message = messageOf(error) || 'Orvella could not read the current filter from this TV.'
@@ -201,7 +202,7 @@ async function refreshCurrentArtIfAffected(
 }
 
 const readCurrentArt = (connection: MattesAndFiltersConnection) =>
-  connection.art.getCurrentArt().catch(() => null)
+  connection.art.getSelectedPiece().catch(() => null)
 
 const missingItem = (contentId: string): ArtItemSettings => ({
   contentId,

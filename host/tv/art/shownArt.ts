@@ -1,5 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import type { PooledTvArt, TvAnswer } from '../../../shared/bridge/tv'
+import type { PooledTvArt, TvAnswer, TvArtChange } from '../../../shared/bridge/tv'
 import { stringOrNull } from '../../../shared/jsonObject'
 import { DELETED_EVENTS, SELECTED_EVENTS } from '../connection/messages/artRequests'
 import type { TvConnection } from '../connection/tvConnection'
@@ -35,13 +35,13 @@ export class ShownArt {
   async read(): Promise<PooledTvArt> {
     const { connection, limits } = this.context
     const [current, artMode] = await Promise.all([
-      connection.art.getCurrentArt().catch(() => null),
-      connection.settings.getArtmodeStatus(limits.artMode).catch(() => null),
+      connection.art.getSelectedPiece().catch(() => null),
+      connection.settings.getArtmodeStatusOrLastKnown(limits.artMode).catch(() => null),
     ])
     const contentId = stringOrNull(current?.content_id) || null
     const [thumbnail, list] = await Promise.all([
       contentId && this.thumbnailOf(contentId),
-      contentId ? connection.art.getArtList({ anyAge: true }) : [],
+      contentId ? connection.art.getArtListOrEmpty({ anyAge: true }) : [],
     ])
     return {
       contentId,
@@ -53,15 +53,15 @@ export class ShownArt {
   }
 
   /**
-   * Handles a TV's message. Returns null if the TV shows the same as before. Otherwise, `pieces` has the ids of the pieces
-   * that were added or deleted, and is missing if the TV has only selected another piece or changed its mode.
+   * Returns what a TV's message says about changes of its art, or null if it says nothing about them. Forgets the
+   * thumbnails of changed pieces.
    */
-  handleMessage(answer: TvAnswer): { pieces?: string[] } | null {
-    const { event = '' } = answer
+  noticeArtChange(message: TvAnswer): Omit<TvArtChange, 'tvKey'> | null {
+    const { event = '' } = message
     if (!ART_CHANGE_EVENTS.includes(event)) return null
     if (event !== 'image_added' && !DELETED_EVENTS.includes(event)) return {}
     // Forgets the thumbnails of these ids, because TVs give the ids of deleted pieces to new pieces.
-    const pieces = reportedPieceIds(answer)
+    const pieces = reportedPieceIds(message)
     this.forgetThumbnails(pieces.length > 0 ? pieces : undefined)
     return { pieces }
   }
@@ -91,9 +91,9 @@ export class ShownArt {
     // of the picture.
     const preview = isUpright() && (await orvellaPreview?.(connection, contentId).catch(() => null))
     if (preview) return preview
-    const thumbnail = await connection.thumbnails.getThumbnail(contentId, { source: 'wall' })
+    const thumbnail = await connection.thumbnails.tryToLoadThumbnail(contentId, { source: 'wall' })
     if (thumbnail) return thumbnail
     await pause(limits.thumbnailRetry)
-    return connection.thumbnails.getThumbnail(contentId, { source: 'wall' })
+    return connection.thumbnails.tryToLoadThumbnail(contentId, { source: 'wall' })
   }
 }

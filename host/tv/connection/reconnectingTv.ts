@@ -80,7 +80,7 @@ export class ReconnectingTv {
   }
 
   /** Whether the TV was on since Orvella was started, or since the computer woke up last. */
-  get wasOnSinceStart(): boolean {
+  get wasOnSinceStartOrComputerSleep(): boolean {
     return this.lastOnAt > this.context.startedAt()
   }
 
@@ -151,7 +151,7 @@ export class ReconnectingTv {
     this.isRemoved = true
     clearTimeout(this.reconnectTimer)
     this.connection.disconnectForGood()
-    this.context.allowPrompts.withdraw(this.tvKey, true)
+    this.context.allowPrompts.withdrawQuestion(this.tvKey, true)
   }
 
   /** Wakes the TV, and searches for it at other addresses, until the returned function is called. */
@@ -159,7 +159,7 @@ export class ReconnectingTv {
     const { connection, tv, tvKey } = this
     const { options, limits, allowPrompts } = this.context
     this.wakers += 1
-    allowPrompts.showAgain(tvKey)
+    allowPrompts.showQuestionEvenIfClosed(tvKey)
     // The channel to a TV that is asleep looks open, but the TV may not answer there.
     if (connection.state === 'asleep') connection.dropConnection()
     const stopPackets = options.wake(tv, reason)
@@ -225,7 +225,7 @@ export class ReconnectingTv {
       this.handlePrompt(event[1])
     } else {
       if (this.isConnected) this.lastOnAt = this.context.now()
-      const change = this.shownArt.handleMessage(event[1])
+      const change = this.shownArt.noticeArtChange(event[1])
       if (change) this.context.options.push('walls.onArtChanged', { tvKey: this.tvKey, ...change })
     }
   }
@@ -237,9 +237,9 @@ export class ReconnectingTv {
   private handlePrompt(prompt: TvAuthorizationPrompt): void {
     const { allowPrompts, isSelectedInWindow } = this.context
     if (prompt.phase === 'authorization_complete') {
-      return allowPrompts.withdraw(this.tvKey, false)
+      return allowPrompts.withdrawQuestion(this.tvKey, false)
     }
-    allowPrompts.showOrRemember(this.tvKey, prompt, this.wakers > 0 || isSelectedInWindow(this))
+    allowPrompts.showOrRememberIfQuestion(this.tvKey, prompt, this.wakers > 0 || isSelectedInWindow(this))
     this.tellOfNewQuestion()
   }
 
@@ -249,7 +249,7 @@ export class ReconnectingTv {
    */
   private tellOfNewQuestion(): void {
     if (this.connection.state === 'asking')
-      this.hasAsked ||= this.context.allowPrompts.ensureShown(this.tvKey)
+      this.hasAsked ||= this.context.allowPrompts.ensureQuestionWasShown(this.tvKey)
   }
 
   private handleConnectionChange(change: TvConnectionChange): void {
@@ -268,7 +268,7 @@ export class ReconnectingTv {
     this.failures = 0
     this.searchesLeft = MAX_SEARCHES
     this.hasAsked = false
-    this.context.allowPrompts.withdraw(this.tvKey, true)
+    this.context.allowPrompts.withdrawQuestion(this.tvKey, true)
     // The TV's pieces may have changed while it wasn't connected.
     this.shownArt.forgetThumbnails()
     this.context.options.push('walls.onArtChanged', { tvKey: this.tvKey })

@@ -66,13 +66,13 @@ test('an older TV keeps the channel open until its viewer allows it', async () =
 test('connecting to a paired TV takes two requests and one socket, and a second connect does nothing', async () => {
   const { tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
   await main.pair(first)
-  await main.connection.art.getCurrentArt()
+  await main.connection.art.getSelectedPiece()
   main.connection.disconnectForGood()
   tv.eventLog.events.length = 0
 
   await Promise.all([main.connection.connect(first), main.connection.connect(first)])
   await main.connection.connect(first)
-  await main.connection.art.getCurrentArt()
+  await main.connection.art.getSelectedPiece()
   const costs = tv.eventLog.events.filter(({ what }) => what !== 'request').map(({ name }) => name)
   expect(costs).toEqual(['answered', 'art channel', 'answered'])
 })
@@ -227,7 +227,7 @@ test('a channel that is opened while the connection is dropped is closed without
   }
   const { connection } = link.connection()
   await expect(connection.connect(first)).rejects.toThrow('Not connected to TV')
-  await expect(connection.art.getCurrentArt()).rejects.toThrow('Not connected to TV')
+  await expect(connection.art.getSelectedPiece()).rejects.toThrow('Not connected to TV')
   await next
   await until(() => tv.channels.clients.size === 1)
   expect(connection.state).toBe('ready')
@@ -303,7 +303,7 @@ test('malformed messages from a TV don’t end the connection', async () => {
   ]) {
     tv.sendFrameToClients(frame)
   }
-  expect(await main.connection.art.getApiVersion()).toBe('4.1.0.0')
+  expect(await main.connection.art.getApiVersionOrAssumed()).toBe('4.1.0.0')
   expect(main.connection.connectionState).toBe('authorized')
 })
 

@@ -10,7 +10,7 @@ import type {
 import { codedError, NOT_CONNECTED_MESSAGE } from '../../../shared/errorCodes'
 import type { BreadcrumbService } from '../../storage/breadcrumbService'
 import type { ErrorLogService } from '../../storage/errorLogService'
-import { authorizationPromptFor, completedAuthorizationPrompt } from './pairing/allowPrompt'
+import { authorizationPromptFor, messageThatClosesPrompt } from './pairing/allowPrompt'
 import type { ArtOnTv } from '../art/artOnTv'
 import { artmodeValueOf } from '../art/artModeState'
 import type { ArtSettings } from '../art/artSettings'
@@ -87,6 +87,7 @@ export class TvConnection {
   prompt: TvAuthorizationPrompt | null = null
   /** Why the last attempt has failed, or why the connection was lost. Null if Orvella itself has ended it. */
   failure: Error | null = null
+  /** The TV of the last attempt to connect, also after the connection has ended. */
   currentTv: TvRecord | null = null
   onArtmodeStatusChanged: ((value: string) => void) | null = null
 
@@ -149,11 +150,13 @@ export class TvConnection {
     return this.channel?.socket.state ?? 'NO_SOCKET'
   }
 
-  isConnected(): boolean {
+  /** True as soon as the socket is open, although the TV may not have let Orvella in yet. */
+  hasOpenSocket(): boolean {
     return this.channel?.socket.isOpen ?? false
   }
 
-  getTvKey(): TvKey | null {
+  /** The key of the TV that was connected last, or is being connected. Null before the first attempt. */
+  getLastTvKey(): TvKey | null {
     return tvKeyOf(this.currentTv)
   }
 
@@ -197,9 +200,9 @@ export class TvConnection {
   }
 
   /** Whether the TV still answers a request. If it is gone, the connection is dropped. */
-  async isAnswering(): Promise<boolean> {
-    const answer = await this.art.getCurrentArt().catch(() => null)
-    return answer !== null || !(await this.dropIfGone())
+  async isAnsweringElseDrop(): Promise<boolean> {
+    const answer = await this.art.getSelectedPiece().catch(() => null)
+    return answer !== null || !(await this.dropIfGone()).isGone
   }
 
   /**
@@ -207,28 +210,27 @@ export class TvConnection {
    * the TV doesn't answer other requests either.
    */
   async throwIfUnansweredAndGone(answer: unknown): Promise<void> {
-    if (!answer && !(await this.isAnswering())) throw notConnectedError()
+    if (!answer && !(await this.isAnsweringElseDrop())) throw notConnectedError()
   }
 
   /**
    * Call this if the TV has left a request unanswered. After a power cut, the connection still looks open for some
-   * seconds. So this asks for the TV's device information, and drops the connection if no answer comes. Returns true if
-   * the TV is gone.
+   * seconds. So this asks for the TV's device information, and drops the connection if no answer comes.
    *
    * A connection with an upload is kept, because the picture may fill a slow network. If the TV is really gone, the
    * heartbeat ends the upload.
    */
-  async dropIfGone(): Promise<boolean> {
+  async dropIfGone(): Promise<{ isGone: boolean }> {
     const { attempt, currentTv } = this
     const { lan, limits, transfers } = this.services
     const ask = () => fetchDeviceAnswerOrThrow(lan, currentTv?.ip ?? '', limits.probe).catch(() => null)
     // A connection that is already closing isn't tested, because a TV that falls asleep may never finish closing it.
-    if (this.isConnected() && (await ask())) return false
+    if (this.hasOpenSocket() && (await ask())) return { isGone: false }
     // Another caller may already be connecting the TV again.
     const isInUse = this.state === 'ready' || this.state === 'asleep'
     const isUploading = transfers.confirmations.hasUploadsOn(this)
     if (isInUse && attempt === this.attempt && !isUploading) this.dropConnection()
-    return true
+    return { isGone: true }
   }
 
   /**
@@ -238,7 +240,7 @@ export class TvConnection {
    */
   async dropIfHanging(): Promise<boolean> {
     const { attempt } = this
-    const list = await this.art.getArtList({ forceRefresh: true, throwOnError: true }).catch(() => null)
+    const list = await this.art.getArtListOrThrow({ forceRefresh: true }).catch(() => null)
     if (list) return false
     if (attempt === this.attempt) this.dropConnection()
     return true
@@ -263,7 +265,7 @@ export class TvConnection {
     this.emit('connection-change', {
       state: this.connectionState,
       tv: this.currentTv,
-      tvKey: this.getTvKey(),
+      tvKey: this.getLastTvKey(),
     })
     if (state === 'asking') for (const { onQuestion } of this.callers) onQuestion()
     if (state !== 'ready' && state !== 'off') return
@@ -277,7 +279,7 @@ export class TvConnection {
     const before = this.prompt
     this.prompt = authorizationPromptFor(this.state, this.failure, this.currentTv)
     if (this.prompt?.phase === before?.phase) return
-    this.emit('authorization-prompt', this.prompt ?? completedAuthorizationPrompt(this.currentTv))
+    this.emit('authorization-prompt', this.prompt ?? messageThatClosesPrompt(this.currentTv))
   }
 
   /**
@@ -375,7 +377,7 @@ export class TvConnection {
     this.artApplication.forgetInterface()
     this.enter('ready')
     this.services.waker.resolveAndRememberMac(tv).catch(() => {})
-    void this.settings.readWhenConnected()
+    void this.settings.readAndKeepForReports()
   }
 
   private channelClosed({ tv }: Channel, code: number, reason: string, error: Error | null): void {
@@ -426,7 +428,7 @@ export class TvConnection {
     const { message, answer } = parsed
     if (!message) return
     try {
-      if (answer) this.artApplication.noteMessage(answer, socket)
+      if (answer) this.artApplication.handleMessage(answer, socket)
       else if (socket === this.channel?.socket) this.handleChannelEvent(message.event)
     } finally {
       const event = answer ? eventNameOf(answer) : ''
@@ -437,8 +439,8 @@ export class TvConnection {
     }
   }
 
-  /** Presses a key of the remote control. */
-  async sendCommand(key: string): Promise<void> {
+  /** `key` is Samsung's name of a key on the remote control, such as KEY_POWER. */
+  async pressRemoteKey(key: string): Promise<void> {
     await this.sendRawMessage({
       method: 'ms.remote.control',
       params: { Cmd: 'Click', DataOfCmd: key, Option: 'false', TypeOfRemote: 'SendRemoteKey' },

@@ -81,11 +81,11 @@ describe('With simulated TVs', () => {
 
     // Waits for an answer, so that the TV has also answered the ping before it. Otherwise, Orvella wouldn't notice its
     // loss.
-    await pool.getConnection('b')!.connection.art.getCurrentArt()
+    await pool.getConnectionIfReady('b')!.connection.art.getSelectedPiece()
     pushed.length = 0
     tvs[1]!.setPower('off')
-    await until(() => pool.getConnection('b') === null)
-    expect(pool.getConnection('a')?.tv.name).toBe('a')
+    await until(() => pool.getConnectionIfReady('b') === null)
+    expect(pool.getConnectionIfReady('a')?.tv.name).toBe('a')
     tvs[1]!.setPower('on')
     await allAuthorized()
     expect(statesOf(pushed, 'b')[0]).toBe('disconnected')
@@ -137,18 +137,18 @@ describe('With simulated TVs', () => {
     },
   )
 
-  test('after the computer has slept, all connections are renewed, and reachAll doesn’t wait forever', async () => {
+  test('after the computer has slept, all connections are renewed, and tryToReachAll doesn’t wait forever', async () => {
     const { pushed, tvs } = await start([{}, {}], undefined, { silence: 1000 })
     pool.setSavedTvs([target('a', 21), target('b', 22)])
     await allAuthorized()
     pushed.length = 0
     tvs[1]!.setPower('off')
-    expect(pool.wasOnSinceStart('b')).toBe(true)
+    expect(pool.wasOnSinceStartOrComputerSleep('b')).toBe(true)
     pool.reconnectAfterSleep()
-    expect(pool.getConnection('a')).toBeNull()
-    await pool.reachAll(['a', 'b'], null)
-    expect(pool.getConnection('a')).not.toBeNull()
-    expect(['a', 'b'].map((tvKey) => pool.wasOnSinceStart(tvKey))).toEqual([true, false])
+    expect(pool.getConnectionIfReady('a')).toBeNull()
+    await pool.tryToReachAll(['a', 'b'], null)
+    expect(pool.getConnectionIfReady('a')).not.toBeNull()
+    expect(['a', 'b'].map((tvKey) => pool.wasOnSinceStartOrComputerSleep(tvKey))).toEqual([true, false])
     expect(statesOf(pushed, 'a')).toContain('disconnected')
   })
 
@@ -159,7 +159,7 @@ describe('With simulated TVs', () => {
     woken.mockClear()
     tvs[1]!.setPower('standby')
     pool.reconnectAfterSleep()
-    await until(() => pool.getConnection('a') !== null)
+    await until(() => pool.getConnectionIfReady('a') !== null)
     expect(woken).not.toHaveBeenCalled()
     await pool.reach('b', newWakeReason('a person opens its screen')).catch(() => {})
     expect(woken.mock.calls.map(([{ name }]) => name)).toContain('b')
@@ -171,7 +171,7 @@ describe('With simulated TVs', () => {
     const reached = reach(target('a', 21))
     setTimeout(() => tvs[0]!.setPower('on'), 500)
     await pool.reach('a', null)
-    expect(pool.getConnection('a')).not.toBeNull()
+    expect(pool.getConnectionIfReady('a')).not.toBeNull()
     await reached
   })
 
@@ -186,7 +186,7 @@ describe('With simulated TVs', () => {
     tvs[0]!.setPower('standby')
     setTimeout(() => tvs[0]!.setPower('on'), 1500)
     await reach(target('a', 21))
-    expect(pool.getConnection('a')).not.toBeNull()
+    expect(pool.getConnectionIfReady('a')).not.toBeNull()
   })
 
   test('reach gives up early on a TV without power, but not on one that refuses connections', async () => {
@@ -208,7 +208,7 @@ describe('With simulated TVs', () => {
     const { tvs } = await start([{}], undefined, { silence: 300 })
     await reach(target('a', 21))
     // After this, no answer of the TV is on its way any more.
-    await until(() => pool.getConnection('a')!.connection.settings.whenConnected !== null)
+    await until(() => pool.getConnectionIfReady('a')!.connection.settings.whenConnected !== null)
     tvs[0]!.setPower('off')
     await expect(reach(target('a', 21))).rejects.toMatchObject({ name: 'TvUnreachableError' })
   })
@@ -220,7 +220,7 @@ describe('With simulated TVs', () => {
       const [tv] = tvs
       pool.setSavedTvs([target('a', 21)])
       await until(() => tv!.pairing.promptingClient !== null && pool.shownPrompt !== null)
-      pool.closePrompt()
+      pool.handlePromptClosedByUser()
       pushed.length = 0
       const reached = reach(target('a', 21))
       expect(promptsOf(pushed)).toHaveLength(1)
@@ -317,9 +317,9 @@ describe('With simulated TVs', () => {
     await until(() => tokens.hasRefused({ deviceKey: 'a' }))
     expect(shown()).toEqual(['token_waiting_for_approval', allowing!.name])
     allowing!.allowCurrentOrNextClient()
-    await until(() => pool.getConnection('b') !== null)
+    await until(() => pool.getConnectionIfReady('b') !== null)
     expect(shown()).toEqual(['authorization_rejected', refusing!.name])
-    pool.closePrompt()
+    pool.handlePromptClosedByUser()
     expect(shown()).toBeNull()
   })
 
@@ -370,7 +370,7 @@ describe('With simulated TVs', () => {
       const { pushed, tvs } = await start([{ answerNames, pieces: 3 }])
       pool.setSavedTvs([target('a', 21)])
       await allAuthorized()
-      const { connection } = pool.getConnection('a')!
+      const { connection } = pool.getConnectionIfReady('a')!
       const [, second, third] = tvs[0]!.gallery.pieces.map(({ contentId }) => contentId)
       for (const [change, news] of [
         [() => connection.art.selectImage(second!), {}],

@@ -152,7 +152,7 @@ export class TvConnectionPool {
   }
 
   /** Connects several TVs, like `reach`. Resolves when each of them is connected or can't be reached. */
-  async reachAll(tvKeys: readonly TvKey[], reason: WakeReason | null): Promise<void> {
+  async tryToReachAll(tvKeys: readonly TvKey[], reason: WakeReason | null): Promise<void> {
     await Promise.allSettled(tvKeys.map((tvKey) => this.reach(tvKey, reason)))
   }
 
@@ -175,15 +175,15 @@ export class TvConnectionPool {
   }
 
   /** Call this when the user has closed the prompt. */
-  closePrompt(): void {
-    this.allowPrompts.close()
+  handlePromptClosedByUser(): void {
+    this.allowPrompts.handleClosedByUser()
   }
 
   /** Shows the prompt of a TV that the user is adding, and that therefore isn't in the pool yet. */
   showPromptOfNewTv(tv: TvRecord, prompt: TvAuthorizationPrompt): void {
     const tvKey = tvKeyOf(tv) ?? ''
-    if (prompt.phase === 'authorization_complete') this.allowPrompts.withdraw(tvKey, true)
-    else this.allowPrompts.showOrRemember(tvKey, prompt, true)
+    if (prompt.phase === 'authorization_complete') this.allowPrompts.withdrawQuestion(tvKey, true)
+    else this.allowPrompts.showOrRememberIfQuestion(tvKey, prompt, true)
   }
 
   /** The connection to the TV that is selected in the window, or null if none is selected. */
@@ -192,26 +192,26 @@ export class TvConnectionPool {
   }
 
   /** Sets which TV is selected in the window; null means none. This neither opens nor closes connections. */
-  setConnectedTv(tvKey: TvKey | null): void {
+  setTvSelectedInWindow(tvKey: TvKey | null): void {
     this.connectedKey = tvKey
     this.tellConnectedTv()
   }
 
   /** The connection to a TV, or null while it isn't connected. */
-  getConnection(tvKey: TvKey): { connection: TvConnection; tv: TvRecord } | null {
+  getConnectionIfReady(tvKey: TvKey): { connection: TvConnection; tv: TvRecord } | null {
     const pooled = this.tvs.get(tvKey)
     return pooled?.isConnected ? { connection: pooled.connection, tv: pooled.tv } : null
   }
 
   /** Whether a saved TV is off, as far as the host knows. False for a TV that has refused Orvella. */
-  isOff(tvKey: TvKey): boolean {
+  seemsOff(tvKey: TvKey): boolean {
     const { connection, tv } = this.tvs.get(tvKey) ?? {}
     return connection?.connectionState === 'disconnected' && !connection.hasRefused(tv!)
   }
 
   /** Whether a TV was on since Orvella was started, or since the computer woke up last. */
-  wasOnSinceStart(tvKey: TvKey): boolean {
-    return this.tvs.get(tvKey)?.wasOnSinceStart ?? false
+  wasOnSinceStartOrComputerSleep(tvKey: TvKey): boolean {
+    return this.tvs.get(tvKey)?.wasOnSinceStartOrComputerSleep ?? false
   }
 
   async getCurrentArt(tvKey: TvKey): Promise<PooledTvArt | null> {
@@ -266,7 +266,7 @@ export class TvConnectionPool {
     pooled.tvKey = tvKey
     this.tvs.delete(before)
     this.tvs.set(tvKey, pooled)
-    if (before === this.connectedKey) this.setConnectedTv(tvKey)
+    if (before === this.connectedKey) this.setTvSelectedInWindow(tvKey)
     this.options.push('walls.onTvState', { tvKey: before, state: 'removed' })
     this.options.push('walls.onTvState', { tvKey, state: pooled.connection.connectionState })
   }
@@ -288,7 +288,7 @@ export class TvConnectionPool {
   private tellConnectedTv(): void {
     const { connectedTv } = this
     const { connectionState: state = 'disconnected', currentTv: tv = null } = connectedTv ?? {}
-    this.options.connectedTvChanged?.({ state, tv, tvKey: connectedTv?.getTvKey() ?? null })
+    this.options.connectedTvChanged?.({ state, tv, tvKey: connectedTv?.getLastTvKey() ?? null })
   }
 
   private offline(): ReconnectingTv[] {

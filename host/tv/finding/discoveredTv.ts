@@ -3,11 +3,11 @@ import type { DiscoveredTv } from '../../../shared/bridge/tv'
 import { decodeHtmlEntities } from '../../../shared/htmlEntities'
 import { httpGetFromTv } from '../fetchTvJson'
 import { parseJsonObjectOrThrow, stringOrNull, type JsonObject } from '../../../shared/jsonObject'
-import { deviceOf, isFrame } from './isArtCapableTv'
+import { deviceOf, isFrameDevice } from './mayHaveArtMode'
 
 /**
- * Reads the information that a device sends about itself. Devices other than TVs may answer with an error page, so the
- * status is checked before the answer is parsed.
+ * Reads the information that a device sends about itself. `deviceOf` returns the part with its name and model. Devices
+ * other than TVs may answer with an error page, so the status is checked before the answer is parsed.
  */
 export async function fetchDeviceInfoOrThrow(
   lan: Lan,
@@ -44,7 +44,7 @@ export function toDiscoveredTv(
       manufacturer: 'Samsung',
       type: stringOrNull(device.type),
       frameTVSupport: device.FrameTVSupport || null,
-      isFrame: isFrame(device),
+      isFrame: isFrameDevice(device),
       firmwareVersion: stringOrNull(device.firmwareVersion),
       resolution: stringOrNull(device.resolution),
       networkType: stringOrNull(device.networkType),

@@ -9,7 +9,7 @@ import type { DiscoveredTv, ScanProgress } from '../../../shared/bridge/tv'
 import { startHome, type SimulatedHome } from '../../../simulators/home'
 import { testFolder } from '../../storage/testFolder'
 import { eventually } from '../../../script/eventually'
-import { isArtCapableTv } from './isArtCapableTv'
+import { mayHaveArtMode } from './mayHaveArtMode'
 import { TvDiscoveryService } from './tvDiscoveryService'
 
 const usualLimits = { ssdp: 100, deviceInformation: 5000 }
@@ -166,8 +166,8 @@ test.each([
   ['a 2025 TV', { OS: 'Tizen', model: '25_X' }, true, true],
   ['a TV without a model year', { OS: 'TIZEN', model: 'X_26' }, false, true],
   ['a TV of another maker', { type: 'SmartTV', OS: 'Linux', model: '26_X' }, false, false],
-])('isArtCapableTv for %s', (_what, device, searched, manual) => {
-  expect([isArtCapableTv({ device }), isArtCapableTv({ device }, { isChosenByUser: true })]).toEqual([
+])('mayHaveArtMode for %s', (_what, device, searched, manual) => {
+  expect([mayHaveArtMode({ device }), mayHaveArtMode({ device }, { isChosenByUser: true })]).toEqual([
     searched,
     manual,
   ])

@@ -6,7 +6,7 @@ import type { DiscoveredTv, ScanProgress } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
 import { pathExists } from '../../storage/pathExists'
 import { toDiscoveredTv, fetchDeviceInfoOrThrow, deviceTypeOf } from './discoveredTv'
-import { isArtCapableTv } from './isArtCapableTv'
+import { mayHaveArtMode } from './mayHaveArtMode'
 import { DiscoveryLog, type DiscoveryLogOptions } from './discoveryLog'
 import { TvSearch, type DiscoveryTimeLimits, type TvSearchContext } from './tvSearch'
 
@@ -92,7 +92,7 @@ export class TvDiscoveryService {
     for (const port of [8001, 8002]) {
       try {
         const info = await fetchDeviceInfoOrThrow(this.options.lan, ip, port, this.limits.deviceInformation)
-        if (isArtCapableTv(info, { isChosenByUser: true })) {
+        if (mayHaveArtMode(info, { isChosenByUser: true })) {
           const tv = toDiscoveredTv(ip, port, info)
           await this.report(tv)
           await this.log('Manual TV discovery succeeded', { ip, port, name: tv.name })

@@ -4,7 +4,7 @@ import type { DiscoveredTv, ScanProgress } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
 import { FALLBACK_SUBNET, getCandidateSubnets, type CandidateSubnet } from './candidateSubnets'
 import { toDiscoveredTv, fetchDeviceInfoOrThrow, deviceTypeOf } from './discoveredTv'
-import { isArtCapableTv } from './isArtCapableTv'
+import { mayHaveArtMode } from './mayHaveArtMode'
 import type { DiscoveryLog } from './discoveryLog'
 import type { JsonObject } from '../../../shared/jsonObject'
 import { SsdpSearch, type SsdpResponse } from './ssdpSearch'
@@ -92,7 +92,7 @@ export class TvSearch {
     const answer = await this.ask(ip, [8002, 8001], 'SSDP candidate did not respond on expected port')
     if (!answer) return
     const { info, port } = answer
-    if (!isArtCapableTv(info)) {
+    if (!mayHaveArtMode(info)) {
       const skipped = { ip, port, type: deviceTypeOf(info) }
       await this.context.log('Skipping SSDP device because it is not a TV with art mode', skipped, 'debug')
     } else if (this.storeFoundDevice('ssdp', toDiscoveredTv(ip, port, info, { name, id }))) {
@@ -139,7 +139,7 @@ export class TvSearch {
     if (!answer) return 'no_response'
     const { info, port } = answer
     if (this.foundDevices.has(ip)) return 'duplicate'
-    if (!isArtCapableTv(info)) {
+    if (!mayHaveArtMode(info)) {
       const skipped = { ip, port, type: deviceTypeOf(info) }
       await this.context.log(
         'Skipping reachable device because it is not a TV with art mode',

@@ -30,7 +30,7 @@ const MOST_COMPARED = 12
  * picture clearly nor list it under its date. A phone may have sent photos at the same time, so sizes and thumbnails
  * are compared. Null if the result isn't certain.
  */
-export async function findPieceByThumbnail(
+export async function findPieceByThumbnailIfCertain(
   sought: SoughtPicture,
   { artList, others, getThumbnail }: PiecesOnTv,
   images: Images,

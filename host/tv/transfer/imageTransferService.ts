@@ -79,7 +79,7 @@ export class ImageTransferService {
       record: (phase, details) => this.record(phase, { artUuid, ...details }),
       fullySent: () => (upload.isFullySent = true),
       signal: upload.sideTransfer.signal,
-    }).catch((error: Error) => this.confirmations.failUnlessArrived(upload, error))
+    }).catch((error: Error) => this.confirmations.rejectUnlessArrived(upload, error))
   }
 
   getRecentUploadDiagnostics(): JsonObject[] {
@@ -87,7 +87,7 @@ export class ImageTransferService {
   }
 
   /**
-   * Uploads a picture file to a TV. Pass the file's SHA-256 as `knownHash` if it is known already, so that a large
+   * Uploads a picture file to a TV. Pass the file's SHA-256 as `x` if it is known already, so that a large
    * picture isn't hashed twice. `saveResult` has to save that the TV has the picture. If Orvella ends before that, the
    * next upload of the picture finds it on the TV.
    */
@@ -95,19 +95,19 @@ export class ImageTransferService {
     imagePath: string,
     tv: TvRecord,
     connection: UploadConnection,
-    knownHash?: string,
+    knownSha256?: string,
     saveResult: (result: TransferResult) => Promise<void> = async () => {},
   ): Promise<TransferResult> {
-    if (!connection.isConnected()) throw notConnectedError()
-    const tvKey = connection.getTvKey() ?? tvKeyOf(tv)!
+    if (!connection.hasOpenSocket()) throw notConnectedError()
+    const tvKey = connection.getLastTvKey() ?? tvKeyOf(tv)!
     const imageData = await readFile(imagePath)
     const { width, height, format } = await this.options.images.readStoredSizeAndFormat(imagePath)
     const artUuid = randomUUID()
     const apiVersion = await this.resolveApiVersion(artUuid, connection)
     const size = { width, height }
-    const hash = knownHash ?? createHash('sha256').update(imageData).digest('hex')
+    const hash = knownSha256 ?? createHash('sha256').update(imageData).digest('hex')
     const picture = { ...size, imageData }
-    const earlier = await this.confirmations.findUploadedEarlier(picture, hash, tvKey, connection)
+    const earlier = await this.confirmations.findAndConfirmEarlierUpload(picture, hash, tvKey, connection)
     const finish = async (result: Omit<TransferResult, 'width' | 'height'>) => {
       await saveResult({ ...result, ...size })
       await this.unconfirmed.noteRecorded(tvKey, hash)
@@ -140,9 +140,9 @@ export class ImageTransferService {
       height,
       fileType: upload.fileType,
     })
-    const confirmed = this.confirmations.waitFor(upload)
+    const confirmed = this.confirmations.registerAndWaitFor(upload)
     const send = upload.transport === 'socket-d2d' ? this.askForSocket(upload) : this.sendInOneFrame(upload)
-    send.catch((error: Error) => this.confirmations.failUnlessArrived(upload, error))
+    send.catch((error: Error) => this.confirmations.rejectUnlessArrived(upload, error))
     const result = await this.resultOf(sent, await confirmed, connection)
     if (result.content_id) await this.unconfirmed.markAsOtherPicture(tvKey, result.content_id)
     return finish(result)
@@ -158,7 +158,7 @@ export class ImageTransferService {
     acceptsDates: boolean,
     connection: UploadConnection,
   ): Promise<UnconfirmedUpload> {
-    const namesUploads = this.confirmations.tvNamesUploads(tvKey)
+    const namesUploads = this.confirmations.hasTvNamedUploads(tvKey)
     const others = await this.pieces.pieceIdsBeforeUpload(tvKey, { acceptsDates, namesUploads }, connection)
     const date = acceptsDates ? this.dates.chooseDate(tvKey, this.unconfirmed.latestDate(tvKey)) : null
     const listsDates = this.dates.tvListsSentDates(tvKey)
@@ -180,7 +180,7 @@ export class ImageTransferService {
   ): Promise<Omit<TransferResult, 'width' | 'height'>> {
     const listed =
       this.dates.tvListsSentDates(sent.tvKey) === null
-        ? await this.dates.findPieceByDate(sent, connection, { confirmation: { contentId, isCertain } })
+        ? await this.dates.tryToFindPieceByDate(sent, connection, { confirmation: { contentId, isCertain } })
         : null
     const id = listed?.content_id ?? contentId
     const areListed = this.dates.tvListsSentDates(sent.tvKey)
@@ -201,7 +201,7 @@ export class ImageTransferService {
 
   private async resolveApiVersion(artUuid: string, connection: UploadConnection): Promise<string | null> {
     try {
-      return (await connection.art.getApiVersion()).trim() || null
+      return (await connection.art.getApiVersionOrAssumed()).trim() || null
     } catch (error) {
       this.record('api-version-error', { artUuid, error: messageOf(error) })
       return null

@@ -4,7 +4,7 @@ import { messageOf } from '../../../shared/messageOf'
 import { parseIntOfFirstPresent, type JsonObject } from '../../../shared/jsonObject'
 import { isTlsFlagSet, createSideSocket } from './sideSocket'
 import type { TvTimeLimits } from '../timeLimits'
-import { isValidTvAddress } from '../tvAddress'
+import { isIpOrPlainHostName } from '../tvAddress'
 
 export interface SideTransfer {
   lan: Lan
@@ -34,7 +34,7 @@ export function sendOverSideSocket(transfer: SideTransfer): Promise<void> {
   const target = `${host}:${String(connInfo.port ?? '?')}`
 
   return new Promise((resolve, reject) => {
-    if (!isValidTvAddress(host) || !(port >= 1 && port <= 65535)) {
+    if (!isIpOrPlainHostName(host) || !(port >= 1 && port <= 65535)) {
       return reject(transferError(`Invalid upload address from TV: ${target}`))
     }
     let isTransmitted = false

@@ -7,7 +7,7 @@ import { ListedDates } from './listedDates'
 
 /** The parts of a TV connection that read the TV's art list. */
 export interface ArtLister {
-  art: Pick<ArtOnTv, 'getArtList'>
+  art: Pick<ArtOnTv, 'getArtListOrEmpty' | 'getArtListOrThrow'>
 }
 
 /** The TV that a picture was sent to, and the date that was sent along. */
@@ -87,7 +87,7 @@ export class SentDates {
   }
 
   /** Finds this picture on the TV by the date that was sent with it. Null if no piece on the TV has this date. */
-  async findPieceByDate(
+  async tryToFindPieceByDate(
     { tvKey, date }: SentPicture,
     connection: ArtLister,
     { confirmation, among, throwOnError = false }: DateSearchOptions = {},
@@ -130,7 +130,7 @@ export class SentDates {
 
 async function readAnew(connection: ArtLister, throwOnError = false): Promise<TvArtItem[] | null> {
   try {
-    return await connection.art.getArtList({ forceRefresh: true, throwOnError: true })
+    return await connection.art.getArtListOrThrow({ forceRefresh: true })
   } catch (error) {
     if (throwOnError) throw error
     console.warn('[Upload] The art list could not be read:', messageOf(error))

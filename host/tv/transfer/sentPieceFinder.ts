@@ -5,13 +5,13 @@ import type { PictureWork } from '../../images/process/pictureWork'
 import { uniqueContentIds } from '../art/artItemFields'
 import type { ThumbnailRequests } from '../art/thumbnails/thumbnailRequests'
 import type { TvTimeLimits } from '../timeLimits'
-import { findPieceByThumbnail, type SoughtPicture } from './findPieceByThumbnail'
+import { findPieceByThumbnailIfCertain, type SoughtPicture } from './findPieceByThumbnail'
 import type { ArtLister, SentDates } from './sentDates'
 import type { UnconfirmedUpload } from './unconfirmedUploads'
 
 /** The parts of a TV connection that are needed to find a piece. */
 export interface PieceSource extends ArtLister {
-  thumbnails: Pick<ThumbnailRequests, 'getThumbnail'>
+  thumbnails: Pick<ThumbnailRequests, 'tryToLoadThumbnail'>
 }
 
 /**
@@ -40,8 +40,8 @@ export class SentPieceFinder {
     const areListed = this.dates.tvListsSentDates(tvKey)
     if (areListed) return undefined
     const mayListDates = acceptsDates && areListed !== false
-    const options = { anyAge: true, onlyCached: mayListDates || namesUploads, throwOnError: true }
-    const artList = await connection.art.getArtList(options).catch(() => null)
+    const options = { anyAge: true, onlyCached: mayListDates || namesUploads }
+    const artList = await connection.art.getArtListOrThrow(options).catch(() => null)
     return artList ? uniqueContentIds(artList.map(({ content_id }) => content_id)) : undefined
   }
 
@@ -50,14 +50,14 @@ export class SentPieceFinder {
    * since it got the picture, and `undefined` for a piece that was reported without an id. Null if the TV's list
    * doesn't show for certain which of them is the picture.
    */
-  async findReported(
+  async findReportedIfCertain(
     sent: UnconfirmedUpload & SoughtPicture,
     reported: ReadonlySet<string | undefined>,
     connection: PieceSource,
   ): Promise<TvArtItem | null> {
-    const found = await this.dates.findPieceByDate(sent, connection, { among: reported })
+    const found = await this.dates.tryToFindPieceByDate(sent, connection, { among: reported })
     if (found || this.dates.tvListsSentDates(sent.tvKey)) return found
-    const artList = await connection.art.getArtList({ forceRefresh: true })
+    const artList = await connection.art.getArtListOrEmpty({ forceRefresh: true })
     if (reported.has(undefined)) return this.findByThumbnail(sent, artList, sent.others, connection)
     const newPieces = artList.filter(({ content_id }) => reported.has(content_id))
     return this.findByThumbnail(sent, newPieces, [], connection)
@@ -73,14 +73,14 @@ export class SentPieceFinder {
     connection: PieceSource,
   ): Promise<TvArtItem | null> {
     const { tvKey, date, others, isDateListed } = sent
-    const dated = await this.dates.findPieceByDate(sent, connection, { throwOnError: true })
+    const dated = await this.dates.tryToFindPieceByDate(sent, connection, { throwOnError: true })
     if (dated) return dated
     // If the TV lists the sent dates, the picture is only looked for by its date, because thumbnails of similar photos
     // look the same. After Orvella's start, only the stored upload says whether the TV lists them.
     const hasListedDate = this.dates.tvListsSentDates(tvKey) ?? isDateListed
     for (const pauseMs of [0, this.limits.uploadLook]) {
       await pause(pauseMs)
-      const artList = await connection.art.getArtList({ forceRefresh: true, throwOnError: true })
+      const artList = await connection.art.getArtListOrThrow({ forceRefresh: true })
       const found = hasListedDate
         ? artList.find(({ image_date }) => image_date === date)
         : await this.findByThumbnail(picture, artList, others, connection)
@@ -95,7 +95,7 @@ export class SentPieceFinder {
     others: readonly string[] | undefined,
     connection: PieceSource,
   ): Promise<TvArtItem | null> {
-    const getThumbnail = (contentId: string) => connection.thumbnails.getThumbnail(contentId)
-    return findPieceByThumbnail(picture, { artList, others, getThumbnail }, this.images)
+    const getThumbnail = (contentId: string) => connection.thumbnails.tryToLoadThumbnail(contentId)
+    return findPieceByThumbnailIfCertain(picture, { artList, others, getThumbnail }, this.images)
   }
 }

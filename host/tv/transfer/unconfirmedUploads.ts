@@ -58,15 +58,15 @@ export class UnconfirmedUploads {
    * Removes a picture from the list in memory. The stored list is updated later, for example by the next upload. If
    * Orvella ends before that and the picture is sent again, Orvella first looks for it on the TV, which does no harm.
    */
-  remove(removed: UnconfirmedUpload): void {
+  removeInMemory(removed: UnconfirmedUpload): void {
     this.known = this.all.filter((upload) => !isStoredFor(removed, upload))
   }
 
   /** Like `remove`, but the picture stays in the stored list until `noteRecorded` is called. */
-  confirm(confirmed: UnconfirmedUpload): void {
+  setAsideUntilRecorded(confirmed: UnconfirmedUpload): void {
     const meant = this.all.filter((upload) => isStoredFor(confirmed, upload))
     this.unrecorded = [...this.unrecorded, ...meant]
-    this.remove(confirmed)
+    this.removeInMemory(confirmed)
   }
 
   /**

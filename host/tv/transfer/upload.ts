@@ -7,9 +7,9 @@ import type { UploadFileType } from './uploadMessages'
 
 /** The parts of a TV connection that uploads use. */
 export interface UploadConnection extends PieceSource {
-  art: Pick<ArtOnTv, 'getApiVersion' | 'getArtList'>
-  getTvKey(): TvKey | null
-  isConnected(): boolean
+  art: Pick<ArtOnTv, 'getApiVersionOrAssumed' | 'getArtListOrEmpty' | 'getArtListOrThrow'>
+  getLastTvKey(): TvKey | null
+  hasOpenSocket(): boolean
   sendRawMessage(message: object): Promise<void>
   sendBinaryMessage(bytes: Uint8Array): Promise<void>
 }

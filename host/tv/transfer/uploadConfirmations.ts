@@ -67,12 +67,12 @@ export class UploadConfirmations {
    * Resolves when the upload is confirmed, and rejects if it fails. Call this before anything is sent, because the TV
    * may answer at once.
    */
-  waitFor(upload: Upload): Promise<Confirmation> {
+  registerAndWaitFor(upload: Upload): Promise<Confirmation> {
     return new Promise((resolve, reject) => {
       const timer = setTimeout(() => {
         this.context.record('upload-timeout', upload)
         const message = 'Upload timeout - image was not confirmed by TV'
-        void this.failUnlessArrived(upload, codedError('UPLOAD_TIMEOUT', message))
+        void this.rejectUnlessArrived(upload, codedError('UPLOAD_TIMEOUT', message))
       }, this.context.limits.uploadConfirmation)
       const reported = new Set<string | undefined>()
       const state = { reported, isLookDue: false, isLooking: false, timer }
@@ -88,14 +88,14 @@ export class UploadConfirmations {
    * - Otherwise, Orvella looks for its picture in the TV's list, which may show it late. If the TV isn't known to list
    *   pictures under Orvella's dates, Orvella finally assumes that the new piece is its picture.
    *
-   * Returns true only if the piece certainly comes from this computer.
+   * `isCertainlyOurs` is true only if the piece was sent by this computer.
    */
   handleImageAdded(
     artUuid: string | null,
     { content_id, category_id }: TvAnswer,
     connection: UploadConnection,
     tvKey: TvKey,
-  ): boolean {
+  ): { isCertainlyOurs: boolean } {
     const confirmation = {
       contentId: stringOrNull(content_id) ?? undefined,
       categoryId: stringOrNull(category_id) ?? undefined,
@@ -106,23 +106,23 @@ export class UploadConfirmations {
     if (named || isLate) this.tvsNamingUploads.add(tvKey)
     if (named) {
       this.confirm(named, { ...confirmation, isCertain: true })
-      return true
+      return { isCertainlyOurs: true }
     }
-    if (this.tvsNamingUploads.has(tvKey) && !isLate) return false
+    if (this.tvsNamingUploads.has(tvKey) && !isLate) return { isCertainlyOurs: false }
     // A late confirmation of an earlier upload confirms only a new upload of the same picture.
     const waiting = this.pendingOn(connection).filter(
       ({ upload }) => upload.isFullySent && (!isLate || late.hash === upload.hash),
     )
     const listsDates = this.context.dates.tvListsSentDates(tvKey)
     // Without dates, it isn't certain to which of several uploads the new piece belongs.
-    if (!listsDates && waiting.length > 1) return isLate
+    if (!listsDates && waiting.length > 1) return { isCertainlyOurs: isLate }
     for (const pending of waiting) {
       pending.reported.add(confirmation.contentId)
       if (!listsDates) this.suppose(pending, { ...confirmation, isCertain: false })
       // The search starts a moment later, so that the caller can first discard the connection's cached list.
       queueMicrotask(() => void this.lookFor(pending))
     }
-    return isLate
+    return { isCertainlyOurs: isLate }
   }
 
   /**
@@ -148,7 +148,7 @@ export class UploadConfirmations {
     clearTimeout(pending.lookTimer)
     while (pending.isLookDue && this.isPending(upload)) {
       pending.isLookDue = false
-      const listed = await this.context.pieces.findReported(upload, reported, upload.connection)
+      const listed = await this.context.pieces.findReportedIfCertain(upload, reported, upload.connection)
       if (listed) this.confirm(pending, confirmationOf(listed))
     }
     pending.isLooking = false
@@ -162,7 +162,7 @@ export class UploadConfirmations {
     if (!this.isPending(upload)) return
     const { contentId, categoryId } = confirmation
     this.context.record('image-added', upload, { contentId, categoryId })
-    this.context.unconfirmed.confirm(upload)
+    this.context.unconfirmed.setAsideUntilRecorded(upload)
     this.end(pending, () => pending.resolve(confirmation))
   }
 
@@ -173,18 +173,18 @@ export class UploadConfirmations {
     this.context.record('upload-refused', pending.upload, { errorCode: errorCode ?? null })
     // The TV has refused this picture, so the new piece that it has reported is another device's.
     pending.supposed = undefined
-    void this.failUnlessArrived(pending.upload, new UploadRefusedError(errorCode))
+    void this.rejectUnlessArrived(pending.upload, new UploadRefusedError(errorCode))
   }
 
   /**
    * Ends an upload after an error. If the TV's messages or its list show that the picture has arrived, the upload still
    * succeeds. Otherwise, it is rejected.
    */
-  async failUnlessArrived(upload: Upload, error: Error): Promise<void> {
+  async rejectUnlessArrived(upload: Upload, error: Error): Promise<void> {
     const pending = this.pending.get(upload.artUuid)
     if (!pending) return
     const listed = upload.isFullySent
-      ? await this.context.dates.findPieceByDate(upload, upload.connection)
+      ? await this.context.dates.tryToFindPieceByDate(upload, upload.connection)
       : null
     if (listed) this.confirm(pending, confirmationOf(listed))
     else if (pending.supposed) this.confirm(pending, pending.supposed)
@@ -205,7 +205,7 @@ export class UploadConfirmations {
       // Without this, the TV would still receive the rest of the picture, and would have it twice after the next
       // attempt.
       upload.sideTransfer.abort()
-      this.context.unconfirmed.remove(upload)
+      this.context.unconfirmed.removeInMemory(upload)
     }
     this.end(pending, () => pending.reject(error))
   }
@@ -227,7 +227,7 @@ export class UploadConfirmations {
    * Finds the picture on the TV if an earlier upload has arrived without a confirmation, so that it isn't sent twice.
    * Throws if the TV's list can't be read, because the picture may be on the TV.
    */
-  async findUploadedEarlier(
+  async findAndConfirmEarlierUpload(
     picture: SoughtPicture,
     hash: string,
     tvKey: TvKey,
@@ -237,10 +237,10 @@ export class UploadConfirmations {
     for (const sent of unconfirmed.find(tvKey, hash)) {
       const listed = await pieces.findUnconfirmed(sent, picture, connection)
       if (listed) {
-        unconfirmed.confirm(sent)
+        unconfirmed.setAsideUntilRecorded(sent)
         return { sent, confirmation: confirmationOf(listed) }
       }
-      unconfirmed.remove(sent)
+      unconfirmed.removeInMemory(sent)
     }
     return null
   }
@@ -255,7 +255,7 @@ export class UploadConfirmations {
   }
 
   /** True if the TV has confirmed an upload by its id since Orvella started. */
-  tvNamesUploads(tvKey: TvKey): boolean {
+  hasTvNamedUploads(tvKey: TvKey): boolean {
     return this.tvsNamingUploads.has(tvKey)
   }
 

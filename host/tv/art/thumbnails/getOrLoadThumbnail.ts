@@ -14,17 +14,17 @@ export interface LoadThumbnailOptions {
 
 /** Returns a piece's thumbnail from the cache. If it isn't there, it is loaded from the TV and then cached. */
 export async function getOrLoadThumbnail(
-  connection: Pick<TvConnection, 'getTvKey' | 'thumbnails'>,
+  connection: Pick<TvConnection, 'getLastTvKey' | 'thumbnails'>,
   cache: TvThumbnailCache,
   contentId: string,
   { version = null, fresh = false, source }: LoadThumbnailOptions = {},
 ): Promise<string | null> {
-  const tvKey = connection.getTvKey()
+  const tvKey = connection.getLastTvKey()
   const kept = fresh
     ? await cache.getOrvellaPreview(tvKey, contentId, version)
-    : await cache.getThumbnail(tvKey, contentId, version)
+    : await cache.getOrvellaPreviewOrThumbnail(tvKey, contentId, version)
   if (kept) return kept
-  const thumbnail = await connection.thumbnails.getThumbnail(contentId, { source })
-  if (thumbnail) void cache.saveThumbnail(tvKey, contentId, thumbnail, version)
+  const thumbnail = await connection.thumbnails.tryToLoadThumbnail(contentId, { source })
+  if (thumbnail) void cache.saveThumbnailIfUnambiguous(tvKey, contentId, thumbnail, version)
   return thumbnail
 }

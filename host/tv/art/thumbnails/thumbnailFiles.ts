@@ -31,8 +31,11 @@ export const isFileNameUniqueToPiece = (fileName: string): boolean =>
 export const isThumbnailOf = (fileName: string, contentId: string): boolean =>
   fileName.startsWith(`${safeFileName(contentId)}__`)
 
-/** The piece and version in a file name, or null if the file isn't a thumbnail from a TV. */
-export function parseThumbnailFileName(fileName: string): { contentId: string; version: string } | null {
+/**
+ * The piece and version in a file name, or null if the file isn't a thumbnail from a TV. Both are in the form that
+ * `safeFileName` returns.
+ */
+export function parseTvThumbnailFileName(fileName: string): { contentId: string; version: string } | null {
   if (fileName.includes(PREVIEW_MARKER)) return null
   const [, contentId, version] = /^(.*?)__(.*)\.jpg$/is.exec(fileName) ?? []
   return contentId === undefined || version === undefined ? null : { contentId, version }

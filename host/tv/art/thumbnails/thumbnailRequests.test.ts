@@ -25,7 +25,7 @@ test.each([
   const { connection, tv } = await pair(options)
   const pieces = tv.gallery.pieces
   const thumbnails = await Promise.all(
-    pieces.map((piece) => connection.thumbnails.getThumbnail(piece.contentId)),
+    pieces.map((piece) => connection.thumbnails.tryToLoadThumbnail(piece.contentId)),
   )
   const expected = await Promise.all(pieces.map((piece) => tv.pictures.landscapeThumbnail(piece)))
   const uris = expected.map((jpeg) => `data:image/jpeg;base64,${jpeg.toString('base64')}`)
@@ -41,9 +41,9 @@ test.each([
   { answers: { get_thumbnail_list: { fields: { conn_info: 'null' } } } },
 ] as const)('getThumbnail returns null if the TV gives no thumbnail: %j', async (options) => {
   const { connection } = await pair({ kind: 'frame-2022', ...options })
-  expect(await connection.thumbnails.getThumbnail('MY_F0001')).toBeNull()
+  expect(await connection.thumbnails.tryToLoadThumbnail('MY_F0001')).toBeNull()
   connection.disconnectForGood()
-  expect(await connection.thumbnails.getThumbnail('MY_F0001')).toBeNull()
+  expect(await connection.thumbnails.tryToLoadThumbnail('MY_F0001')).toBeNull()
 })
 
 test('a picture from a side socket is read correctly however its bytes are split', () => {

@@ -21,13 +21,13 @@ import { TvRefusalError } from '../../tvRefusals'
 export interface ThumbnailsContext {
   lan: Lan
   socket(): ArtSocket | null
-  getApiVersion(): Promise<string>
+  getApiVersionOrAssumed(): Promise<string>
   recorder: Pick<ConnectionRecorder, 'recordThumbnail'>
   limits: Pick<TvTimeLimits, 'thumbnailAnswer' | 'thumbnailSocket'>
 }
 
 /** The reason for the request and facts about the piece. Only for diagnostics. */
-export interface ThumbnailOptions {
+export interface ThumbnailRequestDetails {
   source?: string
   categoryId?: string | null
   title?: string | null
@@ -44,9 +44,12 @@ type RecordStep = (phase: string, details?: JsonObject) => void
 export class ThumbnailRequests {
   constructor(private readonly context: ThumbnailsContext) {}
 
-  /** Returns the thumbnail as a data URI, or null. */
-  async getThumbnail(contentId: string, options: ThumbnailOptions = {}): Promise<string | null> {
-    const { source = 'standard', categoryId = null, title = null, matteId = null } = options
+  /** Returns the thumbnail as a data URI, or null after any error. */
+  async tryToLoadThumbnail(
+    contentId: string,
+    detailsForReports: ThumbnailRequestDetails = {},
+  ): Promise<string | null> {
+    const { source = 'standard', categoryId = null, title = null, matteId = null } = detailsForReports
     const record: RecordStep = (phase, details) =>
       this.context.recorder.recordThumbnail({
         action: 'get-thumbnail',
@@ -68,7 +71,7 @@ export class ThumbnailRequests {
 
   private async fetch(contentId: string, record: RecordStep): Promise<string | null> {
     const socket = this.context.socket()
-    const apiVersion = await this.context.getApiVersion()
+    const apiVersion = await this.context.getApiVersionOrAssumed()
     const requestId = randomUUID()
     const request = thumbnailRequest(contentId, requestId, apiVersion)
     const about = { apiVersion, requestType: request.request }

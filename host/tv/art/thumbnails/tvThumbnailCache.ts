@@ -12,7 +12,7 @@ import {
   findOrvellaPreviewFileName,
   orvellaPreviewFileName,
   PREVIEW_MARKER,
-  parseThumbnailFileName,
+  parseTvThumbnailFileName,
   thumbnailFileName,
 } from './thumbnailFiles'
 import { hasCode } from '../../../../shared/errorCodes'
@@ -46,7 +46,11 @@ export class TvThumbnailCache {
     return (this.preparation ??= this.changes.run(() => this.removeFilesOfEarlierVersions()))
   }
 
-  async saveThumbnail(
+  /**
+   * Saves a thumbnail that a TV has sent, and returns the file's path. Returns null without saving anything if `version`
+   * is missing, because the TV may give a photo's id to another photo. Only Samsung's art needs no version.
+   */
+  async saveThumbnailIfUnambiguous(
     tvKey: Key,
     contentId: ContentId,
     base64DataUri: string,
@@ -68,7 +72,12 @@ export class TvThumbnailCache {
     }
   }
 
-  async getThumbnail(tvKey: Key, contentId: ContentId, version?: string | null): Promise<string | null> {
+  /** Returns Orvella's own preview or, if there is none, the TV's thumbnail, as a data URI. Null if neither is saved. */
+  async getOrvellaPreviewOrThumbnail(
+    tvKey: Key,
+    contentId: ContentId,
+    version?: string | null,
+  ): Promise<string | null> {
     if (!tvKey || !contentId) return null
     const own = await this.getOrvellaPreview(tvKey, contentId, version)
     return own ?? this.read(join(this.folderOf(tvKey), thumbnailFileName(contentId, version)))
@@ -105,6 +114,7 @@ export class TvThumbnailCache {
     return file && this.read(join(folder, file))
   }
 
+  /** Deletes all thumbnails of pieces with this id, and Orvella's previews of them. */
   async deleteThumbnailsOf(tvKey: Key, contentId: ContentId): Promise<void> {
     if (!tvKey || !contentId) return
     try {
@@ -156,13 +166,14 @@ export class TvThumbnailCache {
     }
   }
 
-  async listThumbnails(tvKey: Key): Promise<CachedThumbnail[]> {
+  /** Lists the pieces whose thumbnail from the TV is saved. Pieces that only have Orvella's preview are missing. */
+  async listPiecesWithTvThumbnail(tvKey: Key): Promise<CachedThumbnail[]> {
     if (!tvKey) return []
     await this.ready
     try {
       const files = await filesIn(this.folderOf(tvKey))
       return files
-        .flatMap((file) => parseThumbnailFileName(file) ?? [])
+        .flatMap((file) => parseTvThumbnailFileName(file) ?? [])
         .sort((left, right) => left.contentId.localeCompare(right.contentId))
     } catch (error) {
       console.error('[ThumbnailCache] Failed to list cached content ids:', error)

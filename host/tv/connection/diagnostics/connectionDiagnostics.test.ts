@@ -21,9 +21,9 @@ async function start(tv: TvOptions = {}) {
 test('a report on a paired TV contains its art, two thumbnails and the earlier events', async () => {
   const { pair, tv } = await start()
   const connection = await pair(tvRecord)
-  await connection.thumbnails.getThumbnail('MY_F0001', { source: 'before' })
+  await connection.thumbnails.tryToLoadThumbnail('MY_F0001', { source: 'before' })
   for (let i = 0; i < 16; i++) tv.sendFrameToClients(JSON.stringify({ event: `event-${i}` }))
-  await connection.art.getApiVersion()
+  await connection.art.getApiVersionOrAssumed()
   const info = await connection.diagnostics.gatherDiagnosticInfo(heavy)
   expect(info).toMatchObject({
     currentConnectionState: 'authorized',
@@ -78,7 +78,7 @@ test.each([
   const { connection, pair, tv } = await start()
   expect(await connection.diagnostics.gatherDiagnosticInfo()).not.toHaveProperty('httpConnectivity')
   await pair(tvRecord)
-  await connection.art.getCurrentArt()
+  await connection.art.getSelectedPiece()
   connection.disconnectForGood()
   tv.planAnswer('device information', plan)
   const info = await connection.diagnostics.gatherDiagnosticInfo()

@@ -28,13 +28,16 @@ import { notConnectedError } from '../../tvErrors'
 
 /** What an error report needs from a TV connection. */
 export interface DiagnosedConnection {
-  art: Pick<ArtOnTv, 'getApiVersion' | 'apiVersionAssumed' | 'capabilities' | 'getCurrentArt' | 'getArtList'>
+  art: Pick<
+    ArtOnTv,
+    'getApiVersionOrAssumed' | 'apiVersionAssumed' | 'capabilities' | 'getSelectedPiece' | 'getArtListOrEmpty'
+  >
   settings: Pick<ArtSettings, 'getSlideshowStatus' | 'whenConnected'>
-  thumbnails: Pick<ThumbnailRequests, 'getThumbnail'>
+  thumbnails: Pick<ThumbnailRequests, 'tryToLoadThumbnail'>
   currentTv: TvRecord | null
   connectionState: TvConnectionState
   socketState: SocketState | 'NO_SOCKET'
-  isConnected(): boolean
+  hasOpenSocket(): boolean
   prompt: TvAuthorizationPrompt | null
   isUsingStoredToken: boolean
 }
@@ -176,7 +179,7 @@ export class ConnectionDiagnostics implements ConnectionRecorder {
       websocket: {
         hasSocket: connection.socketState !== 'NO_SOCKET',
         readyState: connection.socketState,
-        isOpen: connection.isConnected(),
+        isOpen: connection.hasOpenSocket(),
       },
       authorizationPromptState: prompt && {
         phase: prompt.phase,
@@ -192,8 +195,8 @@ export class ConnectionDiagnostics implements ConnectionRecorder {
   private async askTv(info: TvDiagnosticInfo): Promise<void> {
     const { connection } = this
     const questions = {
-      apiVersion: () => connection.art.getApiVersion(),
-      currentArt: () => connection.art.getCurrentArt(),
+      apiVersion: () => connection.art.getApiVersionOrAssumed(),
+      currentArt: () => connection.art.getSelectedPiece(),
       liveSlideshowStatus: () => connection.settings.getSlideshowStatus(),
     }
     for (const [field, ask] of Object.entries(questions)) {
@@ -211,7 +214,7 @@ export class ConnectionDiagnostics implements ConnectionRecorder {
   private async askForArt(info: TvDiagnosticInfo): Promise<void> {
     try {
       this.assertLive()
-      const items = await this.connection.art.getArtList()
+      const items = await this.connection.art.getArtListOrEmpty()
       info.artListSummary = buildArtListSummary(items)
       const targets = chooseThumbnailProbes(info.currentArt, items)
       info.thumbnailProbeTargets = targets.map(({ matteId: _, ...target }) => target)
@@ -229,13 +232,13 @@ export class ConnectionDiagnostics implements ConnectionRecorder {
     const { contentId, categoryId, title, matteId } = target
     const about = { source: `diagnostic-report:${target.source}`, categoryId, title, matteId }
     const startedAt = this.now()
-    const picture = await this.connection.thumbnails.getThumbnail(contentId, about)
+    const picture = await this.connection.thumbnails.tryToLoadThumbnail(contentId, about)
     const elapsedMs = this.now() - startedAt
     return { ...about, contentId, success: picture !== null, elapsedMs, dataUriLength: picture?.length ?? 0 }
   }
 
   private get isLive(): boolean {
-    return this.connection.connectionState === 'authorized' && this.connection.isConnected()
+    return this.connection.connectionState === 'authorized' && this.connection.hasOpenSocket()
   }
 
   /** Throws if the connection is lost. */

@@ -53,7 +53,10 @@ export class ArtApplicationClient {
     const requests = new ArtRequests(common)
     this.art = new ArtOnTv({ ...common, requests })
     this.settings = new ArtSettings({ ...common, requests })
-    this.thumbnails = new ThumbnailRequests({ ...common, getApiVersion: () => this.art.getApiVersion() })
+    this.thumbnails = new ThumbnailRequests({
+      ...common,
+      getApiVersionOrAssumed: () => this.art.getApiVersionOrAssumed(),
+    })
   }
 
   /** Call this for each new connection, because the TV may have been updated since the last one. */
@@ -62,18 +65,18 @@ export class ArtApplicationClient {
   }
 
   /**
-   * Takes note of what a TV's message says about uploads, pieces and Art Mode. The caller then passes the message to the
-   * request that waits for it. A message on an old socket
-   * can still confirm an upload, but doesn't change the Art Mode status: the new socket may have reported a later one.
+   * Handles what a TV's message says about uploads, pieces and Art Mode. The caller then passes the message to the request
+   * that waits for it. A message on an old socket can still confirm an upload, but doesn't change the Art Mode status: the
+   * new socket may have reported a later one.
    */
-  noteMessage(answer: TvAnswer, socket: ArtSocket): void {
+  handleMessage(answer: TvAnswer, socket: ArtSocket): void {
     this.handlePieces(answer, socket.tv)
     if (socket !== this.context.socket()) return
     const event = eventNameOf(answer)
     const value = artmodeValueOf(answer)
     if (value) this.artMode.noteReportedValue(value)
     if (event === 'go_to_standby') this.artMode.forget()
-    if (event.includes('wakeup')) this.settings.getArtmodeStatus().catch(() => {})
+    if (event.includes('wakeup')) this.settings.getArtmodeStatusOrLastKnown().catch(() => {})
   }
 
   private handlePieces(answer: TvAnswer, tv: TvRecord): void {
@@ -81,8 +84,9 @@ export class ArtApplicationClient {
     const id = requestIdOf(answer)
     const event = eventNameOf(answer)
     if (event === 'image_added') {
-      const isOurs = transfers.confirmations.handleImageAdded(id, answer, connection, tvKeyOf(tv)!)
-      if (!isOurs) this.changedByOthers(answer, tv)
+      const { confirmations } = transfers
+      const { isCertainlyOurs } = confirmations.handleImageAdded(id, answer, connection, tvKeyOf(tv)!)
+      if (!isCertainlyOurs) this.changedByOthers(answer, tv)
     } else if (DELETED_EVENTS.includes(event)) {
       if (!sentRequests.has(id)) this.changedByOthers(answer, tv)
     } else if (event === 'error') transfers.confirmations.handleRefusal(id, answer.error_code)

@@ -1,6 +1,6 @@
 import type { TvAnswer } from '../../../../shared/bridge/tv'
 import type { ArtSocket } from './artSocket'
-import { requestIdOf, eventNameOf, type ParsedMessage } from './tvMessage'
+import { requestIdOf, eventNameOf, type NoAnswer, type ParsedMessage } from './tvMessage'
 import type { ArtRequest, SentRequests } from './sentRequests'
 import type { TvTimeLimits } from '../../timeLimits'
 import { notConnectedError } from '../../tvErrors'
@@ -22,7 +22,8 @@ export const SELECTED_EVENTS = ['image_selected', 'select_image']
 
 export const DELETED_EVENTS = ['image_deleted', 'delete_image_list']
 
-export const wrapArtRequest = (request: object) => ({
+/** The message that carries a request to the TV's art application. It still has to be converted to JSON. */
+export const wrapArtRequest = (request: object): { method: string; params: object } => ({
   method: 'ms.channel.emit',
   params: { event: 'art_app_request', to: 'host', data: JSON.stringify(request) },
 })
@@ -45,7 +46,7 @@ export class ArtRequests {
     answerEvents: readonly string[],
     timeoutMs?: number,
     id = this.generateRequestId(),
-  ): Promise<TvAnswer | null> {
+  ): Promise<TvAnswer | NoAnswer> {
     return this.sendAndWaitForAnswer(
       { request: name, ...fields, id, request_id: id },
       answerEvents,
@@ -57,7 +58,7 @@ export class ArtRequests {
     request: ArtRequest,
     answerEvents: readonly string[],
     timeoutMs?: number,
-  ): Promise<TvAnswer | null> {
+  ): Promise<TvAnswer | NoAnswer> {
     this.sendArtRequest(request)
     return this.waitForAnswer(request.id, answerEvents, timeoutMs)
   }
@@ -74,7 +75,7 @@ export class ArtRequests {
     requestId: string,
     answerEvents: readonly string[] = [],
     timeoutMs = this.context.limits.answer,
-  ): Promise<TvAnswer | null> {
+  ): Promise<TvAnswer | NoAnswer> {
     const socket = this.openSocket()
     return new Promise((resolve, reject) => {
       const end = () => {

@@ -44,12 +44,9 @@ export class SentRequests {
     return this.sent.has(requestId ?? '')
   }
 
-  /**
-   * Whether an answer that has another id, or none, may still be the answer to the request `requestId`. The caller has
-   * already compared the event name.
-   */
-  mayBeAnsweredBy(answer: TvAnswer, requestId: string): boolean {
-    const other = this.sent.get(requestIdOf(answer) ?? '')
+  /** Whether an answer that has another id, or none, may still be the answer to the request `requestId`. */
+  mayBeAnsweredBy(answerWithExpectedEvent: TvAnswer, requestId: string): boolean {
+    const other = this.sent.get(requestIdOf(answerWithExpectedEvent) ?? '')
     const asked = this.sent.get(requestId)
     return !other || !asked || !PARTICULAR_REQUESTS.has(asked.name) || other.question === asked.question
   }

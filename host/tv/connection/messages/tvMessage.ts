@@ -22,6 +22,9 @@ export interface ParsedMessage {
   thumbnail: InlineThumbnail | null
 }
 
+/** The result of a request that the TV hasn't answered in time. The TV may have carried it out all the same. */
+export type NoAnswer = null
+
 export const ART_MESSAGE = 'd2d_service_message'
 
 /** Never throws. If the message can't be parsed, `problem` says why. */

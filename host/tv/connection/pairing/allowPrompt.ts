@@ -73,7 +73,7 @@ function phaseFor(state: ConnectionState, failure: Error | null, tv: TvRecord | 
 }
 
 /** The message that makes the window close its prompt about the TV. */
-export const completedAuthorizationPrompt = (tv: TvRecord | null): TvAuthorizationPrompt => ({
+export const messageThatClosesPrompt = (tv: TvRecord | null): TvAuthorizationPrompt => ({
   ...describeTv(tv),
   canDismiss: true,
   phase: 'authorization_complete',

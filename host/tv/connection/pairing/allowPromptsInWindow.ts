@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { TvAuthorizationPrompt } from '../../../../shared/bridge/tv'
 import type { TvKey } from '../../../../shared/tvKeys'
-import { completedAuthorizationPrompt } from './allowPrompt'
+import { messageThatClosesPrompt } from './allowPrompt'
 
 /**
  * Decides what the window says about the TVs' Allow questions. The window shows one prompt at a time. Requests to choose
@@ -22,9 +22,9 @@ export class AllowPromptsInWindow {
 
   /**
    * Shows a TV's prompt if `mustShow` is true, or if the window has already shown a prompt about the same Allow
-   * question. Otherwise, a request to choose Allow is only stored for `showAgain`, and an error message is dropped.
+   * question. Otherwise, a question is only stored for `showQuestionEvenIfClosed`, and an error message is dropped.
    */
-  showOrRemember(tvKey: TvKey, prompt: TvAuthorizationPrompt, mustShow: boolean): void {
+  showOrRememberIfQuestion(tvKey: TvKey, prompt: TvAuthorizationPrompt, mustShow: boolean): void {
     if (prompt.waiting) this.questions.set(tvKey, prompt)
     else this.questions.delete(tvKey)
     if (mustShow) this.open(tvKey)
@@ -36,29 +36,29 @@ export class AllowPromptsInWindow {
   }
 
   /** Shows a TV's question even if the user has closed it, because work on this TV needs their answer now. */
-  showAgain(tvKey: TvKey): void {
+  showQuestionEvenIfClosed(tvKey: TvKey): void {
     if (!this.questions.has(tvKey)) return
     this.open(tvKey)
     this.errors.delete(tvKey)
     this.update()
   }
 
-  /** Shows a TV's question, unless the user has already seen it. Returns false if the TV has no question. */
-  ensureShown(tvKey: TvKey): boolean {
-    if (!this.told.has(tvKey)) this.showAgain(tvKey)
+  /** Shows a TV's question, unless the window has shown it before. Returns false if the TV has no question. */
+  ensureQuestionWasShown(tvKey: TvKey): boolean {
+    if (!this.told.has(tvKey)) this.showQuestionEvenIfClosed(tvKey)
     return this.told.has(tvKey)
   }
 
-  /** Withdraws a TV's question. Its error message stays unless `isSolved` is true, so that the user can read it. */
-  withdraw(tvKey: TvKey, isSolved: boolean): void {
+  /** Call this when a TV no longer asks. Its error message usually stays, so that the user can read it. */
+  withdrawQuestion(tvKey: TvKey, alsoWithdrawError: boolean): void {
     this.questions.delete(tvKey)
     this.told.delete(tvKey)
-    if (isSolved) this.errors.delete(tvKey)
+    if (alsoWithdrawError) this.errors.delete(tvKey)
     this.update()
   }
 
   /** Call this when the user has closed the prompt. If there is another one, the window then shows that. */
-  close(): void {
+  handleClosedByUser(): void {
     if (this.shown?.waiting) for (const tvKey of this.questions.keys()) this.closed.add(tvKey)
     else
       for (const [tvKey, { phase }] of this.errors) if (phase === this.shown?.phase) this.errors.delete(tvKey)
@@ -77,7 +77,7 @@ export class AllowPromptsInWindow {
     const shown = withAllNames(questions.length > 0 ? questions.map(([, prompt]) => prompt) : sameErrors)
     if (isDeepStrictEqual(shown, this.shown)) return
     this.shown = shown
-    this.push(shown ?? completedAuthorizationPrompt(null))
+    this.push(shown ?? messageThatClosesPrompt(null))
   }
 }
 

@@ -17,7 +17,7 @@ import type { TvTokenService } from './tvTokenService'
 
 export interface PreCheckContext {
   lan: Lan
-  tokens: Pick<TvTokenService, 'getStoredToken' | 'requestToken'>
+  tokens: Pick<TvTokenService, 'getStoredToken' | 'requestAndStoreToken'>
   limits: Pick<TvTimeLimits, 'probe' | 'probePause' | 'modelQuestion'>
   /** False once another attempt or a disconnect has replaced this attempt. */
   isWanted(): boolean
@@ -69,7 +69,10 @@ export async function checkTvAndGetToken(context: PreCheckContext, tv: TvRecord)
   if (!known._is2024OrNewer) return { ...result, token: null }
   const stored = await whileWanted(context, tokens.getStoredToken(known))
   if (stored) return { ...result, token: stored, isUsingStoredToken: true }
-  return { ...result, token: await whileWanted(context, tokens.requestToken(known, context.onQuestion)) }
+  return {
+    ...result,
+    token: await whileWanted(context, tokens.requestAndStoreToken(known, context.onQuestion)),
+  }
 }
 
 /**

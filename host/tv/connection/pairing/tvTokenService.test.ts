@@ -12,7 +12,7 @@ async function start(options: TvOptions, limits?: Partial<TvTimeLimits>) {
   const link = createTestTvServices(home.lan, limits)
   const { tokens } = link.services
   const onQuestion = vi.fn()
-  const ask = () => tokens.requestToken(tv, onQuestion)
+  const ask = () => tokens.requestAndStoreToken(tv, onQuestion)
   return { link, tokens, ask, onQuestion, screen: home.tvs[0]! }
 }
 

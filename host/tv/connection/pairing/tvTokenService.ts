@@ -83,7 +83,7 @@ export class TvTokenService {
    * Requests a token from the TV, and calls `onQuestion`, because the TV then asks its viewer. Throws a
    * `NotAllowedError` if the TV gives none. Simultaneous callers share one request, so that the TV asks only once.
    */
-  requestToken(tv: TvRecord, onQuestion: () => void): Promise<string> {
+  requestAndStoreToken(tv: TvRecord, onQuestion: () => void): Promise<string> {
     const key = keyOf(tv)
     const request =
       this.requests.get(key) ?? this.openTokenChannel(tv).finally(() => this.requests.delete(key))

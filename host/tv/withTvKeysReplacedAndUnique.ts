@@ -17,7 +17,7 @@ export const createTvKeyTranslator =
   }
 
 /** Replaces the TV keys in a list. If two entries then have the same key, only the first one stays. */
-export function withTvKeysReplaced<T extends { tvKey: TvKey }>(
+export function withTvKeysReplacedAndUnique<T extends { tvKey: TvKey }>(
   entries: readonly T[],
   newKeyOf: ReplaceTvKey,
 ): T[] {
