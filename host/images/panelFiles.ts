@@ -104,8 +104,8 @@ export class PanelFiles {
   }
 
   /**
-   * Returns the path of a file with the picture as it is stored or offered on the web, not resized. A file of the library
-   * keeps its crop and mat. A collage is rendered in the size of a panel.
+   * Returns the path of a file with the picture as it is stored or offered on the web, not resized. A file of the
+   * library keeps its crop and mat. A collage is rendered in the size of a panel.
    */
   async copyOrDownloadPicture({ localPath, recipe, ...artwork }: PictureSource): Promise<string> {
     const { pictures, tempDir, copyPhoto } = this.context

@@ -13,8 +13,8 @@ const deviceIds = new Map<string, string>()
 export const lastDeviceIdAtIp = (ip: string): string | null => deviceIds.get(ip) ?? null
 
 /**
- * Asks a TV for its device information, and remembers its device id. Throws if no valid answer comes. `device` is null if
- * the answer has no device information.
+ * Asks a TV for its device information, and remembers its device id. Throws if no valid answer comes. `device` is null
+ * if the answer has no device information.
  */
 export async function fetchDeviceAnswerOrThrow(
   lan: Lan,

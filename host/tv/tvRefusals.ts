@@ -18,8 +18,8 @@ export class TvRefusalError extends Error {
 }
 
 /**
- * The error for a picture that the TV has refused. Another attempt may succeed, unless the TV's storage is full. The TV's
- * error codes don't tell which it is.
+ * The error for a picture that the TV has refused. Another attempt may succeed, unless the TV's storage is full. The
+ * TV's error codes don't tell which it is.
  */
 export class UploadRefusedError extends Error {
   readonly code = 'UPLOAD_REFUSED'

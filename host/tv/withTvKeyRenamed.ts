@@ -6,8 +6,8 @@ import { isIP } from 'node:net'
 export const isBareIpAddress = (tvKey: string): boolean => isIP(tvKey) > 0
 
 /**
- * Returns a copy of the record with the value of `from` under the key `to`, unless `to` has a value already. Removes the
- * key `from`, unless it is an IP address: earlier versions of Orvella read it there.
+ * Returns a copy of the record with the value of `from` under the key `to`, unless `to` has a value already. Removes
+ * the key `from`, unless it is an IP address: earlier versions of Orvella read it there.
  */
 export function withTvKeyRenamed<T>(
   record: Readonly<Record<string, T>>,

@@ -70,7 +70,9 @@ export interface TvConnectOptions {
 }
 
 export interface TvReachOptions {
-  /** The time of the user's click, if other work has run since. A TV that was switched off after this time isn't woken. */
+  /**
+   * The time of the user's click, if other work has run since. A TV that was switched off after this time isn't woken.
+   */
   wantedAt?: number
   /** An id of this request's own, with which `stopWaiting` can end it. */
   waitId?: string

@@ -33,8 +33,8 @@ export interface DownloadTools {
 const MOST_BYTES = 200 * 1024 * 1024
 
 /**
- * Downloads a picture into a file and returns the file's path. Stores the bytes unchanged, without checking whether they
- * really are a picture.
+ * Downloads a picture into a file and returns the file's path. Stores the bytes unchanged, without checking whether
+ * they really are a picture.
  */
 export async function downloadOriginal(
   tools: DownloadTools,

@@ -28,8 +28,8 @@ export class PictureQueue {
   ) {}
 
   /**
-   * Calls `work` when it is the picture's turn. If `work` has to throw `TrialEnded` because it is slow, it is called again
-   * later.
+   * Calls `work` when it is the picture's turn. If `work` has to throw `TrialEnded` because it is slow, it is called
+   * again later.
    */
   async runInTurn<T>(
     isBackground: boolean,

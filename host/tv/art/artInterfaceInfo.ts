@@ -8,7 +8,10 @@ export interface ArtInterfaceInfo {
   apiVersion: string | null
   /** The running request for the version. Other callers wait for its answer instead of sending another request. */
   apiVersionRequest: Promise<string> | null
-  /** True if the TV was asked for its version but didn't tell it. `getApiVersionOrAssumed` then returns an assumed version. */
+  /**
+   * True if the TV was asked for its version but didn't tell it. `getApiVersionOrAssumed` then returns an assumed
+   * version.
+   */
   apiVersionAssumed: boolean
   capabilities: ArtCapabilities
 }

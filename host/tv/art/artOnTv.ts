@@ -71,8 +71,8 @@ export class ArtOnTv {
   }
 
   /**
-   * Returns the version of the TV's art interface, or 2.03 if the TV doesn't tell it. Simultaneous callers share one request, because a screen full of
-   * thumbnails needs the version many times at once.
+   * Returns the version of the TV's art interface, or 2.03 if the TV doesn't tell it. Simultaneous callers share one
+   * request, because a screen full of thumbnails needs the version many times at once.
    */
   async getApiVersionOrAssumed(): Promise<string> {
     const known = this.context.artInterface()

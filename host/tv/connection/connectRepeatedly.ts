@@ -12,8 +12,8 @@ interface RepeatOptions {
 }
 
 /**
- * Connects a TV. Repeats failed attempts as long as `mayTryAgain` allows it, unless the TV refuses Orvella. Doesn't wake
- * the TV.
+ * Connects a TV. Repeats failed attempts as long as `mayTryAgain` allows it, unless the TV refuses Orvella. Doesn't
+ * wake the TV.
  */
 export async function connectRepeatedly(
   connection: Pick<TvConnection, 'state'>,

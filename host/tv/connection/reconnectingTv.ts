@@ -35,8 +35,8 @@ interface PooledTvContext {
 }
 
 /**
- * A saved TV with its connection. Reconnects the TV automatically, unless it has refused Orvella. Only `reach` wakes the
- * TV, and only if its caller has a reason.
+ * A saved TV with its connection. Reconnects the TV automatically, unless it has refused Orvella. Only `reach` wakes
+ * the TV, and only if its caller has a reason.
  */
 export class ReconnectingTv {
   readonly connection: TvConnection

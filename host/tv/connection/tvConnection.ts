@@ -192,8 +192,9 @@ export class TvConnection {
   }
 
   /**
-   * Drops the connection and ends a running attempt. Unlike `disconnectForGood`, leaves the message about an earlier failed
-   * attempt. Call this if the socket may be dead although it looks open, for example after the computer has slept.
+   * Drops the connection and ends a running attempt. Unlike `disconnectForGood`, leaves the message about an earlier
+   * failed attempt. Call this if the socket may be dead although it looks open, for example after the computer has
+   * slept.
    */
   dropConnection(): void {
     if (this.state !== 'off') this.end(null)
@@ -235,8 +236,8 @@ export class TvConnection {
 
   /**
    * Call this if the TV hasn't confirmed an upload in time. The art application of a TV can hang although the TV itself
-   * still answers. If it can't even list its art, the connection is dropped, because a new one may help. Returns true in
-   * this case.
+   * still answers. If it can't even list its art, the connection is dropped, because a new one may help. Returns true
+   * in this case.
    */
   async dropIfHanging(): Promise<boolean> {
     const { attempt } = this

@@ -47,8 +47,8 @@ export class TvThumbnailCache {
   }
 
   /**
-   * Saves a thumbnail that a TV has sent, and returns the file's path. Returns null without saving anything if `version`
-   * is missing, because the TV may give a photo's id to another photo. Only Samsung's art needs no version.
+   * Saves a thumbnail that a TV has sent, and returns the file's path. Returns null without saving anything if
+   * `version` is missing, because the TV may give a photo's id to another photo. Only Samsung's art needs no version.
    */
   async saveThumbnailIfUnambiguous(
     tvKey: Key,
@@ -72,7 +72,9 @@ export class TvThumbnailCache {
     }
   }
 
-  /** Returns Orvella's own preview or, if there is none, the TV's thumbnail, as a data URI. Null if neither is saved. */
+  /**
+   * Returns Orvella's own preview or, if there is none, the TV's thumbnail, as a data URI. Null if neither is saved.
+   */
   async getOrvellaPreviewOrThumbnail(
     tvKey: Key,
     contentId: ContentId,

@@ -65,9 +65,9 @@ export class ArtApplicationClient {
   }
 
   /**
-   * Handles what a TV's message says about uploads, pieces and Art Mode. The caller then passes the message to the request
-   * that waits for it. A message on an old socket can still confirm an upload, but doesn't change the Art Mode status: the
-   * new socket may have reported a later one.
+   * Handles what a TV's message says about uploads, pieces and Art Mode. The caller then passes the message to the
+   * request that waits for it. A message on an old socket can still confirm an upload, but doesn't change the Art Mode
+   * status: the new socket may have reported a later one.
    */
   handleMessage(answer: TvAnswer, socket: ArtSocket): void {
     this.handlePieces(answer, socket.tv)

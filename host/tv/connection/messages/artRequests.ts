@@ -37,8 +37,8 @@ export class ArtRequests {
   }
 
   /**
-   * Sends a request. Resolves with the answer, or with null if none comes in time. Rejects with a TvRefusalError if the TV
-   * refuses, and with the code NOT_CONNECTED if the connection is closed or closes before the answer.
+   * Sends a request. Resolves with the answer, or with null if none comes in time. Rejects with a TvRefusalError if the
+   * TV refuses, and with the code NOT_CONNECTED if the connection is closed or closes before the answer.
    */
   ask(
     name: string,

@@ -30,8 +30,8 @@ export class ArtSocket {
   private heartbeat: NodeJS.Timeout | undefined
   private answersPings = false
   /**
-   * How long the TV has been silent. Each heartbeat adds its interval. A clock would also count the time in which Orvella
-   * itself was too busy to read the TV's answers.
+   * How long the TV has been silent. Each heartbeat adds its interval. A clock would also count the time in which
+   * Orvella itself was too busy to read the TV's answers.
    */
   private silentMs = 0
   private isRightTv: Promise<boolean> | undefined
@@ -70,8 +70,8 @@ export class ArtSocket {
   }
 
   /**
-   * Calls `listener` with each new message, after the connection has handled it. Calls `onClosed` when the socket closes.
-   * Returns a function that removes the listener.
+   * Calls `listener` with each new message, after the connection has handled it. Calls `onClosed` when the socket
+   * closes. Returns a function that removes the listener.
    */
   listen(listener: MessageListener, onClosed: () => void): () => void {
     this.waiting.set(listener, onClosed)
@@ -79,8 +79,8 @@ export class ArtSocket {
   }
 
   /**
-   * Sends data once it is certain that the socket leads to the right TV. Throws if it leads to another one. Resolves when
-   * the data has been written to the network.
+   * Sends data once it is certain that the socket leads to the right TV. Throws if it leads to another one. Resolves
+   * when the data has been written to the network.
    */
   async send(data: string | Uint8Array): Promise<void> {
     if (!(await this.isRightTv)) throw notConnectedError()

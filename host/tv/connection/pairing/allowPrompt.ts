@@ -38,8 +38,8 @@ const TEXTS: Record<
 }
 
 /**
- * What the user should know about the TV's Allow question while the connection is in this state. `failure` is the reason
- * for the state "off". Null if there is nothing to tell.
+ * What the user should know about the TV's Allow question while the connection is in this state. `failure` is the
+ * reason for the state "off". Null if there is nothing to tell.
  */
 export function authorizationPromptFor(
   state: ConnectionState,

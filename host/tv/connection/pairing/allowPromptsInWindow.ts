@@ -4,8 +4,9 @@ import type { TvKey } from '../../../../shared/tvKeys'
 import { messageThatClosesPrompt } from './allowPrompt'
 
 /**
- * Decides what the window says about the TVs' Allow questions. The window shows one prompt at a time. Requests to choose
- * Allow come first, because TVs ask only for a short time. Error messages follow, and stay until the user closes them.
+ * Decides what the window says about the TVs' Allow questions. The window shows one prompt at a time. Requests to
+ * choose Allow come first, because TVs ask only for a short time. Error messages follow, and stay until the user closes
+ * them.
  */
 export class AllowPromptsInWindow {
   private readonly questions = new Map<TvKey, TvAuthorizationPrompt>()
