@@ -2,7 +2,7 @@ import type { Artwork } from '../../shared/artwork'
 import { apiClient } from '../window/account/apiClient'
 import { apiPath } from '../window/account/apiPath'
 import { createSignOutGuard } from '../window/account/signOutGuard'
-import { withErrorLogged } from '../window/account/withErrorLogged'
+import { withErrorLoggedAndRethrown } from '../window/account/withErrorLoggedAndRethrown'
 import { serverErrorText } from '../window/requestFailure'
 import type { AccountCollection, AccountCollectionImage } from './records/accountCollection'
 import { defaultCollection } from './records/libraryRecords'
@@ -53,7 +53,7 @@ export const rowsPerPage = 100
 
 class UserCollectionsApi {
   getUserCollections(): Promise<AccountCollection[]> {
-    return withErrorLogged('Error getting user collections:', async () => {
+    return withErrorLoggedAndRethrown('Error getting user collections:', async () => {
       const { body } = await apiClient.get('/api/user-collections')
       const rows = listIn<AccountCollection>(body, ['collections', 'results']).filter((row) => row?.id)
       return [...new Map(rows.map((row) => [row.id, row])).values()]
@@ -66,7 +66,7 @@ class UserCollectionsApi {
     description = '',
     color = defaultCollection.color,
   ): Promise<AccountCollection> {
-    return withErrorLogged('Error creating collection:', async () => {
+    return withErrorLoggedAndRethrown('Error creating collection:', async () => {
       const fields = { name, description, emoji, color }
       return collectionIn((await apiClient.postOnce<CollectionAnswer>('/api/user-collections', fields)).body)
     })
@@ -76,7 +76,7 @@ class UserCollectionsApi {
     id: string,
     { name, description, emoji, color }: CollectionFields,
   ): Promise<AccountCollection> {
-    return withErrorLogged('Error updating collection:', async () => {
+    return withErrorLoggedAndRethrown('Error updating collection:', async () => {
       const fields = { name, description, emoji, color }
       return collectionIn(
         (await apiClient.put<CollectionAnswer>(apiPath`/api/user-collections/${id}`, fields)).body,
@@ -85,7 +85,7 @@ class UserCollectionsApi {
   }
 
   deleteCollection(id: string): Promise<boolean> {
-    return withErrorLogged('Error deleting collection:', async () => {
+    return withErrorLoggedAndRethrown('Error deleting collection:', async () => {
       await apiClient.delete(apiPath`/api/user-collections/${id}`)
       return true
     })
@@ -93,7 +93,7 @@ class UserCollectionsApi {
 
   /** Reads all pages. Throws if the user signs out meanwhile. */
   getCollectionImages(id: string, firstPage = 1, limit = rowsPerPage): Promise<CollectionRows> {
-    return withErrorLogged('Error getting collection images:', async () => {
+    return withErrorLoggedAndRethrown('Error getting collection images:', async () => {
       const unlessSignedOut = createSignOutGuard()
       const rows = new Map<string, AccountCollectionImage>()
       const totals = new Set<number | null>()
@@ -123,7 +123,7 @@ class UserCollectionsApi {
    * and a removed row changes the total.
    */
   hasOnlyRows(id: string, rowIds: readonly string[]): Promise<boolean> {
-    return withErrorLogged('Error checking collection images:', async () => {
+    return withErrorLoggedAndRethrown('Error checking collection images:', async () => {
       const { body } = await this.getPageOfImages(id, 1, rowsPerPage)
       const found = listIn<AccountCollectionImage>(body, ['images', 'results'])
       const isSame = found.length > 0 && found.every((row, place) => row?.id === rowIds[place])
@@ -140,7 +140,7 @@ class UserCollectionsApi {
   }
 
   addImageToCollection(id: string, image: Artwork): Promise<AccountCollectionImage> {
-    return withErrorLogged('Error adding image to collection:', async () => {
+    return withErrorLoggedAndRethrown('Error adding image to collection:', async () => {
       const path = apiPath`/api/user-collections/${id}/images`
       const { body } = await apiClient.postOnce<{ image?: AccountCollectionImage }>(path, toImageRow(image))
       if (!body.image) throw new Error('The account server did not confirm the image')
@@ -149,21 +149,21 @@ class UserCollectionsApi {
   }
 
   addImagesToCollectionBulk(id: string, images: Artwork[]): Promise<BulkAnswer> {
-    return withErrorLogged('Error bulk adding images to collection:', async () => {
+    return withErrorLoggedAndRethrown('Error bulk adding images to collection:', async () => {
       const path = apiPath`/api/user-collections/${id}/images/bulk`
       return (await apiClient.postOnce<BulkAnswer>(path, { images: images.map(toImageRow) })).body
     })
   }
 
   removeImageFromCollection(id: string, rowId: string): Promise<boolean> {
-    return withErrorLogged('Error removing image from collection:', async () => {
+    return withErrorLoggedAndRethrown('Error removing image from collection:', async () => {
       await apiClient.delete(apiPath`/api/user-collections/${id}/images/${rowId}`)
       return true
     })
   }
 
   shareCollection(id: string): Promise<ShareAnswer> {
-    return withErrorLogged('Error sharing collection:', async () => {
+    return withErrorLoggedAndRethrown('Error sharing collection:', async () => {
       return (await apiClient.post<ShareAnswer>(apiPath`/api/user-collections/${id}/share`)).body
     })
   }
@@ -178,7 +178,7 @@ class UserCollectionsApi {
   }
 
   saveCommunityCollection(id: string): Promise<CollectionAnswer> {
-    return withErrorLogged('Error saving community collection:', async () => {
+    return withErrorLoggedAndRethrown('Error saving community collection:', async () => {
       return (await apiClient.postOnce<CollectionAnswer>(apiPath`/api/community/${id}/save`, {})).body
     })
   }

@@ -3,12 +3,12 @@ import { retryWhenOnlineOrAfterDelay } from '../window/retryWhenOnlineOrAfterDel
 const refreshEveryMs = 60_000
 
 /**
- * Calls `refresh` when the user returns to the window, or uses the window again after a pause, for example because they
- * have used their phone. This happens at most once a minute. If `refresh` returns false, it is called again until it
- * returns true or the window is hidden, because the network of a laptop that wakes up may come back late. Returns a
- * function that stops all of this.
+ * Calls `tryToRefresh` when the user returns to the window, or uses the window again after a pause, for example because
+ * they have used their phone. This happens at most once a minute. If `tryToRefresh` returns false, it is called again
+ * until it returns true or the window is hidden, because the network of a laptop that wakes up may come back late.
+ * Returns a function that stops all of this.
  */
-export function refreshOnReturnToWindow(refresh: () => Promise<boolean>): () => void {
+export function refreshOnReturnToWindow(tryToRefresh: () => Promise<boolean>): () => void {
   const listening = new AbortController()
   let lastRefreshAt = 0
   let lastUseAt = Date.now()
@@ -20,7 +20,7 @@ export function refreshOnReturnToWindow(refresh: () => Promise<boolean>): () => 
     lastRefreshAt = now
     cancel()
     cancel = repeatUntilDone(async () => {
-      if (!document.hidden) return refresh()
+      if (!document.hidden) return tryToRefresh()
       // The refresh has failed so far, so the user's next return to the window must start it again, even within a
       // minute.
       lastRefreshAt = 0

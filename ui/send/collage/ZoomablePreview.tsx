@@ -23,9 +23,13 @@ const mostZoom = 6
 const zoomStep = 0.25
 
 /** Corrects a view so that the content still covers the whole frame. */
-export function constrainView({ zoom, x, y }: View, width: number, height: number): View {
+export function constrainView({ zoom, x, y }: View, frameWidth: number, frameHeight: number): View {
   const reach = (size: number) => (size * zoom - size) / 2
-  return { zoom, x: clamp(x, -reach(width), reach(width)), y: clamp(y, -reach(height), reach(height)) }
+  return {
+    zoom,
+    x: clamp(x, -reach(frameWidth), reach(frameWidth)),
+    y: clamp(y, -reach(frameHeight), reach(frameHeight)),
+  }
 }
 
 /** A frame in which the user can zoom and move a preview. */

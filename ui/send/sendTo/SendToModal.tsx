@@ -10,7 +10,7 @@ import { SingleTvIcon, WallIcon } from '../../parts/WallIcon'
 import { type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../appStore'
 import { noPresences, artworkPresenceOnTv, type Presences } from './tvsWithArtwork'
-import { isSingleCollage, groupSendTargets } from './sendTargets'
+import { isSingleCollage, groupTvsByNonEmptyWall } from './sendTargets'
 import styles from './SendToModal.module.css'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
@@ -36,7 +36,7 @@ function SendToPanel({ images, lookup, answer }: Omit<SendToModalProps, 'isOpen'
   const savedWalls = useStoreState((state) => state.walls.items)
   const primaryKey = useStoreState((state) => state.primaryTvKey.value)
   const liveStates = useTvLiveStates({ withArt: false })
-  const { loose, walls } = groupSendTargets(saved, savedWalls, primaryKey)
+  const { loose, walls } = groupTvsByNonEmptyWall(saved, savedWalls, primaryKey)
   const isWallOffered = !isSingleCollage(images)
 
   const rows = (tvs: WindowTv[]) =>

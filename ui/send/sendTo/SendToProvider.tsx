@@ -15,7 +15,7 @@ import { doubleClickMs } from '../sending/cards/PromptCard'
 import { announceSentOrAlreadyThere } from '../sending/sendResults'
 import { AlreadyOnTvPrompt } from './AlreadyOnTvPrompt'
 import { findArtworkPresenceByTv, noPresences, artworkPresenceOnTv } from './tvsWithArtwork'
-import { isSingleCollage, groupSendTargets } from './sendTargets'
+import { isSingleCollage, groupTvsByNonEmptyWall } from './sendTargets'
 import { SendToContext, type AskForTv, type SendTarget } from './sendToContext'
 import { SendToModal } from './SendToModal'
 
@@ -93,7 +93,7 @@ function findOnlyTarget(
 ): WindowTv | null {
   const [tv, ...others] = tvManagement.selectedTVs
   if (!tv || others.length > 0) return null
-  const offered = groupSendTargets([tv], walls.items, primaryTvKey.value)
+  const offered = groupTvsByNonEmptyWall([tv], walls.items, primaryTvKey.value)
   return !isSingleCollage(images) && offered.walls.length > 0 ? null : tv
 }
 

@@ -6,7 +6,11 @@ import { groupTvsByWall } from '../../tv/groupTvsByWall'
 import type { WindowTv } from '../../window/savedTvs'
 
 /** The saved TVs, grouped by wall. Walls without a saved TV are left out. */
-export function groupSendTargets(tvs: readonly WindowTv[], walls: readonly Wall[], primaryKey: TvKey | null) {
+export function groupTvsByNonEmptyWall(
+  tvs: readonly WindowTv[],
+  walls: readonly Wall[],
+  primaryKey: TvKey | null,
+) {
   const groups = groupTvsByWall(tvs, walls, primaryKey)
   return { ...groups, walls: groups.walls.filter(({ tvs }) => tvs.length > 0) }
 }

@@ -16,21 +16,27 @@ export type SidebarMenuPlace = { x: number; y: number } & (
 )
 
 /** The context menu of a TV or a wall in the sidebar. */
-export function TvOrWallContextMenu({ place, onClose }: { place: SidebarMenuPlace | null; onClose(): void }) {
-  const tvItems = useTvItems(place?.tv)
-  const wallItems = useWallItems(place?.wall)
+export function TvOrWallContextMenu({
+  tvOrWallAtPoint,
+  onClose,
+}: {
+  tvOrWallAtPoint: SidebarMenuPlace | null
+  onClose(): void
+}) {
+  const tvItems = useTvItems(tvOrWallAtPoint?.tv)
+  const wallItems = useWallItems(tvOrWallAtPoint?.wall)
 
   useEffect(() => {
-    if (!place) return
+    if (!tvOrWallAtPoint) return
     window.addEventListener('scroll', onClose, true)
     return () => window.removeEventListener('scroll', onClose, true)
-  }, [place, onClose])
+  }, [tvOrWallAtPoint, onClose])
 
   return (
     <Menu
-      isOpen={place !== null}
-      anchor={place ?? { x: 0, y: 0 }}
-      items={place?.wall ? wallItems : tvItems}
+      isOpen={tvOrWallAtPoint !== null}
+      anchor={tvOrWallAtPoint ?? { x: 0, y: 0 }}
+      items={tvOrWallAtPoint?.wall ? wallItems : tvItems}
       onClose={onClose}
     />
   )

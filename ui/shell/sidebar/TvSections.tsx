@@ -90,7 +90,7 @@ export function TvSections() {
           )}
         </SidebarSection>
       )}
-      <TvOrWallContextMenu place={menu} onClose={closeMenu} />
+      <TvOrWallContextMenu tvOrWallAtPoint={menu} onClose={closeMenu} />
       <AddTvModal isOpen={isAdding} onClose={() => setAdding(false)} />
     </>
   )

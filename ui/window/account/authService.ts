@@ -3,7 +3,7 @@ import type { AccountUser, SessionResponse } from './accountUser'
 import { apiClient, type ApiClient } from './apiClient'
 import { createSignOutGuard } from './signOutGuard'
 import { withLinkedProviders } from './identities'
-import { withErrorLogged } from './withErrorLogged'
+import { withErrorLoggedAndRethrown } from './withErrorLoggedAndRethrown'
 import { sessionStore, type SessionStore } from './sessionStore'
 import { isRefreshRejection } from './sessionRefresher'
 import { parseOAuthCallbackUrl, type SignInResult } from './signInCallback'
@@ -62,7 +62,7 @@ export class AuthService {
    * address.
    */
   signup(email: string, password: string, displayName?: string): Promise<SessionResponse> {
-    return withErrorLogged('Signup error:', async () => {
+    return withErrorLoggedAndRethrown('Signup error:', async () => {
       const { body } = await this.api.post<SessionResponse>('/api/auth/signup', {
         email,
         password,
@@ -75,7 +75,7 @@ export class AuthService {
 
   /** Signs the user in. Like after `signup`, the user may have to confirm the email address first. */
   login(email: string, password: string): Promise<SessionResponse> {
-    return withErrorLogged('Login error:', async () => {
+    return withErrorLoggedAndRethrown('Login error:', async () => {
       const { body } = await this.api.post<SessionResponse>('/api/auth/login', { email, password })
       return this.storeSignIn(body)
     })
@@ -91,7 +91,7 @@ export class AuthService {
 
   /** Loads the user's record from the account server, and stores it in the session. */
   getProfile(): Promise<SessionResponse> {
-    return withErrorLogged('Get profile error:', async () => {
+    return withErrorLoggedAndRethrown('Get profile error:', async () => {
       const { body } = await this.unlessSignedOut(this.api.get<SessionResponse>('/api/user/profile'))
       if (!body.user) return body
       // The profile may lack some ways to sign in that earlier answers have named. So fields that are missing in the
@@ -154,7 +154,7 @@ export class AuthService {
    * and stores both.
    */
   handleOAuthCallback(payload: SignInResult | string, refreshToken?: string): Promise<SessionResponse> {
-    return withErrorLogged('OAuth callback error:', async () => {
+    return withErrorLoggedAndRethrown('OAuth callback error:', async () => {
       const given: SignInResult =
         typeof payload === 'string' ? { accessToken: payload, refreshToken } : payload
       const result = { ...given, ...(given.callbackUrl && parseOAuthCallbackUrl(given.callbackUrl)) }
@@ -180,20 +180,20 @@ export class AuthService {
 
   /** Sends a confirmation link to the new address. The address changes when the user opens the link. */
   changeEmail(email: string): Promise<unknown> {
-    return withErrorLogged('Change email error:', async () => {
+    return withErrorLoggedAndRethrown('Change email error:', async () => {
       return (await this.api.post('/api/user/change-email', { email })).body
     })
   }
 
   changePassword(currentPassword: string, newPassword: string): Promise<unknown> {
-    return withErrorLogged('Change password error:', async () => {
+    return withErrorLoggedAndRethrown('Change password error:', async () => {
       return (await this.api.post('/api/user/change-password', { currentPassword, newPassword })).body
     })
   }
 
   /** Adds a password for a user who has only signed in with Google or Apple so far. */
   addPassword(password: string): Promise<SessionResponse> {
-    return withErrorLogged('Add password error:', async () => {
+    return withErrorLoggedAndRethrown('Add password error:', async () => {
       const fields = { password, refresh_token: this.getRefreshToken() }
       const { body } = await this.unlessSignedOut(
         this.api.postOnce<SessionResponse>('/api/auth/add-password', fields),
@@ -204,7 +204,7 @@ export class AuthService {
   }
 
   deleteAccount(): Promise<{ success: true }> {
-    return withErrorLogged('Delete account error:', async () => {
+    return withErrorLoggedAndRethrown('Delete account error:', async () => {
       await this.unlessSignedOut(this.api.delete('/api/user/account'))
       this.clearSession()
       return { success: true }

@@ -1,6 +1,6 @@
 import { apiClient } from '../account/apiClient'
 import { apiPath } from '../account/apiPath'
-import { withErrorLogged } from '../account/withErrorLogged'
+import { withErrorLoggedAndRethrown } from '../account/withErrorLoggedAndRethrown'
 
 /**
  * Requests for featured collections. `getCollection` resolves to one collection. The other functions resolve to a list,
@@ -8,19 +8,19 @@ import { withErrorLogged } from '../account/withErrorLogged'
  */
 class FeaturedCollectionsApi {
   getFeaturedCollections(): Promise<unknown> {
-    return withErrorLogged('getFeaturedCollections error:', async () => {
+    return withErrorLoggedAndRethrown('getFeaturedCollections error:', async () => {
       return (await apiClient.get('/api/collections/featured')).body
     })
   }
 
   getCollection(id: string): Promise<unknown> {
-    return withErrorLogged('getCollection error:', async () => {
+    return withErrorLoggedAndRethrown('getCollection error:', async () => {
       return (await apiClient.get(apiPath`/api/collection/${id}`)).body
     })
   }
 
   getCollectionImages(id: string): Promise<unknown> {
-    return withErrorLogged('getCollectionImages error:', async () => {
+    return withErrorLoggedAndRethrown('getCollectionImages error:', async () => {
       return (await apiClient.get(apiPath`/api/collections/${id}/images`)).body
     })
   }

@@ -1,6 +1,6 @@
 import type { Museum } from '../../../shared/artwork/artSources'
 import { apiClient } from '../account/apiClient'
-import { withErrorLogged } from '../account/withErrorLogged'
+import { withErrorLoggedAndRethrown } from '../account/withErrorLoggedAndRethrown'
 import type { ArtPage } from './artPage'
 
 export const museumPageSize = 20
@@ -13,5 +13,5 @@ export function searchMuseum(
 ): Promise<ArtPage> {
   const fields = { q: query, start_row: startRow, limit: museumPageSize }
   const ask = async () => (await apiClient.get<ArtPage>(`/api/${museum}/search`, fields, signal)).body
-  return withErrorLogged(`${museum} search error:`, ask, signal)
+  return withErrorLoggedAndRethrown(`${museum} search error:`, ask, signal)
 }

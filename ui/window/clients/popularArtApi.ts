@@ -1,11 +1,11 @@
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { apiClient } from '../account/apiClient'
-import { withErrorLogged } from '../account/withErrorLogged'
+import { withErrorLoggedAndRethrown } from '../account/withErrorLoggedAndRethrown'
 
 /** Requests for popular art. Each answer is a list, or an object that contains the list as `images` or `results`. */
 class PopularArtApi {
   getPopularArt(): Promise<unknown> {
-    return withErrorLogged(
+    return withErrorLoggedAndRethrown(
       'getPopularArt error:',
       async () => (await apiClient.get('/api/downloads/popular')).body,
     )
@@ -15,7 +15,7 @@ class PopularArtApi {
     range = 'all',
     orientation = null,
   }: { range?: string; orientation?: Orientation | null } = {}): Promise<unknown> {
-    return withErrorLogged('getChart error:', async () => {
+    return withErrorLoggedAndRethrown('getChart error:', async () => {
       return (await apiClient.get('/api/downloads/popular/chart', { range, orientation })).body
     })
   }

@@ -1,7 +1,7 @@
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { apiClient } from '../account/apiClient'
 import { apiPath } from '../account/apiPath'
-import { withErrorLogged } from '../account/withErrorLogged'
+import { withErrorLoggedAndRethrown } from '../account/withErrorLoggedAndRethrown'
 import type { ArtPage } from './artPage'
 
 export interface Photographer {
@@ -22,17 +22,17 @@ class UnsplashApi {
   ): Promise<ArtPage> {
     const fields = { query, page, per_page: 20, content_filter: 'high', orientation }
     const ask = async () => (await apiClient.get<ArtPage>('/api/unsplash/search', fields, signal)).body
-    return withErrorLogged('Unsplash search error:', ask, signal)
+    return withErrorLoggedAndRethrown('Unsplash search error:', ask, signal)
   }
 
   getPhotographer(username: string): Promise<Photographer> {
-    return withErrorLogged('Unsplash searchUser error:', async () => {
+    return withErrorLoggedAndRethrown('Unsplash searchUser error:', async () => {
       return (await apiClient.get<Photographer>(apiPath`/api/unsplash/user/${username}`)).body
     })
   }
 
   getCollectionPhotos(id: string, page: number): Promise<ArtPage> {
-    return withErrorLogged('Unsplash searchCollection error:', async () => {
+    return withErrorLoggedAndRethrown('Unsplash searchCollection error:', async () => {
       return (await apiClient.get<ArtPage>(apiPath`/api/unsplash/collection/${id}`, { page })).body
     })
   }

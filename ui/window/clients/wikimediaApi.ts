@@ -1,5 +1,5 @@
 import { apiClient } from '../account/apiClient'
-import { withErrorLogged } from '../account/withErrorLogged'
+import { withErrorLoggedAndRethrown } from '../account/withErrorLoggedAndRethrown'
 import type { ArtPage } from './artPage'
 
 interface WikimediaPage extends ArtPage {
@@ -11,7 +11,7 @@ class WikimediaApi {
   search(query: string, startRow = 0, signal?: AbortSignal): Promise<WikimediaPage> {
     const fields = { query, start_row: startRow }
     const ask = async () => (await apiClient.get<WikimediaPage>('/api/wikimedia/search', fields, signal)).body
-    return withErrorLogged('Wikimedia search error:', ask, signal)
+    return withErrorLoggedAndRethrown('Wikimedia search error:', ask, signal)
   }
 }
 

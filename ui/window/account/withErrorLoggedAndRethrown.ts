@@ -1,5 +1,5 @@
 /** Runs an operation, and logs and rethrows its error. The error of a cancelled operation isn't logged. */
-export async function withErrorLogged<Result>(
+export async function withErrorLoggedAndRethrown<Result>(
   label: string,
   operation: () => Promise<Result>,
   signal?: AbortSignal,
