@@ -72,6 +72,7 @@ export class AccountClient {
     this.setSession(null)
   }
 
+  /** The signed-in user, even if there is no token yet. */
   getSessionUser(): SessionUser | null {
     return this.sessionUser
   }

@@ -91,7 +91,11 @@ export class AccountDataSync {
    * returns its result. Null if no user is signed in, or if the user signs out during the sync. Throws if the sync
    * fails, and repeats it later, because other devices may have changed something.
    */
-  async syncAll(retryFactors = RETRY_FACTORS): Promise<SyncedState | null> {
+  syncAll(): Promise<SyncedState | null> {
+    return this.syncAllWithRetries(RETRY_FACTORS)
+  }
+
+  private async syncAllWithRetries(retryFactors: number[]): Promise<SyncedState | null> {
     clearTimeout(this.retry)
     const userId = this.signedInUser()
     if (!userId) return null
@@ -117,7 +121,7 @@ export class AccountDataSync {
   private syncAgain([factor, ...others]: number[]): void {
     if (!factor) return
     const sync = () =>
-      this.syncAll(others).catch((error: unknown) =>
+      this.syncAllWithRetries(others).catch((error: unknown) =>
         console.warn(`Failed to sync with the account again: ${loggableMessageOf(error)}`),
       )
     this.retry = setTimeout(() => void sync(), factor * this.checkAfterMs).unref()

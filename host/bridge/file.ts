@@ -1,7 +1,7 @@
 import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Host } from '../host'
-import { getImagesInFolderOrNone } from '../storage/folderImages'
+import { getImagesInFolderOrEmptyList } from '../storage/folderImages'
 import type { Handlers } from './registry'
 
 export const fileHandlers = ({ desktop, files, library, errorLog, configuration }: Host): Handlers => ({
@@ -22,7 +22,7 @@ export const fileHandlers = ({ desktop, files, library, errorLog, configuration 
   'file.writeTempFromBytes': (_context, name, data) => files.writeTempFromBytes(name, data),
   'file.deleteTemp': (_context, filePath) => files.deleteTemp(filePath),
   'file.openFolder': (_context, folderPath) => desktop.openPath(folderPath),
-  'file.getImagesInFolder': (_context, folderPath) => getImagesInFolderOrNone(files, folderPath),
+  'file.getImagesInFolder': (_context, folderPath) => getImagesInFolderOrEmptyList(files, folderPath),
   'file.getDownloadsPath': async () => {
     const { downloads } = desktop.paths
     // The library of a development build is separate from that of the installed application.

@@ -30,7 +30,7 @@ type AnyHandler = (context: RequestContext, ...args: unknown[]) => unknown
 export class HandlerRegistry {
   private readonly handlers = new Map<string, AnyHandler>()
 
-  register<N extends AnyHandlerName>(name: N, handler: Handler<N>): void {
+  private register<N extends AnyHandlerName>(name: N, handler: Handler<N>): void {
     if (this.handlers.has(name)) throw new Error(`${name} has a handler already`)
     // Nothing checks the types of arguments at run time, so each handler checks the arguments that could do harm.
     this.handlers.set(name, handler as AnyHandler)

@@ -1,4 +1,4 @@
-import { confirmRestart } from '../desktop/quitIfConfirmed'
+import { confirmRestartIfBusy } from '../desktop/quitIfConfirmed'
 import type { Host } from '../host'
 import type { Handlers } from './registry'
 
@@ -9,7 +9,7 @@ export const updaterHandlers = (host: Host): Handlers => {
     'updater.download': () => autoUpdater.download(),
     'updater.getStatus': () => autoUpdater.getUpdaterStateSnapshot(),
     'updater.install': async () =>
-      (await confirmRestart(host)) ? autoUpdater.install() : { ok: true, action: 'cancelled' },
+      (await confirmRestartIfBusy(host)) ? autoUpdater.install() : { ok: true, action: 'cancelled' },
     'updater.moveToApplications': () => autoUpdater.moveToApplications(),
   }
 }

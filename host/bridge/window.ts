@@ -18,5 +18,5 @@ export const windowHandlers = (host: Host): Handlers => ({
     else if (page) busyPages.delete(page)
   },
   'page.pathOfFile': async ({ page }, held) =>
-    host.files.pathUnlessTemporary(await page?.window.pathOfHeldFile(held)),
+    host.files.pathOrEmptyIfTemporary(await page?.window.pathOfHeldFile(held)),
 })

@@ -51,6 +51,7 @@ export class AutoUpdater {
     this.updater = isUnsupported ? null : updater
   }
 
+  /** Checks for a new version now and regularly from now on. */
   setupAutoUpdater(): void {
     const { updater } = this
     if (!updater)
@@ -120,6 +121,10 @@ export class AutoUpdater {
     return { ...this.state }
   }
 
+  /**
+   * Checks for a new version, and returns the result. Does nothing if an update is being downloaded or is ready. Throws
+   * if the check fails.
+   */
   async check(): Promise<UpdaterState> {
     const { updater } = this
     if (!updater || this.reportLocationIssue() || this.isBusy) return this.getUpdaterStateSnapshot()
@@ -148,6 +153,7 @@ export class AutoUpdater {
     return { ok: true }
   }
 
+  /** Quits Orvella, installs the downloaded update and starts it. Doesn't ask the user. */
   install(): UpdateInstallResult {
     const { updater } = this
     if (!updater) return { ok: false, reason: 'unsupported' }
@@ -167,6 +173,7 @@ export class AutoUpdater {
     return { ok: true, action: 'install-update' }
   }
 
+  /** Moves Orvella to /Applications, because macOS can only update it there. */
   moveToApplications(): MoveToApplicationsResult {
     const { desktop } = this.context
     if (desktop.platform !== 'darwin' || !desktop.moveToApplicationsFolder) {

@@ -61,7 +61,7 @@ async function confirmQuit(host: WorkingHost & Pick<Host, 'scheduler'>): Promise
  * Returns whether Orvella may restart to install an update. The user is only asked if this would interrupt work such as
  * sending pictures. Automations don't matter here, because they continue after the restart.
  */
-export async function confirmRestart(host: WorkingHost): Promise<boolean> {
+export async function confirmRestartIfBusy(host: WorkingHost): Promise<boolean> {
   const work = findUnfinishedWork(host)
   return !work || ask(host, { title: 'Restart Orvella?', ...work, button: 'Restart' })
 }

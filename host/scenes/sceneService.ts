@@ -265,7 +265,7 @@ export class SceneService {
   }
 
   /** Moves a wall's scenes to another wall, except those of other users. */
-  moveToWall(fromWallId: string, toWallId: string, userId: string): Promise<void> {
+  moveScenesToWall(fromWallId: string, toWallId: string, userId: string): Promise<void> {
     return this.scenes.withLockedCopies(async (scenes) => {
       const moved = scenes.filter((scene) => scene.wallId === fromWallId && isOwnOrUnowned(scene, userId))
       for (const scene of moved)

@@ -14,7 +14,7 @@ export class ThumbnailFolders {
     this.root = resolve(root)
   }
 
-  folderOf(id: string): string {
+  private folderOf(id: string): string {
     return join(this.root, id)
   }
 

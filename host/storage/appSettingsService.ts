@@ -51,7 +51,7 @@ export class AppSettingsService {
    * Replaces all settings. Returns the normalised record, even if it couldn't be saved. Only the service that
    * `throwingIfNotSaved` returns throws in this case.
    */
-  async writeSettings(record: unknown): Promise<AppSettings> {
+  private async writeSettings(record: unknown): Promise<AppSettings> {
     const settings = normalizeSettings(record)
     const saved = await this.storage.atomicWrite(KEY, settings)
     if (!saved && this.whenNotSaved === 'reject') {

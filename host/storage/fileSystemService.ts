@@ -106,7 +106,7 @@ export class FileSystemService extends FolderGrants {
    * Returns the given path, or an empty string if the file is in a temporary folder and will soon be deleted. Files
    * that are dragged from a mail or an archive are in such folders. Throws if the file can't be read.
    */
-  async pathUnlessTemporary(path: string | null | undefined): Promise<string> {
+  async pathOrEmptyIfTemporary(path: string | null | undefined): Promise<string> {
     if (!path) return ''
     const { temp, systemTemp } = this.desktop.paths
     await access(path, constants.R_OK)

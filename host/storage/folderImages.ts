@@ -6,7 +6,7 @@ import type { FileSystemService } from './fileSystemService'
 const PICTURES = ['.jpg', '.jpeg', '.png', '.gif', '.webp', '.bmp']
 
 /** The pictures in a folder, without its subfolders, newest first. Empty if the folder can't be read. */
-export async function getImagesInFolderOrNone(
+export async function getImagesInFolderOrEmptyList(
   files: Pick<FileSystemService, 'withScopedAccess'>,
   folder: string,
 ): Promise<FolderImage[]> {

@@ -55,7 +55,8 @@ export class RecentSends {
 
   /**
    * Saves a send and takes over the files of its thumbnails. If the wall already has a recent send with the same
-   * pieces, that send only moves to the top of the list.
+   * pieces, that send only moves to the top of the list. Null if there is no wall, or no TV has said which piece it
+   * got.
    */
   recordSend({ wallId, name, results }: SendToRecord): Promise<RecentSend | null> {
     return this.sends.withLockedCopies(async (sends) => {

@@ -105,7 +105,7 @@ export class WallCloudSync {
 
   async pushScene(sceneId: string): Promise<void> {
     await this.sceneSync.noteSavedHere(sceneId)
-    return this.push((userId) => this.sceneSync.send(userId, sceneId))
+    return this.push((userId) => this.sceneSync.sendScene(userId, sceneId))
   }
 
   /**
@@ -256,7 +256,7 @@ export class WallCloudSync {
     const known = owed.wallIdsEverSynced(userId)
     const { account, meanwhile, duplicates } = await this.sendWalls(userId, (id) => !known.includes(id))
     for (const [from, to] of duplicates) {
-      await scenes.moveToWall(from, to, userId)
+      await scenes.moveScenesToWall(from, to, userId)
       await automations.changeReferencedId('wall', from, to)
     }
     const { walls } = settings.current()

@@ -81,7 +81,7 @@ export class WallSceneSync {
   /** Sends scenes that the account has deleted together with their walls, if these walls are on the account again. */
   async sendLostScenes(userId: string, lost: readonly Scene[], accountWalls: readonly Wall[]): Promise<void> {
     for (const scene of lost) {
-      if (includesWallOfScene(accountWalls, scene)) await this.send(userId, scene.id).catch(logIfRefused)
+      if (includesWallOfScene(accountWalls, scene)) await this.sendScene(userId, scene.id).catch(logIfRefused)
     }
   }
 
@@ -116,7 +116,7 @@ export class WallSceneSync {
     const isOnAccount = account.scenes.some((remote) => remote.id === id)
     if (!isWallGone && (isOnAccount || !includesWallOfScene(account.walls, scene))) return
     if (await scenes.synced.applyDeletionOnOtherDevice(id, isWallGone)) noteChange()
-    else await this.send(userId, id).catch(logIfRefused)
+    else await this.sendScene(userId, id).catch(logIfRefused)
   }
 
   /**
@@ -153,11 +153,11 @@ export class WallSceneSync {
     if (scene && isDeleted()) await scenes.remove(remote.id)
     else if (!scene) await this.deleteOnAccount(userId, remote.id).catch(logIfRefused)
     else if (hasUnsentEdit(scene) || !isDeepStrictEqual(tvs, pieces)) {
-      await this.send(userId, remote.id).catch(logIfRefused)
+      await this.sendScene(userId, remote.id).catch(logIfRefused)
     }
   }
 
-  async send(userId: string, sceneId: string): Promise<void> {
+  async sendScene(userId: string, sceneId: string): Promise<void> {
     const { cloud, scenes } = this.services
     const sentAt = new Date().toISOString()
     const scene = scenes.get(sceneId)

@@ -20,7 +20,7 @@ import { createPartSource } from '../scenes/sceneSources'
 import type { PictureUploads, SendOptions } from '../sending/pictureUploads'
 import type { ArtChoices, ClaimTv } from '../tv/art/artChoices'
 import { isInArtMode } from '../tv/art/isInArtMode'
-import { deleteFileQuietly, writeThumbnail } from './wallThumbnails'
+import { deleteFileQuietly, writeThumbnailBesidePicture } from './wallThumbnails'
 
 /** A picture that was sent to a TV. The caller has to keep or delete the thumbnail's file. */
 export interface SentToTv {
@@ -213,7 +213,7 @@ export class WallSends {
     try {
       await picture.write(path, tv)
       const send = { via: 'Wall', tvName: tvNameOf(tv), startedAt: Date.now() } as const
-      const thumbnail = wantsThumbnail ? writeThumbnail(images, path) : Promise.resolve(null)
+      const thumbnail = wantsThumbnail ? writeThumbnailBesidePicture(images, path) : Promise.resolve(null)
       try {
         const result = await uploads.send(path, tv, { artwork: picture.artwork, source: picture.source })
         multiTvDiagnostics.recordSend({ ...send, ok: true, duplicate: result.skippedDuplicate })

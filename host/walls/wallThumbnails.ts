@@ -6,7 +6,7 @@ import type { PictureWork } from '../images/process/pictureWork'
  * Writes a thumbnail beside the picture and returns its path. Null if this fails, because recent sends can be listed
  * without thumbnails.
  */
-export async function writeThumbnail(
+export async function writeThumbnailBesidePicture(
   images: Pick<PictureWork, 'writeThumbnailOfPanelFile'>,
   picturePath: string,
 ): Promise<string | null> {
