@@ -53,7 +53,7 @@ export const measureSendingNewPicture = (): Promise<Comparison> =>
       })
       return await compareWithBaseline(
         rounds,
-        () => uploads.send(files.pop()!, tv, { artwork: artworkOf(files.length) }),
+        () => uploads.sendUnlessOnTv(files.pop()!, tv, { artwork: artworkOf(files.length) }),
         () => transfers.uploadToTV(files.pop()!, tv, connection),
       )
     } finally {

@@ -243,7 +243,8 @@ export function createHost(options: HostOptions) {
     pushes,
     tray,
     thumbnails,
-    piecesGone: (tv, contentIds) => void sentArtReconciler.removeDeletedElsewhere(tv, contentIds),
+    piecesGone: (tv, contentIds) =>
+      void sentArtReconciler.removeRecordsOfPiecesDeletedElsewhere(tv, contentIds),
     tvConnected(connection) {
       void applyMissedSettings({ ...options, scenes, scheduler, settings, storage }, connection)
       // While the TV wasn't connected, it couldn't report which pieces other devices deleted. So its list is read now.
@@ -309,7 +310,7 @@ export function createHost(options: HostOptions) {
     panelFiles: new PanelFiles({
       pictures,
       tempDir: desktop.paths.temp,
-      copyPhoto: async (localPath) => files.copyToTemp(await library.currentPathOf(localPath)),
+      copyPhoto: async (localPath) => files.copyToTemp(await library.currentPathOrGivenPath(localPath)),
       accountServer: configuration.accountServer,
       deleteFileQuietly: library.deleteFileQuietly,
     }),

@@ -98,7 +98,7 @@ const readySteps: Step[] = [
   },
   {
     name: 'delete forgotten pictures',
-    run: ({ files, library }) => void files.deleteOldTempFiles(library.getPhotosOfCollages()),
+    run: ({ files, library }) => void files.deleteOldTempFiles(library.getPhotoPathsOfCollages()),
   },
 ]
 

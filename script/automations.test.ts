@@ -100,7 +100,7 @@ it('an automation shows another picture at its time, also while the window is cl
   window.unloadPageIfHidden()
   await eventually(() => expect(window.loaded).toBe(false))
   state.secret = 'new'
-  const sent = vi.spyOn(host.uploads, 'send')
+  const sent = vi.spyOn(host.uploads, 'sendUnlessOnTv')
   home.advanceClockTo('07:59')
   home.advanceClockTo('08:00')
   await eventually(() => expect(hallway.gallery.pieces).toHaveLength(4))

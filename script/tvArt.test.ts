@@ -108,7 +108,7 @@ it('a picture that an automation sends appears on the open screen', async () => 
   for (const background of ['navy', 'teal']) {
     const file = join(orvella.folder, `${background}.jpg`)
     await sharp({ create: { width: 2160, height: 3840, channels: 3, background } }).toFile(file)
-    const { content_id } = await orvella.host.uploads.send(file, hallway)
+    const { content_id } = await orvella.host.uploads.sendUnlessOnTv(file, hallway)
     await tile(content_id!).waitFor()
   }
 })

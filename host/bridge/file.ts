@@ -18,7 +18,8 @@ export const fileHandlers = ({ desktop, files, library, errorLog, configuration 
   'file.selectFolder': () => files.selectSaveFolder(),
   'file.selectImage': () => files.selectImage(),
   'file.selectImages': () => files.selectImages(),
-  'file.copyToTemp': async (_context, filePath) => files.copyToTemp(await library.currentPathOf(filePath)),
+  'file.copyToTemp': async (_context, filePath) =>
+    files.copyToTemp(await library.currentPathOrGivenPath(filePath)),
   'file.writeTempFromBytes': (_context, name, data) => files.writeTempFromBytes(name, data),
   'file.deleteTemp': (_context, filePath) => files.deleteTemp(filePath),
   'file.openFolder': (_context, folderPath) => desktop.openPath(folderPath),

@@ -33,7 +33,7 @@ export const imageHandlers = ({ pictures, panelFiles, library, errorLog }: Host)
         'getImageDimensions',
         imagePath,
         // Finds the picture's current path first: paths in a collage are outdated after the library has moved.
-        library.currentPathOf(imagePath).then((path) => pictures.getUprightDimensions(path)),
+        library.currentPathOrGivenPath(imagePath).then((path) => pictures.getUprightDimensions(path)),
       ),
     'image.createThumbnail': (_context, imagePath, maxEdge) =>
       recorded('createThumbnailBase64', imagePath, pictures.createThumbnailBase64(imagePath, maxEdge)),

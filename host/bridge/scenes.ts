@@ -27,7 +27,7 @@ export const scenesHandlers = (host: Host): Handlers => {
         connection.art.getSelectedPiece().catch(() => null),
       ])
       const labelled = await sentArt
-        .addDisplayTitles(tvRecordIfConnected(host, tvKey), list)
+        .withDisplayTitles(tvRecordIfConnected(host, tvKey), list)
         .catch(() => list as LabelledTvArtItem[])
       const pieces = new Map<string, SceneTvPiece>()
       for (const item of labelled) {

@@ -15,19 +15,19 @@ export const tvArtHandlers = ({
   return {
     'tvArt.getArtList': async (_context, tv) => {
       const { tv: listedBy, artList } = await sentArtReconciler.readArtListAndRemoveMissing(on(tv))
-      return sentArt.addDisplayTitles(listedBy, artList)
+      return sentArt.withDisplayTitles(listedBy, artList)
     },
     'tvArt.getCurrentArt': async (_context, tv) => {
       const connection = on(tv)
       const current = await connection.art.getSelectedPiece()
-      return current && sentArt.addDisplayTitle(sentArtReconciler.tvRecordOf(connection), current)
+      return current && sentArt.withDisplayTitle(sentArtReconciler.savedOrConnectedTv(connection), current)
     },
     'tvArt.selectImage': (_context, tv, contentId, categoryId = null, show = true, version = null) =>
       show
-        ? pieceActions.show(on(tv), { contentId, categoryId, version })
+        ? pieceActions.showAsLatestChoice(on(tv), { contentId, categoryId, version })
         : on(tv).art.selectImage(contentId, categoryId, false, version),
     'tvArt.deleteArt': (_context, tv, contentId, version) =>
-      pieceActions.deleteOne(on(tv), contentId, version),
+      pieceActions.deleteOneOrThrow(on(tv), contentId, version),
     'tvArt.deleteArtList': (_context, tv, contentIds, versions) =>
       pieceActions.delete(on(tv), contentIds, versions),
     'tvArt.getMatteList': (_context, tv, contentId = '') =>

@@ -18,7 +18,7 @@ export const uploadHandlers = (
       // The request fails before the user closes the dialog, so that the window can go on with the other pictures of a
       // batch.
       await reachTvOrShowDialogAndThrow(host, context, tv, wakeReason, { failsBeforeDialogCloses: true })
-      const result = await uploads.send(imagePath, tv, { artwork, ...options, wakeReason })
+      const result = await uploads.sendUnlessOnTv(imagePath, tv, { artwork, ...options, wakeReason })
       multiTvDiagnostics.recordSend({ ...send, ok: true, duplicate: result.skippedDuplicate })
       return result
     } catch (error) {

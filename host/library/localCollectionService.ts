@@ -18,7 +18,7 @@ import { SaveFolderChoice } from './location/saveFolderChoice'
 import { LibraryRecord } from './records/libraryRecord'
 import { inspectLibraryFolder } from './location/inspectLibraryFolder'
 import { Manifests } from './records/manifests'
-import { checkCollectionFiles } from './records/missingFiles'
+import { listArtifactsAndMissingFiles } from './records/missingFiles'
 import { realDisks, type Disks } from './location/moveFolder'
 import { PhotoWrites } from './pictures/photoWrites'
 import { promoteLocalOnlyCollection, type PromotionContext } from './records/promoteLocalOnlyCollection'
@@ -136,8 +136,8 @@ export class LocalCollectionService {
     return this.collections.getCollectionSummaries()
   }
 
-  collectionNameOf: CollectionStates['collectionNameOf'] = (collectionId) =>
-    this.collections.collectionNameOf(collectionId)
+  findStoredCollectionName: CollectionStates['findStoredCollectionName'] = (collectionId) =>
+    this.collections.findStoredCollectionName(collectionId)
 
   /** While the collection's manifest can't be read, returns the files that this computer knows. */
   async getLocalArtifacts(collectionId: string): Promise<LocalArtifact[]> {
@@ -146,7 +146,7 @@ export class LocalCollectionService {
   }
 
   /** The files in the collection "Downloads", which contains a copy of each picture that was saved or sent. */
-  getDownloads(): Promise<LocalArtifact[]> {
+  getArtifactsOfDownloadsCollection(): Promise<LocalArtifact[]> {
     return this.getLocalArtifacts(this.collections.defaultDownloadsCollectionId)
   }
 
@@ -156,25 +156,28 @@ export class LocalCollectionService {
     return { type, conversionStatus, lastError, shareDisabled, lastConvertedAt, pendingLocalInputs }
   }
 
-  /** Returns the current path of a library picture whose stored path may be outdated. Returns other paths unchanged. */
-  async currentPathOf(path: string): Promise<string> {
+  /**
+   * Returns the current path of a library picture whose stored path may be outdated. If no such picture is found, returns
+   * the given path.
+   */
+  async currentPathOrGivenPath(path: string): Promise<string> {
     if (await this.folder.exists(path)) return path
     await this.writes.waitUntilNothingMoves()
-    return this.folder.currentPathOf(path)
+    return this.folder.currentPathOrGivenPath(path)
   }
 
   /** Throws if the file belongs to the library and the library's drive is disconnected. */
-  async requireLibraryOf(path: string): Promise<void> {
-    if (this.folder.collectionOf(path) !== null) await this.folder.requireLibrary()
+  async requireLibraryIfFileIsInIt(path: string): Promise<void> {
+    if (this.folder.collectionIdOfArtifactFile(path) !== null) await this.folder.requireLibrary()
   }
 
-  async checkCollectionFiles(collectionId: string) {
+  async listArtifactsAndMissingFiles(collectionId: string) {
     await this.writes.waitUntilNothingMoves()
     const { folder, collections } = this
-    return checkCollectionFiles({ folder, collections }, collectionId)
+    return listArtifactsAndMissingFiles({ folder, collections }, collectionId)
   }
 
-  getPhotosOfCollages = () => this.unneeded.getPhotosOfCollages()
+  getPhotoPathsOfCollages = () => this.unneeded.getPhotoPathsOfCollages()
 
   updateCollectionMetadata: CollectionStates['updateCollectionMetadata'] = (collectionId, metadata) =>
     this.collections.updateCollectionMetadata(collectionId, metadata)

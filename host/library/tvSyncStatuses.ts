@@ -2,7 +2,7 @@ import type { ListedTvSync, SyncState, TvSyncStatus } from '../../shared/bridge/
 import type { TvKey } from '../../shared/tvKeys'
 import type { DeepReadonly } from '../storage/atomicStorageService'
 import { isObject } from '../../shared/jsonObject'
-import { requireCollectionId } from './records/collectionStates'
+import { requireIdUsableAsFolderName } from './records/collectionStates'
 import type { LibraryRecord } from './records/libraryRecord'
 import { ownPropertyOrNull } from './records/libraryRecord'
 import { withTvKeyRenamed } from '../tv/withTvKeyRenamed'
@@ -25,6 +25,7 @@ export class TvSyncStatuses {
     private readonly isoNow: () => string,
   ) {}
 
+  /** Changes the status of a sync, or creates it if there is none. The patch's `items` are added to the stored ones. */
   async updateTvSyncStatus(
     collectionId: string,
     tvKey: TvKey,
@@ -34,7 +35,10 @@ export class TvSyncStatuses {
     return (await this.change(collectionId, tvKey, patch, options))!
   }
 
-  /** Returns null if this sync has no status, for example because the collection was deleted. */
+  /**
+   * Changes the status of a sync. If there is none, for example because the collection was deleted, this creates none and
+   * returns null.
+   */
   updateExistingTvSyncStatus(
     collectionId: string,
     tvKey: TvKey,
@@ -50,7 +54,7 @@ export class TvSyncStatuses {
     { replaceItems = false, pruneItemIds = [], mustExist = false }: StatusUpdate & { mustExist?: boolean },
   ): Promise<TvSyncStatus | null> {
     return this.record.runExclusive(async () => {
-      const id = requireCollectionId(collectionId)
+      const id = requireIdUsableAsFolderName(collectionId)
       const { tvSync } = this.record.readState()
       const ofCollection = ownPropertyOrNull(tvSync, id) ?? {}
       const current = ownPropertyOrNull(ofCollection, tvKey)

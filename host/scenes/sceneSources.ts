@@ -162,10 +162,10 @@ export async function makeTvFileFromSource(
       { orientationMode, isCentred: isFitted },
     )
   }
-  const localPath = await host.library.currentPathOf(source.localPath)
+  const localPath = await host.library.currentPathOrGivenPath(source.localPath)
   return host.files.withScopedAccess(localPath, async () => {
     if (!(await pathExists(localPath))) {
-      await host.library.requireLibraryOf(localPath)
+      await host.library.requireLibraryIfFileIsInIt(localPath)
       throw new Error(`The original file is no longer on this ${systemWords.computer}.`)
     }
     const artifact = await findLibraryFile(host, localPath)

@@ -25,7 +25,11 @@ export async function showScene(
   const isAnotherUsers = !isOwnOrUnowned(scene, account.getSessionUser()?.id)
   const results = await showSceneItems(host, scene.items, wakeReason, {
     upload: (path, tv, { artwork, source }) =>
-      uploads.send(path, tv, { artwork: artwork && { ...artwork, isAnotherUsers }, source, wakeReason }),
+      uploads.sendUnlessOnTv(path, tv, {
+        artwork: artwork && { ...artwork, isAnotherUsers },
+        source,
+        wakeReason,
+      }),
     storePieceId: (item, piece) => scenes.storePieceId(sceneId, item.tvKey, piece, item),
     onProgress: (tvKey, progress) =>
       pushes.toAskingPage(page, 'scenes.onShowProgress', { sceneId, tvKey, ...progress }),
@@ -58,7 +62,7 @@ export function showSceneItems(
     getConnection: (tvKey) => pool.getConnectionIfReady(tvKey),
     claim: artChoices.begin(),
     prepareSource: (source, tv) => makeTvFileFromSource(host, source, tv),
-    upload: (path, tv, picture) => uploads.send(path, tv, { ...picture, wakeReason }),
+    upload: (path, tv, picture) => uploads.sendUnlessOnTv(path, tv, { ...picture, wakeReason }),
     cleanUp: (path) => files.deleteTemp(path),
     storePieceId: async () => {},
     onProgress: () => {},

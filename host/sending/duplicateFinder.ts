@@ -29,7 +29,7 @@ const DAY_MS = 24 * 60 * 60 * 1000
 export class DuplicateFinder {
   constructor(
     private readonly uploadLedger: UploadLedger,
-    private readonly sentArtCloudSync: Pick<SentArtCloudSync, 'findUnframedPieces'>,
+    private readonly sentArtCloudSync: Pick<SentArtCloudSync, 'findPossibleUnframedPieces'>,
     private readonly sentArt: Pick<SentArtRecord, 'removeMissing' | 'wasReplaced'>,
   ) {}
 
@@ -37,7 +37,7 @@ export class DuplicateFinder {
    * Returns the upload ledger's entry for the file with this hash. If the TV no longer has the file's piece, removes
    * the entry and returns null.
    */
-  async findUploadedFile(
+  async findUploadedFileOrRemoveEntry(
     tv: TrackedTv,
     hash: string,
     readSize: ReadSize,
@@ -55,7 +55,7 @@ export class DuplicateFinder {
    * no device has sent it, or if the TV no longer has the piece. Also null for an artwork with a crop or mat, because
    * the other device may have framed it differently.
    */
-  async findPieceFromOtherDevice(
+  async findUnframedPieceFromOtherDevice(
     tv: TrackedTv,
     artwork: Artwork | null,
     readSize: ReadSize,
@@ -63,7 +63,7 @@ export class DuplicateFinder {
   ): Promise<LedgerEntry | null> {
     if (!artwork) return null
     const uploads = Object.values(await this.uploadLedger.getEntries(tv))
-    for (const { contentId, categoryId, sentAt } of await this.sentArtCloudSync.findUnframedPieces(
+    for (const { contentId, categoryId, sentAt } of await this.sentArtCloudSync.findPossibleUnframedPieces(
       tv,
       artwork,
     )) {

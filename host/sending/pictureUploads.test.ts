@@ -325,7 +325,7 @@ test('a TV that can’t be reached is tried only once, also between two attempts
     if (reached) reach.mockResolvedValueOnce()
     reach.mockRejectedValueOnce(codedError('NOT_CONNECTED', 'Off'))
     transfer.mockRejectedValueOnce(codedError('CONNECTION_LOST', 'Lost'))
-    await expect(host.uploads.send(path, hall, { attempts: 3 })).rejects.toThrow('Off')
+    await expect(host.uploads.sendUnlessOnTv(path, hall, { attempts: 3 })).rejects.toThrow('Off')
     expect(transfer).toHaveBeenCalledTimes(reached)
   }
   expect(reach).toHaveBeenCalledTimes(3)
@@ -336,7 +336,7 @@ test('an upload whose connection breaks is tried again, unless the user has stop
   const { path } = await pictureFile()
   const transfer = vi.spyOn(host.tvServices.transfers, 'uploadToTV')
   const send = (...stops: boolean[]) =>
-    host.uploads.send(path, hall, { attempts: 3, shouldAbort: () => stops.shift() ?? false })
+    host.uploads.sendUnlessOnTv(path, hall, { attempts: 3, shouldAbort: () => stops.shift() ?? false })
   transfer.mockRejectedValueOnce(codedError('CONNECTION_LOST', 'Lost'))
   await expect(send(false, true)).rejects.toThrow('Lost')
   await expect(send(true)).rejects.toMatchObject({ message: 'Sync cancelled', code: 'SYNC_CANCELLED' })
@@ -407,11 +407,11 @@ test('between two attempts, the TV gets the pictures of other callers', async ()
   const transfer = vi.spyOn(host.tvServices.transfers, 'uploadToTV')
   let fail = (_: Error) => {}
   transfer.mockImplementationOnce(() => new Promise((_, reject) => (fail = reject)))
-  const slow = host.uploads.send(first.path, hall, { attempts: 3 })
+  const slow = host.uploads.sendUnlessOnTv(first.path, hall, { attempts: 3 })
   await eventually(() => expect(transfer).toHaveBeenCalledTimes(1))
   const sameHall = { ...hall }
   const keyOf = vi.spyOn(host.tvConnections, 'keyOf')
-  const other = host.uploads.send(second.path, sameHall)
+  const other = host.uploads.sendUnlessOnTv(second.path, sameHall)
   // The TV's key is looked up when the picture joins the TV's queue.
   await eventually(() => expect(keyOf.mock.calls.some(([tv]) => tv === sameHall)).toBe(true))
   fail(codedError('UPLOAD_TIMEOUT', 'No answer'))

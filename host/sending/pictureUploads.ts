@@ -27,7 +27,7 @@ interface Context {
   uploadLedger: UploadLedger
   sentArt: SentArtRecord
   sentArtReconciler: Pick<SentArtReconciler, 'notifyWindowSoon'>
-  sentArtCloudSync: Pick<SentArtCloudSync, 'findUnframedPieces'>
+  sentArtCloudSync: Pick<SentArtCloudSync, 'findPossibleUnframedPieces'>
   transfers: Pick<ImageTransferService, 'uploadToTV'>
   images: Pick<PictureWork, 'readStoredSizeAndFormat' | 'createThumbnailOfPortraitPanelFile'>
   files: Pick<FileSystemService, 'isMasBuild' | 'isSandboxSafePath' | 'copyToTemp' | 'deleteTemp'>
@@ -78,10 +78,10 @@ export class PictureUploads {
   }
 
   /**
-   * Sends a picture, and connects the TV first if necessary. This method repeats failed attempts itself, so callers
-   * must not repeat them.
+   * Sends a picture, unless the TV has it already. Connects the TV first if necessary. This method repeats failed
+   * attempts itself, so callers must not repeat them.
    */
-  async send(
+  async sendUnlessOnTv(
     imagePath: string,
     tv: TvRecord,
     { wakeReason = null, attempts = 1, shouldAbort = () => false, ...sending }: SendOptions = {},
@@ -144,18 +144,18 @@ export class PictureUploads {
     const { uploadLedger, images } = this.context
     const readSize = () => images.readStoredSizeAndFormat(imagePath).catch(() => null)
     const known = await unlessUnavailable('Failed to validate duplicate entry', () =>
-      this.duplicates.findUploadedFile(tv, hash, readSize, connection),
+      this.duplicates.findUploadedFileOrRemoveEntry(tv, hash, readSize, connection),
     )
     const copy = known
       ? null
       : await unlessUnavailable("Failed to check the account's record", () =>
-          this.duplicates.findPieceFromOtherDevice(tv, artwork, readSize, connection),
+          this.duplicates.findUnframedPieceFromOtherDevice(tv, artwork, readSize, connection),
         )
     const entry = known ?? copy
     if (!entry?.contentId) return null
     const wantedAt = new Date().toISOString()
     if (copy) await uploadLedger.saveEntry(tv, hash, { ...copy, ...addPurpose(purpose, copy), wantedAt })
-    else await uploadLedger.addPurposes(tv, [{ hash, purpose }])
+    else await uploadLedger.addPurposesOfSkippedPictures(tv, [{ hash, purpose }])
     await this.recordPresent(sending, entry, copy !== null)
     return {
       success: true,
@@ -191,7 +191,7 @@ export class PictureUploads {
     { contentId, categoryId, uploadedAt, version }: LedgerEntry,
     fromCloud: boolean,
   ): Promise<void> {
-    if (source) await this.context.uploadLedger.saveSource(tv, hash, source)
+    if (source) await this.context.uploadLedger.addSourceToEntry(tv, hash, source)
     if (!artwork) return
     const piece = { contentId, categoryId, lastSentAt: uploadedAt, version, fromCloud }
     // Collections contain copies of imported photos. These copies are recognised by the hash of the sent file.

@@ -11,7 +11,7 @@ import { tvKeyOf } from '../../shared/tvKeys'
 interface Context {
   uploadLedger: UploadLedger
   sentArt: SentArtRecord
-  sentArtReconciler: Pick<SentArtReconciler, 'tvRecordOf' | 'notifyWindowSoon'>
+  sentArtReconciler: Pick<SentArtReconciler, 'savedOrConnectedTv' | 'notifyWindowSoon'>
   pushes: Pick<Pushes, 'toMainOrOnboardingWindow'>
   thumbnails: Pick<TvThumbnailCache, 'deleteThumbnailsOf'>
   artChoices: ArtChoices
@@ -20,23 +20,24 @@ interface Context {
 export interface ShownPiece {
   contentId: string
   categoryId?: string | null
-  /** The piece's date in the TV's list. With it, `show` notices if the id belongs to another piece now. */
+  /** The piece's date in the TV's list. With it, `showAsLatestChoice` notices if the id belongs to another piece now. */
   version?: string | null
   title?: string
 }
 
 /**
  * Shows and deletes pieces on a TV. Also updates thumbnails and records, and informs the window. If the piece's date is
- * given and its id belongs to another piece now, `show` and `deleteOne` throw an error with the code PIECE_GONE.
+ * given and its id belongs to another piece now, `showAsLatestChoice` and `deleteOneOrThrow` throw an error with the code PIECE_GONE.
  */
 export class PieceActions {
   constructor(private readonly context: Context) {}
 
   /**
-   * Shows a piece. If the piece had to be sent first, pass the `claim` that was created when it was chosen. Otherwise,
-   * the piece counts as chosen now.
+   * Shows a piece, even if other art was chosen for the TV meanwhile. If the piece had to be sent first, pass the `claim`
+   * that was created when it was chosen. Otherwise, the piece counts as chosen now. Returns the TV's answer, which is
+   * null if the TV is connected but hasn't answered.
    */
-  async show(
+  async showAsLatestChoice(
     connection: TvConnection,
     { contentId, categoryId = null, version, title }: ShownPiece,
     claim: ClaimTv = this.context.artChoices.begin(),
@@ -62,7 +63,7 @@ export class PieceActions {
     contentIds: readonly string[],
     versions?: PieceVersions,
   ): Promise<DeletedArt> {
-    const tv = this.context.sentArtReconciler.tvRecordOf(connection)
+    const tv = this.context.sentArtReconciler.savedOrConnectedTv(connection)
     const result = await connection.art.deleteArtList(contentIds, versions)
     await this.forget(tv, contentIds, result.deleted)
     return result
@@ -72,12 +73,12 @@ export class PieceActions {
    * Deletes one piece. Throws if the piece is still on the TV afterwards. Returns the TV's answer, which is null if the
    * TV has deleted the piece without answering.
    */
-  async deleteOne(
+  async deleteOneOrThrow(
     connection: TvConnection,
     contentId: string,
     version?: string | null,
   ): Promise<TvAnswer | null> {
-    const tv = this.context.sentArtReconciler.tvRecordOf(connection)
+    const tv = this.context.sentArtReconciler.savedOrConnectedTv(connection)
     const answer = await connection.art.deleteArtOrThrow(contentId, version)
     await this.forget(tv, [contentId], [contentId])
     return answer

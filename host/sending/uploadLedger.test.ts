@@ -62,7 +62,7 @@ test('a piece that is missing in a TV’s list is forgotten once another piece h
     { content_id: 'MY_F0002', image_date: '2026:02:01 09:00:00' },
     { content_id: 'MY_F0003', image_date: version },
   ]
-  await uploadLedger.removeMissing(hall, artList, Infinity)
+  await uploadLedger.removeSurelyGone(hall, artList, Infinity)
   expect(Object.keys(await uploadLedger.getEntries(hall))).toEqual(['missing', 'listed'])
 })
 

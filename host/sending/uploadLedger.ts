@@ -66,8 +66,9 @@ export class UploadLedger {
     return { ...this.uploadsTo(tvKeyOf(tv)) }
   }
 
-  saveEntry(tv: TvIdentity, hash: string, entry: Partial<LedgerEntry>): Promise<boolean> {
-    const { contentId, categoryId, uploadedAt, version, ...purposes } = entry
+  /** Replaces the whole entry of a file. Fields that `replacement` lacks aren't kept. */
+  saveEntry(tv: TvIdentity, hash: string, replacement: Partial<LedgerEntry>): Promise<boolean> {
+    const { contentId, categoryId, uploadedAt, version, ...purposes } = replacement
     return this.change(tv, (uploads) =>
       hash
         ? {
@@ -88,7 +89,7 @@ export class UploadLedger {
    * Call this if pictures aren't sent because the TV already has them. Adds the new purpose to the entry of each
    * picture. `purpose` is null if the picture was to be sent on its own.
    */
-  addPurposes(
+  addPurposesOfSkippedPictures(
     tv: TvIdentity,
     pieces: readonly { hash: string; purpose: Purpose | null }[],
   ): Promise<boolean> {
@@ -103,7 +104,8 @@ export class UploadLedger {
     })
   }
 
-  saveSource(tv: TvIdentity, hash: string, source: SceneItemSource): Promise<boolean> {
+  /** Stores where the picture came from. Does nothing if the file has no entry. */
+  addSourceToEntry(tv: TvIdentity, hash: string, source: SceneItemSource): Promise<boolean> {
     return this.change(tv, ({ [hash]: entry, ...others }) =>
       entry ? { ...others, [hash]: { ...entry, source } } : null,
     )
@@ -168,7 +170,7 @@ export class UploadLedger {
    * another piece with the same id. The entry of a piece without a date is removed at once, because Orvella couldn't
    * tell this piece apart from a later one with the same id.
    */
-  removeMissing(tv: TvIdentity, artList: readonly TvArtItem[], sentBefore: number): Promise<boolean> {
+  removeSurelyGone(tv: TvIdentity, artList: readonly TvArtItem[], sentBefore: number): Promise<boolean> {
     const listed = new Map(artList.map((item) => [item.content_id, item]))
     return this.removeWhere(tv, (_hash, entry) => {
       const { contentId, version, uploadedAt } = entry

@@ -98,7 +98,7 @@ test('a TV gets one picture at a time, also from callers who know its old addres
   await ask('tvConnection.reach', first)
   const files = [await pictureFile('#345'), await pictureFile('#543')]
   const records = [first, host.tvConnections.savedRecordOrGiven(first)]
-  await Promise.all(files.map((file, i) => host.uploads.send(file, records[i]!)))
+  await Promise.all(files.map((file, i) => host.uploads.sendUnlessOnTv(file, records[i]!)))
   const steps = livingRoom.eventLog.events.flatMap(({ what, request }) =>
     what === 'picture' || request?.request === 'send_image' ? [what] : [],
   )

@@ -56,7 +56,7 @@ export interface WallSendsContext {
   pool: Pick<TvConnectionPool, 'getConnectionIfReady' | 'reach'>
   artChoices: ArtChoices
   images: PictureWork
-  uploads: Pick<PictureUploads, 'send'>
+  uploads: Pick<PictureUploads, 'sendUnlessOnTv'>
   multiTvDiagnostics: Pick<MultiTvDiagnostics, 'recordSend'>
   tempFolder: string
   onProgress(progress: WallSendProgress): void
@@ -215,7 +215,10 @@ export class WallSends {
       const send = { via: 'Wall', tvName: tvNameOf(tv), startedAt: Date.now() } as const
       const thumbnail = wantsThumbnail ? writeThumbnailBesidePicture(images, path) : Promise.resolve(null)
       try {
-        const result = await uploads.send(path, tv, { artwork: picture.artwork, source: picture.source })
+        const result = await uploads.sendUnlessOnTv(path, tv, {
+          artwork: picture.artwork,
+          source: picture.source,
+        })
         multiTvDiagnostics.recordSend({ ...send, ok: true, duplicate: result.skippedDuplicate })
         return {
           contentId: result.content_id || null,

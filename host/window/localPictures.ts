@@ -13,7 +13,7 @@ import { hasCode } from '../../shared/errorCodes'
 export function createLocalPictureHandler(
   files: Pick<FileSystemService, 'withScopedAccess'>,
   pictures: Pick<ImageProcessor, 'encodeWebpCopy'>,
-  library: Pick<LocalCollectionService, 'currentPathOf'>,
+  library: Pick<LocalCollectionService, 'currentPathOrGivenPath'>,
 ): PageHandlers['onLocalFile'] {
   // Returns null if no small copy can be made. The browser then gets the original, which it may be able to show.
   const shrink = (path: string, width: number, part: CropPct | null) => () =>
@@ -22,7 +22,7 @@ export function createLocalPictureHandler(
       () => null,
     )
   return async (wanted, serve, width, part) => {
-    const path = await library.currentPathOf(wanted)
+    const path = await library.currentPathOrGivenPath(wanted)
     try {
       return await files.withScopedAccess(path, async () => {
         if (await isMissing(path)) {

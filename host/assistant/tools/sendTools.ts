@@ -124,7 +124,8 @@ async function sendAndShow(
     if (claim) {
       const connection = tvConnections.to(on)
       isShown = claim(connection.getLastTvKey())
-      if (isShown) await pieceActions.show(connection, { contentId, categoryId, version }, claim)
+      if (isShown)
+        await pieceActions.showAsLatestChoice(connection, { contentId, categoryId, version }, claim)
     }
     return {
       content_id: contentId,

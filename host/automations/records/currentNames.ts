@@ -26,12 +26,12 @@ export function withCurrentNames(
       case 'sync-collection':
       case 'display-specific-artwork': {
         const { collectionId, collectionName } = step.params
-        return { collectionName: library.collectionNameOf(collectionId) || collectionName }
+        return { collectionName: library.findStoredCollectionName(collectionId) || collectionName }
       }
       case 'display-random-artwork': {
         const { collectionIds, collectionNames = [] } = step.params
         const names = collectionIds?.flatMap(
-          (id, place) => library.collectionNameOf(id) || (collectionNames[place] ?? []),
+          (id, place) => library.findStoredCollectionName(id) || (collectionNames[place] ?? []),
         )
         return { ...(names && { collectionNames: names }), tvName: target || step.params.tvName }
       }

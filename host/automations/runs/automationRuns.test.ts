@@ -49,7 +49,7 @@ test('A run uses the current pictures of its collections, and doesn’t store th
   const random = fromPool([old!])
   const twice = { type: 'sequence', params: { steps: [random, random] } } as AutomationAction
   const morning = await create(twice)
-  const sent = vi.spyOn(host.uploads, 'send')
+  const sent = vi.spyOn(host.uploads, 'sendUnlessOnTv')
   askWindow.mockResolvedValueOnce([fromPool([added!]), null])
   await run(morning)
   expect(sent.mock.calls.map(([, , options]) => options?.artwork?.title)).toEqual(['Photo 1', 'Photo 0'])
@@ -464,7 +464,7 @@ test('Two steps with fair rotation don’t disturb each other', async () => {
   const [red, green, blue, grey] = await createColoredPhotos([200, 0, 0], [0, 200, 0], [0, 0, 200], [9, 9, 9])
   const steps = [fromPool([red!, green!]), fromPool([blue!, grey!])]
   const both = await create({ type: 'sequence', params: { steps } })
-  const sent = vi.spyOn(host.uploads, 'send')
+  const sent = vi.spyOn(host.uploads, 'sendUnlessOnTv')
   await run(both)
   await run(both)
   expect(new Set(sent.mock.calls.map(([, , options]) => options?.artwork?.title)).size).toBe(4)

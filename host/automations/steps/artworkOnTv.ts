@@ -26,7 +26,8 @@ export async function findArtworkOnTv(
   const tvKey = tvKeyOf(connection.currentTv)
   if (!tvKey) return null
   const picture = artworkFromRecord(artwork)
-  const hasFile = picture.localPath && (await pathExists(await library.currentPathOf(picture.localPath)))
+  const hasFile =
+    picture.localPath && (await pathExists(await library.currentPathOrGivenPath(picture.localPath)))
   // Files of the library never change, so the record of sent art is enough for them. Any other file may have changed
   // since it was sent. It must be sent again, and `PictureUploads` skips it if it hasn't changed.
   const sent = hasFile

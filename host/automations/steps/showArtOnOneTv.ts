@@ -42,7 +42,11 @@ export async function sendArtworkAndShowOnceInArtMode(run: OneTvRun, artwork: Ar
 async function upload({ host, tv, wakeReason }: OneTvRun, artwork: ArtworkSnapshot) {
   const file = await saveStepArtworkFillingPanelToTempFile(host, artwork, tv)
   try {
-    return await host.uploads.send(file, tv, { artwork: artworkFromRecord(artwork), attempts: 3, wakeReason })
+    return await host.uploads.sendUnlessOnTv(file, tv, {
+      artwork: artworkFromRecord(artwork),
+      attempts: 3,
+      wakeReason,
+    })
   } finally {
     await host.files.deleteTemp(file)
   }
@@ -127,7 +131,11 @@ async function selectPieceIfStillWanted(
   const isShown = await isArtShown(run)
   if (!claim(run.connection().getLastTvKey())) return { displayed: false, reason: 'other-art-chosen' }
   if (isShown)
-    await run.host.pieceActions.show(run.connection(), { contentId, categoryId, version, title }, claim)
+    await run.host.pieceActions.showAsLatestChoice(
+      run.connection(),
+      { contentId, categoryId, version, title },
+      claim,
+    )
   else await run.connection().art.selectImage(contentId, categoryId, false, version)
   return isShown ? { displayed: true } : { displayed: false, reason: 'waits-for-art-mode' }
 }

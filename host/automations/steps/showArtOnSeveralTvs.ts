@@ -68,7 +68,8 @@ async function sendToPanels(
   // Downloads nothing if all TVs have the artwork, because its source may be offline.
   if (pieces.size === panels.length) {
     return runOnEachTv(host, panels, async (tv, index) => {
-      if (claim(tv.getLastTvKey())) await host.pieceActions.show(tv, pieces.get(panels[index]!.tvKey)!, claim)
+      if (claim(tv.getLastTvKey()))
+        await host.pieceActions.showAsLatestChoice(tv, pieces.get(panels[index]!.tvKey)!, claim)
     })
   }
   const imagePath = await saveStepArtworkToTempFile(host, artwork)

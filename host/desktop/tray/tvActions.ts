@@ -54,7 +54,7 @@ async function showArtOnTvFromTray(
   const contentId = current?.content_id || current?.contentId
   if (typeof contentId !== 'string') return tvConnections.to(tv).pressRemoteKey(POWER_KEY)
   const category = current?.category_id || current?.categoryId
-  await pieceActions.show(tvConnections.to(tv), {
+  await pieceActions.showAsLatestChoice(tvConnections.to(tv), {
     contentId,
     categoryId: typeof category === 'string' ? category : null,
   })

@@ -48,7 +48,7 @@ async function addOldPicturesToManifest(
     structuredClone(record.readCollection(id)),
     id,
   ).localArtifacts.filter(({ localPath }) => isPathInside(legacyDir, localPath))
-  await collections.setCollectionStateUnlocked(id, ({ localArtifacts }) => {
+  await collections.setCollectionStateInsideLock(id, ({ localArtifacts }) => {
     const listed = new Set(localArtifacts.map(({ assetId }) => assetId))
     const unlisted = waiting.filter(({ assetId }) => !listed.has(assetId))
     return unlisted.length > 0 ? { localArtifacts: [...localArtifacts, ...unlisted] } : null

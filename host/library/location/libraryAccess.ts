@@ -38,7 +38,7 @@ export class LibraryAccessCheck {
    * Asks the user for permission if necessary, and throws if Orvella may not use the save folder. The error has the
    * code LIBRARY_ACCESS_DENIED, so that the bridge informs the window.
    */
-  async requireLibraryAccess(): Promise<void> {
+  async askForMissingLibraryAccessOrThrow(): Promise<void> {
     const access = await this.checkLibraryAccess({ promptIfMissing: true })
     if (access.ok) return
     const { path, reason } = access

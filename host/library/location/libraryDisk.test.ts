@@ -21,5 +21,5 @@ test.each<[NodeJS.Platform, string, boolean]>([
   const record = { readState: () => ({ folderOnOwnDisk: saveFolder }) } as LibraryRecord
   const places = { home, downloads: join(home, 'Downloads') }
   const disk = new LibraryDisk(record, realDisks, home, places, platform)
-  expect(await disk.isOnlyOnThisComputer(saveFolder)).toBe(isPrivate)
+  expect(await disk.existsOnlyOnThisComputer(saveFolder)).toBe(isPrivate)
 })

@@ -26,7 +26,7 @@ export class LibraryDisk {
    * Stores whether the save folder is on this computer's own disk. Call this while the folder contains the library, and
    * only inside `LibraryRecord.runExclusive`.
    */
-  async storeWhetherOnOwnDisk(saveFolder: string): Promise<void> {
+  async storeWhetherOnDiskOfAppData(saveFolder: string): Promise<void> {
     const { folderOnOwnDisk: known, ...state } = this.record.readState()
     const folderOnOwnDisk = (await this.isOnOwnDisk(saveFolder)) ? saveFolder : undefined
     // If this fails, the next start repeats it.
@@ -37,7 +37,7 @@ export class LibraryDisk {
    * Whether the save folder exists on this computer's own disk, and in no cloud folder. If so, no other computer can
    * change the library, and if the library is missing, the reason can't be a disconnected drive.
    */
-  async isOnlyOnThisComputer(saveFolder: string): Promise<boolean> {
+  async existsOnlyOnThisComputer(saveFolder: string): Promise<boolean> {
     const { home, downloads } = this.places
     const place = relative(home, saveFolder)
     const isInCloud = CLOUD_FOLDER.test(place) || (this.platform === 'darwin' && SHARED_BY_MACOS.test(place))

@@ -126,10 +126,10 @@ export class LibraryFolder {
   }
 
   /** Whether other computers may change the library's files, or the library may be on a disconnected drive. */
-  async mayBeShared(): Promise<boolean> {
+  async mayBeSharedOrDisconnected(): Promise<boolean> {
     const { saveFolderPath, disk } = this
     return (
-      saveFolderPath !== null && !(await this.withAccess(() => disk.isOnlyOnThisComputer(saveFolderPath)))
+      saveFolderPath !== null && !(await this.withAccess(() => disk.existsOnlyOnThisComputer(saveFolderPath)))
     )
   }
 
@@ -142,7 +142,7 @@ export class LibraryFolder {
     if (!this.hasConfiguredLibrary()) return
     const library = this.getBaseDir()
     if (!(await this.exists(library))) {
-      if (await this.mayBeShared()) throw codedError('LIBRARY_AWAY', LIBRARY_AWAY_MESSAGE)
+      if (await this.mayBeSharedOrDisconnected()) throw codedError('LIBRARY_AWAY', LIBRARY_AWAY_MESSAGE)
       await this.ensureBaseDir()
     }
     // On macOS, a folder exists even if the user doesn't allow Orvella to read it.
@@ -173,7 +173,7 @@ export class LibraryFolder {
    * Finds a library picture whose stored path is outdated. The library may have moved, and a guest's collection gets
    * another folder when it becomes part of an account. File names are unique, so the picture is found by its name.
    */
-  async currentPathOf(path: string): Promise<string> {
+  async currentPathOrGivenPath(path: string): Promise<string> {
     if (basename(dirname(path)) !== ARTIFACTS || (await this.exists(path))) return path
     const id = basename(dirname(dirname(path)))
     const ids = [id, ...(await this.listCollectionIds().catch(() => []))]
@@ -185,7 +185,7 @@ export class LibraryFolder {
   }
 
   /** The id of the collection in whose folder a picture lies. Null for a file outside the library. */
-  collectionOf(path: string): string | null {
+  collectionIdOfArtifactFile(path: string): string | null {
     const id = basename(dirname(dirname(path)))
     return path === join(this.getArtifactsDir(id), basename(path)) ? id : null
   }

@@ -14,7 +14,7 @@ import type { CollectionStates } from '../records/collectionStates'
 import type { LibraryRecord, PendingLibraryRebase } from '../records/libraryRecord'
 import type { Manifests } from '../records/manifests'
 import { collectionsFolder, listFolder, listRelativePaths, type LibraryFolder } from './libraryFolder'
-import { deleteCopiedFolder, deleteLeftoversBeside, moveOrCopyFolder, type Disks } from './moveFolder'
+import { deleteFolderThatHasCopy, deleteLeftoversBeside, moveOrCopyFolder, type Disks } from './moveFolder'
 import { isSameFolder } from './saveFolder'
 
 export interface LibraryMoveContext {
@@ -74,7 +74,7 @@ export class LibraryMove {
     try {
       if (result)
         await files.withScopedAccess([from, to], () =>
-          result === 'copied' ? deleteCopiedFolder(target, disks) : disks.rename(target, source),
+          result === 'copied' ? deleteFolderThatHasCopy(target, disks) : disks.rename(target, source),
         )
     } catch (error) {
       // The library may still be in the new folder. The record of the move isn't deleted, so that the next start finds
@@ -92,7 +92,7 @@ export class LibraryMove {
    * If a move was interrupted and the library is already complete in the new save folder, changes the settings to this
    * folder. Otherwise, the library stays in the old save folder.
    */
-  async recover(): Promise<void> {
+  async switchToNewFolderIfMoveWasComplete(): Promise<void> {
     const { folder, files, settings } = this.context
     const pending = this.readPending()
     if (!pending) return
@@ -112,7 +112,7 @@ export class LibraryMove {
   }
 
   /** Updates all stored paths if the library has moved, and deletes what the move has left on the disks. */
-  async finish(): Promise<void> {
+  async updatePathsAndDeleteLeftovers(): Promise<void> {
     const pending = this.readPending()
     if (!pending) return
     const { folder, disks } = this.context
@@ -120,7 +120,8 @@ export class LibraryMove {
     if (isSameFolder(to, folder.saveFolderPath)) {
       await this.updatePaths(collectionsFolder(from), folder.getBaseDir())
       // The old library is deleted last, when all stored paths lead to the new library.
-      if (isCopied) await folder.withAccess(() => deleteCopiedFolder(collectionsFolder(from), disks), from)
+      if (isCopied)
+        await folder.withAccess(() => deleteFolderThatHasCopy(collectionsFolder(from), disks), from)
     } else await folder.withAccess(() => deleteLeftoversBeside(collectionsFolder(to)), to).catch(() => {})
     await this.writePending(null)
   }

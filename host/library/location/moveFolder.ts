@@ -99,7 +99,8 @@ export async function deleteLeftoversBeside(target: string): Promise<void> {
 }
 
 export async function moveFolder(source: string, target: string, disks: Disks): Promise<void> {
-  if ((await moveOrCopyFolder(source, target, disks)) === 'copied') await deleteCopiedFolder(source, disks)
+  if ((await moveOrCopyFolder(source, target, disks)) === 'copied')
+    await deleteFolderThatHasCopy(source, disks)
 }
 
 /**
@@ -107,7 +108,7 @@ export async function moveFolder(source: string, target: string, disks: Disks): 
  * a complete one. Also deletes what is left if the host ended during an earlier call. A failure is only logged, because
  * the folder that stays does no harm and only takes up space.
  */
-export async function deleteCopiedFolder(folder: string, disks: Disks): Promise<void> {
+export async function deleteFolderThatHasCopy(folder: string, disks: Disks): Promise<void> {
   try {
     await disks.rename(folder, leftoverName(folder))
   } catch (error) {

@@ -291,15 +291,15 @@ describe('While the drive with the library is disconnected', () => {
       () => library.deleteCollection(ID),
       () =>
         library.promoteLocalOnlyCollection({ sourceCollectionId: ID, targetCollectionId: 'a', userId: 'u' }),
-      () => library.checkCollectionFiles(ID),
-      () => library.requireLibraryOf(localPath),
+      () => library.listArtifactsAndMissingFiles(ID),
+      () => library.requireLibraryIfFileIsInIt(localPath),
     ]) {
       await expect(change()).rejects.toThrow(LIBRARY_AWAY_MESSAGE)
     }
     // While the drive is disconnected, the user can still change a collection of the account that has no files in the
     // library.
     await library.updateCollectionMetadata('account-1', { name: 'Winter' })
-    expect(await library.checkCollectionFiles('account-1')).toEqual({ artifacts: [], missing: [] })
+    expect(await library.listArtifactsAndMissingFiles('account-1')).toEqual({ artifacts: [], missing: [] })
     expect(await library.deleteCollection('account-1')).toBe(true)
     expect(hasMountPoint ? readdirSync(saveFolder) : existsSync(saveFolder)).toEqual(
       hasMountPoint ? [] : false,

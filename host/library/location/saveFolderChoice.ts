@@ -22,7 +22,7 @@ export interface LocationContext extends LibraryMoveContext {
 }
 
 /**
- * Opens the library in the save folder that the user has chosen. If they choose another folder, saves this choice and,
+ * Keeps the library in the save folder that the user has chosen. If they choose another folder, saves this choice and,
  * if wanted, moves the library there.
  */
 export class SaveFolderChoice {
@@ -34,19 +34,26 @@ export class SaveFolderChoice {
     this.move = new LibraryMove(context)
   }
 
-  configureLibrary(library: Partial<LibraryPreferences> = {}): Promise<void> {
+  /**
+   * Opens the library in the save folder that the user has chosen. Finishes an interrupted move, adds collections that
+   * were made before the user chose a save folder, and creates the Downloads collection. Failures are only logged.
+   */
+  configureLibrary(preferences: Partial<LibraryPreferences> = {}): Promise<void> {
     const { writes, record } = this.context
-    return writes.runMove(() => record.runExclusive(() => this.configureUnlocked(library)))
+    return writes.runWhileNewWritesWait(() =>
+      record.runExclusive(() => this.configureInsideLock(preferences)),
+    )
   }
 
   /**
-   * Saves the preferences and returns the settings. Throws if the save folder would change while pictures are written.
+   * Saves the preferences and returns the settings. With `moveExistingLibrary`, also moves the library to the new save
+   * folder. Throws if the save folder would change while pictures are written.
    */
   async updateLibraryPreferences(patch: LibraryPreferencesPatch = {}): Promise<AppSettings> {
     const { writes, record, settings, files } = this.context
     const given = patch.saveFolderPath?.trim()
     const chosen = given && (await correctChosenSaveFolder(files, given))
-    return writes.runMove(() => {
+    return writes.runWhileNewWritesWait(() => {
       const current = settings.current().library.saveFolderPath
       const next = patch.saveFolderPath === null ? null : chosen || current
       if (!isSameFolder(current, next)) writes.throwIfWriting()
@@ -69,18 +76,18 @@ export class SaveFolderChoice {
     const saveSettings = () =>
       settings.throwingIfNotSaved().updateLibraryPreferences({ ...patch, saveFolderPath: next })
     await (isMove ? this.move.start(current, next, saveSettings) : saveSettings())
-    await this.configureUnlocked(settings.current().library, {
+    await this.configureInsideLock(settings.current().library, {
       isChosen: Boolean(patch.saveFolderPath?.trim()),
     })
-    // `configureUnlocked` normally finishes the move. If it has failed, this tries again.
+    // `configureInsideLock` normally finishes the move. If it has failed, this tries again.
     if (isMove)
-      await this.move.finish().catch((error: unknown) => {
+      await this.move.updatePathsAndDeleteLeftovers().catch((error: unknown) => {
         console.warn('[Library] The next start finishes the move:', messageOf(error))
       })
     return settings.current()
   }
 
-  private async configureUnlocked(
+  private async configureInsideLock(
     library: Partial<LibraryPreferences>,
     { isChosen = false } = {},
   ): Promise<void> {
@@ -101,12 +108,12 @@ export class SaveFolderChoice {
     }
     const isFirstStart = (library.migrationVersion ?? 0) < LIBRARY_MIGRATION_VERSION
     try {
-      await this.move.recover()
+      await this.move.switchToNewFolderIfMoveWasComplete()
       await (isFirstStart || isChosen ? folder.ensureBaseDir() : folder.requireLibrary())
-      await this.move.finish()
+      await this.move.updatePathsAndDeleteLeftovers()
       await migrateLegacyCollections(this.context)
-      await collections.ensureDefaultDownloadsCollectionUnlocked()
-      await folder.withAccess(() => disk.storeWhetherOnOwnDisk(folder.saveFolderPath!))
+      await collections.ensureDefaultDownloadsCollectionInsideLock()
+      await folder.withAccess(() => disk.storeWhetherOnDiskOfAppData(folder.saveFolderPath!))
     } catch (error) {
       console.warn(`Failed to initialize library at ${folder.saveFolderPath}: ${messageOf(error)}`)
       return

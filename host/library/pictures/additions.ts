@@ -12,13 +12,13 @@ import { messageOf } from '../../../shared/messageOf'
 import { SerialQueue } from '../../../shared/serialQueue'
 import type { ArtifactMaker } from './artifactMaker'
 import { definedMetadataFields } from '../records/collectionRecords'
-import { requireCollectionId, type CollectionStates } from '../records/collectionStates'
+import { requireIdUsableAsFolderName, type CollectionStates } from '../records/collectionStates'
 import type { LibraryAccessCheck } from '../location/libraryAccess'
 import type { LibraryFolder } from '../location/libraryFolder'
 import type { PhotoWrite, PhotoWrites } from './photoWrites'
 import type { PictureOperations } from '../../images/panelFiles'
 import { withArtifactsReplaced, withReplacementUndone } from './withArtifactsReplaced'
-import { getSourceImageId, withComputedPhotoHash } from './sourceFacts'
+import { getSourceImageId, withHashOfImportedPhoto } from './sourceFacts'
 import type { UnneededFiles } from './unneededFiles'
 
 export interface AdditionsContext {
@@ -96,11 +96,11 @@ export class Additions {
   }: Partial<DownloadRequest> = {}): Promise<SavedDownload> {
     if (!imagePath) throw new Error('Missing image path')
     const { access, collections, artifacts, writes } = this.context
-    await access.requireLibraryAccess()
+    await access.askForMissingLibraryAccessOrThrow()
     const collectionId = collections.defaultDownloadsCollectionId
     return writes.runWrite(collectionId, async (write) => {
       const { localArtifacts } = await collections.ensureDefaultDownloadsCollection()
-      const image = await withComputedPhotoHash(sourceImage ?? { original: null })
+      const image = await withHashOfImportedPhoto(sourceImage ?? { original: null })
       const source = {
         collectionId,
         sourceImage: image,
@@ -180,7 +180,7 @@ export class Additions {
           lastConvertedAt: isoNow(),
         }
       })
-      await unneeded.deleteFilesOf([...replaced, ...made], state.localArtifacts)
+      await unneeded.deleteUnneededFilesOf([...replaced, ...made], state.localArtifacts)
       return state
     } catch (error) {
       await commit((live) => ({
@@ -249,7 +249,7 @@ export class Additions {
   private async deleteUnlisted(write: PhotoWrite, made: readonly LocalArtifact[]): Promise<void> {
     const { collections, folder, unneeded } = this.context
     const { localArtifacts } = await collections.getCollectionState(write.collectionId)
-    await unneeded.deleteFilesOf(made, localArtifacts)
+    await unneeded.deleteUnneededFilesOf(made, localArtifacts)
     if (write.isOrphan) await folder.removeEmptyCollectionDirs(write.collectionId)
   }
 }
@@ -270,7 +270,7 @@ function metaUnlessChanged(
 function checkedId({ collectionId, imageProcessor }: Conversion): string {
   if (!collectionId) throw new Error('Missing collection id')
   if (!imageProcessor) throw new Error('Image processor unavailable')
-  return requireCollectionId(collectionId)
+  return requireIdUsableAsFolderName(collectionId)
 }
 
 function throwIfCollectionDeleted(write: PhotoWrite): void {

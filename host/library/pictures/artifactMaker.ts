@@ -96,13 +96,17 @@ export class ArtifactMaker {
   }
 
   /** Makes a file from a photo of this computer, fitted to a TV's panel. */
-  async prepareManagedLocalFile(localPath: string, source: Source, fitting: Fitting): Promise<LocalArtifact> {
+  private async prepareManagedLocalFile(
+    localPath: string,
+    source: Source,
+    fitting: Fitting,
+  ): Promise<LocalArtifact> {
     const managedPath = await this.makeForPanel({ localPath }, source, fitting)
     return this.buildArtifactMetadata(managedPath, 'local', source)
   }
 
   /** Makes a file for a TV's panel from a catalogue picture or a collage, as the picture's recipe says. */
-  async convertRemoteImageToManagedAsset(source: Source, fitting: Fitting): Promise<LocalArtifact> {
+  private async convertRemoteImageToManagedAsset(source: Source, fitting: Fitting): Promise<LocalArtifact> {
     const { sourceImage } = source
     // Ignores the artwork's `localPath`: another computer may have stored this path, so the file may not exist here.
     const managedPath = await this.makeForPanel({ ...sourceImage, localPath: null }, source, fitting)
@@ -139,7 +143,7 @@ export class ArtifactMaker {
     })
   }
 
-  async buildArtifactMetadata(
+  private async buildArtifactMetadata(
     managedPath: string,
     sourceKind: LocalArtifact['sourceKind'],
     { collectionId, sourceImage, sourceItemId, index }: Source,

@@ -40,7 +40,7 @@ export class PhotoWrites {
    * Runs a task that may move folders. The task must call `throwIfWriting` before it moves a folder. New writes wait
    * until the task has ended.
    */
-  runMove<T>(task: () => Promise<T>): Promise<T> {
+  runWhileNewWritesWait<T>(task: () => Promise<T>): Promise<T> {
     return this.moves.run(task)
   }
 

@@ -1,6 +1,6 @@
 import type { CollectionState, LocalArtifact, ReconcileRequest } from '../../../shared/bridge/library'
 import { createDefaultCollectionState, patchForNewArtifactList } from '../records/collectionRecords'
-import { requireCollectionId, type CollectionStates } from '../records/collectionStates'
+import { requireIdUsableAsFolderName, type CollectionStates } from '../records/collectionStates'
 import type { LibraryFolder } from '../location/libraryFolder'
 import type { Disks } from '../location/moveFolder'
 import type { LibraryRecord } from '../records/libraryRecord'
@@ -49,12 +49,12 @@ export class Removals {
   deleteCollection(collectionId: string): Promise<true> {
     const { record, manifests, collections, unneeded, writes } = this.context
     return record.runExclusive(async () => {
-      const id = requireCollectionId(collectionId)
+      const id = requireIdUsableAsFolderName(collectionId)
       const state = await collections.getCollectionState(id)
       if (state.isProtected || id === collections.defaultDownloadsCollectionId) {
         throw new Error('This collection is managed by Orvella and cannot be deleted.')
       }
-      await collections.requireLibraryFor(state)
+      await collections.requireLibraryIfNeededBy(state)
       // If the manifest stayed, the deleted collection would appear again.
       await manifests.removeManifest(id)
       const before = record.readState()
@@ -72,15 +72,15 @@ export class Removals {
       try {
         await save().catch(async (error: unknown) => {
           if (!(await this.isDiskFull())) throw error
-          await unneeded.deleteFilesOf(state.localArtifacts, [])
+          await unneeded.deleteUnneededFilesOf(state.localArtifacts, [])
           await save()
         })
       } catch (error) {
         await manifests.syncManifestWithState(state).catch(() => {})
         throw error
       }
-      await unneeded.deleteFilesOf(state.localArtifacts, [])
-      await unneeded.deleteFolderOf(id)
+      await unneeded.deleteUnneededFilesOf(state.localArtifacts, [])
+      await unneeded.deleteFolderExceptNeededPhotos(id)
       // Tells running tasks to delete the pictures that they still write into this collection. Called last, because a
       // task may have begun during the deletion.
       writes.markWritesAsOrphans(id)
@@ -110,7 +110,7 @@ export class Removals {
       let before: LocalArtifact[] = []
       let after: LocalArtifact[] = []
       const save = () =>
-        collections.setCollectionStateUnlocked(collectionId, (current) => {
+        collections.setCollectionStateInsideLock(collectionId, (current) => {
           const edited = edit(current)
           if (!edited) return null
           before = current.localArtifacts
@@ -120,10 +120,10 @@ export class Removals {
       const state = await save().catch(async (error: unknown) => {
         if (!(await this.isDiskFull())) throw error
         // Deleting the files first makes room for the new list.
-        await unneeded.deleteFilesOf(before, after)
+        await unneeded.deleteUnneededFilesOf(before, after)
         return save()
       })
-      await unneeded.deleteFilesOf(before, state.localArtifacts)
+      await unneeded.deleteUnneededFilesOf(before, state.localArtifacts)
       return state
     })
   }

@@ -38,7 +38,7 @@ export const sourceFactsOf = (image: Artwork, sourceKind: SourceKind, fileName: 
 })
 
 /** Adds the hash of an imported photo to its record. Does nothing for other pictures, and if the photo is gone. */
-export async function withComputedPhotoHash(image: Artwork): Promise<Artwork> {
+export async function withHashOfImportedPhoto(image: Artwork): Promise<Artwork> {
   if (!image.localPath || image.assetId || image.original) return image
   return { ...image, photoHash: await computeFileHash(image.localPath).catch(() => null) }
 }

@@ -22,7 +22,7 @@ export class UnneededFiles {
    * The photo files that the collages on this computer use. They must not be deleted, because editing a collage needs
    * them. Some exist only in the temporary folder, for example photos that were dragged from a mail.
    */
-  getPhotosOfCollages(): Set<string> {
+  getPhotoPathsOfCollages(): Set<string> {
     const { collections } = this.context.record.readState()
     return new Set(Object.values(collections).flatMap(({ localArtifacts }) => photosIn(localArtifacts ?? [])))
   }
@@ -32,7 +32,10 @@ export class UnneededFiles {
    * Files that a remaining picture, a collage or a scene still uses stay. Files outside the library always stay,
    * because a manifest could name any file of this computer.
    */
-  async deleteFilesOf(removed: readonly LocalArtifact[], remaining: readonly LocalArtifact[]): Promise<void> {
+  async deleteUnneededFilesOf(
+    removed: readonly LocalArtifact[],
+    remaining: readonly LocalArtifact[],
+  ): Promise<void> {
     const { folder } = this.context
     const kept = new Set(remaining.flatMap(pathsOf))
     const isInUse = await this.findPhotosInUse()
@@ -52,12 +55,12 @@ export class UnneededFiles {
    * Deletes the folder of a deleted collection, except photos that scenes, or collages in other collections, need. New
    * photos that the collection didn't list also stay: another computer that shares the library may have just added them.
    */
-  async deleteFolderOf(collectionId: string): Promise<void> {
+  async deleteFolderExceptNeededPhotos(collectionId: string): Promise<void> {
     const { folder, now } = this.context
     const artifactsDir = folder.getArtifactsDir(collectionId)
     const names = await folder.listArtifactFileNames(collectionId)
     const isInUse = await this.findPhotosInUse()
-    const isShared = await folder.mayBeShared()
+    const isShared = await folder.mayBeSharedOrDisconnected()
     const isNew = async (path: string) => now() - (await stat(path)).ctimeMs < NEW_PHOTO_MS
     const paths = names.map((name) => join(artifactsDir, name))
     const stays = await folder.withAccess(() =>
@@ -87,7 +90,7 @@ export class UnneededFiles {
     if (!found) return () => true
     const photos = found.flatMap((state) => photosIn(state?.localArtifacts ?? []))
     const names = new Set(
-      [...this.getPhotosOfCollages(), ...photosOfScenes(), ...photos].map((path) => basename(path)),
+      [...this.getPhotoPathsOfCollages(), ...photosOfScenes(), ...photos].map((path) => basename(path)),
     )
     return (path) => names.has(basename(path))
   }
@@ -100,11 +103,11 @@ export class UnneededFiles {
     const { folder, manifests, collections } = this.context
     const paths = await Promise.all(
       photos.map(async (photo) => {
-        const path = await folder.currentPathOf(photo)
-        const id = folder.collectionOf(path)
+        const path = await folder.currentPathOrGivenPath(photo)
+        const id = folder.collectionIdOfArtifactFile(path)
         if (id === null) return []
         const state = await collections.getCollectionState(id).catch(() => null)
-        if (!state || manifests.isDamaged(id)) return []
+        if (!state || manifests.wasDamagedWhenLastRead(id)) return []
         return state.localArtifacts.some(({ localPath }) => localPath === path) ? [] : [path]
       }),
     )

@@ -20,10 +20,11 @@ const withPaths = (artifact: LocalArtifact, localPath: string, thumbnailPath: st
  */
 export function rewriteArtifactPaths(
   artifacts: readonly LocalArtifact[],
-  from: string,
-  to: string,
+  fromFolder: string,
+  toFolder: string,
 ): LocalArtifact[] {
-  const rewrite = (path: string) => (isPathInside(from, path) ? join(to, relative(from, path)) : path)
+  const rewrite = (path: string) =>
+    isPathInside(fromFolder, path) ? join(toFolder, relative(fromFolder, path)) : path
   return artifacts.map((artifact) => {
     const localPath = rewrite(artifact.localPath)
     const thumbnailPath = rewrite(artifact.thumbnailPath)

@@ -88,10 +88,11 @@ export const toManifest = (state: CollectionState, now: string) => ({
 })
 
 /**
- * Reads a collection from its manifest. `collectionId` is the name of the collection's folder. The id in the manifest
- * isn't used, because users copy and rename folders.
+ * Reads a collection from its manifest, and replaces missing fields by defaults. Throws if the manifest isn't an object.
+ * `collectionId` is the name of the collection's folder. The id in the manifest isn't used, because users copy and rename
+ * folders.
  */
-export function fromManifest(manifest: unknown, collectionId: string): CollectionState {
+export function fromManifestOrThrow(manifest: unknown, collectionId: string): CollectionState {
   if (!isObject(manifest)) throw new Error('The manifest is no record')
   const { version: _version, ...stored } = manifest
   return normalizeCollectionState(
@@ -105,16 +106,19 @@ export function fromManifest(manifest: unknown, collectionId: string): Collectio
  * the stored ones. Only the pictures that a conversion still has to make come from the stored state, because manifests
  * don't contain them.
  */
-export const mergeManifest = (stored: CollectionState, manifest: CollectionState): CollectionState => ({
+export const mergePreferringManifest = (
+  stored: CollectionState,
+  manifest: CollectionState,
+): CollectionState => ({
   ...stored,
   ...manifest,
-  removedAssetIds: joinRemovedIds(stored, manifest),
+  removedAssetIds: joinLatestRemovedIds(stored, manifest),
   pendingRemoteImages: stored.pendingRemoteImages,
   pendingLocalInputs: stored.pendingLocalInputs,
 })
 
 /** Joins the ids of removed pictures from several versions of a collection. Undefined if there are none. */
-export function joinRemovedIds(...versions: (LooseState | undefined)[]): string[] | undefined {
+export function joinLatestRemovedIds(...versions: (LooseState | undefined)[]): string[] | undefined {
   const ids = versions.flatMap((version) =>
     Array.isArray(version?.removedAssetIds) ? (version.removedAssetIds as string[]) : [],
   )
@@ -156,7 +160,7 @@ export const buildCollectionSummary = (state: CollectionState, now: number): Col
 const byName = new Intl.Collator(undefined, { sensitivity: 'base' })
 
 /** Sorts system collections before all others, and each group by name. */
-export const compareSummaries = (one: CollectionSummary, other: CollectionSummary): number =>
+export const compareBySystemThenName = (one: CollectionSummary, other: CollectionSummary): number =>
   Number(other.isSystemCollection) - Number(one.isSystemCollection) || byName.compare(one.name, other.name)
 
 /** Returns the fields that the Downloads collection must have, or null if it already has them all. */
@@ -216,7 +220,7 @@ export const patchForNewArtifactList = (
   localArtifacts: LocalArtifact[],
 ): Partial<CollectionState> => ({
   localArtifacts,
-  removedAssetIds: joinRemovedIds(state, {
+  removedAssetIds: joinLatestRemovedIds(state, {
     removedAssetIds: removedFrom(state.localArtifacts, localArtifacts),
   }),
   ...(localArtifacts.length === 0 && {

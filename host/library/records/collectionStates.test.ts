@@ -89,7 +89,7 @@ describe('A library’s folder is enough to read it', () => {
     for (const path of [localPath, encodeURIComponent(localPath)]) {
       expect(JSON.stringify(trap)).not.toContain(path)
     }
-    expect((await library.checkCollectionFiles('trap')).missing).toHaveLength(1)
+    expect((await library.listArtifactsAndMissingFiles('trap')).missing).toHaveLength(1)
     await library.removeLocalArtifact('trap', 'x')
     await library.deleteCollection('trap')
     expect(existsSync(localPath)).toBe(true)
@@ -300,9 +300,9 @@ test('a photo in the temporary folder isn’t deleted while a collage uses it', 
   })
 
   const twoDaysLater = new FileSystemService(desktop, storage, () => Date.now() + 48 * 60 * 60 * 1000)
-  await twoDaysLater.deleteOldTempFiles(library.getPhotosOfCollages())
+  await twoDaysLater.deleteOldTempFiles(library.getPhotoPathsOfCollages())
   expect([used!, unused!].map(existsSync)).toEqual([true, false])
   await library.removeLocalArtifact('local-1', localArtifacts.at(-1)!.assetId)
-  await twoDaysLater.deleteOldTempFiles(library.getPhotosOfCollages())
+  await twoDaysLater.deleteOldTempFiles(library.getPhotoPathsOfCollages())
   expect(existsSync(used!)).toBe(false)
 })

@@ -8,13 +8,13 @@ import { idIfSafeFolderName } from '../../storage/idIfSafeFolderName'
 import { isInCollectionFolder, withPathsInCollectionFolder } from './artifactPaths'
 import {
   buildCollectionSummary,
-  compareSummaries,
+  compareBySystemThenName,
   patchToCompleteDownloadsCollection,
   createDefaultCollectionState,
-  mergeManifest,
+  mergePreferringManifest,
   normalizeCollectionState,
   needsCollectionFolder,
-  joinRemovedIds,
+  joinLatestRemovedIds,
   withoutRemoved,
 } from './collectionRecords'
 import { addPicturesOfConflictedCopies } from './conflictedCopies'
@@ -23,7 +23,7 @@ import type { LibraryAccessCheck } from '../location/libraryAccess'
 import type { LibraryFolder } from '../location/libraryFolder'
 import type { LibraryRecord, StoredCollection } from './libraryRecord'
 import type { Manifests } from './manifests'
-import { findMissingFiles } from './missingFiles'
+import { findFilesMissingInCollectionFolder } from './missingFiles'
 import type { PhotoWrites } from '../pictures/photoWrites'
 
 /**
@@ -70,12 +70,12 @@ export class CollectionStates {
    */
   async getCollectionStates(collectionIds: readonly string[] = []): Promise<Record<string, CollectionState>> {
     const { folder, access } = this.context
-    if (folder.hasConfiguredLibrary()) await access.requireLibraryAccess()
+    if (folder.hasConfiguredLibrary()) await access.askForMissingLibraryAccessOrThrow()
     const states = await Promise.all(
       collectionIds.map(async (id) => {
         if (idIfSafeFolderName(id) !== null) await this.addPicturesOfConflictedCopies(id)
         return this.withMissingFiles(
-          await this.getCollectionState(id).catch(() => this.getLastKnownState(id)),
+          await this.getCollectionState(id).catch(() => this.getLastKnownStateToShow(id)),
         )
       }),
     )
@@ -84,7 +84,7 @@ export class CollectionStates {
 
   /** Adds the ids of missing files to the state, if there are any. */
   private async withMissingFiles(state: CollectionState): Promise<CollectionState> {
-    const missing = await findMissingFiles(this.context.folder, state)
+    const missing = await findFilesMissingInCollectionFolder(this.context.folder, state)
     return missing.length > 0 ? { ...state, missingFiles: missing.map(({ assetId }) => assetId) } : state
   }
 
@@ -94,27 +94,27 @@ export class CollectionStates {
    */
   private async withoutFilesRemovedElsewhere(state: CollectionState): Promise<CollectionState> {
     const { folder, manifests } = this.context
-    const missing = await findMissingFiles(folder, state)
+    const missing = await findFilesMissingInCollectionFolder(folder, state)
     const isRemoved =
       missing.length > 0 &&
       (await folder.isAvailable()) &&
-      (await folder.mayBeShared()) &&
+      (await folder.mayBeSharedOrDisconnected()) &&
       !(await manifests.exists(state.collectionId))
     if (!isRemoved) return state
     return { ...state, localArtifacts: state.localArtifacts.filter((file) => !missing.includes(file)) }
   }
 
   setCollectionState(collectionId: string, patch: CollectionPatch): Promise<CollectionState> {
-    return this.context.record.runExclusive(() => this.setCollectionStateUnlocked(collectionId, patch))
+    return this.context.record.runExclusive(() => this.setCollectionStateInsideLock(collectionId, patch))
   }
 
   /**
    * Changes a collection. Call this only inside `LibraryRecord.runExclusive`. The manifest is written first, because it
    * takes precedence over the `LibraryRecord`. So the change isn't lost if that can't be written.
    */
-  async setCollectionStateUnlocked(collectionId: string, patch: CollectionPatch): Promise<CollectionState> {
+  async setCollectionStateInsideLock(collectionId: string, patch: CollectionPatch): Promise<CollectionState> {
     const { record, manifests } = this.context
-    const id = requireCollectionId(collectionId)
+    const id = requireIdUsableAsFolderName(collectionId)
     const current = await this.getCollectionState(id)
     const changes = typeof patch === 'function' ? patch(current) : patch
     if (!changes) return current
@@ -128,7 +128,7 @@ export class CollectionStates {
       },
       id,
     )
-    await this.requireLibraryFor(current, next)
+    await this.requireLibraryIfNeededBy(current, next)
     await manifests.syncManifestWithState(next)
     const state = record.readState()
     await record.writeStateOrThrow({ ...state, collections: { ...state.collections, [id]: next } })
@@ -136,7 +136,7 @@ export class CollectionStates {
   }
 
   /** Throws if one of the collections has a folder in the library and the library's drive isn't connected. */
-  async requireLibraryFor(...states: CollectionState[]): Promise<void> {
+  async requireLibraryIfNeededBy(...states: CollectionState[]): Promise<void> {
     if (states.some(needsCollectionFolder)) await this.context.folder.requireLibrary()
   }
 
@@ -152,22 +152,25 @@ export class CollectionStates {
     const state = await this.setCollectionState(collectionId, (current) =>
       given.some((field) => patch[field] !== current[field]) ? patch : null,
     )
-    await this.requireLibraryFor(state)
+    await this.requireLibraryIfNeededBy(state)
     return state
   }
 
   /** The name that this computer has stored, or null. Doesn't need the library's drive. */
-  collectionNameOf(collectionId: string): string | null {
+  findStoredCollectionName(collectionId: string): string | null {
     return this.context.record.readCollection(collectionId)?.name || null
   }
 
-  /** The collections that have a folder in the library. The window asks the account for all other collections. */
+  /**
+   * The collections that have a folder in the library. Empty if the user has chosen no save folder. The window asks the
+   * account for all other collections.
+   */
   async getCollectionSummaries(): Promise<CollectionSummary[]> {
     const { folder, access } = this.context
     if (!folder.hasConfiguredLibrary()) return []
-    await access.requireLibraryAccess()
+    await access.askForMissingLibraryAccessOrThrow()
     const states = await listCollections({ ...this.context, collections: this })
-    return states.map((state) => this.summarize(state)).sort(compareSummaries)
+    return states.map((state) => this.summarize(state)).sort(compareBySystemThenName)
   }
 
   private addPicturesOfConflictedCopies(id: string): Promise<void> {
@@ -178,7 +181,7 @@ export class CollectionStates {
    * What this computer has stored about a collection whose manifest can't be read at the moment. It may lack pictures
    * of other computers, so it may be shown, but never saved.
    */
-  async getLastKnownState(id: string): Promise<CollectionState> {
+  async getLastKnownStateToShow(id: string): Promise<CollectionState> {
     const state = await this.combineWithManifest(id, null)
     const isDownloads = id === this.defaultDownloadsCollectionId
     return { ...state, ...(isDownloads && patchToCompleteDownloadsCollection(state, this.context.isoNow())) }
@@ -189,16 +192,16 @@ export class CollectionStates {
   }
 
   ensureDefaultDownloadsCollection(): Promise<CollectionState> {
-    return this.context.record.runExclusive(() => this.ensureDefaultDownloadsCollectionUnlocked())
+    return this.context.record.runExclusive(() => this.ensureDefaultDownloadsCollectionInsideLock())
   }
 
   /** Creates the Downloads collection, or adds what it lacks. If it is complete, nothing is written. */
-  async ensureDefaultDownloadsCollectionUnlocked(): Promise<CollectionState> {
+  async ensureDefaultDownloadsCollectionInsideLock(): Promise<CollectionState> {
     const id = this.defaultDownloadsCollectionId
     const { state, hasNeededManifest } = await this.read(id)
     const missing = patchToCompleteDownloadsCollection(state, this.context.isoNow())
     if (!missing && hasNeededManifest) return state
-    return this.setCollectionStateUnlocked(id, missing ?? {})
+    return this.setCollectionStateInsideLock(id, missing ?? {})
   }
 
   private async read(collectionId: string): Promise<{ state: CollectionState; hasNeededManifest: boolean }> {
@@ -224,7 +227,7 @@ export class CollectionStates {
     // one, because copying a long list is slow.
     const runtime = structuredClone(manifest ? { ...stored, localArtifacts: [] } : stored)
     const state = normalizeCollectionState(runtime, id)
-    return this.withCurrentPathsAndStatus(manifest ? mergeManifest(state, manifest) : state, stored)
+    return this.withCurrentPathsAndStatus(manifest ? mergePreferringManifest(state, manifest) : state, stored)
   }
 
   /**
@@ -239,7 +242,7 @@ export class CollectionStates {
     const listed = await this.withOwnFiles(collectionId, state.localArtifacts, stored)
     const removed = wasRestoredByUser(state, stored)
       ? undefined
-      : await this.findStillRemoved(listed, joinRemovedIds(stored, state))
+      : await this.findStillRemoved(listed, joinLatestRemovedIds(stored, state))
     const isCutOff = conversionStatus === 'converting' && !this.context.writes.isConverting(collectionId)
     return {
       ...state,
@@ -290,7 +293,8 @@ export class CollectionStates {
 const wasRestoredByUser = (state: CollectionState, stored: StoredCollection | null): boolean =>
   stored?.createdAt === null && state.localArtifacts.length > 0 && state.updatedAt === stored.updatedAt
 
-export function requireCollectionId(collectionId: unknown): string {
+/** Returns the id as a string. Throws if it can't be the name of the collection's folder. */
+export function requireIdUsableAsFolderName(collectionId: unknown): string {
   const id = idIfSafeFolderName(collectionId)
   if (id === null) throw new Error('Invalid collection id')
   return id

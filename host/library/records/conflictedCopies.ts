@@ -5,7 +5,7 @@ import type { LocalArtifact } from '../../../shared/bridge/library'
 import { messageOf } from '../../../shared/messageOf'
 import { replaceFile } from '../../storage/replaceFile'
 import { withPathsInCollectionFolder } from './artifactPaths'
-import { fromManifest, joinRemovedIds, withoutRemoved } from './collectionRecords'
+import { fromManifestOrThrow, joinLatestRemovedIds, withoutRemoved } from './collectionRecords'
 import type { CollectionStates, CollectionsContext } from './collectionStates'
 
 /**
@@ -43,13 +43,13 @@ async function addPicturesOf(
   // manifest would replace it, and the collection would lose its name.
   const hasManifest = (await manifests.readManifest(id)) !== null
   if (!hasManifest && !record.readCollection(id)?.name) return
-  const copy = fromManifest(JSON.parse(await readTextWithRetries(path)), id)
+  const copy = fromManifestOrThrow(JSON.parse(await readTextWithRetries(path)), id)
   const artifactsDir = folder.getArtifactsDir(id)
   const names = new Set(await readdir(artifactsDir))
   const own = { collectionDir: folder.getCollectionDir(id), artifactsDir, names, recordedPaths: new Map() }
   let missing: LocalArtifact[] = []
-  await collections.setCollectionStateUnlocked(id, (current) => {
-    const removedAssetIds = joinRemovedIds(current, copy)
+  await collections.setCollectionStateInsideLock(id, (current) => {
+    const removedAssetIds = joinLatestRemovedIds(current, copy)
     const localArtifacts = withoutRemoved(current.localArtifacts, removedAssetIds)
     const listed = new Set(localArtifacts.map(({ assetId }) => assetId))
     const unlisted = withoutRemoved(copy.localArtifacts, removedAssetIds)

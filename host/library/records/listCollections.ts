@@ -40,11 +40,11 @@ async function readListedCollection(context: Context, id: string): Promise<Colle
     }
     // If `exists` is true without a manifest that can be read, macOS has moved the manifest to iCloud. The last known
     // state is then listed.
-    if (manifests.isDamaged(id) || !(await manifests.exists(id))) return null
+    if (manifests.wasDamagedWhenLastRead(id) || !(await manifests.exists(id))) return null
   } catch {
     // Another program has locked the manifest, so the last known state is listed.
   }
-  const known = await collections.getLastKnownState(id)
+  const known = await collections.getLastKnownStateToShow(id)
   return needsCollectionFolder(known) ? known : null
 }
 
@@ -66,7 +66,7 @@ async function removeAgain({ collections }: Context, id: string): Promise<void> 
  */
 async function listWithoutFolder(context: Context, ids: readonly string[]): Promise<CollectionState[]> {
   const others = await listFromStore(context, ids)
-  return others.length > 0 && (await context.folder.mayBeShared()) ? [] : others
+  return others.length > 0 && (await context.folder.mayBeSharedOrDisconnected()) ? [] : others
 }
 
 /** Returns the collections that this computer has stored, without those that are `listed` already. */

@@ -5,7 +5,7 @@ import { codedError, hasCode } from '../../../shared/errorCodes'
 import { messageOf } from '../../../shared/messageOf'
 import { readTextWithRetries } from '../../../platform/busyFiles'
 import { replaceFile } from '../../storage/replaceFile'
-import { fromManifest, needsCollectionFolder, toManifest } from './collectionRecords'
+import { fromManifestOrThrow, needsCollectionFolder, toManifest } from './collectionRecords'
 import type { LibraryFolder } from '../location/libraryFolder'
 
 export const MANIFEST_FILE_NAME = 'manifest.json'
@@ -24,7 +24,7 @@ export class Manifests {
   ) {}
 
   /** Whether the manifest had no valid content when it was last read, so that its list of files isn't known. */
-  isDamaged = (collectionId: string) => this.damaged.has(collectionId)
+  wasDamagedWhenLastRead = (collectionId: string) => this.damaged.has(collectionId)
 
   /**
    * Reads a collection from its manifest, without checking the paths in it. Null if there is no save folder, or if the
@@ -42,7 +42,7 @@ export class Manifests {
       throw codedError('LIBRARY_AWAY', MANIFEST_LOCKED_MESSAGE, { cause })
     }
     try {
-      const state = fromManifest(JSON.parse(text), collectionId)
+      const state = fromManifestOrThrow(JSON.parse(text), collectionId)
       this.damaged.delete(collectionId)
       return state
     } catch (error) {

@@ -7,7 +7,7 @@ import type { LibraryFolder } from '../location/libraryFolder'
  * Finds the files that a collection lists, but that its folder no longer contains. Reads the folder only once, because
  * this runs whenever the window loads collections.
  */
-export async function findMissingFiles(
+export async function findFilesMissingInCollectionFolder(
   folder: LibraryFolder,
   { collectionId, localArtifacts }: CollectionState,
 ): Promise<LocalArtifact[]> {
@@ -20,16 +20,16 @@ export async function findMissingFiles(
 }
 
 /**
- * Returns all files of a collection, and under `missing` those that no longer exist. Unlike `findMissingFiles`, this
+ * Returns all files of a collection, and under `missing` those that no longer exist. Unlike `findFilesMissingInCollectionFolder`, this
  * also checks files outside the collection's folder. Throws if the library's drive is disconnected, because all files
  * would seem to be missing.
  */
-export async function checkCollectionFiles(
+export async function listArtifactsAndMissingFiles(
   { folder, collections }: { folder: LibraryFolder; collections: CollectionStates },
   collectionId: string,
 ): Promise<{ artifacts: LocalArtifact[]; missing: LocalArtifact[] }> {
   const state = await collections.getCollectionState(collectionId)
-  await collections.requireLibraryFor(state)
+  await collections.requireLibraryIfNeededBy(state)
   const { localArtifacts: artifacts } = state
   const exist = await folder.withAccess(() =>
     Promise.all(artifacts.map(({ localPath }) => folder.exists(localPath))),

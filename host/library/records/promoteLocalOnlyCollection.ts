@@ -1,6 +1,6 @@
 import type { CollectionState, CollectionSummary, PromotionRequest } from '../../../shared/bridge/library'
 import { rewriteArtifactPaths } from './artifactPaths'
-import { requireCollectionId, type CollectionStates } from './collectionStates'
+import { requireIdUsableAsFolderName, type CollectionStates } from './collectionStates'
 import type { LibraryFolder } from '../location/libraryFolder'
 import { ownPropertyOrNull, type LibraryRecord } from './libraryRecord'
 import type { Manifests } from './manifests'
@@ -30,12 +30,12 @@ export async function promoteLocalOnlyCollection(
   if (!sourceCollectionId || !targetCollectionId || !userId) {
     throw new Error('Missing collection promotion identifiers')
   }
-  const source = requireCollectionId(sourceCollectionId)
-  const target = requireCollectionId(targetCollectionId)
+  const source = requireIdUsableAsFolderName(sourceCollectionId)
+  const target = requireIdUsableAsFolderName(targetCollectionId)
   if (source === target) throw new Error('Collection promotion requires a new server id')
 
   const { writes, record, collections } = context
-  return writes.runMove(() => {
+  return writes.runWhileNewWritesWait(() => {
     writes.throwIfWriting(source)
     return record.runExclusive(async () => {
       const state = await collections.getCollectionState(source)

@@ -16,7 +16,7 @@ import { RunningSync, SyncEnded } from './runningSync'
 import { artworkOf, createSyncStatusItem } from './syncItems'
 import { planSync } from './syncPlan'
 import { SyncProgress } from './syncProgress'
-import { readSyncSituation, type ItemOnTv } from './syncSituation'
+import { readSyncSituationAndForgetUncertainPieces, type ItemOnTv } from './syncSituation'
 import { SyncUploads } from './syncUploads'
 
 const notConnected = 'Connect to a TV before syncing a collection'
@@ -58,7 +58,7 @@ async function run(
   sync: RunningSync,
 ): Promise<TvSyncStatus | CancelledSync> {
   const progress = new SyncProgress(host, sync.ids)
-  progress.tell('prepare')
+  progress.tellWindow('prepare')
   try {
     await sendCollection(host, request, sync, progress)
     return await progress.end()
@@ -76,12 +76,12 @@ async function sendCollection(
   sync: RunningSync,
   progress: SyncProgress,
 ): Promise<void> {
-  sync.endIfStopped()
+  sync.throwIfStopped()
   await importOldSyncedPieces(host)
-  const situation = await readSyncSituation(host, request, sync)
+  const situation = await readSyncSituationAndForgetUncertainPieces(host, request, sync)
   const { items, lastSync, orientation } = situation
   progress.counts.totalItems = progress.counts.uploadTotalItems = items.length
-  sync.endIfStopped()
+  sync.throwIfStopped()
 
   const plan = await planSync(host, sync, request, situation)
   const { present, missing, clearScope, toClear, released } = plan
@@ -107,7 +107,7 @@ async function sendCollection(
   )
   const oldPieces = new OldPieces(host, sync, progress, plan)
   const pictures = new PreparedPictures(host, missing, orientation, sync.ids)
-  await new SyncUploads(host, sync, progress, oldPieces).sendAll(missing, pictures)
+  await new SyncUploads(host, sync, progress, oldPieces).sendAllAndDeleteOldPieces(missing, pictures)
   // If a picture has failed, the remaining old pieces stay until the user resumes the sync.
   if (progress.counts.failedCount === 0) await oldPieces.deleteRemaining()
 }
@@ -123,7 +123,7 @@ async function notePresentPictures(
     hash,
     purpose: { collectionId, syncItemId },
   }))
-  await uploadLedger.addPurposes(tv, sent)
+  await uploadLedger.addPurposesOfSkippedPictures(tv, sent)
   const pieces = present.map(({ item, entry: { contentId, categoryId, version, uploadedAt } }) => ({
     artwork: artworkOf(item),
     piece: { contentId, categoryId, version, lastSentAt: uploadedAt },

@@ -7,7 +7,7 @@ import { SyncEnded, type RunningSync } from './runningSync'
 import type { SyncItem } from './syncItems'
 import type { SyncPlan } from './syncPlan'
 import type { ItemOnTv } from './syncSituation'
-import { collectionsSyncedTo, hasOtherPurpose, isToClear } from './piecesToClear'
+import { allCollectionsSyncedToTv, hasOtherPurpose, isToClear } from './piecesToClear'
 import { imageCountText } from '../../../shared/imageCountText'
 import type { SyncProgress } from './syncProgress'
 
@@ -34,26 +34,26 @@ export class OldPieces {
     this.replaced = new Map(replaced.map((one) => [one.item, one]))
   }
 
-  oldPieceOf(item: SyncItem): ItemOnTv | undefined {
+  findOldPiece(item: SyncItem): ItemOnTv | undefined {
     return this.replaced.get(item)
   }
 
-  /** Deletes the old pieces that no new copy replaces. `deleteOldPieceOf` deletes each of the others. */
-  async deleteUnreplaced(): Promise<void> {
+  /** Deletes the old pieces that no new copy replaces. `deleteOldPieceBeforeSending` deletes each of the others. */
+  async deletePiecesWithoutNewCopy(): Promise<void> {
     const replaced = new Set([...this.replaced.values()].map(({ entry }) => entry.contentId))
     const toDelete = Object.keys(this.toClear!.pieces).filter((id) => !replaced.has(id))
-    this.progress.tell('delete', { totalDeleteCount: toDelete.length })
+    this.progress.tellWindow('delete', { totalDeleteCount: toDelete.length })
     if (toDelete.length > 0) await this.delete(toDelete)
-    this.progress.tell('delete', { totalDeleteCount: toDelete.length })
+    this.progress.tellWindow('delete', { totalDeleteCount: toDelete.length })
     this.isCleared = true
-    this.sync.endIfStopped()
+    this.sync.throwIfStopped()
   }
 
   /**
    * Deletes the old piece of a picture whose new copy is ready to be sent. Returns false if there is no old piece, or if
    * it is deleted already.
    */
-  async deleteOldPieceOf(item: SyncItem): Promise<boolean> {
+  async deleteOldPieceBeforeSending(item: SyncItem): Promise<boolean> {
     const old = this.replaced.get(item)
     if (!old || !(await this.entryIfLeft(old))) return false
     await this.delete([old.entry.contentId!])
@@ -64,7 +64,7 @@ export class OldPieces {
   async deleteRemaining(): Promise<void> {
     // Keeps the TV's art if the collection was emptied during the sync, because nothing would replace it.
     const mayClear = this.clearScope !== 'all' || this.progress.counts.totalItems > 0
-    if (!this.isCleared && mayClear) await this.deleteUnreplaced()
+    if (!this.isCleared && mayClear) await this.deletePiecesWithoutNewCopy()
     await this.deleteCopiesOfRemovedPictures()
   }
 
@@ -73,7 +73,7 @@ export class OldPieces {
    * them. Copies that another collection needs are kept, unless the user wanted to delete everything.
    */
   private async deleteCopiesOfRemovedPictures(): Promise<void> {
-    const others = await collectionsSyncedTo(this.services, this.sync)
+    const others = await allCollectionsSyncedToTv(this.services, this.sync)
     const toDelete = new Set<string>()
     for (const old of this.replaced.values()) {
       const entry = await this.entryIfLeft(old)
@@ -105,7 +105,7 @@ export class OldPieces {
     // sync doesn't delete their pieces.
     const undated = contentIds.filter((id) => !pieces[id])
     if (undated.length > 0) {
-      await progress.store({ toClear: { ...this.toClear!, uncertain: [...uncertain, ...undated] } })
+      await progress.storeOrEndSync({ toClear: { ...this.toClear!, uncertain: [...uncertain, ...undated] } })
     }
     let isRefused = false
     const { deleted, failed } = await pieceActions
@@ -125,7 +125,7 @@ export class OldPieces {
       uncertain: [...uncertain, ...mayBeDeleted],
     }
     progress.counts.deletedCount += deleted.length
-    await progress.store({ toClear: this.toClear })
+    await progress.storeOrEndSync({ toClear: this.toClear })
     if (failed.length === 0) return
     throw new Error(
       `Couldn't remove ${imageCountText(failed.length)} from ${sync.ids.tvName}. The TV didn't confirm the delete. Try again once the TV is responsive.`,

@@ -41,7 +41,7 @@ export async function planPiecesToClear(
   }
 
   const current = datesOf(contentIdsOf(onTv), listed)
-  const { toDelete, toKeep } = splitRemoved(situation, onTv, await collectionsSyncedTo(host, sync))
+  const { toDelete, toKeep } = splitRemoved(situation, onTv, await allCollectionsSyncedToTv(host, sync))
   const removed = datesOf(contentIdsOf(toDelete), listed)
   if (!left) return { toClear: { confirmedAt, pieces: { ...current, ...removed } }, released: toKeep }
   // `waiting` also has pieces of pictures that were removed from the collection. Another collection may need them now, so
@@ -92,10 +92,10 @@ export const hasOtherPurpose = (
   Object.keys(entry.collections ?? {}).some((id) => id !== collectionId && otherCollections.has(id))
 
 /**
- * The ids of the collections that were synced to this TV. Deleted collections are left out, because their statuses are
- * deleted with them.
+ * The ids of all collections that were synced to this TV, including the one that is being synced. Deleted collections are
+ * left out, because their statuses are deleted with them.
  */
-export async function collectionsSyncedTo(
+export async function allCollectionsSyncedToTv(
   { library }: Pick<Host, 'library'>,
   { ids }: RunningSync,
 ): Promise<Set<string>> {

@@ -38,7 +38,7 @@ export class RunningSync {
     return this.host.collectionSyncRuns.isStopRequested(this.ids.collectionId, this.ids.tvKey)
   }
 
-  endIfStopped(): void {
+  throwIfStopped(): void {
     if (this.isStopped) throw new SyncEnded('stopped')
   }
 }

@@ -32,7 +32,7 @@ export async function withHashesOfSentFiles(
  * them. If the TV has the other version, uses that version's hash, so that the sync doesn't send the photo a second
  * time.
  */
-export async function withHashesOfTurnedVersions(
+export async function withHashesOfOtherOrientationOnTv(
   { library, pictures }: Pick<Host, 'library' | 'pictures'>,
   items: readonly SyncItem[],
   uploads: TvUploads,
@@ -40,7 +40,7 @@ export async function withHashesOfTurnedVersions(
   const photoHashOf = (item: SyncItem) =>
     item.kind === 'file' && !uploads[item.fileHash ?? ''] ? item.artifact.photoHash : null
   if (!items.some(photoHashOf)) return items
-  const onTv = (await library.getDownloads()).filter(({ fileHash }) => uploads[fileHash])
+  const onTv = (await library.getArtifactsOfDownloadsCollection()).filter(({ fileHash }) => uploads[fileHash])
   const isUpright = (path: string) =>
     pictures.getUprightDimensions(path).then(isPortraitDimensions, () => null)
   return Promise.all(

@@ -25,13 +25,13 @@ export async function simulateCollectionTvSync(
   const progress = new SyncProgress(host, { collectionId, tvKey, tvName, startedAt })
   progress.counts.totalItems = progress.counts.uploadTotalItems = items.length
   await progress.storePlan({ items: {} }, { replaceItems: true })
-  progress.tell('delete', { totalDeleteCount: deleteCount })
+  progress.tellWindow('delete', { totalDeleteCount: deleteCount })
   await pause(deleteDelayMs)
   progress.counts.deletedCount = deleteCount
-  await progress.store({})
+  await progress.storeOrEndSync({})
   for (const [index, item] of items.entries()) {
     if (isStopped()) break
-    progress.tell('upload', { currentItem: index + 1, itemId: item.itemId })
+    progress.tellWindow('upload', { currentItem: index + 1, itemId: item.itemId })
     await pause(shortest + Math.floor(Math.random() * Math.max(0, longest - shortest + 1)))
     const record = createSyncStatusItem(item, {
       status: 'uploaded',

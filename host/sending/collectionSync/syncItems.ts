@@ -123,7 +123,7 @@ export async function loadSyncItems(
   if (conversionStatus === 'converting') {
     throw new Error('Wait for collection conversion to finish before syncing')
   }
-  const { artifacts, missing } = await library.checkCollectionFiles(collectionId)
+  const { artifacts, missing } = await library.listArtifactsAndMissingFiles(collectionId)
   return listSyncItems({ artifacts, missing, remoteImages })
 }
 

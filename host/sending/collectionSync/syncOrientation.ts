@@ -39,7 +39,11 @@ export async function withFilesToReorientMarked(
 /**
  * True if the TV was turned after it had got this picture, and the picture can be made again for the new orientation.
  */
-export function mustBeReoriented(item: SyncItem, piece: TvArtItem, orientation: OrientationMode): boolean {
+export function hasWrongOrientationAndCanBeRemade(
+  item: SyncItem,
+  piece: TvArtItem,
+  orientation: OrientationMode,
+): boolean {
   const isMadeToFit =
     item.kind === 'file'
       ? Boolean(item.needsReorient)

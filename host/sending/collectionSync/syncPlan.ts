@@ -3,7 +3,7 @@ import type { Host } from '../../host'
 import { deletionScopeOfSync, isToClear, planPiecesToClear } from './piecesToClear'
 import type { RunningSync } from './runningSync'
 import type { SyncItem } from './syncItems'
-import { mustBeReoriented } from './syncOrientation'
+import { hasWrongOrientationAndCanBeRemade } from './syncOrientation'
 import { findItemsOnTv, type ItemOnTv, type SyncSituation, type UploadedFile } from './syncSituation'
 
 const emptyCollection = 'This collection is empty, so nothing was changed on the TV.'
@@ -43,7 +43,7 @@ export async function planSync(
   // again in each sync.
   const mayBeTurned = lastSync?.state !== 'completed' || lastSync.orientationMode !== orientation
   const isTurned = ({ item, entry }: ItemOnTv) =>
-    mayBeTurned && mustBeReoriented(item, listed.get(entry.contentId!)!, orientation)
+    mayBeTurned && hasWrongOrientationAndCanBeRemade(item, listed.get(entry.contentId!)!, orientation)
   const present = onTv.filter((one) => !replaced.includes(one) && !isTurned(one))
   const isPresent = new Set(present.map(({ item }) => item))
   const missing = items.filter((item) => !isPresent.has(item))

@@ -37,7 +37,7 @@ export class SyncProgress {
     private readonly ids: RunningSync['ids'],
   ) {}
 
-  tell(
+  tellWindow(
     phase: CollectionSyncProgress['phase'],
     details: Pick<
       Partial<CollectionSyncProgress>,
@@ -69,19 +69,21 @@ export class SyncProgress {
   async notePicture(record: SyncStatusItem): Promise<void> {
     this.counts[countNames[record.status]] += 1
     if (record.error) this.errors.add(record.error)
-    await this.store({ items: { [record.syncItemId]: record } })
+    await this.storeOrEndSync({ items: { [record.syncItemId]: record } })
   }
 
   /** Call this for a picture that was removed from the collection during the sync. */
   async noteRemovedPicture(): Promise<void> {
     this.counts.totalItems -= 1
     this.counts.uploadTotalItems -= 1
-    await this.store({})
+    await this.storeOrEndSync({})
   }
 
-  /** Stores the current counts and further changes to the sync's status. */
-  async store(patch: Partial<TvSyncStatus>): Promise<void> {
-    // The status is missing if the collection was deleted during the sync.
+  /**
+   * Stores the current counts and further changes to the sync's status. If the collection was deleted during the sync,
+   * this throws an error that ends the sync.
+   */
+  async storeOrEndSync(patch: Partial<TvSyncStatus>): Promise<void> {
     if (!(await this.storeIfPresent(patch))) throw new SyncEnded('stopped')
   }
 
@@ -104,7 +106,7 @@ export class SyncProgress {
         console.error('[CollectionSync] Could not store the failure:', reason),
       )
     }
-    this.tell('complete', { currentItem: 0, state: this.isStored ? 'failed' : 'aborted', lastError })
+    this.tellWindow('complete', { currentItem: 0, state: this.isStored ? 'failed' : 'aborted', lastError })
   }
 
   /** How many of the pictures to send were sent or have failed. */
@@ -121,11 +123,11 @@ export class SyncProgress {
     const finishedAt = new Date().toISOString()
     const status = this.isStored ? await this.storeIfPresent({ state, lastError, finishedAt }) : null
     if (status) {
-      this.tell('complete', { currentItem: this.processedCount, state, lastError })
+      this.tellWindow('complete', { currentItem: this.processedCount, state, lastError })
       return status
     }
     const { collectionId, tvKey, tvName } = this.ids
-    this.tell('complete', { state: 'cancelled', lastError: null })
+    this.tellWindow('complete', { state: 'cancelled', lastError: null })
     return { state: 'cancelled', collectionId, tvKey, tvName }
   }
 

@@ -6,7 +6,7 @@ import type { Host } from '../../host'
 import { isStillListed } from '../duplicateFinder'
 import type { LedgerEntry, TvUploads } from '../uploadLedger'
 import type { RunningSync } from './runningSync'
-import { withHashesOfSentFiles, withHashesOfTurnedVersions } from './sentFiles'
+import { withHashesOfSentFiles, withHashesOfOtherOrientationOnTv } from './sentFiles'
 import { loadSyncItems, type SyncItem } from './syncItems'
 import { withFilesToReorientMarked } from './syncOrientation'
 
@@ -34,8 +34,11 @@ export interface ItemOnTv extends UploadedFile {
   item: SyncItem
 }
 
-/** Reads the collection, the TV's list, and what Orvella has sent to the TV. */
-export async function readSyncSituation(
+/**
+ * Reads the collection, the TV's list, and what Orvella has sent to the TV. Also removes entries from the upload ledger
+ * if their pieces may have been deleted when the last sync was interrupted.
+ */
+export async function readSyncSituationAndForgetUncertainPieces(
   host: Host,
   { remoteImages, orientationMode }: CollectionSyncRequest,
   { tv, ids: { collectionId, tvKey } }: RunningSync,
@@ -53,7 +56,7 @@ export async function readSyncSituation(
   await host.uploadLedger.removeByContentIds(tv, lastSync?.toClear?.uncertain ?? [])
   const uploads = await host.uploadLedger.getEntries(tv)
   const recognised = await withHashesOfSentFiles(host.sentArt, tvKey, fitting, uploads)
-  const items = await withHashesOfTurnedVersions(host, recognised, uploads)
+  const items = await withHashesOfOtherOrientationOnTv(host, recognised, uploads)
   return { collectionId, orientation, items, listed, uploads, lastSync }
 }
 

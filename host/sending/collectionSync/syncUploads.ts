@@ -19,16 +19,20 @@ export class SyncUploads {
     private readonly oldPieces: OldPieces,
   ) {}
 
-  async sendAll(items: readonly SyncItem[], pictures: PreparedPictures): Promise<void> {
+  /**
+   * Sends the pictures. As soon as the first one is ready, deletes the old pieces that the user wants to replace. A
+   * picture that can't be sent is recorded as failed, and the next one follows. Throws `SyncEnded` if the sync ends early.
+   */
+  async sendAllAndDeleteOldPieces(items: readonly SyncItem[], pictures: PreparedPictures): Promise<void> {
     const { sync, progress, oldPieces } = this
     try {
       for (const [index, item] of items.entries()) {
         const tellNext = () =>
-          progress.tell('upload', { currentItem: progress.processedCount + 1, itemId: item.itemId })
+          progress.tellWindow('upload', { currentItem: progress.processedCount + 1, itemId: item.itemId })
         if (oldPieces.isCleared) tellNext()
         const prepared = await pictures.takeOrPrepare(index)
         try {
-          sync.endIfStopped()
+          sync.throwIfStopped()
           if (await this.wasRemoved(item, prepared)) {
             await progress.noteRemovedPicture()
             continue
@@ -40,7 +44,7 @@ export class SyncUploads {
           // Old pieces are deleted only after the first new picture is ready. Otherwise, the TV would be left empty if
           // no new picture can be made.
           if (!oldPieces.isCleared) {
-            await oldPieces.deleteUnreplaced()
+            await oldPieces.deletePiecesWithoutNewCopy()
             tellNext()
           }
           pictures.prepareInAdvance(index + 1)
@@ -48,7 +52,7 @@ export class SyncUploads {
         } finally {
           if (prepared.ok) await pictures.deleteIfTemporary(prepared.picture)
         }
-        sync.endIfStopped()
+        sync.throwIfStopped()
       }
     } finally {
       await pictures.deletePreparedInAdvance()
@@ -60,8 +64,8 @@ export class SyncUploads {
     const { sync, oldPieces } = this
     const { uploads, tvConnections } = this.services
     try {
-      const isReplacing = await oldPieces.deleteOldPieceOf(item)
-      const result = await uploads.send(path, sync.tv, {
+      const isReplacing = await oldPieces.deleteOldPieceBeforeSending(item)
+      const result = await uploads.sendUnlessOnTv(path, sync.tv, {
         artwork: artworkOf(item),
         attempts: 3,
         // Once the old copy is deleted, the new one is sent even if the user stops the sync. Otherwise, the TV would
@@ -74,7 +78,7 @@ export class SyncUploads {
             return sync.ids.collectionId
           },
         },
-        formerPurposes: oldPieces.oldPieceOf(item)?.entry,
+        formerPurposes: oldPieces.findOldPiece(item)?.entry,
       })
       const { skippedDuplicate, version } = result
       return createSyncStatusItem(item, {
@@ -88,7 +92,7 @@ export class SyncUploads {
       })
     } catch (error) {
       if (error instanceof SyncEnded) throw error
-      sync.endIfStopped()
+      sync.throwIfStopped()
       if (isRetryableUploadError(error) && !tvConnections.isConnected(sync.tv)) {
         throw new SyncEnded('connection-lost')
       }

@@ -27,9 +27,9 @@ export class OwedRemovals {
   }
 
   /** True if the piece was deleted after `sentAt`. */
-  has(tv: AccountTv, contentId: string, sentAt: string | null): boolean {
+  wasRemovedAfter(tv: AccountTv, contentId: string, sentAt: string | null): boolean {
     const removedAt = this.of(tv)[contentId]
-    return removedAt !== undefined && !isLaterThan(sentAt, removedAt)
+    return removedAt !== undefined && !isKnownToBeLater(sentAt, removedAt)
   }
 
   private of(tv: AccountTv): Removals {
@@ -50,5 +50,5 @@ export class OwedRemovals {
 }
 
 /** True if `time` is later than `other`. False if one of them isn't known. */
-export const isLaterThan = (time: string | null, other: string | null): boolean =>
+export const isKnownToBeLater = (time: string | null, other: string | null): boolean =>
   Date.parse(time ?? '') > Date.parse(other ?? '')

@@ -32,7 +32,7 @@ test.each<[string, Record<string, unknown>, object]>([
 ])('the title of an unrecorded piece, for %s', async (_, item, expected) => {
   const sentArt = new SentArtRecord(testStore())
   const piece = { content_id: 'MY_F0001', ...item }
-  expect(await sentArt.addDisplayTitle(hall, piece)).toEqual({ ...piece, ...expected })
+  expect(await sentArt.withDisplayTitle(hall, piece)).toEqual({ ...piece, ...expected })
 })
 
 test.each<[string, ArtworkRecord, object]>([
@@ -54,11 +54,11 @@ test.each<[string, ArtworkRecord, object]>([
     lastSentAt: '2026-01-01',
   })
   const item = { content_id: 'MY_F0001', title: 'MY_F0001' }
-  expect(await sentArt.addDisplayTitles(hall, [item])).toEqual([
+  expect(await sentArt.withDisplayTitles(hall, [item])).toEqual([
     expect.objectContaining({ ...item, ...expected }),
   ])
   // On another TV, the same id belongs to a different piece, which doesn't get this title.
-  expect(await sentArt.addDisplayTitle({ ip: '192.168.77.22' }, item)).toMatchObject(
+  expect(await sentArt.withDisplayTitle({ ip: '192.168.77.22' }, item)).toMatchObject(
     label('Uploaded photo', 'fallback'),
   )
 })

@@ -4,7 +4,7 @@ import { isSamePiece } from '../../../shared/samePiece'
 import { trimmedOrNull } from '../../../shared/trimmedOrNull'
 import { isMyPhotosArtItem, isSamsungGeneratedArtId } from '../../../shared/tvArtItemRules'
 import type { TvKey } from '../../../shared/tvKeys'
-import { wasSentLater } from './sentArtLookups'
+import { isFirstOrSentLater } from './sentArtLookups'
 import type { ArtworkOnTvs, SentArtState } from './sentArtState'
 
 /** A piece as the TV describes it, in its art list or in an event. TVs write the names of its fields in two ways. */
@@ -45,7 +45,7 @@ function getDisplayLabelForContentIdFromState(
     const artwork = record?.artwork
     const title = artwork && getReadableArtworkTitle(artwork)
     if (!title || presence?.state !== 'present' || !isSamePiece(presence, { contentId, version })) continue
-    if (!wasSentLater(presence, last)) continue
+    if (!isFirstOrSentLater(presence, last)) continue
     last = presence
     label = {
       display_title: title,

@@ -10,7 +10,7 @@ import { uniqueContentIds } from '../../tv/art/artItemFields'
 import { isObject } from '../../../shared/jsonObject'
 import { deviceKeyFor, mapKeyOfAccountTv, type AccountTv } from './accountTv'
 import { artworkFromAccount, artworkIdentityForAccount } from './artworkIdentity'
-import { isLaterThan, OwedRemovals } from './owedRemovals'
+import { isKnownToBeLater, OwedRemovals } from './owedRemovals'
 import { NEW_PIECE_LISTED_WITHIN_MS } from './sentArtChanges'
 import type { SentPiece, TrackedTv, SentArtListener, SentArtRecord } from './sentArtRecord'
 
@@ -48,7 +48,7 @@ export class SentArtCloudSync implements SentArtListener {
 
   private readonly now: () => number
   /**
-   * Runs all requests except those of `findUnframedPieces` one after another, so that a piece isn't removed before it is
+   * Runs all requests except those of `findPossibleUnframedPieces` one after another, so that a piece isn't removed before it is
    * recorded.
    */
   private readonly requests = new SerialQueue()
@@ -134,7 +134,7 @@ export class SentArtCloudSync implements SentArtListener {
    * Asks the account which pieces on the TV show this artwork without a crop or mat. The account may still list pieces
    * that were deleted, so the caller must check which of them the TV has.
    */
-  async findUnframedPieces(tv: TrackedTv, artwork: Artwork): Promise<CloudCopy[]> {
+  async findPossibleUnframedPieces(tv: TrackedTv, artwork: Artwork): Promise<CloudCopy[]> {
     const accountTv = this.accountTvOf(tv)
     const identity = artworkIdentityForAccount(artwork)
     // Framed artworks aren't looked up, because another device may have cropped them differently.
@@ -160,7 +160,7 @@ export class SentArtCloudSync implements SentArtListener {
             contentId &&
             !variantKey &&
             !sentArt.wasReplaced(tv, contentId, sentAt) &&
-            !this.removals.has(accountTv, contentId, sentAt),
+            !this.removals.wasRemovedAfter(accountTv, contentId, sentAt),
         )
         .map(({ contentId, categoryId, sentAt }) => ({
           contentId,
@@ -215,13 +215,16 @@ export class SentArtCloudSync implements SentArtListener {
     let merged = 0
     for (const entry of listed) {
       const { contentId, categoryId, sentAt } = entry
-      if (sentArt.wasReplaced(tv, contentId, sentAt) || this.removals.has(accountTv, contentId, sentAt))
+      if (
+        sentArt.wasReplaced(tv, contentId, sentAt) ||
+        this.removals.wasRemovedAfter(accountTv, contentId, sentAt)
+      )
         continue
       const ours = known.get(contentId)
       // The account's record of a piece replaces this computer's if it is newer. But if this computer's record has a
       // date from the TV's list, it is kept, because the TV itself has confirmed the piece.
-      if (ours && (ours.trackedVersion || !isLaterThan(sentAt, ours.trackedLastSentAt))) continue
-      if (ours) await sentArt.removeDeletedElsewhere(tv, [contentId])
+      if (ours && (ours.trackedVersion || !isKnownToBeLater(sentAt, ours.trackedLastSentAt))) continue
+      if (ours) await sentArt.removeRecordsOfPiecesDeletedElsewhere(tv, [contentId])
       const piece = { contentId, categoryId, lastSentAt: sentAt, fromCloud: true }
       if (await sentArt.recordPresent(artworkFromAccount(entry), tv, piece)) merged += 1
     }
@@ -239,7 +242,7 @@ export class SentArtCloudSync implements SentArtListener {
     const told = new Map(listed.map((entry) => [entry.contentId, entry]))
     const isMissing = ({ trackedContentId: id, trackedLastSentAt }: TrackedArtwork) => {
       const entry = id ? told.get(id) : undefined
-      return id && live.has(id) && (!entry || isLaterThan(trackedLastSentAt, entry.sentAt))
+      return id && live.has(id) && (!entry || isKnownToBeLater(trackedLastSentAt, entry.sentAt))
     }
     const missing = itemsOf([...known.values()].filter(isMissing))
     for (const slice of slicesOf(missing)) await this.record(accountTv, 'record', slice)
@@ -247,8 +250,8 @@ export class SentArtCloudSync implements SentArtListener {
     const contentIds = listed
       .filter(({ contentId, sentAt }) => {
         const ours = known.get(contentId)
-        if (ours) return !corrected.has(contentId) && isLaterThan(ours.trackedLastSentAt, sentAt)
-        return this.removals.has(accountTv, contentId, sentAt)
+        if (ours) return !corrected.has(contentId) && isKnownToBeLater(ours.trackedLastSentAt, sentAt)
+        return this.removals.wasRemovedAfter(accountTv, contentId, sentAt)
       })
       .map(({ contentId }) => contentId)
     const { deviceKey } = accountTv

@@ -32,11 +32,11 @@ export function findTvsPerArtworkInAnyFraming(
   artworks: readonly Artwork[],
   recordsByOriginal = new RecordsByOriginal(),
 ): ArtworkPresence[] {
-  recordsByOriginal.update(state)
   return artworks.map((artwork) => {
     const keys = artworkKeysOf(artwork)
     const presences = new Map(tvsUnderKeys(state, keys).map((presence) => [presence.tvKey, presence]))
-    for (const { tvs, source } of recordsByOriginal.find(
+    for (const { tvs, source } of recordsByOriginal.findIn(
+      state,
       artwork.original?.id,
       normalizedOwnOrCatalogueUrlOf(artwork),
     ))
@@ -69,7 +69,7 @@ export function listArtworksOnTv(state: SentArtState, tvKey: TvKey): TrackedArtw
     const artwork = record.artwork ?? artworkFromUrlOrAssetId(record)
     if (presence?.state !== 'present' || !artwork) continue
     const piece = presence.contentId || record.key
-    if (wasSentLater(presence, pieces.get(piece)?.presence)) pieces.set(piece, { artwork, presence })
+    if (isFirstOrSentLater(presence, pieces.get(piece)?.presence)) pieces.set(piece, { artwork, presence })
   }
   return [...pieces.values()]
     .sort((left, right) => compareText(right.presence.lastSentAt, left.presence.lastSentAt))
@@ -83,7 +83,7 @@ export function listArtworksOnTv(state: SentArtState, tvKey: TvKey): TrackedArtw
 }
 
 /** True if a piece was sent later than `other`, or if there is no `other`. */
-export const wasSentLater = (
+export const isFirstOrSentLater = (
   { lastSentAt }: { lastSentAt: string | null },
   other: { lastSentAt: string | null } | null | undefined,
 ): boolean => !other || (lastSentAt ?? '') > (other.lastSentAt ?? '')
@@ -102,7 +102,8 @@ function tvsUnderKeys(state: SentArtState, { keys, source }: ArtworkKeys): TvPre
 function addLater(held: Map<TvKey, TvPresence>, presences: readonly TvPresence[]): void {
   for (const presence of presences) {
     const { tvKey, state } = presence
-    if (tvKey && state === 'present' && wasSentLater(presence, held.get(tvKey))) held.set(tvKey, presence)
+    if (tvKey && state === 'present' && isFirstOrSentLater(presence, held.get(tvKey)))
+      held.set(tvKey, presence)
   }
 }
 
@@ -114,11 +115,11 @@ export class RecordsByOriginal {
   private artworks: SentArtState['artworks'] = {}
   /**
    * The keys of all records that were made from an original picture, by the picture's id or web address. Some keys may
-   * be outdated; `find` skips them.
+   * be outdated; `findIn` skips them.
    */
   private readonly keysByOriginal = new Map<string, Set<string>>()
 
-  update({ artworks }: SentArtState): void {
+  private update({ artworks }: SentArtState): void {
     if (artworks === this.artworks) return
     for (const key in artworks) {
       const { artwork } = artworks[key]!
@@ -132,7 +133,9 @@ export class RecordsByOriginal {
     this.artworks = artworks
   }
 
-  find(id: string | undefined, url: string | null): ArtworkOnTvs[] {
+  /** Finds the records that were made from the original picture with this id or this web address. */
+  findIn(state: SentArtState, id: string | undefined, url: string | null): ArtworkOnTvs[] {
+    this.update(state)
     const records = new Set<ArtworkOnTvs>()
     for (const original of originalKeys(id, [url])) {
       for (const key of this.keysByOriginal.get(original) ?? []) {

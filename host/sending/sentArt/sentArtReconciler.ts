@@ -13,7 +13,7 @@ import type { UploadLedger } from '../uploadLedger'
 
 interface Context {
   sentArt: SentArtRecord
-  uploadLedger: Pick<UploadLedger, 'removeMissing' | 'removeByContentIds'>
+  uploadLedger: Pick<UploadLedger, 'removeSurelyGone' | 'removeByContentIds'>
   sentArtCloudSync: { syncAfterListRead(tv: TrackedTv, liveContentIds: readonly string[]): void }
   settings: Pick<AppSettingsService, 'current'>
   pushes: Pick<Pushes, 'toMainOrOnboardingWindow'>
@@ -53,10 +53,10 @@ export class SentArtReconciler {
    * Removes the records of pieces that another device has deleted. Call this also with the ids of pieces that another
    * device has added, because TVs give the ids of deleted pieces to new ones.
    */
-  async removeDeletedElsewhere(tv: TrackedTv, contentIds: readonly string[]): Promise<void> {
+  async removeRecordsOfPiecesDeletedElsewhere(tv: TrackedTv, contentIds: readonly string[]): Promise<void> {
     const { uploadLedger, sentArt } = this.context
     await uploadLedger.removeByContentIds(tv, contentIds)
-    if (await sentArt.removeDeletedElsewhere(tv, contentIds)) this.notifyWindowSoon()
+    if (await sentArt.removeRecordsOfPiecesDeletedElsewhere(tv, contentIds)) this.notifyWindowSoon()
   }
 
   /**
@@ -67,7 +67,7 @@ export class SentArtReconciler {
     connection: TvConnection,
     options: Pick<ArtListOptions, 'anyAge'> = {},
   ): Promise<{ tv: TvRecord | null; artList: TvArtItem[] }> {
-    const tv = this.tvRecordOf(connection)
+    const tv = this.savedOrConnectedTv(connection)
     const artList = await connection.art.getArtListOrThrow(options)
     if (artList.length === 0) void this.removeAllIfStillEmpty(connection)
     else if (tv) await this.removeMissing(tv, artList)
@@ -81,7 +81,7 @@ export class SentArtReconciler {
     this.emptyTvs.delete(connection)
     // The TV has been switched off. Its list is read again when it is connected.
     if (connection.state !== 'ready') return
-    const tv = this.tvRecordOf(connection)
+    const tv = this.savedOrConnectedTv(connection)
     const artList = await connection.art.getArtListOrThrow({ forceRefresh: true }).catch(() => null)
     if (tv && artList) await this.removeMissing(tv, artList)
   }
@@ -89,7 +89,7 @@ export class SentArtReconciler {
   private async removeMissing(tv: TrackedTv, artList: readonly TvArtItem[]): Promise<void> {
     const { uploadLedger, sentArt, sentArtCloudSync } = this.context
     const liveContentIds = uniqueContentIds(artList.map((item) => item.content_id))
-    await uploadLedger.removeMissing(tv, artList, Date.now() - NEW_PIECE_LISTED_WITHIN_MS)
+    await uploadLedger.removeSurelyGone(tv, artList, Date.now() - NEW_PIECE_LISTED_WITHIN_MS)
     if (await sentArt.removeMissing(tv, liveContentIds, pieceVersionsById(artList))) this.notifyWindowSoon()
     sentArtCloudSync.syncAfterListRead(tv, liveContentIds)
   }
@@ -98,7 +98,7 @@ export class SentArtReconciler {
    * Returns the saved record of the connection's TV. If this TV isn't saved, returns the connection's own record. Null
    * if the connection has no TV.
    */
-  tvRecordOf({ currentTv }: TvConnection): TvRecord | null {
+  savedOrConnectedTv({ currentTv }: TvConnection): TvRecord | null {
     return currentTv && savedRecordOrGiven(currentTv, this.context.settings.current().tv.selectedTVs)
   }
 }

@@ -74,7 +74,7 @@ test('different pictures with the same crop aren’t mixed up', async () => {
   await sentArt.recordPresent(lake, attic, { contentId: 'MY_F0001' })
   expect([await heldBy(crop), await heldBy(lake)]).toEqual([['Hall'], ['Hall', 'Studio']])
   const list = [{ content_id: 'MY_F0001' }, { content_id: 'MY_F0002' }]
-  const titles = (await sentArt.addDisplayTitles(hall, list)).map((item) => item.display_title)
+  const titles = (await sentArt.withDisplayTitles(hall, list)).map((item) => item.display_title)
   expect(titles).toEqual(['Hills', 'Lake'])
 })
 

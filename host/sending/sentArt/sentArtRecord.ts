@@ -80,8 +80,9 @@ export class SentArtRecord {
   }
 
   /**
-   * Records that an artwork is on a TV. Set `fromCloud` if the account has reported the piece, so that the listener
-   * doesn't tell the account again.
+   * Records that an artwork is on a TV. Returns false if nothing was recorded, because the artwork has no id or address
+   * by which it could be recognised. Set `fromCloud` if the account has reported the piece, so that the listener doesn't
+   * tell the account again.
    */
   recordPresent(
     artwork: Artwork,
@@ -130,8 +131,8 @@ export class SentArtRecord {
   }
 
   /**
-   * Removes pieces that are no longer on a TV. Tells the listener even if this computer has no record of them, because
-   * the account may have one.
+   * Removes the records of pieces that are no longer on a TV, also those of the account. Returns whether this computer
+   * had a record of them.
    */
   removeByContentIds(tv: TrackedTv, contentIds: readonly string[]): Promise<boolean> {
     return this.changes.run(() => {
@@ -146,7 +147,7 @@ export class SentArtRecord {
    * Removes pieces that another device has deleted. The account may still list these pieces, so its entries for them
    * are ignored from now on.
    */
-  removeDeletedElsewhere(tv: TvIdentity, contentIds: readonly string[]): Promise<boolean> {
+  removeRecordsOfPiecesDeletedElsewhere(tv: TvIdentity, contentIds: readonly string[]): Promise<boolean> {
     return this.changes.run(() => {
       const tvKey = tvKeyOf(tv)
       return tvKey ? this.change((state) => withoutReplacedPieces(state, tvKey, contentIds)) : false
@@ -212,7 +213,7 @@ export class SentArtRecord {
     return tvKey ? listArtworksOnTv(this.store.read(), tvKey) : []
   }
 
-  async addDisplayTitles<Item extends Record<string, unknown>>(
+  async withDisplayTitles<Item extends Record<string, unknown>>(
     tv: TvIdentity | null,
     items: readonly Item[],
   ): Promise<(Item & DisplayLabels)[]> {
@@ -220,7 +221,7 @@ export class SentArtRecord {
     return items.map((item) => withDisplayTitle(state, tvKey, item))
   }
 
-  async addDisplayTitle<Item extends Record<string, unknown>>(
+  async withDisplayTitle<Item extends Record<string, unknown>>(
     tv: TvIdentity | null,
     item: Item,
   ): Promise<Item & DisplayLabels> {
