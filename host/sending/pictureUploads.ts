@@ -132,7 +132,7 @@ export class PictureUploads {
       })
       .catch(async (error: unknown) => {
         // Batches and syncs end if the TV can't be reached. Otherwise, each of their pictures would wait for minutes.
-        const isHanging = hasCode(error, 'UPLOAD_TIMEOUT') && (await connection.dropIfHanging())
+        const isHanging = hasCode(error, 'UPLOAD_TIMEOUT') && (await connection.dropIfHanging()).isHanging
         if (isHanging) throw new TvUnreachableError(tv.ip)
         throw error
       })

@@ -25,17 +25,19 @@ export class ArtListCache {
    * The last list that was read from the TV, of any age. Null if there is none, or if another device may have changed
    * the TV's art after that.
    */
-  last(): ArtList | null {
+  lastUnlessChangedByOthers(): ArtList | null {
     return this.held?.changesByOthers === this.changesByOthers ? this.held : null
   }
 
-  fresh(): ArtList | null {
-    return this.held && this.now() - this.held.timestamp < this.freshMs ? this.last() : null
+  freshUnlessChangedByOthers(): ArtList | null {
+    return this.held && this.now() - this.held.timestamp < this.freshMs
+      ? this.lastUnlessChangedByOthers()
+      : null
   }
 
   /**
    * Stores a list that was read from the TV. If `changesByOthers` has increased since the request, the list is already
-   * out of date, and `last` doesn't return it.
+   * out of date, and `lastUnlessChangedByOthers` doesn't return it.
    */
   storeReadList({ items, readable }: ArtList, changesByOthersBeforeRequest: number): void {
     const changesByOthers = changesByOthersBeforeRequest

@@ -268,7 +268,9 @@ export class ArtOnTv {
     const { changesByOthers } = this.list
     const serves = (list: ArtList) => list.readable || !mustBeReadable
     if (!options.forceRefresh) {
-      const cached = options.anyAge ? this.list.last() : this.list.fresh()
+      const cached = options.anyAge
+        ? this.list.lastUnlessChangedByOthers()
+        : this.list.freshUnlessChangedByOthers()
       if (cached && serves(cached)) return cached
       if (this.reading?.changesByOthers === changesByOthers) {
         const shared = await this.reading.result

@@ -236,15 +236,14 @@ export class TvConnection {
 
   /**
    * Call this if the TV hasn't confirmed an upload in time. The art application of a TV can hang although the TV itself
-   * still answers. If it can't even list its art, the connection is dropped, because a new one may help. Returns true
-   * in this case.
+   * still answers. If it can't even list its art, the connection is dropped, because a new one may help.
    */
-  async dropIfHanging(): Promise<boolean> {
+  async dropIfHanging(): Promise<{ isHanging: boolean }> {
     const { attempt } = this
     const list = await this.art.getArtListOrThrow({ forceRefresh: true }).catch(() => null)
-    if (list) return false
+    if (list) return { isHanging: false }
     if (attempt === this.attempt) this.dropConnection()
-    return true
+    return { isHanging: true }
   }
 
   // From one state to the next

@@ -87,9 +87,9 @@ export class ImageTransferService {
   }
 
   /**
-   * Uploads a picture file to a TV. Pass the file's SHA-256 as `x` if it is known already, so that a large
-   * picture isn't hashed twice. `saveResult` has to save that the TV has the picture. If Orvella ends before that, the
-   * next upload of the picture finds it on the TV.
+   * Uploads a picture file to a TV. Sends nothing if an earlier upload of this file has arrived without a confirmation.
+   * Pass `knownSha256` if the file's hash is known already, so that a large picture isn't hashed twice. `saveResult` has
+   * to save that the TV has the picture. If Orvella ends before that, the next upload finds the picture on the TV.
    */
   async uploadToTV(
     imagePath: string,
@@ -160,7 +160,7 @@ export class ImageTransferService {
   ): Promise<UnconfirmedUpload> {
     const namesUploads = this.confirmations.hasTvNamedUploads(tvKey)
     const others = await this.pieces.pieceIdsBeforeUpload(tvKey, { acceptsDates, namesUploads }, connection)
-    const date = acceptsDates ? this.dates.chooseDate(tvKey, this.unconfirmed.latestDate(tvKey)) : null
+    const date = acceptsDates ? this.dates.chooseDateToSend(tvKey, this.unconfirmed.latestDate(tvKey)) : null
     const listsDates = this.dates.tvListsSentDates(tvKey)
     const sent = { tvKey, hash, date, others, isDateListed: listsDates === true }
     // The date is stored only if the TV may list it. Otherwise, it can't be used to find the picture.

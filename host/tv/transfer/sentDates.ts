@@ -66,7 +66,7 @@ export class SentDates {
    * the same date, unless the TV is known not to list these dates. So the date is also later than `latest`, the date of
    * an unconfirmed picture, perhaps from before a restart.
    */
-  chooseDate(tvKey: TvKey, latest: string | null = null): string {
+  chooseDateToSend(tvKey: TvKey, latest: string | null = null): string {
     const listed = this.listedDatesOf(tvKey)
     if (listed.areSentDates === false) return formatTvDate(new Date(this.now()))
     const usual = this.now() + AHEAD_MS

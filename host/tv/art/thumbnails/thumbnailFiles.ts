@@ -28,7 +28,7 @@ export const orvellaPreviewFileName = (contentId: string, sentDate: string): str
 export const isFileNameUniqueToPiece = (fileName: string): boolean =>
   fileName.startsWith('SAM-') || !fileName.endsWith(`__${NO_VERSION}.jpg`)
 
-export const isThumbnailOf = (fileName: string, contentId: string): boolean =>
+export const isThumbnailOrPreviewOf = (fileName: string, contentId: string): boolean =>
   fileName.startsWith(`${safeFileName(contentId)}__`)
 
 /**

@@ -7,7 +7,7 @@ import type { TvKey } from '../../../../shared/tvKeys'
 import { replaceFile } from '../../../storage/replaceFile'
 import {
   isFileNameUniqueToPiece,
-  isThumbnailOf,
+  isThumbnailOrPreviewOf,
   safeFileName,
   findOrvellaPreviewFileName,
   orvellaPreviewFileName,
@@ -208,7 +208,7 @@ export class TvThumbnailCache {
 
   private async filesOf(folder: string, contentId: string): Promise<string[]> {
     const files = (await this.contentsOf(folder)).get(idInFileName(thumbnailFileName(contentId, null))) ?? []
-    return files.filter((file) => isThumbnailOf(file, contentId))
+    return files.filter((file) => isThumbnailOrPreviewOf(file, contentId))
   }
 
   private async read(file: string): Promise<string | null> {

@@ -63,7 +63,7 @@ export class ArtRequests {
     return this.waitForAnswer(request.id, answerEvents, timeoutMs)
   }
 
-  sendArtRequest(request: ArtRequest): void {
+  private sendArtRequest(request: ArtRequest): void {
     const socket = this.openSocket()
     this.context.sentRequests.add(request)
     // If sending fails, the socket closes. The caller notices this while it waits for the answer.
