@@ -15,8 +15,13 @@ import styles from './SaveOrSendPictureDialog.module.css'
 /**
  * The dialog that appears before one picture is saved or sent. The user chooses a collection, and can adjust the
  * picture first. If the picture is only sent (`tempOnlyTvSend`), the dialog offers no collections.
+ *
+ * The open dialog is a component of its own, because `useConnectTvThenSubmit` connects the TV until it unmounts.
  */
-export function SaveOrSendPictureDialog(props: SaveOrSendPictureProps) {
+export const SaveOrSendPictureDialog = (props: SaveOrSendPictureProps) =>
+  props.isOpen ? <OpenDialog {...props} /> : null
+
+function OpenDialog(props: SaveOrSendPictureProps) {
   const staging = useSaveAndSendChoice(props, useChosenOrSuggestedTv(props.tv), null)
   const isGuest = useStoreState(isStoreBuildGuest)
   const { form, canCollect, canSend } = staging
@@ -24,7 +29,7 @@ export function SaveOrSendPictureDialog(props: SaveOrSendPictureProps) {
   if (form.isOpen) return <CollectionFormModal {...form} />
   return (
     <Dialog
-      isOpen={props.isOpen}
+      isOpen
       size="small"
       title={isSendOnly ? 'Send to your TV' : 'Which collection?'}
       onClose={props.onClose}

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { StoreProvider } from 'easy-peasy'
-import type { ComponentType, ReactNode } from 'react'
+import { useState, type ComponentType, type ReactNode } from 'react'
 import toast from 'react-hot-toast'
 import { Link, MemoryRouter } from 'react-router'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -255,6 +255,20 @@ test('if the TV can’t be reached, the photos stay on the screen', async () => 
   await waitFor(() => expect(told).toEqual(["Couldn't connect to Hall"]))
   expect(chosen).toEqual([])
   await press('Send')
+})
+
+test('if the user closes the dialog for one picture while the TV connects, Orvella stops connecting it', async () => {
+  reach = () => new Promise(() => {})
+  const props = { tv: hall, tempOnlyTvSend: true, onSelectAuto() {} }
+  function Screen() {
+    const [isOpen, setOpen] = useState(true)
+    return <SaveOrSendPictureDialog {...props} isOpen={isOpen} onClose={() => setOpen(false)} />
+  }
+  show(<Screen />)
+  await press('Upload to TV')
+  await waitFor(() => expect(fake.callsTo('tvConnection.reach')).toHaveLength(1))
+  await press('Close')
+  await waitFor(() => expect(fake.callsTo('tvConnection.stopWaiting')).toHaveLength(1))
 })
 
 test('collections on this computer can be chosen while the account can’t be reached', async () => {
