@@ -19,7 +19,10 @@ export class OwedRecords<Owed extends object> {
     return this.latest?.userId === userId ? this.latest.owed : this.readStored(userId)
   }
 
-  /** Adds or removes changes. `edit` is called twice, because the record on disk lacks answered changes. */
+  /**
+   * Adds or removes changes. `edit` is called twice: for all changes in memory, and for those on disk, which lack the
+   * changes that the account has answered.
+   */
   change(userId: string, edit: (owed: DeepReadonly<Owed>) => DeepReadonly<Owed>): void {
     const owed = edit(this.read(userId))
     this.store(userId, edit(this.readStored(userId)))

@@ -10,7 +10,7 @@ import type {
 import { codedError, NOT_CONNECTED_MESSAGE } from '../../../shared/errorCodes'
 import type { BreadcrumbService } from '../../storage/breadcrumbService'
 import type { ErrorLogService } from '../../storage/errorLogService'
-import { authorizationPromptFor, messageThatClosesPrompt } from './pairing/allowPrompt'
+import { authorizationPromptFor, messageThatClosesPrompt } from './pairing/allowPromptTexts'
 import type { ArtOnTv } from '../art/artOnTv'
 import { artmodeValueOf } from '../art/artModeState'
 import type { ArtSettings } from '../art/artSettings'

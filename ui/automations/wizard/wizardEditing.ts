@@ -35,6 +35,7 @@ export function addStep(editing: WizardState): WizardState {
   return { ...changeForm(editing, { steps: [...steps, createDefaultStep()] }), activeStep: steps.length }
 }
 
+/** Does nothing if it is the only step. */
 export function removeStep(editing: WizardState, index: number): WizardState {
   const { form, activeStep, storedStepCount } = editing
   const steps = form.steps.filter((_, other) => other !== index)

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { TvAuthorizationPrompt, TvRecord } from '../../../../shared/bridge/tv'
 import { NotAllowedError } from '../../tvRefusals'
-import { authorizationPromptFor } from './allowPrompt'
+import { authorizationPromptFor } from './allowPromptTexts'
 
 test.each<[TvRecord | null, Partial<TvAuthorizationPrompt>, string]>([
   [null, { tv: null, is2024OrNewer: false }, 'Your TV'],

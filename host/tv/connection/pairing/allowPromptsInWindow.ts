@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { TvAuthorizationPrompt } from '../../../../shared/bridge/tv'
 import type { TvKey } from '../../../../shared/tvKeys'
-import { messageThatClosesPrompt } from './allowPrompt'
+import { messageThatClosesPrompt } from './allowPromptTexts'
 
 /**
  * Decides what the window says about the TVs' Allow questions. The window shows one prompt at a time. Requests to
