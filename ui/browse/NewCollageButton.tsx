@@ -10,7 +10,7 @@ interface NewCollageButtonProps {
   images: readonly Artwork[]
   selected: readonly Artwork[]
   /** How the tooltip names the pictures, for example "this collection's images". */
-  contents?: string
+  contentsInTooltip?: string
   /**
    * Whether a single selected picture becomes a polyptych (one picture across several panels). Otherwise, it starts an
    * ordinary collage.
@@ -28,7 +28,7 @@ const isPhoto = ({ recipe }: Artwork) => !isCollageRecipe(recipe)
 export function NewCollageButton({
   images,
   selected,
-  contents = "this collection's images",
+  contentsInTooltip = "this collection's images",
   makesPolyptychs = true,
   onBeforeOpen,
 }: NewCollageButtonProps) {
@@ -39,7 +39,7 @@ export function NewCollageButton({
     ? 'Spread the selected image across a multi-panel layout'
     : selected.length > 1
       ? 'Build a collage starting with the selected images'
-      : `Build a collage from ${contents}`
+      : `Build a collage from ${contentsInTooltip}`
   const open = () => {
     const placed = selected.filter(isPhoto)
     onBeforeOpen()

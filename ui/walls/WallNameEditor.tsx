@@ -9,13 +9,13 @@ import styles from './WallScreen.module.css'
 interface WallNameEditorProps {
   name: string
   /** The time of the last click on "Rename" in the sidebar's menu. Each new time opens the text field. */
-  startEditing?: number
+  renameRequestedAt?: number
   onRename(name: string): void
 }
 
 /** A wall's name as a heading that the user can change. */
-export function WallNameEditor({ name, startEditing, onRename }: WallNameEditorProps) {
-  const [isEditing, setEditing] = useRenamingState(startEditing)
+export function WallNameEditor({ name, renameRequestedAt, onRename }: WallNameEditorProps) {
+  const [isEditing, setEditing] = useRenamingState(renameRequestedAt)
 
   if (isEditing) {
     return (

@@ -120,7 +120,7 @@ function ShowWall({ wall, wallForArt, edits, tvs, openArt, sending, nameOf }: Sh
       title={
         <WallNameEditor
           name={wall.name}
-          startEditing={state?.renameWall}
+          renameRequestedAt={state?.renameWall}
           onRename={(name) => edits.change((wall) => ({ ...wall, name }))}
         />
       }

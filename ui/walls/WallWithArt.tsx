@@ -135,7 +135,7 @@ export function WallWithArt(props: WallWithArtProps) {
               <WallCropBar
                 name={isEach ? wallTvLabel(tvs.get(framed.panels[0]!.tvKey)) : 'Across the wall'}
                 zoom={framed.framing.zoom}
-                isMoved={isReframed(framed.framing)}
+                isReframed={isReframed(framed.framing)}
                 onZoom={(zoom) => change((art) => framed.withFraming(art, framingAtZoom(framed, zoom)))}
                 onReset={() => change((art) => framed.withFraming(art, null))}
                 onDone={isEach ? deselect : undefined}

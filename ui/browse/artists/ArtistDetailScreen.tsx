@@ -64,7 +64,7 @@ function ArtistPage({ slug, given, onRetry }: ArtistPageProps) {
           <NewCollageButton
             images={images}
             selected={selection.getSelectedArray()}
-            contents="this artist's work"
+            contentsInTooltip="this artist's work"
             makesPolyptychs={false}
             onBeforeOpen={selection.resetSelection}
           />

@@ -164,7 +164,7 @@ function Choices({ isOpen, imageData, isSelecting, lastCreatedId, onChoose }: Ch
         <li key={collection.id}>
           <CollectionButton
             collection={collection}
-            hasAnyPicture={holding.has(collection.id)}
+            hasAnyPictureToAdd={holding.has(collection.id)}
             onChoose={isMissingFromAccount(collection) ? null : () => onChoose(collection)}
           />
         </li>

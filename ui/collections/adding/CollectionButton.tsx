@@ -17,13 +17,13 @@ import styles from './CollectionButton.module.css'
 interface CollectionButtonProps {
   collection: UserCollection
   /** True if the collection already has at least one of the pictures to add. */
-  hasAnyPicture: boolean
+  hasAnyPictureToAdd: boolean
   /** Null if nothing can be added to the collection. */
   onChoose: (() => Promise<void>) | null
 }
 
 /** A button for choosing one of the user's collections. */
-export function CollectionButton({ collection, hasAnyPicture, onChoose }: CollectionButtonProps) {
+export function CollectionButton({ collection, hasAnyPictureToAdd, onChoose }: CollectionButtonProps) {
   const { name, emoji, isLocalOnly, conversionStatus } = collection
   const color = collection.color || defaultCollection.color
   const isMissing = isMissingFromAccount(collection)
@@ -75,7 +75,7 @@ export function CollectionButton({ collection, hasAnyPicture, onChoose }: Collec
       {running > 0 ? (
         <Spinner size={16} />
       ) : (
-        hasAnyPicture && <Check role="img" aria-label="Has it already" />
+        hasAnyPictureToAdd && <Check role="img" aria-label="Has it already" />
       )}
       <span className={styles.count}>{pictureCountToShow(collection)}</span>
     </button>

@@ -8,12 +8,13 @@ import { userCollectionsApi } from '../userCollectionsApi'
 /**
  * Creates a collection on the account for a collection that only this computer has. If the answer to an earlier attempt
  * was lost, the account may already have created the collection. So this first looks for an empty collection with the
- * same name that didn't exist before that attempt, and uses it.
+ * same name that didn't exist before that attempt, and uses it. `isRestoringMissing` is
+ * stored with the attempt, so that a later load repeats it in the same way.
  */
 export async function createLibraryCollectionOnAccount(
   { id, name, emoji, description, color }: UserCollection,
   userId: string,
-  restoreMissing: boolean,
+  isRestoringMissing: boolean,
 ): Promise<{ created: AccountCollection; isNew: boolean }> {
   const unlessSignedOut = createSignOutGuard()
   const list = await unlessSignedOut(userCollectionsApi.getUserCollections())
@@ -26,7 +27,7 @@ export async function createLibraryCollectionOnAccount(
     unlessSignedOut(findCreatedSince(listed, name, collections))
   const made = earlier && (await findMade(list))
   if (made) return { created: made, isNew: false }
-  const attempt = { userId, listed, restoreMissing }
+  const attempt = { userId, listed, restoreMissing: isRestoringMissing }
   await unlessSignedOut(hostBridge.collections.keepCreationAttempt(id, attempt))
   try {
     const created = await unlessSignedOut(

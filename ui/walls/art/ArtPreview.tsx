@@ -8,16 +8,16 @@ export const TRAY_PICTURE_WIDTH_PX = 480
 const SCREEN_WIDTH_PX = 1920
 
 /**
- * Art for the next send, drawn on a TV. `box` is the part of the picture to show. Without `box`, the picture is cut so
- * that it fills the TV's screen.
+ * Art for the next send, drawn on a TV. `visiblePart` is the part of the picture to show. If it is missing, the
+ * picture is cut so that it fills the TV's screen.
  */
-export function ArtPreview({ piece, box }: { piece: StagedArt; box?: Rect | null }) {
-  const style: CSSProperties = box
+export function ArtPreview({ piece, visiblePart }: { piece: StagedArt; visiblePart?: Rect | null }) {
+  const style: CSSProperties = visiblePart
     ? {
-        left: `${(-100 * box.left) / box.width}%`,
-        top: `${(-100 * box.top) / box.height}%`,
-        width: `${(100 * piece.width) / box.width}%`,
-        height: `${(100 * piece.height) / box.height}%`,
+        left: `${(-100 * visiblePart.left) / visiblePart.width}%`,
+        top: `${(-100 * visiblePart.top) / visiblePart.height}%`,
+        width: `${(100 * piece.width) / visiblePart.width}%`,
+        height: `${(100 * piece.height) / visiblePart.height}%`,
       }
     : { inset: 0, width: '100%', height: '100%', objectFit: 'cover' }
   return <PictureOverThumbnail piece={piece} style={style} />

@@ -114,7 +114,7 @@ export const TvWithArt = memo(function TvWithArt(props: TvWithArtProps) {
       isSelected={isCropTarget}
       withoutPill={isCropTarget}
       isFaded={props.isFaded}
-      preview={piece && <ArtPreview piece={piece} box={cut} />}
+      preview={piece && <ArtPreview piece={piece} visiblePart={cut} />}
       badge={
         (hint && <span className={styles.hint}>{hint}</span>) ||
         (status && (

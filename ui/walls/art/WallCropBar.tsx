@@ -9,7 +9,7 @@ import styles from './WallArt.module.css'
 interface WallCropBarProps {
   name: string
   zoom: number
-  isMoved: boolean
+  isReframed: boolean
   onZoom(zoom: number): void
   onReset(): void
   onDone?(): void
@@ -22,7 +22,7 @@ interface WallCropBarProps {
 export function WallCropBar({
   name,
   zoom,
-  isMoved,
+  isReframed,
   onZoom,
   onReset,
   onDone,
@@ -54,7 +54,7 @@ export function WallCropBar({
         onClick={() => onZoom(zoom + ART_ZOOM_STEP)}
       />
       <output>{Math.round(zoom * 100)}%</output>
-      {isMoved && (
+      {isReframed && (
         <IconButton
           small
           label="Reset"

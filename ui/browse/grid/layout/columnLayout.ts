@@ -32,17 +32,17 @@ const mostAhead = 1
 /**
  * Assigns each picture to a column, given the pictures' shapes (width by height). The columns take turns, so that the
  * list reads from left to right. But if a column is much longer than the shortest one, the shortest one gets the
- * picture. Otherwise, neighbours in the list could be several screens apart. Pictures with a column in `assigned` keep
+ * picture. Otherwise, neighbours in the list could be several screens apart. Pictures with a column in `assignedBefore` keep
  * it.
  */
 export function assignColumns(
   columns: number,
   shapes: readonly number[],
-  assigned: readonly number[] = [],
+  assignedBefore: readonly number[] = [],
 ): number[] {
   const ends = new Array<number>(columns).fill(0)
   return shapes.map((shape, pictureIndex) => {
-    const column = assigned[pictureIndex] ?? nextColumn(ends, pictureIndex % columns)
+    const column = assignedBefore[pictureIndex] ?? nextColumn(ends, pictureIndex % columns)
     ends[column]! += 1 / shape + gap
     return column
   })
