@@ -51,8 +51,8 @@ const failedAttempts = new Map<string, readonly string[]>()
 
 /**
  * Creates a new collection on the account, but only once: if the answer to this or an earlier attempt was lost, finds
- * the collection that the account has already created. `idsOnAccountBefore` are the ids of the collections that the account had
- * before this call.
+ * the collection that the account has already created. `idsOnAccountBefore` are the ids of the
+ * collections that the account had before this call.
  */
 export async function createNewCollectionOnAccount(
   { name, emoji, description, color }: Pick<UserCollection, 'name' | 'emoji' | 'description' | 'color'>,

@@ -40,8 +40,8 @@ const placed = ({ x, y, width, height }: Rect): CSSProperties => ({
 })
 
 /**
- * Draws a picture in a matte, as the TV shows it. `matteColor` is the colour itself, not its id such as "polar". Mats by Orvella aren't drawn here, because they are part of the
- * picture's file.
+ * Draws a picture in a matte, as the TV shows it. `matteColor` is the colour itself, not its id such as "polar".
+ * Mats by Orvella aren't drawn here, because they are part of the picture's file.
  */
 export function MattePreview({
   matteType = 'modern',

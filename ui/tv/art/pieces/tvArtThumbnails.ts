@@ -59,7 +59,10 @@ export class TvArtThumbnails {
     this.tell(known)
   }
 
-  /** Drops all waiting requests, and ignores answers that still arrive. New requests wait until `resumeAndShowCached` is called. */
+  /**
+   * Drops all waiting requests, and ignores answers that still arrive. New requests wait until `resumeAndShowCached` is
+   * called.
+   */
   pause(): void {
     for (const timer of this.round.retryTimers.values()) window.clearTimeout(timer)
     this.round = new Round()
