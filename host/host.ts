@@ -243,8 +243,7 @@ export function createHost(options: HostOptions) {
     pushes,
     tray,
     thumbnails,
-    piecesGone: (tv, contentIds) =>
-      void sentArtReconciler.removeRecordsOfPiecesDeletedElsewhere(tv, contentIds),
+    piecesGone: (tv, contentIds) => void sentArtReconciler.removeRecordsOfPieces(tv, contentIds),
     tvConnected(connection) {
       void applyMissedSettings({ ...options, scenes, scheduler, settings, storage }, connection)
       // While the TV wasn't connected, it couldn't report which pieces other devices deleted. So its list is read now.

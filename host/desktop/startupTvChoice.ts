@@ -20,11 +20,11 @@ export class StartupTvChoice {
   ) {}
 
   chooseSoonAfterPageLoad(): void {
-    setTimeout(() => void this.selectAndWakePrimaryTvIfAutoReconnect(), AFTER_LOAD_MS)
+    setTimeout(() => void this.autoReconnectPrimaryTv(), AFTER_LOAD_MS)
   }
 
   /** Does nothing if the user has opened a TV meanwhile. Errors are only logged. */
-  async selectAndWakePrimaryTvIfAutoReconnect(): Promise<void> {
+  async autoReconnectPrimaryTv(): Promise<void> {
     try {
       const { primaryTvKey, autoReconnectEnabled } = this.settings.current().tv
       const { mayWake, pool } = this

@@ -30,7 +30,7 @@ export const hasUnsentEdit = ({ cloudSyncedAt, createdAt, updatedAt }: Scene): b
   updatedAt > (cloudSyncedAt ?? createdAt)
 
 /** Returns the account's scene, together with what only this computer knows about it, such as its pictures' sources. */
-export function combineWithWhatOnlyThisComputerKnows(
+export function mergeWithStoredScene(
   remote: CloudScene,
   stored: Scene | undefined,
   now: string,

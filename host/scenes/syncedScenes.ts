@@ -1,6 +1,6 @@
 import type { Scene } from '../../shared/bridge/scenesAndWalls'
 import {
-  combineWithWhatOnlyThisComputerKnows,
+  mergeWithStoredScene,
   hasUnsentEdit,
   type CloudPiece,
   type CloudScene,
@@ -96,7 +96,7 @@ export class SyncedScenes {
         }
         return stored
       }
-      const scene = combineWithWhatOnlyThisComputerKnows(remote, stored, this.now().toISOString(), findSource)
+      const scene = mergeWithStoredScene(remote, stored, this.now().toISOString(), findSource)
       await this.scenes.replaceAll(
         stored ? scenes.map((one) => (one === stored ? scene : one)) : [...scenes, scene],
       )

@@ -251,7 +251,7 @@ export class ChromiumDesktop implements Desktop {
   createWindow(options: WindowOptions): ChromiumWindow {
     const window = this.openWindows.create(options)
     if (!this.hasDisplay) {
-      this.overlays.showNewestWindowInTabsOfClosedWindows()
+      this.overlays.redirectTabsOfClosedWindows()
       if (options.show) (this.options.tell ?? console.log)(this.invitation)
     }
     return window

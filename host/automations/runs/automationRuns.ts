@@ -31,10 +31,7 @@ export interface RunOptions {
   /** Coordinates the runs of the account's automations with the user's other computers. */
   runCoordinator?: Pick<
     RunCoordinator,
-    | 'syncAccountBeforePlannedRun'
-    | 'reachTvsWaitForTurnAndSyncAccount'
-    | 'claimRun'
-    | 'pollResultOfOtherComputer'
+    'syncAccountBeforeRun' | 'reachTvsAndWaitForTurn' | 'claimRun' | 'pollResultOfOtherComputer'
   >
 }
 
@@ -157,11 +154,12 @@ export class AutomationRuns {
     if (coordinator && due !== null && isOverAMinuteLate(due, clock.now())) {
       // While this computer was asleep, another one may have run the automation, and the user may have switched the TVs
       // off again. So this asks the account first, before any TV is woken.
-      await coordinator.syncAccountBeforePlannedRun()
+      await coordinator.syncAccountBeforeRun({ isPlanned: true })
       const synced = store.findVisibleToUser(id)
       if (synced && hasSucceededOrIsUnderWay(synced, due, clock.now())) return leaveToOtherComputer()
     }
-    await coordinator?.reachTvsWaitForTurnAndSyncAccount(requested, due !== null)
+    if (due !== null) await coordinator?.reachTvsAndWaitForTurn(requested)
+    await coordinator?.syncAccountBeforeRun({ isPlanned: due !== null })
     const current = store.findVisibleToUser(id)
     if (!current) return this.skip(id, source, 'no-longer-due')
     if (hasSucceededOrIsUnderWay(current, due, clock.now())) return leaveToOtherComputer()

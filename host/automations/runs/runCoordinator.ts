@@ -62,20 +62,17 @@ export class RunCoordinator {
     private readonly times = usualTimes,
   ) {}
 
-  /** Syncs with the account before a planned run. Unlike `reachTvsWaitForTurnAndSyncAccount`, this wakes no TV. */
-  async syncAccountBeforePlannedRun(): Promise<void> {
-    await this.syncAccount(this.times.firstSyncTimeout)
+  /** Syncs with the account, because another computer may have changed the automation or run it already. */
+  async syncAccountBeforeRun({ isPlanned }: { isPlanned: boolean }): Promise<void> {
+    await this.syncAccount(isPlanned ? this.times.firstSyncTimeout : this.times.accountTimeout)
   }
 
   /**
-   * Syncs with the account, because another computer may have changed the automation or run it already. Before a
-   * planned run, first waits for a random time, so that the user's computers don't begin together.
+   * Before a planned run, connects the automation's TVs, which may switch them on. Then waits for a random time, so that
+   * the user's computers don't begin together.
    */
-  async reachTvsWaitForTurnAndSyncAccount(automation: Automation, isPlanned: boolean): Promise<void> {
-    if (isPlanned) {
-      await pause((await this.waitTimeFor(automation)) + Math.random() * this.times.randomWait)
-    }
-    await this.syncAccount(isPlanned ? this.times.firstSyncTimeout : undefined)
+  async reachTvsAndWaitForTurn(automation: Automation): Promise<void> {
+    await pause((await this.waitTimeFor(automation)) + Math.random() * this.times.randomWait)
   }
 
   private async waitTimeFor(automation: Automation): Promise<number> {
@@ -114,7 +111,7 @@ export class RunCoordinator {
   private async didLastRun(id: string): Promise<boolean> {
     const { scheduler, pictureCycles } = this.host
     // Another computer may have run the automation while this one was asleep.
-    await this.syncAccountBeforePlannedRun()
+    await this.syncAccountBeforeRun({ isPlanned: true })
     const lastRunAt = (await scheduler.getAutomationById(id))?.lastRunAt
     return !lastRunAt || pictureCycles.hasThisComputerRunSince(id, lastRunAt)
   }

@@ -362,7 +362,7 @@ test('a computer that wakes up late wakes no TV for a run that another one has d
   anna.automations = [{ id: '1', name: 'Morning', action, ...daily }]
   const here = computer({ clock })
   const runCoordinator = coordinatorOf(here)
-  const wakeTvs = vi.spyOn(runCoordinator, 'reachTvsWaitForTurnAndSyncAccount')
+  const wakeTvs = vi.spyOn(runCoordinator, 'reachTvsAndWaitForTurn')
   const run = vi.fn(async () => {})
   await here.scheduler.initialize(run, null, { runCoordinator })
   await report(here)

@@ -5,7 +5,7 @@ import type { JsonObject } from '../../../shared/jsonObject'
 import { showSceneForAutomation } from '../../scenes/showScene'
 import { pickArtworkForOneTv, pickArtworkForSeveralTvs } from './pickStepArtwork'
 import { createSameRequestRunner, type OwnTvsRunner, type RequestRunner, type TargetRunner } from './runOnTvs'
-import { sendArtworkAndShowOnceInArtMode, showRandomPieceOnceInArtMode } from './showArtOnOneTv'
+import { sendArtworkAndShowInArtMode, showRandomPieceInArtMode } from './showArtOnOneTv'
 import { sendArtworkToTvsInArtMode, showRandomPieceOnTvsInArtMode } from './showArtOnSeveralTvs'
 import { runSyncCollectionStep } from './syncCollectionStep'
 
@@ -91,7 +91,7 @@ const stepTypes: StepTypes = {
     },
     wakesTvs: true,
     run: {
-      onOneTv: (run, { artwork }) => sendArtworkAndShowOnceInArtMode(run, artwork),
+      onOneTv: (run, { artwork }) => sendArtworkAndShowInArtMode(run, artwork),
       onSeveralTvs: (run, { artwork, spread }) =>
         sendArtworkToTvsInArtMode(run, spread || (run.wall ? 'split' : 'same'), async (tvs) => {
           check(artwork, 'This action is missing artwork.')
@@ -133,8 +133,8 @@ const stepTypes: StepTypes = {
     run: {
       onOneTv: async (run, params) =>
         params.randomSource === 'tv-tracking'
-          ? showRandomPieceOnceInArtMode(run, params)
-          : sendArtworkAndShowOnceInArtMode(run, await pickArtworkForOneTv(run, params)),
+          ? showRandomPieceInArtMode(run, params)
+          : sendArtworkAndShowInArtMode(run, await pickArtworkForOneTv(run, params)),
       onSeveralTvs: (run, params) =>
         params.randomSource === 'tv-tracking'
           ? showRandomPieceOnTvsInArtMode(run, params)

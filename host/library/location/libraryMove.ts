@@ -92,7 +92,7 @@ export class LibraryMove {
    * If a move was interrupted and the library is already complete in the new save folder, changes the settings to this
    * folder. Otherwise, the library stays in the old save folder.
    */
-  async switchToNewFolderIfMoveWasComplete(): Promise<void> {
+  async recoverInterruptedMove(): Promise<void> {
     const { folder, files, settings } = this.context
     const pending = this.readPending()
     if (!pending) return

@@ -108,7 +108,7 @@ export class SaveFolderChoice {
     }
     const isFirstStart = (library.migrationVersion ?? 0) < LIBRARY_MIGRATION_VERSION
     try {
-      await this.move.switchToNewFolderIfMoveWasComplete()
+      await this.move.recoverInterruptedMove()
       await (isFirstStart || isChosen ? folder.ensureBaseDir() : folder.requireLibrary())
       await this.move.updatePathsAndDeleteLeftovers()
       await migrateLegacyCollections(this.context)

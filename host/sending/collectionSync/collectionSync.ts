@@ -16,7 +16,7 @@ import { RunningSync, SyncEnded } from './runningSync'
 import { artworkOf, createSyncStatusItem } from './syncItems'
 import { planSync } from './syncPlan'
 import { SyncProgress } from './syncProgress'
-import { readSyncSituationAndForgetUncertainPieces, type ItemOnTv } from './syncSituation'
+import { readSyncSituation, type ItemOnTv } from './syncSituation'
 import { SyncUploads } from './syncUploads'
 
 const notConnected = 'Connect to a TV before syncing a collection'
@@ -78,7 +78,7 @@ async function sendCollection(
 ): Promise<void> {
   sync.throwIfStopped()
   await importOldSyncedPieces(host)
-  const situation = await readSyncSituationAndForgetUncertainPieces(host, request, sync)
+  const situation = await readSyncSituation(host, request, sync)
   const { items, lastSync, orientation } = situation
   progress.counts.totalItems = progress.counts.uploadTotalItems = items.length
   sync.throwIfStopped()

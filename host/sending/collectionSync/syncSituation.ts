@@ -38,7 +38,7 @@ export interface ItemOnTv extends UploadedFile {
  * Reads the collection, the TV's list, and what Orvella has sent to the TV. Also removes entries from the upload ledger
  * if their pieces may have been deleted when the last sync was interrupted.
  */
-export async function readSyncSituationAndForgetUncertainPieces(
+export async function readSyncSituation(
   host: Host,
   { remoteImages, orientationMode }: CollectionSyncRequest,
   { tv, ids: { collectionId, tvKey } }: RunningSync,

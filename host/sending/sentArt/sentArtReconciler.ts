@@ -53,10 +53,10 @@ export class SentArtReconciler {
    * Removes the records of pieces that another device has deleted. Call this also with the ids of pieces that another
    * device has added, because TVs give the ids of deleted pieces to new ones.
    */
-  async removeRecordsOfPiecesDeletedElsewhere(tv: TrackedTv, contentIds: readonly string[]): Promise<void> {
+  async removeRecordsOfPieces(tv: TrackedTv, contentIds: readonly string[]): Promise<void> {
     const { uploadLedger, sentArt } = this.context
     await uploadLedger.removeByContentIds(tv, contentIds)
-    if (await sentArt.removeRecordsOfPiecesDeletedElsewhere(tv, contentIds)) this.notifyWindowSoon()
+    if (await sentArt.removeRecordsOfPieces(tv, contentIds)) this.notifyWindowSoon()
   }
 
   /**

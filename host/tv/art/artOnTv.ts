@@ -187,7 +187,8 @@ export class ArtOnTv {
     return gone.length > 0 ? { deleted, failed, gone } : { deleted, failed }
   }
 
-  async getMatteListOrEmptyIfUnanswered(contentId: string): Promise<MatteList> {
+  /** Empty if the TV doesn't answer. Rejects if it refuses the request or isn't connected. */
+  async getMatteListOrEmpty(contentId: string): Promise<MatteList> {
     const events = ['matte_list', 'get_matte_list']
     const fields = { content_id: contentId }
     const answer = await this.context.requests.ask('get_matte_list', fields, events, undefined, randomUUID())
@@ -209,7 +210,8 @@ export class ArtOnTv {
     return answer
   }
 
-  async getPhotoFilterListOrEmptyIfUnanswered(): Promise<PhotoFilter[]> {
+  /** Empty if the TV doesn't answer. Rejects if it refuses the request or isn't connected. */
+  async getPhotoFilterListOrEmpty(): Promise<PhotoFilter[]> {
     const events = ['photo_filter_list', 'get_photo_filter_list']
     const answer = await this.context.requests.ask('get_photo_filter_list', {}, events)
     return listOf(answer?.filter_list) as PhotoFilter[]

@@ -72,7 +72,7 @@ export class Overlays {
   }
 
   /** Orvella can't close tabs in the user's own browser. So tabs of a closed window show the newest window instead. */
-  showNewestWindowInTabsOfClosedWindows(): void {
+  redirectTabsOfClosedWindows(): void {
     for (const window of this.sockets.keys()) if (window.destroyed) this.send(window, { type: 'move' })
   }
 
