@@ -40,7 +40,7 @@ import { PanelFiles } from './images/panelFiles'
 import { OldSavedSends } from './walls/oldSavedSends'
 import { SceneService } from './scenes/sceneService'
 import { createSyncedSceneSourceFinder } from './scenes/sceneSources'
-import { CollectionSyncRuns } from './sending/collectionSync/collectionSyncRuns'
+import { ActiveCollectionSync } from './sending/collectionSync/activeCollectionSync'
 import { PieceActions } from './sending/pieceActions'
 import { PictureUploads } from './sending/pictureUploads'
 import { SentArtReconciler } from './sending/sentArt/sentArtReconciler'
@@ -125,12 +125,12 @@ export function createHost(options: HostOptions) {
     places: desktop.paths,
     accountServer: configuration.accountServer,
     collectionMoved(from, to) {
-      collectionSyncRuns.changeCollectionId(from, to)
+      activeCollectionSync.changeCollectionId(from, to)
       void uploadLedger.changeCollectionId(from, to)
     },
     photosOfScenes: () => scenes.photosNotSentYet(),
   })
-  const collectionSyncRuns = new CollectionSyncRuns()
+  const activeCollectionSync = new ActiveCollectionSync()
 
   // Windows and the tray
 
@@ -188,7 +188,7 @@ export function createHost(options: HostOptions) {
         library,
         thumbnails,
       ],
-      others: () => [automations, wallSync, collectionSyncRuns],
+      others: () => [automations, wallSync, activeCollectionSync],
     },
     storage,
   )
@@ -382,7 +382,7 @@ export function createHost(options: HostOptions) {
 
     handlers: new HandlerRegistry(),
     pushes,
-    collectionSyncRuns,
+    activeCollectionSync,
     assistant: new AssistantService(),
     mainWindowRequests,
     pageUnloader,

@@ -196,7 +196,10 @@ describe('Quitting', () => {
     await eventually(() => expect(titles()).toEqual(['Restart Orvella?', 'Quit Orvella?']))
     expect(desktop.exitCode).toBeNull()
     await setBusy(false)
-    const end = host.collectionSyncRuns.registerActiveRun({ collectionId: 'sea', tvKey: '10.0.0.1' } as never)
+    const end = host.activeCollectionSync.registerActiveRun({
+      collectionId: 'sea',
+      tvKey: '10.0.0.1',
+    } as never)
     expect(await ask('updater.install')).toEqual({ ok: true, action: 'cancelled' })
     end()
     const isMoving = vi.spyOn(host.library, 'isMoving', 'get').mockReturnValue(true)

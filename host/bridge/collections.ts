@@ -14,7 +14,7 @@ import { newWakeReason } from '../tv/wakeReason'
 const ATTEMPTS_KEY = 'collectionCreationAttempts'
 
 export const collectionsHandlers = (host: Host): Handlers => {
-  const { library, pictures, settings, storage, collectionSyncRuns, automations, pushes } = host
+  const { library, pictures, settings, storage, activeCollectionSync, automations, pushes } = host
   const conversion = (request: ConversionRequest) => ({
     ...request,
     imageProcessor: pictures,
@@ -77,7 +77,7 @@ export const collectionsHandlers = (host: Host): Handlers => {
     'collections.getTvSyncStatus': (_context, collectionId, tvKey) =>
       library.getTvSyncStatus(collectionId, tvKey),
     'collections.getActiveTvSyncs': async () => {
-      const run = collectionSyncRuns.getActiveRun()
+      const run = activeCollectionSync.getActiveRun()
       const syncs = await library.listTvSyncStatuses({ states: ['syncing', 'interrupted', 'failed'] })
       const saved = settings.current().tv.selectedTVs.map(({ deviceKey }) => deviceKey)
       return syncs
@@ -91,7 +91,7 @@ export const collectionsHandlers = (host: Host): Handlers => {
       await library.updateExistingTvSyncStatus(collectionId, tvKey, { isDismissed: true })
     },
     'collections.picturesChanged': (_context, collectionId, remoteImages) =>
-      collectionSyncRuns.updateRemoteImages(collectionId, remoteImages),
+      activeCollectionSync.updateRemoteImages(collectionId, remoteImages),
     'collections.applyCollectionToConnectedTv': (context, request) =>
       // The sync fails before the user closes the dialog, because automations wait until it has ended.
       syncCollectionToTv(host, request, (tv, signal) =>
@@ -101,6 +101,6 @@ export const collectionsHandlers = (host: Host): Handlers => {
         }),
       ),
     'collections.simulateCollectionTvSync': (_context, request) => simulateCollectionTvSync(host, request),
-    'collections.cancelCollectionTvSync': (_context, target) => collectionSyncRuns.requestStop(target),
+    'collections.cancelCollectionTvSync': (_context, target) => activeCollectionSync.requestStop(target),
   }
 }

@@ -10,7 +10,7 @@ import { imageHandlers } from './image'
 import { installationHandlers } from './installation'
 import { libraryHandlers } from './library'
 import type { Handlers } from './registry'
-import { savedTvsHandlers } from './savedTvs'
+import { savedTvConnectionHandlers } from './savedTvConnections'
 import { scenesHandlers } from './scenes'
 import { schedulerHandlers } from './scheduler'
 import { settingsHandlers } from './settings'
@@ -40,7 +40,7 @@ const handlerTables: ((host: Host) => Handlers)[] = [
   collectionsHandlers,
   libraryHandlers,
   assistantHandlers,
-  savedTvsHandlers,
+  savedTvConnectionHandlers,
   tvConnectionHandlers,
   tvDiscoveryHandlers,
   tvArtHandlers,

@@ -40,7 +40,7 @@ test('without access to the library’s folder, the user is asked for it once, a
 })
 
 test('the window gets the progress of a conversion, and sees which sync is running', async () => {
-  const { desktop, collectionSyncRuns, library, ask, heard } = createTestHostWithPage()
+  const { desktop, activeCollectionSync, library, ask, heard } = createTestHostWithPage()
   const localPath = join(desktop.paths.pictures, 'a.jpg')
   writeFileSync(localPath, 'a photo')
   const request = {
@@ -63,7 +63,7 @@ test('the window gets the progress of a conversion, and sees which sync is runni
   // The list is sorted by time. Without a pause, both updates could have the same time.
   await pause(2)
   await library.updateTvSyncStatus('local-1', run.tvKey, { state: 'syncing' })
-  collectionSyncRuns.registerActiveRun({ ...run, tvName: null, startedAt: '' })
+  activeCollectionSync.registerActiveRun({ ...run, tvName: null, startedAt: '' })
   expect(await ask('collections.getActiveTvSyncs')).toMatchObject([
     { tvKey: 'hall', isRunning: true },
     { tvKey: 'attic', isRunning: false },

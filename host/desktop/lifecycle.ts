@@ -54,7 +54,7 @@ export function listenToLaunches(host: Host): void {
  * automations, or interrupt work such as sending pictures.
  */
 export function registerQuitHandlers(
-  host: Pick<Host, 'collectionSyncRuns' | 'desktop' | 'library' | 'quitting' | 'scheduler'>,
+  host: Pick<Host, 'activeCollectionSync' | 'desktop' | 'library' | 'quitting' | 'scheduler'>,
   { whenQuitting, afterWindowsClosed }: { whenQuitting: () => void; afterWindowsClosed: () => void },
 ) {
   const { desktop, quitting } = host

@@ -11,7 +11,7 @@ export interface Quitting {
   busyPages: WeakSet<DesktopPage>
 }
 
-type WorkingHost = Pick<Host, 'collectionSyncRuns' | 'desktop' | 'library' | 'quitting'>
+type WorkingHost = Pick<Host, 'activeCollectionSync' | 'desktop' | 'library' | 'quitting'>
 
 /** Quits Orvella. Asks the user first if this would stop automations or interrupt work. */
 export async function requestAppQuit(host: WorkingHost & Pick<Host, 'scheduler'>): Promise<void> {
@@ -67,7 +67,7 @@ export async function confirmRestartIfBusy(host: WorkingHost): Promise<boolean> 
 }
 
 /** What quitting would interrupt, and what would become of it. Null if there is no such work. */
-function findUnfinishedWork({ desktop, quitting, collectionSyncRuns, library }: WorkingHost) {
+function findUnfinishedWork({ desktop, quitting, activeCollectionSync, library }: WorkingHost) {
   if (library.isMoving) {
     return {
       message: 'Orvella is still moving your library.',
@@ -75,7 +75,7 @@ function findUnfinishedWork({ desktop, quitting, collectionSyncRuns, library }: 
     }
   }
   const isBusy =
-    collectionSyncRuns.getActiveRun() !== null ||
+    activeCollectionSync.getActiveRun() !== null ||
     desktop.windows().some(({ page }) => page !== null && quitting.busyPages.has(page))
   if (!isBusy) return null
   return {

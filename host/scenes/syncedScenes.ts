@@ -63,7 +63,7 @@ export class SyncedScenes {
    * the account never got is kept. If its wall is gone, it becomes a scene without a wall. Returns whether anything has
    * changed.
    */
-  applyDeletionOnOtherDevice(id: string, isWallGone: boolean): Promise<boolean> {
+  deleteOrDetachUnlessEdited(id: string, isWallGone: boolean): Promise<boolean> {
     return this.scenes.withLockedCopies(async (scenes) => {
       const scene = scenes.find((one) => one.id === id)
       if (!scene) return false

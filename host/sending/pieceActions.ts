@@ -33,8 +33,8 @@ export class PieceActions {
   constructor(private readonly context: Context) {}
 
   /**
-   * Shows a piece, even if other art was chosen for the TV meanwhile. If the piece had to be sent first, pass the `claim`
-   * that was created when it was chosen. Otherwise, the piece counts as chosen now. Returns the TV's answer, which is
+   * Always shows the piece, even if other art was chosen for the TV meanwhile. `claim` says when the piece was chosen, so
+   * that no earlier choice replaces it. Pass it if the piece had to be sent first. Otherwise, it counts as chosen now. Returns the TV's answer, which is
    * null if the TV is connected but hasn't answered.
    */
   async showAsLatestChoice(

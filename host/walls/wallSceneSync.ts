@@ -115,7 +115,7 @@ export class WallSceneSync {
     const isWallGone = !includesWallOfScene(settings.current().walls, scene)
     const isOnAccount = account.scenes.some((remote) => remote.id === id)
     if (!isWallGone && (isOnAccount || !includesWallOfScene(account.walls, scene))) return
-    if (await scenes.synced.applyDeletionOnOtherDevice(id, isWallGone)) noteChange()
+    if (await scenes.synced.deleteOrDetachUnlessEdited(id, isWallGone)) noteChange()
     else await this.sendScene(userId, id).catch(logIfRefused)
   }
 

@@ -85,7 +85,7 @@ export class TvPorts {
    * Makes picture transfers hang, as when the TV loses its power: the connections stay open, but the TV reads nothing
    * more.
    */
-  pauseSideSockets() {
+  hangOpenTransfers() {
     for (const socket of this.sideSockets) socket.pause()
   }
 

@@ -127,7 +127,7 @@ export class SimulatedTv implements NetworkDevice {
     } else {
       this.pairing.dismissPrompts()
       this.channels.pauseReading()
-      this.servers.pauseSideSockets()
+      this.servers.hangOpenTransfers()
     }
     this.eventLog.reportChange()
   }

@@ -297,7 +297,7 @@ test('An automation’s sync waits until the user’s sync of another collection
     await ask('collections.appendToLocal', { collectionId: ['hills', 'sea'][i], localInputs })
   }
   const byUser = ask('collections.applyCollectionToConnectedTv', { collectionId: 'hills', tvKey: 'tv 0' })
-  await eventually(() => expect(host.collectionSyncRuns.getActiveRun()).toBeTruthy())
+  await eventually(() => expect(host.activeCollectionSync.getActiveRun()).toBeTruthy())
   const byAutomation = run(await create(syncOf([])))
   expect(await Promise.all([byUser, byAutomation])).toMatchObject([{ state: 'completed' }, { ok: true }])
   expect(home.tvs[1]!.gallery.pieces).toHaveLength(1)
@@ -306,7 +306,7 @@ test('An automation’s sync waits until the user’s sync of another collection
 test('While an automation’s sync waits for another sync, other automations can use its TV', async () => {
   const { home, host, create, run } = await startHostWithSavedTvs()
   const other = { collectionId: 'hills', tvKey: 'tv 0', tvName: null, startedAt: '' }
-  const endOther = host.collectionSyncRuns.registerActiveRun(other)
+  const endOther = host.activeCollectionSync.registerActiveRun(other)
   const waiting = run(await create(syncOf([]))).catch(() => {})
   await run(await create({ type: 'set-brightness', params: { value: 3 } }))
   expect(home.tvs[1]!.receivedRequests('set_brightness')).toHaveLength(1)
@@ -373,7 +373,7 @@ test('If a collection is deleted while its sync waits for another one, the TV ke
   const sync = syncOf(await createColoredPhotos([200, 0, 0]))
   askWindow.mockImplementationOnce(async () => {
     const other = { collectionId: 'hills', tvKey: 'tv 0', tvName: null, startedAt: '' }
-    setTimeout(host.collectionSyncRuns.registerActiveRun(other), 300)
+    setTimeout(host.activeCollectionSync.registerActiveRun(other), 300)
     return [sync]
   })
   askWindow.mockResolvedValueOnce([null])

@@ -12,9 +12,9 @@ const LOOK_MS = 500
 
 /** Waits until no collection is being synced, because only one sync can run at a time. */
 export async function waitUntilNoSyncRuns({
-  collectionSyncRuns,
-}: Pick<Host, 'collectionSyncRuns'>): Promise<void> {
-  while (collectionSyncRuns.getActiveRun()) await pause(LOOK_MS)
+  activeCollectionSync,
+}: Pick<Host, 'activeCollectionSync'>): Promise<void> {
+  while (activeCollectionSync.getActiveRun()) await pause(LOOK_MS)
 }
 
 /** Syncs a collection to one TV. The window shows the progress, as for a sync that the user starts in the window. */
@@ -55,7 +55,7 @@ async function readCollectionWhenNoSyncRuns(
     if (isEmpty && (type !== 'local' || requestedDeletionScopeOf(params) === 'all')) {
       throw new Error('This collection needs saved images before it can be scheduled')
     }
-    if (host.collectionSyncRuns.getActiveRun()) continue
+    if (host.activeCollectionSync.getActiveRun()) continue
     const request = {
       collectionId,
       tvKey: tvKeyOf(tv)!,

@@ -41,7 +41,7 @@ export async function syncCollectionToTv(
     startedAt: new Date().toISOString(),
     connecting,
   }
-  const endRun = host.collectionSyncRuns.registerActiveRun(ids)
+  const endRun = host.activeCollectionSync.registerActiveRun(ids)
   try {
     await connect(tv, connecting.signal).catch((error: unknown) => {
       if (!connecting.signal.aborted) throw error

@@ -42,17 +42,17 @@ export async function planPiecesToClear(
 
   const current = datesOf(contentIdsOf(onTv), listed)
   const { toDelete, toKeep } = splitRemoved(situation, onTv, await allCollectionsSyncedToTv(host, sync))
-  const removed = datesOf(contentIdsOf(toDelete), listed)
-  if (!left) return { toClear: { confirmedAt, pieces: { ...current, ...removed } }, released: toKeep }
-  // `waiting` also has pieces of pictures that were removed from the collection. Another collection may need them now, so
-  // only those in `removed` are deleted, unless the user wanted to delete everything.
+  const unneeded = datesOf(contentIdsOf(toDelete), listed)
+  if (!left) return { toClear: { confirmedAt, pieces: { ...current, ...unneeded } }, released: toKeep }
+  // `left` also has pieces of pictures that were removed from the collection. Another collection may need some of them
+  // now, so only those in `unneeded` are deleted, unless the user wanted to delete everything.
   const waiting = Object.entries(piecesStillToClear(left, situation)).filter(
     ([id]) => clearScope === 'all' || Object.hasOwn(current, id),
   )
   const isConfirmedAgain = request.clearScope && request.clearScope !== 'none'
   const toClear = {
     confirmedAt: isConfirmedAgain ? confirmedAt : left.confirmedAt,
-    pieces: { ...Object.fromEntries(waiting), ...removed },
+    pieces: { ...Object.fromEntries(waiting), ...unneeded },
   }
   return { toClear, released: toKeep }
 }

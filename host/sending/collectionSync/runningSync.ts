@@ -1,7 +1,7 @@
 import type { TvRecord } from '../../../shared/bridge/tv'
 import { isSameTv } from '../../../shared/tvKeys'
 import type { Host } from '../../host'
-import type { CollectionSyncRun } from './collectionSyncRuns'
+import type { CollectionSyncRun } from './activeCollectionSync'
 
 /** Why a sync ends early. `stopped` also means that the collection was deleted during the sync. */
 export type EndReason = 'stopped' | 'connection-lost' | 'tv-removed'
@@ -16,8 +16,8 @@ export class SyncEnded extends Error {
 /** The collection and the TV of a sync that is under way. */
 export class RunningSync {
   constructor(
-    private readonly host: Pick<Host, 'settings' | 'collectionSyncRuns'>,
-    /** `CollectionSyncRuns` updates the ids of the collection and the TV if they change during the sync. */
+    private readonly host: Pick<Host, 'settings' | 'activeCollectionSync'>,
+    /** `ActiveCollectionSync` updates the ids of the collection and the TV if they change during the sync. */
     readonly ids: CollectionSyncRun & { tvName: string },
     /** The TV's last known record, by which the TV is found while its key is being changed. */
     private lastRecord: TvRecord,
@@ -35,7 +35,7 @@ export class RunningSync {
 
   /** Whether the user has stopped the sync. */
   get isStopped(): boolean {
-    return this.host.collectionSyncRuns.isStopRequested(this.ids.collectionId, this.ids.tvKey)
+    return this.host.activeCollectionSync.isStopRequested(this.ids.collectionId, this.ids.tvKey)
   }
 
   throwIfStopped(): void {

@@ -11,12 +11,12 @@ const tvName = 'Simulated TV'
  * Imitates a sync without a TV, to test how the window shows syncs. Sends events and stores a status like a real sync.
  */
 export async function simulateCollectionTvSync(
-  host: Pick<Host, 'library' | 'pushes' | 'collectionSyncRuns'>,
+  host: Pick<Host, 'library' | 'pushes' | 'activeCollectionSync'>,
   request: SimulatedSyncRequest,
 ): Promise<TvSyncStatus | CancelledSync> {
   const { collectionId = '', deleteCount = 12, deleteDelayMs = 1200 } = request
   const { minUploadDelayMs: shortest = 5000, maxUploadDelayMs: longest = 8000 } = request
-  const { collectionSyncRuns: runs } = host
+  const { activeCollectionSync: runs } = host
   const items = await loadSyncItems(host, request)
   runs.forgetStopRequest(collectionId, tvKey)
   const isStopped = () => runs.isStopRequested(collectionId, tvKey)

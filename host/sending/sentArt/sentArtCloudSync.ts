@@ -328,7 +328,7 @@ export class SentArtCloudSync implements SentArtListener {
 }
 
 /**
- * The account's items for pieces in this computer's record. AI paintings are left out, because their titles are private
+ * The items that are sent to the account for pieces in this computer's record. AI paintings are left out, because their titles are private
  * and they may belong to another user of this computer.
  */
 const itemsOf = (pieces: readonly TrackedArtwork[]): TvArtCloudItem[] =>

@@ -225,7 +225,7 @@ export class TvConnection {
     const { attempt, currentTv } = this
     const { lan, limits, transfers } = this.services
     const ask = () => fetchDeviceAnswerOrThrow(lan, currentTv?.ip ?? '', limits.probe).catch(() => null)
-    // A connection that is already closing isn't tested, because a TV that falls asleep may never finish closing it.
+    // A connection that is already closing counts as gone, because a TV that falls asleep may never finish closing it.
     if (this.hasOpenSocket() && (await ask())) return { isGone: false }
     // Another caller may already be connecting the TV again.
     const isInUse = this.state === 'ready' || this.state === 'asleep'

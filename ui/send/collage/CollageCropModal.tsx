@@ -4,7 +4,7 @@ import type { CropPct, Size } from '../../../shared/bridge/pictures'
 import { adaptCropPctToAspect, getCoverCropPct } from '../../../shared/collageLayouts'
 import { Button } from '../../parts/Button'
 import { FullDialog } from '../../parts/FullDialog'
-import { CropSelector } from '../framing/crop/CropSelector'
+import { CropDrawing } from '../framing/crop/CropDrawing'
 import { FULL_CROP } from '../framing/cropShapes'
 import { collageCellImageUrl } from './state/collagePictures'
 import type { ChosenCrop } from './state/useCollageActions'
@@ -61,7 +61,7 @@ export function CollageCropModal({
         </>
       }
     >
-      <CropSelector
+      <CropDrawing
         preview={{ src: collageCellImageUrl(photo), size: imageSize }}
         crop={drawn}
         aspect={aspect}

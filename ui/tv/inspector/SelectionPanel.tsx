@@ -11,7 +11,7 @@ import type { OpenTvArt } from '../art/useTvScreenState'
 import { MattePreview } from '../mattes/MattePreview'
 import { PictureBadge } from '../PictureBadge'
 import styles from './TvArtInspector.module.css'
-import { MatSection } from './MatSection'
+import { MatteSection } from './MatteSection'
 import { PhotoFilterSection } from './PhotoFilterSection'
 
 interface SelectionPanelProps {
@@ -71,7 +71,7 @@ export function SelectionPanel({ art, portrait }: SelectionPanelProps) {
       </section>
       {first && inspectorState.singleSelected && <Details item={first} />}
       <Actions art={art} />
-      <MatSection
+      <MatteSection
         matte={inspectorState.matte}
         matteType={choices.matteType}
         matteColor={choices.matteColor}

@@ -117,7 +117,10 @@ export function useCollageActions(
       async addFromDisk() {
         actions.addFiles(await pickPhotos())
       },
-      /** Selects or swaps a slot. If the tray is empty, also asks for photos. */
+      /**
+       * Selects the slot. If the user has begun a swap in another slot, the two slots also swap their photos. If the tray
+       * is empty, also asks for photos.
+       */
       clickSlot(slotIndex: number) {
         change((current) => selectSlotAndFinishSwap(current, slotIndex))
         if (latestCollage.current.tray.length === 0) void actions.addFromDisk()

@@ -1,20 +1,17 @@
-import { memo, type ReactNode } from 'react'
+import { type ReactNode } from 'react'
 import { ImageOff } from 'lucide-react'
-import type { Orientation, Size } from '../../../../shared/bridge/pictures'
+import type { Orientation } from '../../../../shared/bridge/pictures'
 import { Button } from '../../../parts/Button'
 import { joinClassNames } from '../../../parts/joinClassNames'
-import { Segments } from '../../../parts/Segments'
 import { Spinner } from '../../../parts/Spinner'
 import { tooltipAttributes } from '../../../parts/TooltipLayer'
-import { CROP_SHAPES, FULL_CROP, cropPctToRect } from '../cropShapes'
+import { FULL_CROP, cropPctToRect } from '../cropShapes'
 import { FullDialog } from '../../../parts/FullDialog'
-import { MatBuilder } from '../mat/MatBuilder'
 import { blurredPhotoTooltip, type OutputSharpness } from '../outputSharpness'
 import { TvPreview } from '../TvPreview'
 import { ZoomControl } from '../ZoomControl'
-import { CropSelector } from '../crop/CropSelector'
-import type { CropChoices } from '../crop/cropChoices'
-import { shapeIconSize } from '../crop/shapeIconSize'
+import { CropDrawing } from '../crop/CropDrawing'
+import { ShapeAndMatPanel } from './ShapeAndMatPanel'
 import type { PictureEditing } from './usePictureEditing'
 import styles from './PictureEditorDialog.module.css'
 
@@ -65,7 +62,7 @@ export function PictureEditorDialog({
     >
       <div className={styles.picture}>
         {isDrawing ? (
-          <CropSelector
+          <CropDrawing
             preview={preview}
             crop={choices.drawn ?? choices.customPct ?? FULL_CROP}
             disabled={isBusy}
@@ -111,7 +108,7 @@ export function PictureEditorDialog({
           </div>
         )}
       </div>
-      <SidePanel
+      <ShapeAndMatPanel
         {...{ shape, isDrawing, matSettings, orientationMode, isBusy, actions, size }}
         background={choices.background}
         imageSrc={preview.smallSrc ?? preview.src}
@@ -148,94 +145,3 @@ function Footer({ zoom, warning, disabled, onZoom }: FooterProps) {
     </div>
   )
 }
-
-interface SidePanelProps extends Pick<CropChoices, 'shape' | 'isDrawing' | 'matSettings' | 'background'> {
-  actions: PictureEditing['actions']
-  orientationMode: Orientation
-  isBusy: boolean
-  size: Size | null
-  imageSrc: string | null
-}
-
-/** Memoised, so that moving and zooming the picture doesn't render the controls again. */
-const SidePanel = memo(function SidePanel({
-  shape,
-  isDrawing,
-  matSettings,
-  background,
-  actions,
-  orientationMode,
-  isBusy,
-  size,
-  imageSrc,
-}: SidePanelProps) {
-  const hasMat = matSettings.enabled
-  return (
-    <aside className={styles.side}>
-      <section role="group" aria-label="Shape">
-        <h2>Shape</h2>
-        <div className={styles.shapes}>
-          {CROP_SHAPES.map(({ id, label, hint }) => (
-            <button
-              key={id}
-              type="button"
-              aria-pressed={id === shape}
-              disabled={isBusy}
-              {...tooltipAttributes(hint)}
-              onClick={() => actions.choose(id)}
-            >
-              <span className={styles.icon}>
-                <span
-                  className={joinClassNames(id === 'custom' && styles.drawn)}
-                  style={shapeIconSize(id, orientationMode, size)}
-                />
-              </span>
-              {label}
-            </button>
-          ))}
-        </div>
-        {shape === 'custom' && !isDrawing && (
-          <Button small variant="quiet" disabled={isBusy} onClick={actions.beginDrawing}>
-            Edit crop
-          </Button>
-        )}
-      </section>
-      <section role="group" aria-label="Mat">
-        <div className={styles.matHeader}>
-          <h2>Mat</h2>
-          <Segments
-            label="Mat"
-            value={hasMat ? 'on' : 'off'}
-            options={[
-              { value: 'off', label: 'Off', disabled: isBusy },
-              { value: 'on', label: 'On', disabled: isBusy },
-            ]}
-            onChange={(value) => actions.changeMat((mat) => ({ ...mat, enabled: value === 'on' }))}
-          />
-        </div>
-        {!hasMat && shape === 'fill' && <p>A mat frames the art inside a border, like a framed print.</p>}
-        {!hasMat && shape !== 'fill' && (
-          <>
-            <p>Around the art</p>
-            <Segments
-              label="Around the art"
-              value={background}
-              options={[
-                { value: 'black', label: 'Black', disabled: isBusy },
-                { value: 'blur', label: 'Blurred art', disabled: isBusy },
-              ]}
-              onChange={actions.setBackground}
-            />
-          </>
-        )}
-        <MatBuilder
-          matSettings={matSettings}
-          onChange={actions.changeMat}
-          orientationMode={orientationMode}
-          imageSrc={imageSrc}
-          disabled={isBusy}
-        />
-      </section>
-    </aside>
-  )
-})

@@ -3,7 +3,7 @@ import type { Handlers } from './registry'
 import { newWakeReason } from '../tv/wakeReason'
 
 /** Handlers for all saved TVs, although the names of their requests begin with "walls". */
-export const savedTvsHandlers = ({ pool }: Host): Handlers => {
+export const savedTvConnectionHandlers = ({ pool }: Host): Handlers => {
   return {
     'walls.getStatus': () => pool.status(),
     'walls.retryOffline': (_context, tvKeys, { wakes = false } = {}) => {

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { CollectionSyncRuns } from './collectionSyncRuns'
+import { ActiveCollectionSync } from './activeCollectionSync'
 
 const run = (collectionId: string, tvName: string | null = 'Hall') => ({
   collectionId,
@@ -9,7 +9,7 @@ const run = (collectionId: string, tvName: string | null = 'Hall') => ({
 })
 
 it('only one sync can run at a time', () => {
-  const runs = new CollectionSyncRuns()
+  const runs = new ActiveCollectionSync()
   const end = runs.registerActiveRun(run('a'))
   expect(() => runs.registerActiveRun(run('a'))).toThrow('This collection is already syncing.')
   expect(() => runs.registerActiveRun(run('b'))).toThrow(
@@ -26,7 +26,7 @@ it('only one sync can run at a time', () => {
 })
 
 it('a request to stop a sync doesn’t stop the next one', () => {
-  const runs = new CollectionSyncRuns()
+  const runs = new ActiveCollectionSync()
   const target = { collectionId: 'a', tvKey: 'tv' }
   expect(runs.requestStop(target)).toEqual({ ok: true, running: false })
   const end = runs.registerActiveRun(run('a'))

@@ -11,7 +11,7 @@ import type { OpenTvArt } from '../art/useTvScreenState'
 import { MatteColorButton } from './MatteColorButton'
 import styles from './TvArtInspector.module.css'
 
-interface MatSectionProps {
+interface MatteSectionProps {
   matte: OpenTvArt['inspectorState']['matte']
   /** The type that all selected pieces have. Null if they have different ones. */
   matteType: string | null
@@ -23,14 +23,14 @@ interface MatSectionProps {
 }
 
 /** Lets the user change the mat of the selected pieces: first its type, then its colour. */
-export function MatSection({
+export function MatteSection({
   matte,
   matteType,
   matteColor,
   isApplying,
   previewOf,
   onChoose,
-}: MatSectionProps) {
+}: MatteSectionProps) {
   if (matte.eligibleCount === 0) {
     return (
       <section>

@@ -6,9 +6,9 @@ import type { CropPct } from '../../../../shared/bridge/pictures'
 import { loadableAddress } from '../../../parts/loadableAddress'
 import { useElementSize } from '../../../parts/hooks/useElementSize'
 import type { PicturePreview } from '../editor/usePicturePreview'
-import styles from './CropSelector.module.css'
+import styles from './CropDrawing.module.css'
 
-interface CropSelectorProps {
+interface CropDrawingProps {
   preview: Pick<PicturePreview, 'src' | 'size'> & Partial<PicturePreview>
   crop: CropPct
   /** The fixed aspect ratio of the crop. Without it, the crop can have any shape. */
@@ -18,7 +18,7 @@ interface CropSelectorProps {
 }
 
 /** Shows the whole picture, on which the user draws a crop with the pointer or the arrow keys. */
-export function CropSelector({ preview, crop, aspect, disabled, onDraw }: CropSelectorProps) {
+export function CropDrawing({ preview, crop, aspect, disabled, onDraw }: CropDrawingProps) {
   const stage = useRef<HTMLDivElement>(null)
   const box = useElementSize(stage)
   const { size } = preview

@@ -16,7 +16,7 @@ export interface CollectionSyncRun extends SyncTarget {
 const keyOf = (collectionId: string, tvKey: TvKey): string => `${collectionId}:${tvKey}`
 
 /** Stores which collection is being synced, and which sync the user wants to stop. Only one sync runs at a time. */
-export class CollectionSyncRuns {
+export class ActiveCollectionSync {
   private active: CollectionSyncRun | null = null
   private readonly stopRequests = new Set<string>()
 
