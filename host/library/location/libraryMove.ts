@@ -29,9 +29,10 @@ export interface LibraryMoveContext {
 }
 
 /**
- * Moves the library to another save folder. `start` moves the files and saves the settings, `finish` updates the stored
- * paths of all files. The move is recorded until it is finished. If the host ends in between, the next start calls
- * `recover` and `finish`. Call these methods only inside `LibraryRecord.runExclusive`.
+ * Moves the library to another save folder. `start` moves the files and saves the settings. Then
+ * `updatePathsAndDeleteLeftovers` updates the stored paths of all files. If Orvella ends in between, it calls
+ * `recoverInterruptedMove` and `updatePathsAndDeleteLeftovers` when it is started again. Call these methods only inside
+ * `LibraryRecord.runExclusive`.
  */
 export class LibraryMove {
   constructor(private readonly context: LibraryMoveContext) {}

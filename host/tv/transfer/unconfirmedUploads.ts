@@ -62,7 +62,7 @@ export class UnconfirmedUploads {
     this.known = this.all.filter((upload) => !isStoredFor(removed, upload))
   }
 
-  /** Like `remove`, but the picture stays in the stored list until `noteRecorded` is called. */
+  /** Like `removeInMemory`, but the picture stays in the stored list until `noteRecorded` is called. */
   setAsideUntilRecorded(confirmed: UnconfirmedUpload): void {
     const meant = this.all.filter((upload) => isStoredFor(confirmed, upload))
     this.unrecorded = [...this.unrecorded, ...meant]
