@@ -1,7 +1,7 @@
 import { describe, expect, it, vi } from 'vitest'
 import { createBridgeClient } from './client'
 import { PageConnection } from './pageConnection'
-import { rewordSchedulerOrSignInError } from './failures'
+import { rewordRequestError } from './failures'
 import { createFakeBridge } from './fake'
 import { decodeFrame, encodeMessage, errorMessageWithRequestName } from './wire'
 import type { Frame, Message } from './wire'
@@ -141,9 +141,7 @@ describe('error messages for the user', () => {
 })
 
 it('an error without a message gets a general message', () => {
-  expect(rewordSchedulerOrSignInError('scheduler.runNow', new Error(''))).toEqual(
-    new Error('Something went wrong.'),
-  )
+  expect(rewordRequestError('scheduler.runNow', new Error(''))).toEqual(new Error('Something went wrong.'))
 })
 
 describe('the fake for component tests', () => {

@@ -1,11 +1,11 @@
 import { bridgeGroups, earlierMemberNames } from '../bridge'
 import type { HostBridge, PageValues } from '../bridge'
 import type { HostConnection, Listener } from './pageConnection'
-import { rewordSchedulerOrSignInError } from './failures'
+import { rewordRequestError } from './failures'
 import type { AppSettings } from './settings'
 import type { Member, MemberKind, TransportEvent } from './declareMembers'
 import { createGetPathForFile } from './filePaths'
-import { createSignInEventsForNewestListener } from './signInEvents'
+import { createSignInEvents } from './signInEvents'
 
 export type ServedPageValues = PageValues & {
   /** An id that changes with each start of the host. */
@@ -43,7 +43,7 @@ export function createBridgeClient(connection: HostConnection, values: PageValue
   for (const [group, names] of Object.entries(earlierMemberNames)) {
     for (const [second, first] of Object.entries(names)) groups[group]![second] = groups[group]![first]
   }
-  Object.assign(groups.auth!, createSignInEventsForNewestListener(connection))
+  Object.assign(groups.auth!, createSignInEvents(connection))
   return { ...groups, ...values, getPathForFile: createGetPathForFile(connection) } as unknown as HostBridge
 }
 
@@ -52,7 +52,7 @@ function createMember(connection: HostConnection, name: string, kind: MemberKind
     case 'request':
       return (...args: unknown[]) =>
         connection.ask(name, args).catch((error: unknown) => {
-          throw rewordSchedulerOrSignInError(name, error)
+          throw rewordRequestError(name, error)
         })
     case 'synchronous':
       return (...args: unknown[]) => connection.askBlocking(name, args)

@@ -60,7 +60,7 @@ const signIn: Rewording = {
  * Returns an error with a message for the user if the request belongs to an automation or starts a sign-in. For all
  * other requests, returns the same error.
  */
-export function rewordSchedulerOrSignInError(requestName: string, error: unknown): unknown {
+export function rewordRequestError(requestName: string, error: unknown): unknown {
   const rewording = requestName.startsWith('scheduler.')
     ? scheduler
     : requestName === 'auth.startOAuth'

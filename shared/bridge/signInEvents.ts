@@ -5,7 +5,7 @@ import type { HostConnection, Listener } from './pageConnection'
  * the window itself. The host keeps a result until a listener has got it, so the page asks for a waiting result each
  * time a listener is added.
  */
-export function createSignInEventsForNewestListener(connection: HostConnection) {
+export function createSignInEvents(connection: HostConnection) {
   const listeners = new Set<{ callback: Listener }>()
   let deliveries = 0
 

@@ -9,7 +9,7 @@ import { IconButton } from '../parts/IconButton'
 import { Menu } from '../parts/Menu'
 import { Picture } from '../parts/Picture'
 import { Spinner } from '../parts/Spinner'
-import { thumbnailUrlForPictureComponent } from '../window/imageUrls'
+import { thumbnailSrc } from '../window/imageUrls'
 import type { WindowTv } from '../window/savedTvs'
 import { actionLook } from './actionLook'
 import {
@@ -47,7 +47,7 @@ export function AutomationCard(props: AutomationCardProps) {
     const shown = stepsOf(action).flatMap(
       (step) => findStepTypeEntry(step)?.picture?.(step.params, collections) ?? [],
     )[0]
-    return shown && thumbnailUrlForPictureComponent(shown)
+    return shown && thumbnailSrc(shown)
   }, [action, collections])
   const lastRun = describeLastRun(automation)
   return (

@@ -1,6 +1,6 @@
 import type { Artwork } from '../../shared/artwork'
 import { hostBridge } from '../bridge'
-import { isCataloguePictureInCollectionWithSameFraming } from './isCataloguePictureInCollectionWithSameFraming'
+import { isCataloguePictureInCollection } from './isCataloguePictureInCollection'
 import type { UserCollection } from './userCollection'
 
 /**
@@ -15,7 +15,7 @@ export async function findPicturesNotInCollection(
   const arePresent = await Promise.all(
     saved.map(
       async (picture) =>
-        isCataloguePictureInCollectionWithSameFraming(collection, picture) ||
+        isCataloguePictureInCollection(collection, picture) ||
         (await hasFile(collection, picture)) ||
         (ignoresOrientation && (await hasTurnedVersion(collection, picture))),
     ),

@@ -3,7 +3,7 @@ import { Folder } from 'lucide-react'
 import toast from 'react-hot-toast'
 import { hostBridge } from '../bridge'
 import { Button } from '../parts/Button'
-import { tooltipAttributesWithNameIfCutOff } from '../parts/TooltipLayer'
+import { nameTooltipAttributes } from '../parts/TooltipLayer'
 import { shortenHomePath } from '../window/computer'
 import { sandboxDataFolderOrEmpty, isSameOrInsideFolder } from '../window/sandboxFolders'
 import { letUserChangeSaveFolder } from '../window/letUserChangeSaveFolder'
@@ -83,7 +83,7 @@ export function DownloadLocationStep({ onNext, onBack }: StepProps) {
     >
       <div className={styles.folder}>
         <Folder aria-hidden />
-        <span className={styles.path} {...tooltipAttributesWithNameIfCutOff(shown)}>
+        <span className={styles.path} {...nameTooltipAttributes(shown)}>
           {shown}
         </span>
         <Button small busy={movingTo !== null} onClick={choose}>

@@ -4,7 +4,7 @@ import toast from 'react-hot-toast'
 import { displayNameOrEmailPrefix } from '../account/displayName'
 import { hostBridge } from '../bridge'
 import { Button } from '../parts/Button'
-import { tooltipAttributesWithNameIfCutOff } from '../parts/TooltipLayer'
+import { nameTooltipAttributes } from '../parts/TooltipLayer'
 import { shortenHomePath } from '../window/computer'
 import { useStoreState } from '../appStore'
 import { markWhatsNewSeen } from '../updates/releases'
@@ -72,7 +72,7 @@ export function FinishStep({ onBack }: StepProps) {
           <div key={name}>
             {icon}
             <dt>{name}</dt>
-            <dd {...tooltipAttributesWithNameIfCutOff(value)}>{value}</dd>
+            <dd {...nameTooltipAttributes(value)}>{value}</dd>
           </div>
         ))}
       </dl>

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { joinClassNames } from './joinClassNames'
 import { isClickOutsideControls } from './isClickOutsideControls'
-import { tooltipAttributesWithNameIfCutOff } from './TooltipLayer'
+import { nameTooltipAttributes } from './TooltipLayer'
 import styles from './Screen.module.css'
 
 interface ScreenProps {
@@ -43,7 +43,7 @@ export function Screen({
         <div className={styles.name}>
           {leading}
           <div className={styles.titles}>
-            <h1 {...(typeof title === 'string' && tooltipAttributesWithNameIfCutOff(title))}>{title}</h1>
+            <h1 {...(typeof title === 'string' && nameTooltipAttributes(title))}>{title}</h1>
             {subtitle && <div className={styles.subtitle}>{subtitle}</div>}
           </div>
         </div>

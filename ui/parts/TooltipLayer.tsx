@@ -18,10 +18,7 @@ export function tooltipAttributes(text: string | undefined): TooltipAttributes {
  * The attributes for a tooltip with the text `hint`. If the control doesn't show the whole name, the tooltip starts
  * with the name.
  */
-export function tooltipAttributesWithNameIfCutOff(
-  name: string | undefined,
-  hint?: string,
-): TooltipAttributes {
+export function nameTooltipAttributes(name: string | undefined, hint?: string): TooltipAttributes {
   return name
     ? { 'data-tooltip-id': tooltipId, 'data-tooltip-name': name, ...tooltipAttributes(hint) }
     : tooltipAttributes(hint)

@@ -1,5 +1,5 @@
 import { RenameField } from '../parts/RenameField'
-import { tooltipAttributesWithNameIfCutOff } from '../parts/TooltipLayer'
+import { nameTooltipAttributes } from '../parts/TooltipLayer'
 import { useRenamingState } from '../parts/hooks/useRenamingState'
 import styles from './SceneCard.module.css'
 
@@ -44,7 +44,7 @@ export function SceneNameEditor({
           className={styles.text}
           onClick={onClick}
           onDoubleClick={() => setEditing(true)}
-          {...tooltipAttributesWithNameIfCutOff(name, 'Double-click to rename')}
+          {...nameTooltipAttributes(name, 'Double-click to rename')}
         >
           {name}
         </span>

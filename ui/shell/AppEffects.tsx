@@ -3,7 +3,7 @@ import toast from 'react-hot-toast'
 import { showSessionEndedMessage } from '../account/showSessionEndedMessage'
 import { useProviderSignIn } from '../account/signIn/useProviderSignIn'
 import { hostBridge } from '../bridge'
-import { useReportCollectionChangesToRunningSync } from '../collections/sync/useReportCollectionChangesToRunningSync'
+import { useReportChangesDuringSync } from '../collections/sync/useReportChangesDuringSync'
 import { authService } from '../window/account/authService'
 import { useStoreActions, useStoreState } from '../appStore'
 import { retryWhenOnlineOrAfterDelay } from '../window/retryWhenOnlineOrAfterDelay'
@@ -13,15 +13,15 @@ import { useSessionRefresh } from '../window/account/useSessionRefresh'
 
 /** Keeps the TVs, walls, collections and the user in the store up to date with the host and the account. */
 export function AppEffects() {
-  useTvsAndWallsOfHost()
+  useTvAndWallUpdates()
   useSession()
-  useCollectionsOfAccountAndHost()
+  useCollectionUpdates()
   useAccountRefreshOnReturn()
   useConnectTvsOnReturn()
   return null
 }
 
-function useTvsAndWallsOfHost() {
+function useTvAndWallUpdates() {
   const loadTvs = useStoreActions((actions) => actions.tvManagement.loadSelectedTVs)
   const loadWalls = useStoreActions((actions) => actions.walls.load)
   useEffect(() => {
@@ -86,10 +86,10 @@ function useSession() {
   }, [isEmailUnconfirmed, reloadUser])
 }
 
-function useCollectionsOfAccountAndHost() {
+function useCollectionUpdates() {
   const updateFromProgress = useStoreActions((actions) => actions.collectionSync.updateFromProgress)
   useEffect(() => hostBridge.collections.onTvSyncProgress(updateFromProgress), [updateFromProgress])
-  useReportCollectionChangesToRunningSync()
+  useReportChangesDuringSync()
 
   useEffect(
     () => hostBridge.library.onAccessMissing(({ message }) => toast.error(message, { id: 'library-access' })),

@@ -1,6 +1,6 @@
 import type { Orientation } from '../../shared/bridge/pictures'
 import type { TvLiveState } from './connection/useTvLiveStates'
-import { tooltipAttributesWithNameIfCutOff } from '../parts/TooltipLayer'
+import { nameTooltipAttributes } from '../parts/TooltipLayer'
 import { SingleTvIcon } from '../parts/WallIcon'
 import { connectionToneAndLabel } from './connection/connectionToneAndLabel'
 import styles from './TvLabel.module.css'
@@ -17,10 +17,7 @@ interface TvLabelProps {
 
 /** The label above the drawing of a TV: its name, and an icon in the colour of its connection state. */
 export const TvLabel = ({ name, orientation, live, notes, isFaint }: TvLabelProps) => (
-  <span
-    className={styles.label}
-    {...tooltipAttributesWithNameIfCutOff([name, ...notes].filter(Boolean).join(' · '))}
-  >
+  <span className={styles.label} {...nameTooltipAttributes([name, ...notes].filter(Boolean).join(' · '))}>
     <span className={styles.tv}>
       <SingleTvIcon
         orientation={orientation}

@@ -1,7 +1,7 @@
 import { Pencil } from 'lucide-react'
 import { IconButton } from '../parts/IconButton'
 import { RenameField } from '../parts/RenameField'
-import { tooltipAttributesWithNameIfCutOff } from '../parts/TooltipLayer'
+import { nameTooltipAttributes } from '../parts/TooltipLayer'
 import { useRenamingState } from '../parts/hooks/useRenamingState'
 import title from '../parts/Title.module.css'
 import styles from './WallScreen.module.css'
@@ -36,7 +36,7 @@ export function WallNameEditor({ name, renameRequestedAt, onRename }: WallNameEd
         type="button"
         className={title.name}
         onClick={() => setEditing(true)}
-        {...tooltipAttributesWithNameIfCutOff(name)}
+        {...nameTooltipAttributes(name)}
       >
         {name}
       </button>

@@ -2,9 +2,9 @@
 import { beforeAll, expect, test } from 'vitest'
 import { artworkFromRecord, type ArtworkRecord } from '../../shared/artwork/artworkRecords'
 import {
-  directThumbnailUrlForPictureComponent,
-  largeUrlForPictureComponent,
-  thumbnailUrlForPictureComponent,
+  directThumbnailSrc,
+  largePictureSrc,
+  thumbnailSrc,
   toDisplayImageUrl,
   toProxiedUrl,
 } from './imageUrls'
@@ -63,13 +63,10 @@ test.each<[string, ArtworkRecord, string | null]>([
   ['Unsplash, even if the server has marked it', { needsProxy: true, urls: { regular: unsplash } }, unsplash],
   ['a record without any address', {}, null],
 ])('the large picture of %s', (_, image, address) => {
-  expect(largeUrlForPictureComponent(artworkFromRecord(image))).toBe(address)
+  expect(largePictureSrc(artworkFromRecord(image))).toBe(address)
 })
 
-test('only `directThumbnailUrlForPictureComponent` loads a thumbnail from an unknown website without the proxy', () => {
+test('only `directThumbnailSrc` loads a thumbnail from an unknown website without the proxy', () => {
   const image = { original: null, urls: { thumb: met } }
-  expect([thumbnailUrlForPictureComponent(image), directThumbnailUrlForPictureComponent(image)]).toEqual([
-    wrapped(met),
-    met,
-  ])
+  expect([thumbnailSrc(image), directThumbnailSrc(image)]).toEqual([wrapped(met), met])
 })

@@ -7,7 +7,7 @@ import {
   isHostOnDomain,
   pictureHosts,
 } from '../../shared/pictureUrls/pictureHosts'
-import { currentAndDefaultServerHosts, accountServerOrigin } from './account/accountServer'
+import { accountServerHosts, accountServerOrigin } from './account/accountServer'
 
 const mostWrappers = 5
 
@@ -48,13 +48,11 @@ const toDirectImageUrl = (url: string | null, image: Artwork): string | null =>
     : url
 
 /** The `src` of a thumbnail for the component `Picture`. Elsewhere, pass the address to `loadableAddress`. */
-export const thumbnailUrlForPictureComponent = (
-  image: Pick<Artwork, 'urls' | 'localPath' | 'source'>,
-): string | null => toDisplayImageUrl(tileUrlOf(image), image)
+export const thumbnailSrc = (image: Pick<Artwork, 'urls' | 'localPath' | 'source'>): string | null =>
+  toDisplayImageUrl(tileUrlOf(image), image)
 
-/** Like `thumbnailUrlForPictureComponent`, but uses the proxy only if the picture is known to need it. */
-export const directThumbnailUrlForPictureComponent = (image: Artwork): string | null =>
-  toDirectImageUrl(tileUrlOf(image), image)
+/** Like `thumbnailSrc`, but uses the proxy only if the picture is known to need it. */
+export const directThumbnailSrc = (image: Artwork): string | null => toDirectImageUrl(tileUrlOf(image), image)
 
 /**
  * Whether only the thumbnail shows the picture's crop and mat. This is so for pictures that were framed on another
@@ -63,7 +61,7 @@ export const directThumbnailUrlForPictureComponent = (image: Artwork): string | 
 export const isOnlyThumbnailFramed = ({ recipe, localPath }: Artwork): boolean =>
   Boolean(recipe) && !localPath
 
-export const largeUrlForPictureComponent = (image: Artwork): string | null =>
+export const largePictureSrc = (image: Artwork): string | null =>
   toDirectImageUrl(largePreviewUrlOf(image), image)
 
 function loadsDirectly(url: string): boolean {
@@ -75,7 +73,6 @@ function loadsDirectly(url: string): boolean {
 function wrappedBy(address: string): string | null {
   if (!URL.canParse(address)) return null
   const { host, pathname, searchParams } = new URL(address)
-  const isProxy =
-    currentAndDefaultServerHosts().includes(host) && pathname.replace(/\/+$/, '') === IMAGE_PROXY_PATH
+  const isProxy = accountServerHosts().includes(host) && pathname.replace(/\/+$/, '') === IMAGE_PROXY_PATH
   return isProxy ? searchParams.get('url') : null
 }

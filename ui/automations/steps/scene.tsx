@@ -2,7 +2,7 @@ import { useMemo } from 'react'
 import { Check, LayoutDashboard } from 'lucide-react'
 import type { ShowSceneStep } from '../../../shared/bridge/automations'
 import { joinClassNames } from '../../parts/joinClassNames'
-import { tooltipAttributesWithNameIfCutOff } from '../../parts/TooltipLayer'
+import { nameTooltipAttributes } from '../../parts/TooltipLayer'
 import { SmallSceneDrawing } from '../../scenes/drawing/SmallSceneDrawing'
 import { sceneLook } from '../../scenes/sceneLook'
 import { tvsByKey } from '../../window/savedTvs'
@@ -55,7 +55,7 @@ function SceneForm({ settings, scenes, tvs, change }: StepFormProps<Settings>) {
                 >
                   <SmallSceneDrawing scene={scene} tvsByKey={byKey} />
                   <span className={styles.sceneFoot}>
-                    <span className={styles.sceneName} {...tooltipAttributesWithNameIfCutOff(name)}>
+                    <span className={styles.sceneName} {...nameTooltipAttributes(name)}>
                       <span aria-hidden>{sceneLook(scene).emoji}</span> {name}
                     </span>
                     {isChosen && <Check aria-hidden />}

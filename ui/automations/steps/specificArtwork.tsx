@@ -8,7 +8,7 @@ import type { ArtworkSnapshot, SpecificArtworkStep } from '../../../shared/bridg
 import { ArtGrid } from '../../browse/grid/ArtGrid'
 import { getCollectionDisplayImages } from '../../collections/records/collectionDisplayImages'
 import type { CollectionsById, UserCollection } from '../../collections/userCollection'
-import { thumbnailUrlForPictureComponent } from '../../window/imageUrls'
+import { thumbnailSrc } from '../../window/imageUrls'
 import { makeArtworkSnapshot } from '../form/makeArtworkSnapshot'
 import type { StepFormProps, StepType } from '../stepTypes'
 import { CollectionCards } from '../wizard/CollectionCards'
@@ -152,7 +152,7 @@ function ArtworkChoice({ collection, chosen, onChoose }: ArtworkChoiceProps) {
           hasSmallTiles
           showCollectionStatus={false}
           images={sorted}
-          getImageUrl={thumbnailUrlForPictureComponent}
+          getImageUrl={thumbnailSrc}
           getNote={(image) => image.title || image.username || `Artwork ${images.indexOf(image) + 1}`}
           isSelected={(image) => getArtworkStableId(makeArtworkSnapshot(image, collection)) === chosenId}
           onSelect={(_modifiers, image) => onChoose(makeArtworkSnapshot(image, collection))}

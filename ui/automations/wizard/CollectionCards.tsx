@@ -4,7 +4,7 @@ import { defaultCollection } from '../../collections/records/libraryRecords'
 import { pictureCountToShow } from '../../collections/records/notFullyLoaded'
 import type { CollectionsById, UserCollection } from '../../collections/userCollection'
 import { joinClassNames } from '../../parts/joinClassNames'
-import { tooltipAttributes, tooltipAttributesWithNameIfCutOff } from '../../parts/TooltipLayer'
+import { tooltipAttributes, nameTooltipAttributes } from '../../parts/TooltipLayer'
 import styles from './CollectionCards.module.css'
 
 interface CollectionCardsProps {
@@ -37,7 +37,7 @@ export function CollectionCards({ label, collections, isChosen, onChoose }: Coll
                   className={joinClassNames(styles.card, isOn && styles.chosen)}
                   style={collectionTintStyle(collection)}
                   onClick={() => onChoose(id)}
-                  {...tooltipAttributesWithNameIfCutOff(collection.name)}
+                  {...nameTooltipAttributes(collection.name)}
                 >
                   <span aria-hidden>{collection.emoji || defaultCollection.emoji}</span>
                   <span className={styles.name}>{collection.name}</span>

@@ -9,7 +9,7 @@ import { EmptyState } from '../../parts/EmptyState'
 import { Picture } from '../../parts/Picture'
 import { Screen } from '../../parts/Screen'
 import { artistsApi } from '../../window/clients/artistsApi'
-import { thumbnailUrlForPictureComponent, toDisplayImageUrl } from '../../window/imageUrls'
+import { thumbnailSrc, toDisplayImageUrl } from '../../window/imageUrls'
 import { useMainScrollReset } from '../../window/history/ScrollReset'
 import { ArtGrid } from '../grid/ArtGrid'
 import { MediaGridSkeleton } from '../grid/MediaGridSkeleton'
@@ -75,7 +75,7 @@ function ArtistPage({ slug, given, onRetry }: ArtistPageProps) {
       {loading && images.length === 0 ? (
         <MediaGridSkeleton count={12} />
       ) : images.length > 0 ? (
-        <ArtGrid {...art.grid} images={images} getImageUrl={thumbnailUrlForPictureComponent} />
+        <ArtGrid {...art.grid} images={images} getImageUrl={thumbnailSrc} />
       ) : (
         !error && (
           <EmptyState icon={<Palette />} title="No art available yet">

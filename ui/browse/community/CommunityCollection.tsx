@@ -8,7 +8,7 @@ import { EmptyState } from '../../parts/EmptyState'
 import { Screen } from '../../parts/Screen'
 import { tooltipAttributes } from '../../parts/TooltipLayer'
 import { communityApi } from '../../window/clients/communityApi'
-import { thumbnailUrlForPictureComponent } from '../../window/imageUrls'
+import { thumbnailSrc } from '../../window/imageUrls'
 import { useGo } from '../../window/history/navigation'
 import { isNotFound, serverErrorText } from '../../window/requestFailure'
 import { useStoreActions, useStoreState } from '../../appStore'
@@ -54,7 +54,7 @@ export function CommunityCollection({ id }: { id: string }) {
       {!detail ? (
         <MediaGridSkeleton count={12} />
       ) : images.length > 0 ? (
-        <ArtGrid {...art.grid} images={images} getImageUrl={thumbnailUrlForPictureComponent} />
+        <ArtGrid {...art.grid} images={images} getImageUrl={thumbnailSrc} />
       ) : (
         <EmptyState title="No images in this collection yet" />
       )}

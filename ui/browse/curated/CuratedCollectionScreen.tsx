@@ -6,7 +6,7 @@ import { useArtActions } from '../useArtActions'
 import { Button } from '../../parts/Button'
 import { EmptyState } from '../../parts/EmptyState'
 import { Screen } from '../../parts/Screen'
-import { thumbnailUrlForPictureComponent } from '../../window/imageUrls'
+import { thumbnailSrc } from '../../window/imageUrls'
 import { curatedEmojiOf, curatedIdOf, type CuratedCollection } from './curatedCollections'
 import { useCuratedCollections } from './useCuratedCollections'
 import { NewCollageButton } from '../NewCollageButton'
@@ -46,7 +46,7 @@ export function CuratedCollectionScreen({ collection: given }: { collection: Cur
       {loadingImages ? (
         <MediaGridSkeleton count={12} />
       ) : images.length > 0 ? (
-        <ArtGrid {...art.grid} images={images} getImageUrl={thumbnailUrlForPictureComponent} />
+        <ArtGrid {...art.grid} images={images} getImageUrl={thumbnailSrc} />
       ) : error ? (
         <EmptyState
           icon={<CloudOff />}

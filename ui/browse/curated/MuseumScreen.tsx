@@ -11,7 +11,7 @@ import { Screen } from '../../parts/Screen'
 import { Spinner } from '../../parts/Spinner'
 import { appendUniqueById } from '../../window/appendUniqueById'
 import { unsplashApi, type Photographer } from '../../window/clients/unsplashApi'
-import { thumbnailUrlForPictureComponent } from '../../window/imageUrls'
+import { thumbnailSrc } from '../../window/imageUrls'
 import styles from './MuseumScreen.module.css'
 
 /** A museum's works on Unsplash. They are loaded page by page. */
@@ -28,7 +28,7 @@ export function MuseumScreen({ museum }: { museum: UnsplashMuseum }) {
       onClickHeaderBackground={art.selection.resetSelection}
     >
       {images.length > 0 ? (
-        <ArtGrid {...art.grid} images={images} getImageUrl={thumbnailUrlForPictureComponent} />
+        <ArtGrid {...art.grid} images={images} getImageUrl={thumbnailSrc} />
       ) : hasEnded ? (
         <EmptyState title="No images found." />
       ) : hasFailed ? (

@@ -14,9 +14,9 @@ import { pictureIndexesInArea } from './layout/columnLayout'
 import { gridColumnStore } from './layout/gridColumnStore'
 import { TvTrackingModal } from './tile/badges/TvTrackingModal'
 import { useColumnLayout } from './layout/useColumnLayout'
-import { useAndReportGridWidthAndColumns } from './layout/useAndReportGridWidthAndColumns'
+import { useGridWidthAndColumns } from './layout/useGridWidthAndColumns'
 import { usePicturesToRender } from './layout/usePicturesToRender'
-import { usePictureShapesMeasuredOnLoad } from './layout/usePictureShapesMeasuredOnLoad'
+import { useMeasuredPictureShapes } from './layout/useMeasuredPictureShapes'
 import { tileIndexOf, useTileFocus } from './useTileFocus'
 import { useTileActions } from './useTileActions'
 import { useGetTileMarks } from './tile/useGetTileMarks'
@@ -88,10 +88,10 @@ export function ArtGrid(props: ArtGridProps) {
   const grid = useRef<HTMLDivElement>(null)
   const frame = useRef<HTMLDivElement>(null)
 
-  const { width, columns, maxColumns } = useAndReportGridWidthAndColumns(container, props.hasSmallTiles)
+  const { width, columns, maxColumns } = useGridWidthAndColumns(container, props.hasSmallTiles)
   const selectionKeys = useMemo(() => images.map(selectionKeyOf), [images])
   const keys = useMemo(() => uniqueKeys(selectionKeys), [selectionKeys])
-  const { shapes, onLoad } = usePictureShapesMeasuredOnLoad(images, getImageUrl)
+  const { shapes, onLoad } = useMeasuredPictureShapes(images, getImageUrl)
   const layout = useColumnLayout(width, columns, keys, shapes)
   // Renders pictures far above and below the visible area, because a pinch can shrink the grid a lot before new
   // pictures are rendered.

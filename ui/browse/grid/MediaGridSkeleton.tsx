@@ -1,6 +1,6 @@
 import { useRef } from 'react'
 import { layOutColumns, leftEdgeOfPicture } from './layout/columnLayout'
-import { useAndReportGridWidthAndColumns } from './layout/useAndReportGridWidthAndColumns'
+import { useGridWidthAndColumns } from './layout/useGridWidthAndColumns'
 import styles from './MediaGridSkeleton.module.css'
 
 /** Different shapes, width by height, so that the placeholders look like a grid of real pictures. */
@@ -9,7 +9,7 @@ const shapes = [1.5, 0.8, 1.33, 1.78, 1, 0.75, 1.4]
 /** Placeholders for the pictures of a grid that are still loading. */
 export function MediaGridSkeleton({ count = 12 }: { count?: number }) {
   const container = useRef<HTMLDivElement>(null)
-  const { width, columns } = useAndReportGridWidthAndColumns(container)
+  const { width, columns } = useGridWidthAndColumns(container)
   const places = Array.from({ length: count }, (_, place) => place)
   const layout = layOutColumns(
     width,

@@ -10,7 +10,7 @@ import { Picture } from '../../parts/Picture'
 import { Tag } from '../../parts/Tag'
 import { tooltipAttributes } from '../../parts/TooltipLayer'
 import { editableRecipeOf } from '../../send/framing/pictureRecipes'
-import { directThumbnailUrlForPictureComponent, largeUrlForPictureComponent } from '../../window/imageUrls'
+import { directThumbnailSrc, largePictureSrc } from '../../window/imageUrls'
 import { TvScreenIcon } from '../grid/tile/TvScreenIcon'
 import { FramedPicture } from './FramedPicture'
 import { detailsOf, isFileOfOwnPhoto, sourceNameOf, tagsOf } from './pictureFacts'
@@ -41,8 +41,8 @@ export function PreviewModal({ isOpen, image, onClose, ...actions }: PreviewModa
           <FramedPicture key={image.id} image={image} recipe={recipe} alt={title} />
         ) : (
           <Picture
-            src={largeUrlForPictureComponent(image)}
-            preview={directThumbnailUrlForPictureComponent(image)}
+            src={largePictureSrc(image)}
+            preview={directThumbnailSrc(image)}
             alt={title}
             fit="contain"
             eager

@@ -2,7 +2,7 @@ import type { Artwork, ArtworkMetadata } from '../../../shared/artwork'
 import { artSources, isArtSource } from '../../../shared/artwork/artSources'
 import { hasOnlineOriginal, ownOrOriginalSourceOf } from '../../../shared/artwork/artworkReaders'
 import type { Size } from '../../../shared/bridge/pictures'
-import { isFileOtherThanPlainRemoteCopy } from '../../collections/records/accountImageRecords'
+import { isOwnPhotoOrRender } from '../../collections/records/accountImageRecords'
 
 /** The names of sources that aren't in `artSources`, or that have another name there. */
 const sourceNames: Record<string, string> = { artic: 'Artic', 'ai-art': 'AI Art' }
@@ -31,7 +31,7 @@ const details: [label: string, field: keyof ArtworkMetadata][] = [
 
 /** Whether a picture is a file with a photo of the user, and not made from a catalogue picture. */
 export const isFileOfOwnPhoto = (image: Artwork): boolean =>
-  isFileOtherThanPlainRemoteCopy(image) && !hasOnlineOriginal(image)
+  isOwnPhotoOrRender(image) && !hasOnlineOriginal(image)
 
 /**
  * The known facts about a picture, in the order of a museum's wall label. The picture's id comes last. Own photos have

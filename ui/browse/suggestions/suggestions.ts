@@ -1,4 +1,4 @@
-import { thumbnailUrlForPictureComponent, toDisplayImageUrl } from '../../window/imageUrls'
+import { thumbnailSrc, toDisplayImageUrl } from '../../window/imageUrls'
 import { curatedTypeLabel, type CuratedCollection } from '../curated/curatedCollections'
 import { artistLifespan, type Artist } from '../artists/artist'
 import { unsplashMuseums } from '../curated/museums'
@@ -44,7 +44,7 @@ export function userCollectionsAsSuggestions(collections: readonly UserCollectio
     id,
     name,
     subtitle: images.length > 0 ? `Your collection · ${artworkCount(images.length)}` : 'Your collection',
-    image: thumbnailUrlForPictureComponent(images[0] ?? localArtifacts[0] ?? {}),
+    image: thumbnailSrc(images[0] ?? localArtifacts[0] ?? {}),
     emoji,
     square: true,
   }))

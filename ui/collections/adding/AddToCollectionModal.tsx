@@ -10,7 +10,7 @@ import { useGo } from '../../window/history/navigation'
 import { useStore, useStoreActions, useStoreState } from '../../appStore'
 import { withPageKeptOpen } from '../../window/withPageKeptOpen'
 import { CollectionFormModal } from '../form/CollectionFormModal'
-import { isFileOtherThanPlainRemoteCopy } from '../records/accountImageRecords'
+import { isOwnPhotoOrRender } from '../records/accountImageRecords'
 import { isMissingFromAccount } from '../records/missingFromAccount'
 import { canUseCollections, filterPickableCollections } from '../pickableCollections'
 import type { CollectionData } from '../store/saveCollection'
@@ -147,7 +147,7 @@ function Choices({ isOpen, imageData, isSelecting, lastCreatedId, onChoose }: Ch
   const loadAgainRow = useLoadAgainRowProps()
   const items: Artwork[] = imageData ? [imageData].flat() : []
   // Published collections accept only art from catalogues, no files of this computer.
-  const isForFiles = isSelecting || items.some(isFileOtherThanPlainRemoteCopy)
+  const isForFiles = isSelecting || items.some(isOwnPhotoOrRender)
   const offered = filterPickableCollections(collections)
     .filter(({ isPublic }) => !isForFiles || !isPublic)
     .sort((one, other) => Number(other.id === lastCreatedId) - Number(one.id === lastCreatedId))

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { Check, Monitor } from 'lucide-react'
 import { joinClassNames } from '../../parts/joinClassNames'
 import { Spinner } from '../../parts/Spinner'
-import { tooltipAttributes, tooltipAttributesWithNameIfCutOff } from '../../parts/TooltipLayer'
+import { tooltipAttributes, nameTooltipAttributes } from '../../parts/TooltipLayer'
 import { collectionNameColor, collectionBackground } from '../form/collectionLook'
 import { defaultCollection } from '../records/libraryRecords'
 import {
@@ -49,10 +49,7 @@ export function CollectionButton({ collection, hasAnyPictureToAdd, onChoose }: C
       // Ignores the second click of a double click. Separate clicks count, because the dialog may have been opened for
       // another picture in between.
       onClick={({ detail }) => detail < 2 && void choose()}
-      {...tooltipAttributesWithNameIfCutOff(
-        name,
-        isMissing ? missingFromAccountMessage(collection) : undefined,
-      )}
+      {...nameTooltipAttributes(name, isMissing ? missingFromAccountMessage(collection) : undefined)}
     >
       <span aria-hidden className={styles.emoji}>
         {emoji || defaultCollection.emoji}

@@ -4,7 +4,7 @@ import { Button } from '../../parts/Button'
 import { Dialog } from '../../parts/Dialog'
 import { onEnter } from '../../parts/onEnter'
 import { TextField } from '../../parts/TextField'
-import { tooltipAttributesWithNameIfCutOff } from '../../parts/TooltipLayer'
+import { nameTooltipAttributes } from '../../parts/TooltipLayer'
 import type { CollectionData } from '../store/saveCollection'
 import { defaultCollection } from '../records/libraryRecords'
 import type { UserCollection } from '../userCollection'
@@ -85,7 +85,7 @@ function CollectionForm({ isOpen, collection, onSave, onClose }: CollectionFormM
           style={{ color: collectionNameColor(color), background: collectionBackground(color) }}
         >
           <span aria-hidden>{emoji}</span>
-          <span className={styles.previewName} {...tooltipAttributesWithNameIfCutOff(name)}>
+          <span className={styles.previewName} {...nameTooltipAttributes(name)}>
             {name || 'Collection Name'}
           </span>
         </div>

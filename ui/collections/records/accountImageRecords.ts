@@ -72,7 +72,7 @@ export function isPlainRemoteCopy(image: Artwork): boolean {
 }
 
 /** Whether the picture is a file on this computer and not just an unchanged copy from a catalogue. */
-export const isFileOtherThanPlainRemoteCopy = (image: Artwork): boolean =>
+export const isOwnPhotoOrRender = (image: Artwork): boolean =>
   Boolean(image.localPath) && !isPlainRemoteCopy(image)
 
 /**

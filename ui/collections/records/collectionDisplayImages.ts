@@ -2,7 +2,7 @@ import type { Artwork } from '../../../shared/artwork'
 import { hasOnlineOriginal } from '../../../shared/artwork/artworkReaders'
 import { isSameOriginal } from '../../../shared/artwork/sameOriginal'
 import { AccountRowMatcher } from '../../../shared/artwork/accountRowMatcher'
-import { thumbnailUrlForPictureComponent } from '../../window/imageUrls'
+import { thumbnailSrc } from '../../window/imageUrls'
 import { isLocalOnlyCollection } from './libraryRecords'
 import type { UserCollection } from '../userCollection'
 
@@ -47,7 +47,7 @@ function displayImages(collection: Partial<UserCollection>): Artwork[] {
  * How many of the shown pictures are files that can't be found at the moment. If the account also has the picture, it is
  * shown instead and doesn't count.
  */
-export function countMissingFilesWithoutAccountPicture(collection: UserCollection): number {
+export function countMissingPictures(collection: UserCollection): number {
   const missing = new Set(collection.missingFiles)
   if (missing.size === 0) return 0
   return getCollectionDisplayImages(collection).filter(({ assetId }) => missing.has(String(assetId))).length
@@ -74,5 +74,5 @@ export const collectionHasDesktopOnlyImages = (collection: Collection): boolean 
 export function getCollectionCoverThumbnail(collection: Collection): string | null {
   const images = collection?.images?.length ? collection.images : (collection?.localArtifacts ?? [])
   const chosen = images.find(({ original }) => isSameOriginal(original, collection?.coverImage))
-  return thumbnailUrlForPictureComponent(chosen ?? images[0] ?? {})
+  return thumbnailSrc(chosen ?? images[0] ?? {})
 }

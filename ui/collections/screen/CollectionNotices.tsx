@@ -7,10 +7,7 @@ import { shortenHomePath } from '../../window/computer'
 import { usePrepareGoIfStillHere } from '../../window/history/navigation'
 import { useStoreActions, useStoreState } from '../../appStore'
 import { toUserMessage } from '../../window/toUserMessage'
-import {
-  countMissingFilesWithoutAccountPicture,
-  getCollectionDisplayImageCount,
-} from '../records/collectionDisplayImages'
+import { countMissingPictures, getCollectionDisplayImageCount } from '../records/collectionDisplayImages'
 import { isMissingFromAccount, missingFromAccountLabel } from '../records/missingFromAccount'
 import { useHasLoadFailed } from '../useHasLoadFailed'
 import type { UserCollection } from '../userCollection'
@@ -20,7 +17,7 @@ import styles from './CollectionNotices.module.css'
 
 /** Shows problems of a collection, with buttons to solve them. */
 export function CollectionNotices({ collection }: { collection: UserCollection }) {
-  const missing = countMissingFilesWithoutAccountPicture(collection)
+  const missing = countMissingPictures(collection)
   const hasLoadFailed = useHasLoadFailed(collection)
   const saveFolder = useStoreState((state) => state.saveFolderPath.value)
   return (

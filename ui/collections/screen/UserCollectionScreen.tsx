@@ -10,8 +10,8 @@ import { selectionKeyOf } from '../../parts/grid/selection'
 import { Screen } from '../../parts/Screen'
 import { Spinner } from '../../parts/Spinner'
 import { Tag } from '../../parts/Tag'
-import { tooltipAttributes, tooltipAttributesWithNameIfCutOff } from '../../parts/TooltipLayer'
-import { thumbnailUrlForPictureComponent } from '../../window/imageUrls'
+import { tooltipAttributes, nameTooltipAttributes } from '../../parts/TooltipLayer'
+import { thumbnailSrc } from '../../window/imageUrls'
 import { useStoreActions } from '../../appStore'
 import { toUserMessage } from '../../window/toUserMessage'
 import { getCollectionDisplayImages } from '../records/collectionDisplayImages'
@@ -21,7 +21,7 @@ import { isNotFullyLoaded, notFullyLoadedTitle } from '../records/notFullyLoaded
 import { useHasLoadFailed } from '../useHasLoadFailed'
 import { useReadCollectionAgain } from './useReadCollectionAgain'
 import type { UserCollection } from '../userCollection'
-import { useImagesAddedOncePointerRests } from './useImagesAddedOncePointerRests'
+import { useSteadyImages } from './useSteadyImages'
 import { CollectionMenu } from './CollectionMenu'
 import { SyncButtons } from './SyncButtons'
 import { CollectionNotices, LoadImagesAgainButton } from './CollectionNotices'
@@ -33,7 +33,7 @@ import styles from './UserCollectionScreen.module.css'
 export function UserCollectionScreen({ collection }: { collection: UserCollection }) {
   const { id, name, emoji, isPublic, isLocalOnly } = collection
   const images = getCollectionDisplayImages(collection)
-  const steadyImages = useImagesAddedOncePointerRests(images)
+  const steadyImages = useSteadyImages(images)
   const isMissing = isMissingFromAccount(collection)
   const isConverting = collection.conversionStatus === 'converting'
   const hasLoadFailed = useHasLoadFailed(collection)
@@ -71,7 +71,7 @@ export function UserCollectionScreen({ collection }: { collection: UserCollectio
           >
             {emoji || defaultCollection.emoji}
           </span>
-          <span className={styles.name} {...tooltipAttributesWithNameIfCutOff(name)}>
+          <span className={styles.name} {...nameTooltipAttributes(name)}>
             {name}
           </span>
           {isLocalOnly && (
@@ -119,7 +119,7 @@ export function UserCollectionScreen({ collection }: { collection: UserCollectio
     >
       <CollectionNotices collection={collection} />
       {steadyImages.length > 0 ? (
-        <ArtGrid {...art.grid} images={steadyImages} getImageUrl={thumbnailUrlForPictureComponent} />
+        <ArtGrid {...art.grid} images={steadyImages} getImageUrl={thumbnailSrc} />
       ) : (
         <NoImages collection={collection} />
       )}

@@ -4,7 +4,7 @@ import { Dialog } from '../../parts/Dialog'
 import { TextField } from '../../parts/TextField'
 import { NameRefused } from './publicationFailure'
 import {
-  whyCollectionCannotBePublishedUnderAnyName,
+  whyCollectionCannotBePublished,
   whyNameCannotBePublished,
   type PublicationAttempt,
 } from './publishingRules'
@@ -49,7 +49,7 @@ function PublishForm(props: Omit<PublishCollectionModalProps, 'isOpen'>) {
   if (storedName !== known) setState({ name: known, storedName: known, refusal: null })
   // While publishing, the dialog doesn't say why the collection can't be published. It would otherwise say for a moment
   // that the collection is already published.
-  const blocker = isPublishing ? null : whyCollectionCannotBePublishedUnderAnyName(props)
+  const blocker = isPublishing ? null : whyCollectionCannotBePublished(props)
   const nameProblem = whyNameCannotBePublished(name)
 
   const publish = async () => {

@@ -96,7 +96,7 @@ export interface PublicationAttempt {
 }
 
 /** Says why a collection can't be published, whatever its name is. Null if it can. */
-export function whyCollectionCannotBePublishedUnderAnyName(attempt: PublicationAttempt): string | null {
+export function whyCollectionCannotBePublished(attempt: PublicationAttempt): string | null {
   const { collection } = attempt
   if (collection.isPublic) return 'This collection is already published.'
   if (collection.isLocalOnly) return 'Save this collection to your account before publishing.'

@@ -8,7 +8,7 @@ import type { UserCollections } from './userCollections'
 import type { AccountCollectionImage } from '../records/accountCollection'
 import { userCollectionsApi } from '../userCollectionsApi'
 import {
-  isFileOtherThanPlainRemoteCopy,
+  isOwnPhotoOrRender,
   toCollectionImage,
   toRemoteReferenceIfPlainCopy,
 } from '../records/accountImageRecords'
@@ -30,7 +30,7 @@ function findCollectionAccepting(
   const collection = findCollectionOrThrow(collections, id)
   if (isMissingFromAccount(collection))
     throw new Error(missingFromAccountMessage(collection, 'add art to it'))
-  if (collection.isPublic && images.some(isFileOtherThanPlainRemoteCopy)) {
+  if (collection.isPublic && images.some(isOwnPhotoOrRender)) {
     throw new Error(publishErrorMessage('local_images_not_publishable'))
   }
   return collection
@@ -59,7 +59,7 @@ export const addImageThunk: UserCollections['addImageThunk'] = thunk(
       const isFolder = collection.type === 'local'
       const isFile = Boolean(imageData.localPath)
 
-      if (isFile && (isFolder || isFileOtherThanPlainRemoteCopy(imageData))) {
+      if (isFile && (isFolder || isOwnPhotoOrRender(imageData))) {
         const state = await addPicturesToLibrary(collection, orientation, { localInputs: [imageData] })
         await actions.refreshCollectionDesktopState(collectionId)
         // The user may have signed out while the picture was being saved. The next user's account must not get this
@@ -107,7 +107,7 @@ export const addImagesBulkThunk: UserCollections['addImagesBulkThunk'] = thunk(
       const collection = findCollectionAccepting(imagesArray, getState().collections, collectionId)
       const latest = () => getState().collections.find(({ id }) => id === collectionId) ?? collection
       const isLocalOnly = isLocalOnlyCollection(collection)
-      const localInputs = imagesArray.filter(isFileOtherThanPlainRemoteCopy)
+      const localInputs = imagesArray.filter(isOwnPhotoOrRender)
       const references = imagesArray.map(toRemoteReferenceIfPlainCopy).filter((image) => !image.localPath)
 
       if (localInputs.length > 0 || isLocalOnly) {

@@ -12,7 +12,7 @@ import { createAppStore } from '../../appStore'
 import { getCollectionDisplayImages } from '../records/collectionDisplayImages'
 import { userCollectionsApi } from '../userCollectionsApi'
 import { collectionFromDesktopSummary } from '../records/libraryRecords'
-import { planLibraryChangesToMatchAccount } from './reconcileWithAccount'
+import { planReconciliation } from './reconcileWithAccount'
 import { createTestLibrary } from './testLibrary'
 
 const ada = { email: 'ada@home.example', password: 'secret of Ada' }
@@ -456,7 +456,7 @@ test.each([
   } as Artwork['serverSync']
   const trips = collectionFromDesktopSummary({ id: 'trips', userId: '7', isLocalOnly: false })
   const collection = { ...trips, localArtifacts: [{ original: null, assetId: 'a', serverSync }] }
-  expect(planLibraryChangesToMatchAccount(collection, rowsReadAt)?.removedAssetIds).toEqual(removed)
+  expect(planReconciliation(collection, rowsReadAt)?.removedAssetIds).toEqual(removed)
 })
 
 test('a crop that is added during a slow load is shown afterwards, and only once', async () => {

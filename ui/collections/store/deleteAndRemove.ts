@@ -10,7 +10,7 @@ import { toReproducibleReference } from '../records/accountImageRecords'
 import { accountRowsOf, type UserCollection } from '../userCollection'
 import { isOnAccount } from '../records/notFullyLoaded'
 import { readAccountPicturesOfCollection } from './readAccount'
-import { assertLibraryWritableByWritingName } from './libraryRequests'
+import { assertLibraryWritable } from './libraryRequests'
 
 /**
  * Waits for a deletion. Ignores the error that the object doesn't exist, because another device may have deleted it
@@ -30,7 +30,7 @@ export const deleteCollection: UserCollections['deleteCollection'] = thunk(
       const collection = getState().collections.find((one) => one.id === id)
       if (collection?.isProtected) throw new Error('This collection cannot be deleted.')
       if (collection?.userId && isOnAccount(collection)) {
-        await assertLibraryWritableByWritingName(collection)
+        await assertLibraryWritable(collection)
         await ignoreNotFound(userCollectionsApi.deleteCollection(id))
       }
       await hostBridge.collections.deleteDesktopState(id)
@@ -73,7 +73,7 @@ export const removeImages: UserCollections['removeImages'] = thunk(
       const collection = find()
       const isOnline = collection !== undefined && isOnAccount(collection)
       const files = group.filter(({ assetId }) => assetId)
-      if (files.length > 0 && isOnline) await assertLibraryWritableByWritingName(collection)
+      if (files.length > 0 && isOnline) await assertLibraryWritable(collection)
 
       /** Deletes the rows of these pictures. Returns the pictures that have no row. */
       const removeRows = async (wanted: Artwork[]): Promise<Artwork[]> => {

@@ -36,6 +36,6 @@ export function addPicturesToLibrary(
  * Throws if the library can't be changed, for example because its drive is disconnected. To find out, writes the
  * collection's name to the library. Call this before a change that both the account and the library need.
  */
-export async function assertLibraryWritableByWritingName({ id, name }: UserCollection): Promise<void> {
+export async function assertLibraryWritable({ id, name }: UserCollection): Promise<void> {
   await hostBridge.collections.updateMetadata({ collectionId: id, metadata: { name } })
 }

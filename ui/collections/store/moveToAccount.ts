@@ -6,7 +6,7 @@ import type { UserCollections } from './userCollections'
 import { toUserMessage } from '../../window/toUserMessage'
 import type { AccountCollection } from '../records/accountCollection'
 import { userCollectionsApi } from '../userCollectionsApi'
-import { assertLibraryWritableByWritingName } from './libraryRequests'
+import { assertLibraryWritable } from './libraryRequests'
 import { createLibraryCollectionOnAccount } from './createOnAccount'
 import { isMissingFromAccount } from '../records/missingFromAccount'
 
@@ -21,7 +21,7 @@ export const promoteLocalOnlyCollection: UserCollections['promoteLocalOnlyCollec
     const isFit = restoreMissing ? isMissingFromAccount(collection) : collection.isLocalOnly
     if (!isFit || collection.isSystemCollection || !userId) return null
     const { sessionSignal } = sessionStore
-    await assertLibraryWritableByWritingName(collection)
+    await assertLibraryWritable(collection)
     const { created: savedCollection, isNew } = await createLibraryCollectionOnAccount(
       collection,
       userId,

@@ -14,7 +14,7 @@ type Reconciliation = Required<Omit<ReconcileRequest, 'collectionId'>>
 /** Tells the library which file belongs to which row of the account, and which files other devices have removed. */
 export const reconcileSyncedLocalArtifacts: UserCollections['reconcileSyncedLocalArtifacts'] = thunk(
   async (actions, { collection, rowsReadAt }) => {
-    const plan = planLibraryChangesToMatchAccount(collection, rowsReadAt)
+    const plan = planReconciliation(collection, rowsReadAt)
     if (!plan) return { synced: 0, removed: 0 }
     await hostBridge.collections.reconcileServerArtifacts({ collectionId: collection.id, ...plan })
     await actions.refreshCollectionDesktopState(collection.id)
@@ -26,7 +26,7 @@ export const reconcileSyncedLocalArtifacts: UserCollections['reconcileSyncedLoca
  * Returns the changes that the library needs, or null if there are none. A file counts as removed on another device
  * only if its row existed before the rows were read and is missing now. Files that never had a row are kept.
  */
-export function planLibraryChangesToMatchAccount(
+export function planReconciliation(
   collection: UserCollection,
   rowsReadAt: number | null,
 ): Reconciliation | null {

@@ -1,6 +1,6 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { SyncStatusItem, TvSyncStatus } from '../../../shared/bridge/library'
-import { thumbnailUrlForPictureComponent } from '../../window/imageUrls'
+import { thumbnailSrc } from '../../window/imageUrls'
 import { sendFailureMessage } from '../../window/sendFailureMessage'
 
 interface FailedSyncImage {
@@ -34,7 +34,7 @@ export function getFailedSyncImages(
       return {
         key: `${record.syncItemId || record.itemId}-${index}`,
         label: (image && nameOf(image)) || `Image ${(place ?? index) + 1}`,
-        thumbnail: image && thumbnailUrlForPictureComponent(image),
+        thumbnail: image && thumbnailSrc(image),
         error: sendFailureMessage(record.error, null, 'sync picture'),
       }
     })

@@ -20,8 +20,8 @@ import { useReadCollectionAgain } from '../../collections/screen/useReadCollecti
 import { Button } from '../../parts/Button'
 import { Picture } from '../../parts/Picture'
 import { Spinner } from '../../parts/Spinner'
-import { tooltipAttributesWithNameIfCutOff } from '../../parts/TooltipLayer'
-import { thumbnailUrlForPictureComponent } from '../../window/imageUrls'
+import { nameTooltipAttributes } from '../../parts/TooltipLayer'
+import { thumbnailSrc } from '../../window/imageUrls'
 import { useStoreState } from '../../appStore'
 import styles from './SceneArtPicker.module.css'
 
@@ -45,7 +45,7 @@ export function SceneCollectionsTab({ onChoose }: { onChoose(image: Artwork): vo
           <ArtGrid
             pickOnly
             images={images}
-            getImageUrl={thumbnailUrlForPictureComponent}
+            getImageUrl={thumbnailSrc}
             showCollectionStatus={false}
             onSelect={(_event, image) => onChoose(image)}
           />
@@ -65,7 +65,7 @@ export function SceneCollectionsTab({ onChoose }: { onChoose(image: Artwork): vo
               type="button"
               style={{ background: collectionBackground(color) }}
               onClick={() => setOpenId(String(collection.id))}
-              {...tooltipAttributesWithNameIfCutOff(collection.name)}
+              {...nameTooltipAttributes(collection.name)}
             >
               <Picture src={cover} alt="" aspect={16 / 9} />
               <span className={styles.collection}>

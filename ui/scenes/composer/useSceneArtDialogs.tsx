@@ -5,11 +5,7 @@ import type { ImageAdjustment } from '../../send/framing/adjustment'
 import { fitToAdjustment } from '../../send/importing/importFraming'
 import { CropAdjustModal } from '../../send/framing/editor/CropAdjustModal'
 import type { TvLiveStates } from '../../tv/connection/useTvLiveStates'
-import {
-  isOnlyThumbnailFramed,
-  largeUrlForPictureComponent,
-  thumbnailUrlForPictureComponent,
-} from '../../window/imageUrls'
+import { isOnlyThumbnailFramed, largePictureSrc, thumbnailSrc } from '../../window/imageUrls'
 import { SceneArtPicker } from './SceneArtPicker'
 import { isCollageWithoutFile, type ComposerTv, type SceneSlot } from './sceneForm'
 
@@ -32,9 +28,7 @@ export function useSceneArtDialogs(
   const tvOf = (tvKey: TvKey | null | undefined) => tvs.find((tv) => tv.tvKey === tvKey)
   const setArt = (tvKey: TvKey, image: Artwork, adjustment: ImageAdjustment) => {
     // The composer draws the crop and mat itself, so it can't use a thumbnail that already has them.
-    const preview = isOnlyThumbnailFramed(image)
-      ? largeUrlForPictureComponent(image)
-      : thumbnailUrlForPictureComponent(image)
+    const preview = isOnlyThumbnailFramed(image) ? largePictureSrc(image) : thumbnailSrc(image)
     setSlots([[tvKey, { kind: 'art', image, adjustment, preview }]])
   }
 

@@ -1,7 +1,7 @@
 import { useMemo, useRef, type ReactNode } from 'react'
 import type { Wall } from '../../../shared/bridge/settings'
 import { BEZEL_COLORS, DEFAULT_BEZEL } from '../../../shared/walls/wallGeometry'
-import { tooltipAttributesWithNameIfCutOff } from '../../parts/TooltipLayer'
+import { nameTooltipAttributes } from '../../parts/TooltipLayer'
 import { useElementSize } from '../../parts/hooks/useElementSize'
 import { useStoreState } from '../../appStore'
 import type { SceneTv } from './sceneBlocks'
@@ -52,7 +52,7 @@ export function LargeSceneDrawing<Tv extends SceneTv>({
             <div
               key={wall.id}
               className={styles.wall}
-              {...tooltipAttributesWithNameIfCutOff(wall.name)}
+              {...nameTooltipAttributes(wall.name)}
               style={{
                 left: middle,
                 top: bottom,

@@ -1,6 +1,6 @@
 import { defaultCollection } from '../../collections/records/libraryRecords'
 import { Select } from '../../parts/Select'
-import { tooltipAttributesWithNameIfCutOff } from '../../parts/TooltipLayer'
+import { nameTooltipAttributes } from '../../parts/TooltipLayer'
 import { Button } from '../../parts/Button'
 import type { Staging } from './useSaveAndSendChoice'
 import { systemWords } from '../../../shared/systemWords'
@@ -17,7 +17,7 @@ export function CollectionSelect({ staging }: { staging: Staging }) {
     ? 'Desktop-only local collection'
     : 'Collection these photos are saved to'
   return (
-    <span className={styles.select} {...tooltipAttributesWithNameIfCutOff(collection.name, hint)}>
+    <span className={styles.select} {...nameTooltipAttributes(collection.name, hint)}>
       <Select
         label="Collection"
         value={collection.id}

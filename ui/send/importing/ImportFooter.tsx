@@ -3,7 +3,7 @@ import { LayoutGrid, Monitor } from 'lucide-react'
 import { Button } from '../../parts/Button'
 import { Spinner } from '../../parts/Spinner'
 import { Dot } from '../../parts/Tag'
-import { tooltipAttributes, tooltipAttributesWithNameIfCutOff } from '../../parts/TooltipLayer'
+import { tooltipAttributes, nameTooltipAttributes } from '../../parts/TooltipLayer'
 import { AddTvModal } from '../../tv/adding/AddTvModal'
 import { connectTvOrShowDialogAndThrow } from '../../tv/connection/connectTvOrShowDialogAndThrow'
 import { TvSelectModal } from '../sending/TvSelectModal'
@@ -110,7 +110,7 @@ function TvButton({ staging: { target, hasTvs, isConnecting, isBusy } }: { stagi
         type="button"
         className={styles.tv}
         disabled={isBusy}
-        {...tooltipAttributesWithNameIfCutOff(target.name, hint)}
+        {...nameTooltipAttributes(target.name, hint)}
         onClick={() => setDialog(hasTvs ? 'choose' : 'add')}
       >
         <Monitor aria-hidden />

@@ -10,7 +10,7 @@ import type { Destination } from '../sending/delivery'
 import { trayPhotoFromFile } from '../collage/state/collagePictures'
 import type { CollageEntryState } from '../collage/state/initialCollageEditorState'
 import { ImageStaging } from './ImageStaging'
-import { sendOrSavePhotosAndDeleteTempCopies } from './sendOrSavePhotosAndDeleteTempCopies'
+import { sendOrSaveImportedPhotos } from './sendOrSaveImportedPhotos'
 import { pickPhotos } from './pickPhotos'
 import { deleteTempCopies, toStagedFile, type StagedFile } from './stagedFiles'
 
@@ -78,7 +78,7 @@ export function PhotoImport() {
     setStaged(null)
   }
   const start = (destination: Destination, photos: StagedFile[]) => {
-    void sendOrSavePhotosAndDeleteTempCopies(destination, photos)
+    void sendOrSaveImportedPhotos(destination, photos)
     closeAndDeleteOtherCopies(photos)
   }
   const combine = (files: StagedFile[], tv: WindowTv | null) => {

@@ -7,7 +7,7 @@ import { tvNameOf } from '../../../shared/tvName'
 import { Button } from '../../parts/Button'
 import { connectTvAndShowPiece } from '../../tv/showPieceOnConnectedTv'
 import { tvOrientationOr } from '../../tv/tvOrientation'
-import { thumbnailUrlForPictureComponent } from '../../window/imageUrls'
+import { thumbnailSrc } from '../../window/imageUrls'
 import type { WindowTv } from '../../window/savedTvs'
 import { PromptCard } from '../sending/cards/PromptCard'
 import { sendCardsId } from '../sending/cards/SendCardsCorner'
@@ -55,7 +55,7 @@ export function AlreadyOnTvPrompt({ isOpen, tv, entry, image, answer }: AlreadyO
       staysOpen={isShowing}
       onClose={onClose}
       tvName={name}
-      previewUrl={thumbnailUrlForPictureComponent(image)}
+      previewUrl={thumbnailSrc(image)}
       orientation={tvOrientationOr(tv, 'landscape')}
       alreadyThere
       eyebrowText={missing ? 'No longer on' : null}

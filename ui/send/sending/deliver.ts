@@ -9,7 +9,7 @@ import { hostBridge } from '../../bridge'
 import { currentRecordOf } from '../../tv/currentRecordOf'
 import { runTvArtChange } from '../../tv/tvArtChangeUnderWay'
 import { tvOrientationOr } from '../../tv/tvOrientation'
-import { thumbnailUrlForPictureComponent } from '../../window/imageUrls'
+import { thumbnailSrc } from '../../window/imageUrls'
 import type { WindowTv } from '../../window/savedTvs'
 import { withPageKeptOpen } from '../../window/withPageKeptOpen'
 import { withoutEditableRecipe } from '../framing/pictureRecipes'
@@ -192,8 +192,7 @@ async function processPicture(
       card.showStep('send')
       // Shows the framed picture on the card. That isn't needed for fitted pictures, which look like their thumbnails,
       // unless a TV in the other orientation gets the picture without its mat.
-      const looksLikeThumbnail =
-        framing === 'fitted' && !image.pictureArea && thumbnailUrlForPictureComponent(image) !== null
+      const looksLikeThumbnail = framing === 'fitted' && !image.pictureArea && thumbnailSrc(image) !== null
       const isPreviewRight = card.isBatch || looksLikeThumbnail
       if (!isPreviewRight) card.update({ previewUrl: localFileUrl(file) })
       // Each picture of a batch gets two attempts. With only one attempt, more pictures would fail, and the user would

@@ -1,7 +1,7 @@
 import type { ComponentProps, ReactNode } from 'react'
 import type { Location } from 'react-router'
 import { joinClassNames } from '../../parts/joinClassNames'
-import { tooltipAttributesWithNameIfCutOff } from '../../parts/TooltipLayer'
+import { nameTooltipAttributes } from '../../parts/TooltipLayer'
 import { useGo, useLocationPart } from '../../window/history/navigation'
 import styles from './SidebarRow.module.css'
 
@@ -31,7 +31,7 @@ export function SidebarRow({
   return (
     <button
       type="button"
-      {...tooltipAttributesWithNameIfCutOff(name, hint)}
+      {...nameTooltipAttributes(name, hint)}
       {...rest}
       className={joinClassNames(
         styles.row,

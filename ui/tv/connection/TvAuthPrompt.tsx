@@ -5,7 +5,7 @@ import { hostBridge } from '../../bridge'
 import { Button } from '../../parts/Button'
 import { joinClassNames } from '../../parts/joinClassNames'
 import { IconButton } from '../../parts/IconButton'
-import { tooltipAttributesWithNameIfCutOff } from '../../parts/TooltipLayer'
+import { nameTooltipAttributes } from '../../parts/TooltipLayer'
 import { useDelayedNull } from '../../parts/hooks/useDelayedNull'
 import styles from './TvAuthPrompt.module.css'
 
@@ -71,13 +71,13 @@ export function TvAuthPrompt() {
       <div className={styles.text}>
         <h2 id={titleId}>
           {shown.tv?.name && (
-            <span className={styles.tv} {...tooltipAttributesWithNameIfCutOff(shown.tv.name)}>
+            <span className={styles.tv} {...nameTooltipAttributes(shown.tv.name)}>
               {shown.tv.name}
             </span>
           )}
           {shown.title}
         </h2>
-        <p {...tooltipAttributesWithNameIfCutOff(shown.message)}>{shown.message}</p>
+        <p {...nameTooltipAttributes(shown.message)}>{shown.message}</p>
       </div>
       <Button small variant={shown.status === 'error' ? 'danger' : 'plain'} onClick={hide}>
         {shown.waiting ? 'Keep Waiting in Background' : 'Dismiss'}

@@ -25,7 +25,7 @@ import { Picture } from '../../parts/Picture'
 import { Row } from '../../parts/Row'
 import { Screen } from '../../parts/Screen'
 import { Spinner } from '../../parts/Spinner'
-import { tooltipAttributesWithNameIfCutOff } from '../../parts/TooltipLayer'
+import { nameTooltipAttributes } from '../../parts/TooltipLayer'
 import { findTvByKey, type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../appStore'
 import { availabilityOf } from '../connection/tvAvailability'
@@ -36,7 +36,7 @@ import { ArtSettingsPanel } from '../settings/ArtSettingsPanel'
 import { usePrimaryTvChoice } from '../usePrimaryTvChoice'
 import { useConnectTv } from '../connection/useConnectTv'
 import { useRemoveTv } from '../useRemoveTv'
-import { useTvKeptUntilAddressChanges } from '../useTvKeptUntilAddressChanges'
+import { useStableTv } from '../useStableTv'
 import { RenameTvDialog } from '../renaming/RenameTvDialog'
 import { titleAndSubtitleOf, useLoadCurrentPieceWhenReady } from './useLoadCurrentPieceWhenReady'
 import styles from './TvDetailScreen.module.css'
@@ -67,7 +67,7 @@ export function TvDetailScreen() {
 }
 
 function TvDetails({ saved }: { saved: WindowTv }) {
-  const tv = useTvKeptUntilAddressChanges(saved)
+  const tv = useStableTv(saved)
   const name = tvNameOf(saved)
   const lastOpened = useLastOpenedTvStatus()
   const { availability, connect } = useConnectTv(
@@ -228,7 +228,7 @@ function About({ tv, name, tvIcon }: { tv: Described; name: string; tvIcon: Reac
         ([label, icon, value]) =>
           value && (
             <Row key={label} icon={icon} title={label}>
-              <span className={styles.id} {...tooltipAttributesWithNameIfCutOff(value)}>
+              <span className={styles.id} {...nameTooltipAttributes(value)}>
                 {value}
               </span>
             </Row>

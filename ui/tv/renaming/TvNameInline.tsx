@@ -1,5 +1,5 @@
 import { RenameField } from '../../parts/RenameField'
-import { tooltipAttributes, tooltipAttributesWithNameIfCutOff } from '../../parts/TooltipLayer'
+import { tooltipAttributes, nameTooltipAttributes } from '../../parts/TooltipLayer'
 import { useRenamingState } from '../../parts/hooks/useRenamingState'
 import type { WindowTv } from '../../window/savedTvs'
 import { useStoreActions } from '../../appStore'
@@ -24,9 +24,7 @@ export function TvNameInline({ tv, displayName, startEditing }: TvNameInlineProp
         className={title.name}
         disabled={!tv}
         onClick={() => setEditing(true)}
-        {...(tv
-          ? tooltipAttributesWithNameIfCutOff(displayName, 'Rename TV')
-          : tooltipAttributes(displayName))}
+        {...(tv ? nameTooltipAttributes(displayName, 'Rename TV') : tooltipAttributes(displayName))}
       >
         {displayName}
       </button>

@@ -3,7 +3,7 @@ import { MonitorOff } from 'lucide-react'
 import type { WallPanel } from '../../../shared/bridge/settings'
 import { panelRect } from '../../../shared/walls/wallGeometry'
 import { joinClassNames } from '../../parts/joinClassNames'
-import { tooltipAttributesWithNameIfCutOff } from '../../parts/TooltipLayer'
+import { nameTooltipAttributes } from '../../parts/TooltipLayer'
 import type { TvLiveState } from '../../tv/connection/useTvLiveStates'
 import { wallTvLabel, type WindowTv } from '../../window/savedTvs'
 import { TvLabel } from '../../tv/TvLabel'
@@ -59,7 +59,7 @@ export function WallTv({
       data-faded={isFaded || undefined}
       style={placeOf(panel, gapCm)}
     >
-      <div {...tooltipAttributesWithNameIfCutOff(name, hint)}>
+      <div {...nameTooltipAttributes(name, hint)}>
         <button type="button" aria-label={name} {...frame} className={styles.frame}>
           <span className={styles.screen}>
             {preview ??

@@ -8,7 +8,7 @@ import { hostBridge } from '../../bridge'
 import { Button } from '../../parts/Button'
 import { ConfirmModal } from '../../parts/ConfirmModal'
 import { Screen } from '../../parts/Screen'
-import { tooltipAttributes, tooltipAttributesWithNameIfCutOff } from '../../parts/TooltipLayer'
+import { tooltipAttributes, nameTooltipAttributes } from '../../parts/TooltipLayer'
 import { hostErrorText } from '../../window/hostErrorText'
 import { useStoreState } from '../../appStore'
 import { WallIcon } from '../../parts/WallIcon'
@@ -74,7 +74,7 @@ function SavedOnWall({ wall }: { wall: Wall }) {
       leading={<WallIcon panels={wall.panels} className={styles.icon} />}
       title={
         <span className={styles.title}>
-          <span className={styles.name} {...tooltipAttributesWithNameIfCutOff(wall.name)}>
+          <span className={styles.name} {...nameTooltipAttributes(wall.name)}>
             {wall.name}
           </span>
           <span className={styles.crumb}>Saved</span>

@@ -9,7 +9,8 @@ export function accountServerOrigin(): string {
   return (window.hostValues?.accountServer || publicOrigin).replace(/\/+$/, '')
 }
 
-export const currentAndDefaultServerHosts = (): string[] =>
+/** The host names of the account server in use and of the public one. */
+export const accountServerHosts = (): string[] =>
   [accountServerOrigin(), publicOrigin].map((origin) => new URL(origin).host)
 
 /**

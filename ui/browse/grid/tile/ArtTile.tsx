@@ -4,7 +4,7 @@ import type { TvPresence } from '../../../../shared/bridge/sending'
 import { isCollageRecipe } from '../../../../shared/collageLayouts'
 import { isDesktopOnlyImage } from '../../../collections/records/collectionDisplayImages'
 import type { CollectionBadge } from '../../../collections/collectionsWithPicture'
-import { isOnlyThumbnailFramed, largeUrlForPictureComponent } from '../../../window/imageUrls'
+import { isOnlyThumbnailFramed, largePictureSrc } from '../../../window/imageUrls'
 import { PictureWithActions } from './PictureWithActions'
 import type { TileMarks } from './useGetTileMarks'
 
@@ -54,7 +54,7 @@ export const ArtTile = memo(function ArtTile({
   return (
     <PictureWithActions
       id={id}
-      src={(hasLarge && largeUrlForPictureComponent(image)) || url}
+      src={(hasLarge && largePictureSrc(image)) || url}
       preview={hasLarge ? url : null}
       alt={image.username || image.title || 'Art'}
       title={image.username && image.title}

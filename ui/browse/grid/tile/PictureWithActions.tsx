@@ -9,7 +9,7 @@ import { tooltipAttributes } from '../../../parts/TooltipLayer'
 import { CollectionStatusBadges, hasAnyBadge, type StatusBadges } from './badges/CollectionStatusBadges'
 import { formatDownloadCount, LEAST_SHOWN_DOWNLOADS } from './formatDownloadCount'
 import { TvScreenIcon } from './TvScreenIcon'
-import { usePropsIgnoringDoubleClickBegunElsewhere } from './usePropsIgnoringDoubleClickBegunElsewhere'
+import { useIgnoreDoubleClickFromElsewhere } from './useIgnoreDoubleClickFromElsewhere'
 import styles from './PictureWithActions.module.css'
 
 interface PictureWithActionsProps extends Omit<StatusBadges, 'badges'> {
@@ -51,7 +51,7 @@ export function PictureWithActions(props: PictureWithActionsProps) {
     <div
       className={joinClassNames(styles.tile, selected && styles.selected)}
       onContextMenu={onContextMenu}
-      {...usePropsIgnoringDoubleClickBegunElsewhere()}
+      {...useIgnoreDoubleClickFromElsewhere()}
     >
       <button
         type="button"

@@ -4,7 +4,7 @@ import type { Size } from '../../../../shared/bridge/pictures'
 import { hostBridge } from '../../../bridge'
 import { measurePicture } from '../../../parts/measurePicture'
 import { smallCopyAddress } from '../../../parts/loadableAddress'
-import { thumbnailUrlForPictureComponent, toDisplayImageUrl } from '../../../window/imageUrls'
+import { thumbnailSrc, toDisplayImageUrl } from '../../../window/imageUrls'
 import { FULL_CROP } from '../../framing/cropShapes'
 import { fileNameOf } from '../../importing/stagedFiles'
 
@@ -26,7 +26,7 @@ export const collageCellImageUrl = (image: Artwork | null | undefined): string |
 
 /** The address of the small picture that the tray shows, and that follows the pointer during a drag. */
 export const collageThumbUrl = (image: Artwork | null | undefined): string | null =>
-  image ? (copyOf(image, trayCopyWidth) ?? thumbnailUrlForPictureComponent(image)) : null
+  image ? (copyOf(image, trayCopyWidth) ?? thumbnailSrc(image)) : null
 
 /** Makes an artwork record for a photo file, so that the file can be added to the tray. */
 export const trayPhotoFromFile = (localPath: string, title = fileNameOf(localPath)): Artwork => ({

@@ -5,7 +5,7 @@ import type { MatPreset, MatPresetSettings } from '../../../../shared/bridge/set
 import { Button } from '../../../parts/Button'
 import { joinClassNames } from '../../../parts/joinClassNames'
 import { IconButton } from '../../../parts/IconButton'
-import { tooltipAttributes, tooltipAttributesWithNameIfCutOff } from '../../../parts/TooltipLayer'
+import { tooltipAttributes, nameTooltipAttributes } from '../../../parts/TooltipLayer'
 import { matTypeLabels } from './matTypeLabels'
 import { nextUntitledMatName, sameMatSettings } from './matPresets'
 import { MatThumb } from './MatThumb'
@@ -102,7 +102,7 @@ export function MatPresetBar({ matSettings, onApplyPreset, disabled, imageSrc }:
         aria-expanded={isOpen}
         disabled={disabled}
         onClick={() => setOpen(!isOpen)}
-        {...tooltipAttributesWithNameIfCutOff(named?.name)}
+        {...nameTooltipAttributes(named?.name)}
       >
         <MatThumb settings={matSettings} imageSrc={imageSrc} size={28} />
         <span className={styles.name}>
@@ -140,7 +140,7 @@ export function MatPresetBar({ matSettings, onApplyPreset, disabled, imageSrc }:
                     type="button"
                     className={styles.apply}
                     aria-current={preset === named || undefined}
-                    {...tooltipAttributesWithNameIfCutOff(preset.name, 'Apply preset')}
+                    {...nameTooltipAttributes(preset.name, 'Apply preset')}
                     onClick={() => {
                       onApplyPreset(preset.settings)
                       setSelectedId(preset.id)

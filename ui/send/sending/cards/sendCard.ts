@@ -3,7 +3,7 @@ import type { Orientation } from '../../../../shared/bridge/pictures'
 import { stepTexts } from './stepProgressTexts'
 import { idleProgress, type ImageProgressFields } from './progressCardState'
 import { appStore } from '../../../appStore'
-import { thumbnailUrlForPictureComponent } from '../../../window/imageUrls'
+import { thumbnailSrc } from '../../../window/imageUrls'
 import { currentRecordOf } from '../../../tv/currentRecordOf'
 import type { WindowTv } from '../../../window/savedTvs'
 
@@ -47,7 +47,7 @@ export class SendCard {
   }
 
   beginPicture(pictureNumber: number, image: Artwork, orientation?: Orientation): void {
-    const thumbnailUrl = thumbnailUrlForPictureComponent(image)
+    const thumbnailUrl = thumbnailSrc(image)
     const preview = { thumbnailUrl, previewUrl: thumbnailUrl }
     this.update({ currentImage: pictureNumber, ...preview, ...(orientation && { orientation }) })
     this.showStep(image.localPath ? 'copy' : 'download')

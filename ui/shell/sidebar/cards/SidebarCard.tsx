@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { X } from 'lucide-react'
 import { joinClassNames } from '../../../parts/joinClassNames'
 import { IconButton } from '../../../parts/IconButton'
-import { tooltipAttributesWithNameIfCutOff } from '../../../parts/TooltipLayer'
+import { nameTooltipAttributes } from '../../../parts/TooltipLayer'
 import styles from './SidebarCard.module.css'
 
 interface SidebarCardProps {
@@ -21,7 +21,7 @@ export function SidebarCard({ title, icon, cornerButton, shrinksInLowWindow, chi
     <section aria-label={title} className={joinClassNames(styles.card, shrinksInLowWindow && styles.shrinks)}>
       <header className={styles.header}>
         {icon}
-        <h2 className={styles.title} {...tooltipAttributesWithNameIfCutOff(title)}>
+        <h2 className={styles.title} {...nameTooltipAttributes(title)}>
           {title}
         </h2>
         {cornerButton && (

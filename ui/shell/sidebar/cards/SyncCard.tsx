@@ -8,7 +8,7 @@ import { Button } from '../../../parts/Button'
 import { joinClassNames } from '../../../parts/joinClassNames'
 import { ConfirmModal } from '../../../parts/ConfirmModal'
 import { ProgressBar } from '../../../parts/ProgressBar'
-import { tooltipAttributesWithNameIfCutOff } from '../../../parts/TooltipLayer'
+import { nameTooltipAttributes } from '../../../parts/TooltipLayer'
 import { useGo } from '../../../window/history/navigation'
 import { useStoreActions, useStoreState } from '../../../appStore'
 import type { ActiveSync } from '../../../collections/sync/activeSync'
@@ -79,7 +79,7 @@ function Card({ sync, children }: { sync: ActiveSync; children?: ReactNode }) {
         <ProgressBar label="Sync progress" fraction={syncBarPercentage(sync) / 100} />
         <span className={cardStyles.text}>{syncProgressText(sync)}</span>
         {children && reason && (
-          <p className={styles.error} {...tooltipAttributesWithNameIfCutOff(reason)}>
+          <p className={styles.error} {...nameTooltipAttributes(reason)}>
             {reason}
           </p>
         )}
@@ -107,7 +107,7 @@ function OpenCollectionButton({ id }: { id: string }) {
           : undefined
       }
       onClick={() => go('/collections', { state: { viewUserCollection: id } })}
-      {...tooltipAttributesWithNameIfCutOff(name)}
+      {...nameTooltipAttributes(name)}
     >
       <span aria-hidden>{emoji || '🖼️'}</span>
       <span className={styles.name}>{name || 'Local collection'}</span>

@@ -4,7 +4,7 @@ import type { TvKey } from '../../../../shared/tvKeys'
 import { IconButton } from '../../../parts/IconButton'
 import { smallCopyAddress } from '../../../parts/loadableAddress'
 import { useStableCallbacks } from '../../../parts/hooks/useStableCallbacks'
-import { tooltipAttributes, tooltipAttributesWithNameIfCutOff } from '../../../parts/TooltipLayer'
+import { tooltipAttributes, nameTooltipAttributes } from '../../../parts/TooltipLayer'
 import { TRAY_PICTURE_WIDTH_PX } from '../ArtPreview'
 import { showDragStack } from './showDragStack'
 import { useMarquee } from './useMarquee'
@@ -124,7 +124,7 @@ const Tile = memo(function Tile({ piece, isPicked, isArtChosenPerTv, tvs, handle
         onClick={() => handlers.remove(piece)}
       />
       {tvs && (
-        <span className={styles.tvs} {...tooltipAttributesWithNameIfCutOff(tvs)}>
+        <span className={styles.tvs} {...nameTooltipAttributes(tvs)}>
           {tvs}
         </span>
       )}

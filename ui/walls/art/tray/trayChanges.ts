@@ -37,7 +37,7 @@ export function withSelection(art: WallArt, ids: readonly string[]): WallArt {
  * Adds pictures to the tray. A picture that spans the wall is replaced if the user has only looked at it, and stays if
  * the user has framed it.
  */
-export function addToTrayReplacingUntouchedPicture(art: WallArt, added: readonly StagedArt[]): WallArt {
+export function addToTray(art: WallArt, added: readonly StagedArt[]): WallArt {
   const picture = art.arrangement === 'split' && pictureForAllTvs(art)
   const isOnlyTried = picture && !art.framings.has(framingKey(null, picture.id))
   return isOnlyTried ? { ...noArt, staged: added } : { ...art, staged: [...art.staged, ...added] }
@@ -57,7 +57,7 @@ export function removeFromTray(art: WallArt, id: string): WallArt {
  * Removes all art after a send, including pictures that no TV got. If the user has changed the TVs' art during the
  * send, removes only what was sent.
  */
-export function clearAllOrOnlySentIfChanged(art: WallArt, sent: WallArt): WallArt {
+export function artAfterSend(art: WallArt, sent: WallArt): WallArt {
   if (art.staged === sent.staged && art.queues === sent.queues) return noArt
   const sentTo = isArtChosenPerTv(sent) ? sent.queues : new Map<TvKey, readonly string[]>()
   const without = [...sentTo].reduce(

@@ -4,10 +4,10 @@ import type { Artwork } from '../../../../shared/artwork'
 import type { Wall } from '../../../../shared/bridge/settings'
 import { useStore } from '../../../appStore'
 import { Observable, useObservable } from '../../../parts/observable'
-import { thumbnailUrlForPictureComponent } from '../../../window/imageUrls'
+import { thumbnailSrc } from '../../../window/imageUrls'
 import { deleteStagedFiles, createStagedArt } from './createStagedArt'
 import { noArt, type StagedArt, type WallArt } from '../wallArt'
-import { addToTrayReplacingUntouchedPicture, clearAllOrOnlySentIfChanged } from './trayChanges'
+import { addToTray, artAfterSend } from './trayChanges'
 import { keepArtOnlyFor } from '../queueChanges'
 
 /** A picture that is being loaded for the tray. */
@@ -48,7 +48,7 @@ class WallTray {
     const { preparing } = this
     const added = artworks.map((artwork, index) => ({
       key: keys[index]!,
-      thumbnail: thumbnailUrlForPictureComponent(artwork),
+      thumbnail: thumbnailSrc(artwork),
       isDone: false,
     }))
     preparing.set([...preparing.get(), ...added])
@@ -63,11 +63,10 @@ class WallTray {
     if (lost > 0) {
       toast.error(lost === 1 ? "One artwork couldn't be loaded." : `${lost} artworks couldn't be loaded.`)
     }
-    if (staged.length > 0) this.change((art) => addToTrayReplacingUntouchedPicture(art, staged))
+    if (staged.length > 0) this.change((art) => addToTray(art, staged))
   }
 
-  readonly clearAfterSend = (sent: WallArt): void =>
-    this.change((art) => clearAllOrOnlySentIfChanged(art, sent))
+  readonly clearAfterSend = (sent: WallArt): void => this.change((art) => artAfterSend(art, sent))
 
   /** Runs a send, and keeps the temporary files until the send has ended. */
   readonly whileSending = <T>(send: () => Promise<T>): Promise<T> => this.files.whileSending(send)

@@ -8,7 +8,7 @@ const longestDoubleClickMs = 1000
  * something else. Many people double-click everything, and the first click may have closed a dialog above the element,
  * or opened the element's screen.
  */
-export function usePropsIgnoringDoubleClickBegunElsewhere() {
+export function useIgnoreDoubleClickFromElsewhere() {
   const lastClickAt = useRef(-Infinity)
   const onMouse = (event: MouseEvent) => {
     const { detail: clickCount, timeStamp } = event

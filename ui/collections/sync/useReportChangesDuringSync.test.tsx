@@ -5,10 +5,10 @@ import type { Artwork } from '../../../shared/artwork'
 import type { CollectionSyncProgress } from '../../../shared/bridge/library'
 import { openTestWindow } from '../../testWindow'
 import type { UserCollection } from '../userCollection'
-import { useReportCollectionChangesToRunningSync } from './useReportCollectionChangesToRunningSync'
+import { useReportChangesDuringSync } from './useReportChangesDuringSync'
 
 function Reporter() {
-  useReportCollectionChangesToRunningSync()
+  useReportChangesDuringSync()
   return null
 }
 

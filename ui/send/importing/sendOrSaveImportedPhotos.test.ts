@@ -15,7 +15,7 @@ import { appStore } from '../../appStore'
 import { fitToAdjustment } from './importFraming'
 import { readingTimes } from '../sending/showDeliveryResult'
 import type { Destination } from '../sending/delivery'
-import { sendOrSavePhotosAndDeleteTempCopies } from './sendOrSavePhotosAndDeleteTempCopies'
+import { sendOrSaveImportedPhotos } from './sendOrSaveImportedPhotos'
 import { toStagedFile, type StagedFile } from './stagedFiles'
 
 const hall: WindowTv = { ip: '10.0.0.1', name: 'Hall', orientation: 'landscape' }
@@ -102,7 +102,7 @@ beforeEach(() => {
 afterEach(() => void vi.restoreAllMocks())
 
 const run = ({ files: photos = files, ...destination }: Partial<Destination> & { files?: StagedFile[] }) =>
-  sendOrSavePhotosAndDeleteTempCopies({ tv: null, collection: trips, ...destination }, photos)
+  sendOrSaveImportedPhotos({ tv: null, collection: trips, ...destination }, photos)
 const collected = () => library.filesOf('trips').map(({ localPath }) => localPath)
 const all = ['/library/a.jpg', '/library/b.jpg', '/library/c.jpg']
 

@@ -6,7 +6,7 @@ import { deleteTempCopies, type StagedFile } from './stagedFiles'
  * Sends the imported photos to the TV as the user has framed them, or only saves them. Then deletes those of the
  * imported files that are only temp copies.
  */
-export async function sendOrSavePhotosAndDeleteTempCopies(
+export async function sendOrSaveImportedPhotos(
   destination: Destination,
   files: readonly StagedFile[],
 ): Promise<void> {

@@ -8,10 +8,7 @@ import { accountRowsOf, type UserCollection } from './userCollection'
  * Whether a collection already has this picture from a catalogue. The same picture with another crop or mat counts as
  * another picture, unless the crop only fits the picture to a screen.
  */
-export function isCataloguePictureInCollectionWithSameFraming(
-  collection: UserCollection,
-  image: Artwork,
-): boolean {
+export function isCataloguePictureInCollection(collection: UserCollection, image: Artwork): boolean {
   return [...accountRowsOf(collection), ...(collection.localArtifacts ?? [])].some(
     (one) => isSameOriginal(one.original, image.original) && framingOf(one) === framingOf(image),
   )

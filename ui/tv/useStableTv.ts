@@ -6,7 +6,7 @@ import { isSameTv } from '../../shared/tvKeys'
  * Returns the same object until the TV or its address changes. Effects that depend on the TV then don't run again when
  * only its name or orientation has changed.
  */
-export function useTvKeptUntilAddressChanges(tv: WindowTv): WindowTv {
+export function useStableTv(tv: WindowTv): WindowTv {
   const [first, setFirst] = useState(tv)
   if (isSameTv(first, tv) && first.ip === tv.ip) return first
   setFirst(tv)

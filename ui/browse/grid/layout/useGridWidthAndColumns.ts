@@ -11,10 +11,7 @@ const SMALL_TILE_PX = 160
  * Returns the width of an art grid and its number of columns, and reports the width to `gridColumnStore`. A grid with
  * small tiles doesn't report its width, and ignores the number of columns that the user has chosen.
  */
-export function useAndReportGridWidthAndColumns(
-  container: RefObject<HTMLElement | null>,
-  hasSmallTiles = false,
-) {
+export function useGridWidthAndColumns(container: RefObject<HTMLElement | null>, hasSmallTiles = false) {
   const [width, setWidth] = useState(0)
   const chosen = useSyncExternalStore(gridColumnStore.subscribe, gridColumnStore.getColumns)
 

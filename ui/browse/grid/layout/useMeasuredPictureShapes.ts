@@ -26,7 +26,7 @@ const recordedShapeOf = (image: Artwork) => {
  * used soon after it has loaded. Shapes that become known at nearly the same time are used together, so that the grid
  * moves only once. Call `onLoad` when a picture has loaded, so that its real shape is measured.
  */
-export function usePictureShapesMeasuredOnLoad(
+export function useMeasuredPictureShapes(
   images: readonly Artwork[],
   getImageUrl: (image: Artwork) => string | null | undefined,
 ) {
