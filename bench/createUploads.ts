@@ -26,7 +26,7 @@ export function createUploads({ folder, images, transfers, connectionTo }: Link)
     uploadLedger: new UploadLedger(storage),
     sentArt: new SentArtRecord(storage),
     sentArtReconciler: { notifyWindowSoon() {} },
-    sentArtCloudSync: { findPossibleUnframedPieces: async () => [] },
+    sentArtCloudSync: { findUnframedPiecesListedByAccount: async () => [] },
     transfers,
     images,
     files: {

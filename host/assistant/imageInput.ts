@@ -14,6 +14,7 @@ import { homedir, tmpdir } from 'node:os'
 import { basename, isAbsolute, join } from 'node:path'
 import type { JsonObject } from '../../shared/jsonObject'
 import { pathOfLocalFileUrl } from '../../shared/pictureUrls/localFileUrl'
+import { isWebAddress } from '../../shared/pictureUrls/webAddress'
 
 /**
  * The largest pictures that an assistant may send, as data and as a file. If you change these limits, also change the
@@ -66,8 +67,6 @@ export function resolveImageInput(
   }
   return { kind: 'url', url, cleanup: () => {} }
 }
-
-export const isWebAddress = (address: string): boolean => /^https?:\/\//i.test(address)
 
 function fromPath(given: string): ImageFile {
   const path = given.replace(/^~(?=[/\\]|$)/, () => homedir())

@@ -4,7 +4,8 @@ import { messageOf } from '../../shared/messageOf'
 import { userAgentHeaders } from '../images/downloads/downloads'
 import type { PictureWork } from '../images/process/pictureWork'
 import { readBodyOrNullIfTooLong } from '../images/downloads/readBodyOrNullIfTooLong'
-import { isWebAddress, MAX_DATA_BYTES } from './imageInput'
+import { isWebAddress } from '../../shared/pictureUrls/webAddress'
+import { MAX_DATA_BYTES } from './imageInput'
 
 const LINK_TIMEOUT_MS = 15_000
 

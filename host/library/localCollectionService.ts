@@ -20,7 +20,7 @@ import { inspectLibraryFolder } from './location/inspectLibraryFolder'
 import { Manifests } from './records/manifests'
 import { listArtifactsAndMissingFiles } from './records/missingFiles'
 import { realDisks, type Disks } from './location/moveFolder'
-import { PhotoWrites } from './pictures/photoWrites'
+import { WritesAndFolderMoves } from './pictures/writesAndFolderMoves'
 import { promoteLocalOnlyCollection, type PromotionContext } from './records/promoteLocalOnlyCollection'
 import { Removals } from './pictures/removals'
 import { TvSyncStatuses } from './tvSyncStatuses'
@@ -52,7 +52,7 @@ export interface LibraryServices {
 export class LocalCollectionService {
   private readonly folder: LibraryFolder
   private readonly access: LibraryAccessCheck
-  private readonly writes = new PhotoWrites()
+  private readonly writes = new WritesAndFolderMoves()
   private readonly collections: CollectionStates
   private readonly unneeded: UnneededFiles
   private readonly additions: Additions

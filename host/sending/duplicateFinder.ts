@@ -29,7 +29,7 @@ const DAY_MS = 24 * 60 * 60 * 1000
 export class DuplicateFinder {
   constructor(
     private readonly uploadLedger: UploadLedger,
-    private readonly sentArtCloudSync: Pick<SentArtCloudSync, 'findPossibleUnframedPieces'>,
+    private readonly sentArtCloudSync: Pick<SentArtCloudSync, 'findUnframedPiecesListedByAccount'>,
     private readonly sentArt: Pick<SentArtRecord, 'removeMissing' | 'wasReplaced'>,
   ) {}
 
@@ -63,10 +63,11 @@ export class DuplicateFinder {
   ): Promise<LedgerEntry | null> {
     if (!artwork) return null
     const uploads = Object.values(await this.uploadLedger.getEntries(tv))
-    for (const { contentId, categoryId, sentAt } of await this.sentArtCloudSync.findPossibleUnframedPieces(
-      tv,
-      artwork,
-    )) {
+    for (const {
+      contentId,
+      categoryId,
+      sentAt,
+    } of await this.sentArtCloudSync.findUnframedPiecesListedByAccount(tv, artwork)) {
       // The TV may have deleted the other device's piece, and given its id to a picture that this computer sent later.
       // The account may not know this later picture yet.
       if (uploads.some((upload) => upload.contentId === contentId && isLater(upload, sentAt))) continue

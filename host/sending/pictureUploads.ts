@@ -27,7 +27,7 @@ interface Context {
   uploadLedger: UploadLedger
   sentArt: SentArtRecord
   sentArtReconciler: Pick<SentArtReconciler, 'notifyWindowSoon'>
-  sentArtCloudSync: Pick<SentArtCloudSync, 'findPossibleUnframedPieces'>
+  sentArtCloudSync: Pick<SentArtCloudSync, 'findUnframedPiecesListedByAccount'>
   transfers: Pick<ImageTransferService, 'uploadToTV'>
   images: Pick<PictureWork, 'readStoredSizeAndFormat' | 'createThumbnailOfPortraitPanelFile'>
   files: Pick<FileSystemService, 'isMasBuild' | 'isSandboxSafePath' | 'copyToTemp' | 'deleteTemp'>

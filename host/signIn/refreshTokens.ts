@@ -29,8 +29,8 @@ export class RefreshTokens {
   constructor(private readonly saved: Pick<AuthSessionStore, 'read' | 'save'>) {}
 
   /**
-   * Sends a request that uses up the token, or returns the latest answer if the token was already exchanged at this
-   * path. For a request to another path, `send` gets the token that has replaced the used one.
+   * Sends a request that uses up the token. If the token is already used up, returns the answer that brought the newest
+   * token, if that answer came from the same path. For another path, `send` gets the newest token instead.
    */
   async exchangeOnce(token: string, path: string, send: (token: string) => Promise<Answer>): Promise<Answer> {
     const known = this.exchanges.get(token)

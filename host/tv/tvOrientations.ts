@@ -40,7 +40,9 @@ export class TvOrientations {
       this.answering.add(connection)
       const { currentTv } = connection
       if (currentTv) await this.records.saveReportedOrientation(currentTv, orientation)
-      // A TV that has told its orientation before may only be busy, so it is asked again the next time.
-    } else if (!this.answering.has(connection)) this.silentSince.set(connection, Date.now())
+    } else if (!this.answering.has(connection)) {
+      // Only a TV that has never told its orientation counts as silent. Any other may only be busy.
+      this.silentSince.set(connection, Date.now())
+    }
   }
 }

@@ -1,6 +1,7 @@
 import type { Artwork, ArtworkUrls } from '../artwork'
 import { artworkFromRecord, type ArtworkRecord } from '../artwork/artworkRecords'
 import { unwrapImageProxyUrl } from './photoDownloadUrl'
+import { isWebAddress } from '../pictureUrls/webAddress'
 
 const SNAPSHOT_KEYS = [
   'id',
@@ -53,13 +54,10 @@ const snapshotUrls = (urls: ArtworkUrls): ArtworkUrls =>
     URL_SIZES.filter((size) => urls[size]).map((size) => [size, unwrapImageProxyUrl(urls[size])]),
   )
 
-const isHttpUrl = (value: unknown): value is string =>
-  typeof value === 'string' && /^https?:\/\//i.test(value)
-
 /** The address of the largest copy that every device can download. Null if the photo exists only on this computer. */
 export function findOnlinePhotoUrl(photo: CollageImageSnapshot | null | undefined): string | null {
   const { urls } = artworkFromRecord(photo ?? {})
-  const address = [urls?.raw, urls?.full, urls?.regular].find(isHttpUrl)
+  const address = [urls?.raw, urls?.full, urls?.regular].find(isWebAddress)
   return address ? unwrapImageProxyUrl(address) : null
 }
 

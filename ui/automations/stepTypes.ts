@@ -15,7 +15,7 @@ import { syncCollection } from './steps/syncCollection'
 
 /**
  * All that the window knows about one type of step. To add a type, declare its parameters in
- * `shared/bridge/automations.ts`, and write an entry in `stepTypes` here and in `host/automations/stepTypes.ts`.
+ * `shared/bridge/automations.ts`, and write an entry in `stepTypes` here and in `host/automations/steps/stepTypes.ts`.
  * `Params` are the parameters that are stored; `Settings` are what the wizard's user has chosen.
  */
 export interface StepType<Params, Settings> {

@@ -5,6 +5,11 @@ const boxHeight = 24
 const tallest = 22
 const widest = 42
 const lineWidth = 1.5
+const usualWidth = 24
+/** A wide wall is first scaled to this width. It is then narrowed, but to no less than `strongestSqueeze` of it. */
+const widthBeforeSqueezing = 30
+const strongestSqueeze = 0.75
+const leastSqueezedHeight = 11
 
 interface Screen {
   key: string
@@ -15,8 +20,8 @@ interface Screen {
 }
 
 /**
- * The outlines of a wall's TVs, scaled to fit into an icon as high as a line of text. `squeeze` draws a wide wall a
- * little too narrow, so that its TVs are large enough to tell apart.
+ * The outlines of a wall's TVs, scaled to fit into an icon as high as a line of text. `squeeze` narrows a
+ * wide wall instead of shrinking it as a whole, so that its TVs stay large enough to tell apart.
  */
 export function wallIconOutlines(
   panels: readonly WallPanel[],
@@ -26,9 +31,9 @@ export function wallIconOutlines(
   const width = bounds.width || 1
   const height = bounds.height || 1
 
-  let scaleY = Math.min((squeeze ? 30 : 24) / width, tallest / height)
-  if (squeeze && height * scaleY < 11) scaleY = Math.min(11 / height, tallest / height)
-  let scaleX = squeeze ? Math.max(0.75 * scaleY, Math.min(scaleY, 24 / width)) : scaleY
+  let scaleY = Math.min((squeeze ? widthBeforeSqueezing : usualWidth) / width, tallest / height)
+  if (squeeze && height * scaleY < leastSqueezedHeight) scaleY = leastSqueezedHeight / height
+  let scaleX = squeeze ? Math.max(strongestSqueeze * scaleY, Math.min(scaleY, usualWidth / width)) : scaleY
   if (width * scaleX > widest) scaleX = widest / width
 
   const boxWidth = Math.max(boxHeight, width * scaleX)

@@ -11,14 +11,14 @@ import { migrateLegacyCollections } from './legacyCollections'
 import { LibraryMove } from './libraryMove'
 import type { LibraryMoveContext } from './libraryMove'
 import { assertUsableSaveFolder, isSameFolder, correctChosenSaveFolder } from './saveFolder'
-import type { PhotoWrites } from '../pictures/photoWrites'
+import type { WritesAndFolderMoves } from '../pictures/writesAndFolderMoves'
 
 const LIBRARY_MIGRATION_VERSION = 1
 
 export interface LocationContext extends LibraryMoveContext {
   access: LibraryAccessCheck
   disk: LibraryDisk
-  writes: PhotoWrites
+  writes: WritesAndFolderMoves
 }
 
 /**

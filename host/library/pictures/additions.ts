@@ -15,7 +15,7 @@ import { definedMetadataFields } from '../records/collectionRecords'
 import { requireIdUsableAsFolderName, type CollectionStates } from '../records/collectionStates'
 import type { LibraryAccessCheck } from '../location/libraryAccess'
 import type { LibraryFolder } from '../location/libraryFolder'
-import type { PhotoWrite, PhotoWrites } from './photoWrites'
+import type { PhotoWrite, WritesAndFolderMoves } from './writesAndFolderMoves'
 import type { PictureOperations } from '../../images/panelFiles'
 import { withArtifactsReplaced, withReplacementUndone } from './withArtifactsReplaced'
 import { getSourceImageId, withHashOfImportedPhoto } from './sourceFacts'
@@ -27,7 +27,7 @@ export interface AdditionsContext {
   collections: CollectionStates
   artifacts: ArtifactMaker
   unneeded: UnneededFiles
-  writes: PhotoWrites
+  writes: WritesAndFolderMoves
   isoNow(): string
 }
 

@@ -5,7 +5,7 @@ import type { LibraryFolder } from '../location/libraryFolder'
 import type { Disks } from '../location/moveFolder'
 import type { LibraryRecord } from '../records/libraryRecord'
 import type { Manifests } from '../records/manifests'
-import type { PhotoWrites } from './photoWrites'
+import type { WritesAndFolderMoves } from './writesAndFolderMoves'
 import { alignArtifactsWithAccount } from './alignArtifactsWithAccount'
 import type { UnneededFiles } from './unneededFiles'
 
@@ -18,7 +18,7 @@ export interface RemovalsContext {
   manifests: Manifests
   collections: CollectionStates
   unneeded: UnneededFiles
-  writes: PhotoWrites
+  writes: WritesAndFolderMoves
   disks: Disks
   userData: string
   isoNow(): string

@@ -24,7 +24,7 @@ import type { LibraryFolder } from '../location/libraryFolder'
 import type { LibraryRecord, StoredCollection } from './libraryRecord'
 import type { Manifests } from './manifests'
 import { findFilesMissingInCollectionFolder } from './missingFiles'
-import type { PhotoWrites } from '../pictures/photoWrites'
+import type { WritesAndFolderMoves } from '../pictures/writesAndFolderMoves'
 
 /**
  * The fields to change, or a function that gets the current state and returns these fields. If the function returns
@@ -38,7 +38,7 @@ export interface CollectionsContext {
   access: LibraryAccessCheck
   record: LibraryRecord
   manifests: Manifests
-  writes: PhotoWrites
+  writes: WritesAndFolderMoves
   now(): number
   isoNow(): string
 }

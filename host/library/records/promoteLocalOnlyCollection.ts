@@ -5,14 +5,14 @@ import type { LibraryFolder } from '../location/libraryFolder'
 import { ownPropertyOrNull, type LibraryRecord } from './libraryRecord'
 import type { Manifests } from './manifests'
 import { moveFolder, type Disks } from '../location/moveFolder'
-import type { PhotoWrites } from '../pictures/photoWrites'
+import type { WritesAndFolderMoves } from '../pictures/writesAndFolderMoves'
 
 export interface PromotionContext {
   folder: LibraryFolder
   record: LibraryRecord
   manifests: Manifests
   collections: CollectionStates
-  writes: PhotoWrites
+  writes: WritesAndFolderMoves
   disks: Disks
   isoNow(): string
   collectionMoved?(from: string, to: string): void

@@ -4,6 +4,7 @@ import type { ArtworkIdentity, TvArtEntry } from '../../account/accountPayloads'
 import { toLowerCaseSourceName } from '../../../shared/artwork/artworkRecords'
 import { hasOnlyLargestCentredCrop } from '../../../shared/frameMatting'
 import { isObject } from '../../../shared/jsonObject'
+import { isWebAddress } from '../../../shared/pictureUrls/webAddress'
 
 const LONGEST_TITLE = 300
 
@@ -17,7 +18,7 @@ export function artworkIdentityForAccount(artwork: Artwork): ArtworkIdentity | n
   if (source === 'collage' || artwork.isAnotherUsers) return null
   const { original, urls: sizes } = artwork
   const hasId = hasOnlineOriginal(artwork)
-  const urls = [sizes?.raw, sizes?.full, sizes?.regular].filter(isWebUrl)
+  const urls = [sizes?.raw, sizes?.full, sizes?.regular].filter(isWebAddress)
   if (!hasId && urls.length === 0) return null
   const title: unknown = artwork.title || artwork.metadata?.title
   return {
@@ -40,7 +41,7 @@ function variantKeyOf({ defaultFraming, variantKey, recipe }: Artwork): string {
 
 /** Makes an artwork from an entry of the account's record of sent art. */
 export function artworkFromAccount({ source, imageId, title, urls, variantKey }: TvArtEntry): Artwork {
-  const url = urls?.find(isWebUrl) ?? null
+  const url = urls?.find(isWebAddress) ?? null
   return {
     id: imageId,
     original: imageId ? { source: toLowerCaseSourceName(source), id: imageId } : null,
@@ -51,6 +52,3 @@ export function artworkFromAccount({ source, imageId, title, urls, variantKey }:
     trackAsDistinctVariant: Boolean(variantKey),
   }
 }
-
-const isWebUrl = (value: unknown): value is string =>
-  typeof value === 'string' && /^https?:\/\//i.test(value.trim())

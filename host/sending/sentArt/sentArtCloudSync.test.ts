@@ -114,7 +114,7 @@ test.each<[string, ArtworkRecord]>([
   const { sentArt, record } = openRecord()
   await sentArt.recordPresent(artwork, hall, { contentId: 'MY_F0001' })
   await record.flush()
-  expect(await record.findPossibleUnframedPieces(hall, artwork)).toEqual([])
+  expect(await record.findUnframedPiecesListedByAccount(hall, artwork)).toEqual([])
   expect(server.requests).toEqual([])
 })
 
@@ -124,7 +124,7 @@ test('no requests are sent while nobody is signed in, or for a TV of unknown dev
     record.onPieceSent(hills, hall, { contentId: 'MY_F0001' })
     record.onPiecesRemoved(hall, ['MY_F0001'])
     record.syncAfterListRead(hall, ['MY_F0001'])
-    expect(await record.findPossibleUnframedPieces(hall, hills)).toEqual([])
+    expect(await record.findUnframedPiecesListedByAccount(hall, hills)).toEqual([])
     await record.flush()
   }
   expect(server.requests).toEqual([])
@@ -234,7 +234,7 @@ test('a link that an AI app sends again isn’t taken for the picture that it le
   })
   await sentArt.recordPresent(linked, hall, { contentId: 'yesterday' })
   await eventually(() => expect(held()).toEqual(['yesterday']))
-  expect(await record.findPossibleUnframedPieces(hall, linked)).toEqual([])
+  expect(await record.findUnframedPiecesListedByAccount(hall, linked)).toEqual([])
 })
 
 test.each<[string, boolean, Parameters<typeof buildArtworkRecipe>[0]]>([
@@ -250,36 +250,38 @@ test.each<[string, boolean, Parameters<typeof buildArtworkRecipe>[0]]>([
   const [here, there] = [openRecord(), openRecord()]
   here.record.onPieceSent(saved, hall, { contentId: 'MY_F0003' })
   await here.record.flush()
-  expect(await there.record.findPossibleUnframedPieces(hall, saved)).toHaveLength(isFound ? 1 : 0)
+  expect(await there.record.findUnframedPiecesListedByAccount(hall, saved)).toHaveLength(isFound ? 1 : 0)
 })
 
 test('an artwork that another device has sent is found, but not with a crop or mat', async () => {
   let passed = 0
   const { record } = openRecord({ checkLimitMs: 300, now: () => Date.now() + passed })
   server.person(anna.email).tvArt[hallKey] = [entry('MY_F0003', '7')]
-  expect(await record.findPossibleUnframedPieces(hall, hills)).toMatchObject([
+  expect(await record.findUnframedPiecesListedByAccount(hall, hills)).toMatchObject([
     { contentId: 'MY_F0003', categoryId: null },
   ])
   const framed = { ...hills, variantKey: 'frame-mat:1' }
-  expect(await record.findPossibleUnframedPieces(hall, { ...framed, defaultFraming: true })).toHaveLength(1)
-  expect(await record.findPossibleUnframedPieces(hall, framed)).toEqual([])
   expect(
-    await record.findPossibleUnframedPieces(hall, { ...hills, recipe: { kind: 'mat' } as never }),
+    await record.findUnframedPiecesListedByAccount(hall, { ...framed, defaultFraming: true }),
+  ).toHaveLength(1)
+  expect(await record.findUnframedPiecesListedByAccount(hall, framed)).toEqual([])
+  expect(
+    await record.findUnframedPiecesListedByAccount(hall, { ...hills, recipe: { kind: 'mat' } as never }),
   ).toEqual([])
   // A scene's picture can be a file of the library that already contains a mat. Its recipe only describes the crop.
   const recipe = buildArtworkRecipe({ cropSelection: wholeWidth })
-  expect(await record.findPossibleUnframedPieces(hall, { ...hills, recipe, defaultFraming: false })).toEqual(
-    [],
-  )
+  expect(
+    await record.findUnframedPiecesListedByAccount(hall, { ...hills, recipe, defaultFraming: false }),
+  ).toEqual([])
   expect(asked()).toHaveLength(2)
 
   server.fault('/api/user-tv-art/check', { status: 500, times: 1 })
-  expect(await record.findPossibleUnframedPieces(hall, hills)).toEqual([])
+  expect(await record.findUnframedPiecesListedByAccount(hall, hills)).toEqual([])
   server.fault('/api/user-tv-art/check', { silent: 'at once', times: 1 })
-  expect(await record.findPossibleUnframedPieces(hall, hills)).toEqual([])
+  expect(await record.findUnframedPiecesListedByAccount(hall, hills)).toEqual([])
   // The server didn't answer the last lookup in time, so Orvella doesn't ask it again yet.
-  expect(await record.findPossibleUnframedPieces(hall, hills)).toEqual([])
+  expect(await record.findUnframedPiecesListedByAccount(hall, hills)).toEqual([])
   expect(asked()).toHaveLength(4)
   passed = 61_000
-  expect(await record.findPossibleUnframedPieces(hall, hills)).toHaveLength(1)
+  expect(await record.findUnframedPiecesListedByAccount(hall, hills)).toHaveLength(1)
 })

@@ -48,7 +48,7 @@ export class SentArtCloudSync implements SentArtListener {
 
   private readonly now: () => number
   /**
-   * Runs all requests except those of `findPossibleUnframedPieces` one after another, so that a piece isn't removed before it is
+   * Runs all requests except those of `findUnframedPiecesListedByAccount` one after another, so that a piece isn't removed before it is
    * recorded.
    */
   private readonly requests = new SerialQueue()
@@ -134,7 +134,7 @@ export class SentArtCloudSync implements SentArtListener {
    * Asks the account which pieces on the TV show this artwork without a crop or mat. The account may still list pieces
    * that were deleted, so the caller must check which of them the TV has.
    */
-  async findPossibleUnframedPieces(tv: TrackedTv, artwork: Artwork): Promise<CloudCopy[]> {
+  async findUnframedPiecesListedByAccount(tv: TrackedTv, artwork: Artwork): Promise<CloudCopy[]> {
     const accountTv = this.accountTvOf(tv)
     const identity = artworkIdentityForAccount(artwork)
     // Framed artworks aren't looked up, because another device may have cropped them differently.

@@ -20,7 +20,7 @@ export class OutsideLinks {
   /** Opens a link in the user's browser, or in another application. Rejects if none can open it. */
   async open(address: string): Promise<void> {
     const { href, protocol } = new URL(address)
-    this.returnedLinks.recordOpened(href)
+    this.returnedLinks.recordPassedToSystem(href)
     const browser = process.getuid?.() === 0 && protocol.startsWith('http') ? findBrowser() : null
     if (!browser) return this.system.open(href)
     // Starts the browser directly, because the system would leave out the flags that a browser needs for root.

@@ -5,7 +5,7 @@ it('a link that macOS returns to Orvella is recognised for a few seconds', () =>
   let clock = 0
   const hasReturned = (platform: 'darwin' | 'linux', passedMs: number) => {
     const links = new ReturnedLinks(platform, () => clock)
-    links.recordOpened('https://example.org/')
+    links.recordPassedToSystem('https://example.org/')
     clock += passedMs
     return ['https://example.org/', 'https://example.org/other'].map((link) => links.wasSentBackByMacOS(link))
   }

@@ -14,7 +14,7 @@ export class ReturnedLinks {
     private readonly now = Date.now,
   ) {}
 
-  recordOpened(address: string): void {
+  recordPassedToSystem(address: string): void {
     this.opened.set(address, this.now())
   }
 

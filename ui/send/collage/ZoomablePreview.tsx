@@ -22,8 +22,11 @@ const wholeView: View = { zoom: 1, x: 0, y: 0 }
 const mostZoom = 6
 const zoomStep = 0.25
 
-/** Corrects a view so that the content still covers the whole frame. */
-export function constrainView({ zoom, x, y }: View, frameWidth: number, frameHeight: number): View {
+/**
+ * Limits how far the content is moved, so that it still covers the whole frame. Doesn't change the zoom, which must be at
+ * least 1.
+ */
+export function limitPosition({ zoom, x, y }: View, frameWidth: number, frameHeight: number): View {
   const reach = (size: number) => (size * zoom - size) / 2
   return {
     zoom,
@@ -46,7 +49,7 @@ export function ZoomablePreview({ children, resetKey }: ZoomablePreviewProps) {
   const change = (next: (view: View) => View) =>
     setView((current) => {
       const { clientWidth = 0, clientHeight = 0 } = frame.current ?? {}
-      return constrainView(next(current), clientWidth, clientHeight)
+      return limitPosition(next(current), clientWidth, clientHeight)
     })
   const zoomBy = (step: number) =>
     change((current) => ({ ...current, zoom: clamp(current.zoom + step, 1, mostZoom) }))

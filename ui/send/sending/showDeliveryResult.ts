@@ -19,6 +19,7 @@ import {
   type BatchResult,
   type Outcome,
 } from './sendResults'
+import { COMPLETE } from './cards/stepProgressTexts'
 
 /** How long the card shows each message, in milliseconds. Tests make it shorter. */
 export const readingTimes = {
@@ -44,7 +45,7 @@ export async function showSentAndAskToShowOnTv(
   const { content_id: contentId, category_id: categoryId, version, skippedDuplicate: alreadyThere } = upload
   card.update({ currentStep: 'Finishing...' })
   await pause(readingTimes.finishing)
-  card.update({ isProcessing: false, currentStep: 'Complete!', alreadyThere })
+  card.update({ isProcessing: false, currentStep: COMPLETE, alreadyThere })
   await pause(contentId ? readingTimes.beforeQuestion : readingTimes.withoutQuestion)
   const isSeen = card.isShown && !isDialogOpen()
   if (!contentId) return { isSeen }

@@ -19,7 +19,7 @@ import type { SentRequests } from './sentRequests'
 import { eventNameOf, requestIdOf } from './tvMessage'
 
 export interface ArtApplicationContext {
-  /** The connection to the TV. The TV's messages confirm only uploads over this connection. */
+  /** The connection to the TV. If the TV reports a new picture, only uploads over this connection can be meant. */
   connection: UploadConnection
   /** The socket that is in use now. */
   socket(): ArtSocket | null

@@ -28,7 +28,7 @@ import { trayPhotoFromFile } from './collagePictures'
 import { collageWithMovedDivider, collageWithNudgedDivider } from './collageWithMovedDivider'
 import { withCurrentLibraryPaths } from './withCurrentLibraryPaths'
 import { initialCollageEditorState } from './initialCollageEditorState'
-import { constrainView } from '../ZoomablePreview'
+import { limitPosition } from '../ZoomablePreview'
 
 const photos = (count: number): Artwork[] =>
   Array.from('abcdefghij'.slice(0, count), (id) =>
@@ -243,6 +243,6 @@ test('only files of supported picture formats are imported', () => {
 })
 
 test('a zoomed preview can’t be moved out of its frame', () => {
-  expect(constrainView({ zoom: 2, x: 999, y: -50 }, 400, 300)).toEqual({ zoom: 2, x: 200, y: -50 })
-  expect(constrainView({ zoom: 1, x: 9, y: 9 }, 400, 300)).toEqual({ zoom: 1, x: 0, y: 0 })
+  expect(limitPosition({ zoom: 2, x: 999, y: -50 }, 400, 300)).toEqual({ zoom: 2, x: 200, y: -50 })
+  expect(limitPosition({ zoom: 1, x: 9, y: 9 }, 400, 300)).toEqual({ zoom: 1, x: 0, y: 0 })
 })

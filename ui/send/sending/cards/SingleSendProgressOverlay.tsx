@@ -3,6 +3,7 @@ import { useDelayedNull } from '../../../parts/hooks/useDelayedNull'
 import { useStoreState } from '../../../appStore'
 import { useCurrentRecordOf } from '../../../tv/currentRecordOf'
 import { StepProgress } from './StepProgress'
+import { COMPLETE } from './stepProgressTexts'
 import styles from './SendCards.module.css'
 
 /** The progress card for a single picture that is saved or sent to a TV. */
@@ -22,7 +23,7 @@ export function SingleSendProgressOverlay() {
       current={currentImage}
       total={totalImages}
       step={currentStep}
-      complete={!isProcessing && currentStep === 'Complete!'}
+      complete={!isProcessing && currentStep === COMPLETE}
       kind={tv ? 'send' : 'save'}
       tvName={tv && tvNameOf(tv)}
       thumbnailUrl={shown.thumbnailUrl}

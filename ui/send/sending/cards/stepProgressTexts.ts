@@ -23,6 +23,9 @@ export const stepTexts = {
   },
 }
 
+/** The last step of a single picture. The card then counts as complete. */
+export const COMPLETE = 'Complete!'
+
 export interface StepProgressState {
   /** The heading while pictures are processed. Ignored if `tvName` is set or `kind` is "save". */
   label?: string
@@ -81,7 +84,7 @@ export function stepProgressTexts(progress: StepProgressState): StepProgressText
       error ||
       (tvName && !eyebrowText ? 'Make sure the TV is on and on the same network, then try again.' : ''),
     done: hint,
-    // A step such as "Sending to Hall..." would only repeat the heading.
+    // A step such as "Sending to TV..." would only repeat the heading.
     working: step && !(tvName && SENDING_TO.test(step)) ? step : hint,
   }
   const isSeveral = total > 1

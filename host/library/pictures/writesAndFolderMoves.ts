@@ -11,7 +11,7 @@ export interface PhotoWrite {
 }
 
 /** Makes sure that no folder of the library is moved while pictures are written into it. */
-export class PhotoWrites {
+export class WritesAndFolderMoves {
   private readonly running = new Set<PhotoWrite>()
   private readonly moves = new SerialQueue()
 
