@@ -30,14 +30,14 @@ export const tvArtHandlers = ({
       pieceActions.deleteOneOrThrow(on(tv), contentId, version),
     'tvArt.deleteArtList': (_context, tv, contentIds, versions) =>
       pieceActions.delete(on(tv), contentIds, versions),
-    'tvArt.getMatteList': (_context, tv, contentId = '') => on(tv).art.getMatteListOrEmpty(contentId),
+    'tvArt.getMatteList': (_context, tv, contentId = '') => on(tv).art.getMatteList(contentId),
     'tvArt.changeMatte': (_context, tv, contentId, matteId, version) =>
       on(tv).art.changeMatte(contentId, matteId, version),
     'tvArt.getArtItemSettings': (_context, tv, contentIds, options) =>
       mattesAndFilters(tv).readMattesAndFilters(contentIds, options),
     'tvArt.applyMatteBulk': (_context, tv, contentIds, matteId, versions) =>
       mattesAndFilters(tv).applyMatteBulk(contentIds, matteId, versions),
-    'tvArt.getPhotoFilters': (_context, tv) => on(tv).art.getPhotoFilterListOrEmpty(),
+    'tvArt.getPhotoFilters': (_context, tv) => on(tv).art.getPhotoFilterList(),
     'tvArt.setPhotoFilter': (_context, tv, contentId, filterName, version) =>
       on(tv).art.setPhotoFilter(contentId, filterName, version),
     'tvArt.applyFilterBulk': (_context, tv, contentIds, filterName, versions) =>

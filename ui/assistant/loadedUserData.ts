@@ -26,13 +26,17 @@ const REFRESH_MS = 5_000
 
 /**
  * Like `loadPickableCollections`, but first asks the account for changes by other devices, because the user may not have
- * looked at the window for days. With `ids`, only asks for changes to these collections.
+ * looked at the window for days. Always returns all collections, but with
+ * `idsToRefresh` only asks for changes to these.
  */
-export async function loadLatestCollections(ids?: string[]): Promise<UserCollection[]> {
+export async function loadLatestCollections(idsToRefresh?: string[]): Promise<UserCollection[]> {
   const collections = await loadPickableCollections()
   if (!appStore.getState().auth.isAuthenticated) return collections
   const isLate = new Promise((resolve) => setTimeout(resolve, REFRESH_MS))
-  await Promise.race([appStore.getActions().userCollections.refreshCollectionsFromAccount(ids), isLate])
+  await Promise.race([
+    appStore.getActions().userCollections.refreshCollectionsFromAccount(idsToRefresh),
+    isLate,
+  ])
   return filterPickableCollections(appStore.getState().userCollections.collections)
 }
 

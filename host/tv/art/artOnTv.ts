@@ -188,7 +188,7 @@ export class ArtOnTv {
   }
 
   /** Empty if the TV doesn't answer. Rejects if it refuses the request or isn't connected. */
-  async getMatteListOrEmpty(contentId: string): Promise<MatteList> {
+  async getMatteList(contentId: string): Promise<MatteList> {
     const events = ['matte_list', 'get_matte_list']
     const fields = { content_id: contentId }
     const answer = await this.context.requests.ask('get_matte_list', fields, events, undefined, randomUUID())
@@ -211,7 +211,7 @@ export class ArtOnTv {
   }
 
   /** Empty if the TV doesn't answer. Rejects if it refuses the request or isn't connected. */
-  async getPhotoFilterListOrEmpty(): Promise<PhotoFilter[]> {
+  async getPhotoFilterList(): Promise<PhotoFilter[]> {
     const events = ['photo_filter_list', 'get_photo_filter_list']
     const answer = await this.context.requests.ask('get_photo_filter_list', {}, events)
     return listOf(answer?.filter_list) as PhotoFilter[]

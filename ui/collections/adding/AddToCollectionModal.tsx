@@ -34,8 +34,11 @@ export interface AddToCollectionModalProps {
    * settled, even if the dialog is closed earlier.
    */
   onAdding?(done: Promise<unknown>): void
-  /** Called after at least one picture was added. */
-  onSuccess?(): void
+  /**
+   * Called after at least one picture was added. `wasOpen` is false if the user had closed the dialog before that, or
+   * had opened it for other pictures.
+   */
+  onSuccess?(options: { wasOpen: boolean }): void
   onSelectCollection?(collection: UserCollection): void
 }
 
@@ -96,8 +99,9 @@ function Collections(props: AddToCollectionModalProps) {
     props.onAdding?.(adding)
     const counts = await adding
     if (!counts) return
-    if (counts.added + counts.duplicates > 0 && shown.current === imageData) onClose()
-    if (counts.added > 0) onSuccess?.()
+    const wasOpen = shown.current === imageData
+    if (counts.added + counts.duplicates > 0 && wasOpen) onClose()
+    if (counts.added > 0) onSuccess?.({ wasOpen })
   }
 
   const create = async (data: CollectionData) => {

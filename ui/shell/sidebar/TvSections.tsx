@@ -8,10 +8,10 @@ import { usePrimaryTvChoice } from '../../tv/usePrimaryTvChoice'
 import { useTvLiveStates } from '../../tv/connection/useTvLiveStates'
 import { SingleTvIcon, WallIcon } from '../../parts/WallIcon'
 import { groupTvsByWall } from '../../tv/groupTvsByWall'
+import { useCreateWall } from '../../walls/useCreateWall'
 import { wallPath } from '../../walls/wallPath'
-import { useGo } from '../../window/history/navigation'
 import { tvScreenPath, type WindowTv } from '../../window/savedTvs'
-import { useStoreActions, useStoreState } from '../../appStore'
+import { useStoreState } from '../../appStore'
 import { TvOrWallContextMenu, type SidebarMenuPlace } from './TvOrWallContextMenu'
 import { SidebarLink, SidebarRow } from './SidebarRow'
 import { SidebarSection } from './SidebarSection'
@@ -25,9 +25,8 @@ export function TvSections() {
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const walls = useStoreState((state) => state.walls.items)
   const primaryKey = useStoreState((state) => state.primaryTvKey.value)
-  const saveWalls = useStoreActions((actions) => actions.walls.save)
   const liveStates = useTvLiveStates({ withArt: false })
-  const go = useGo()
+  const createWall = useCreateWall()
   const [isAdding, setAdding] = useState(false)
   const [menu, setMenu] = useState<SidebarMenuPlace | null>(null)
   const closeMenu = useCallback(() => setMenu(null), [])
@@ -41,18 +40,6 @@ export function TvSections() {
   const row = (tv: WindowTv, isNested = false) => (
     <TvRow key={tvKeyOf(tv)} tv={tv} isConnected={isConnected(tv)} isNested={isNested} onMenu={setMenu} />
   )
-
-  const createWall = async () => {
-    const wall: Wall = {
-      id: crypto.randomUUID(),
-      name: walls.length === 0 ? 'Wall' : `Wall ${walls.length + 1}`,
-      gapCm: 5,
-      bezel: 'gray',
-      panels: [],
-    }
-    await saveWalls([...walls, wall])
-    go(`${wallPath(wall)}/edit`)
-  }
 
   return (
     <>

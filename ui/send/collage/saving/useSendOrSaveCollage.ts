@@ -127,7 +127,10 @@ function useTask(hasPhotos: boolean) {
   return { task, step, setStep, run }
 }
 
-/** The dialog that asks in which collection to save a rendered collage. After that, `leave` is called. */
+/**
+ * The dialog that asks in which collection to save a rendered collage. Calls `leave` once the collage is saved, unless the
+ * user has closed the dialog before that: then the user may be editing again.
+ */
 function useCollectionDialog(leave: () => void) {
   /** The rendered collage while the dialog is open. Otherwise null. */
   const [rendered, setRendered] = useState<Artwork | null>(null)
@@ -143,26 +146,16 @@ function useCollectionDialog(leave: () => void) {
     }
   }, [rendered])
 
-  /**
-   * True only at the moment in which the dialog closes. If it calls `onSuccess` in this moment, it has closed by itself
-   * after saving, and the editor closes too. If `onSuccess` comes later, the user closed the dialog before the collage
-   * was saved. The editor then stays open, because the user may be editing again.
-   */
-  const isClosing = useRef(false)
   return {
     open: setRendered,
     props: {
       isOpen: rendered !== null,
       imageData: rendered,
       onAdding: (done: Promise<unknown>) => void (adding.current = done),
-      onClose() {
-        setRendered(null)
-        isClosing.current = true
-        queueMicrotask(() => (isClosing.current = false))
-      },
-      onSuccess() {
+      onClose: () => setRendered(null),
+      onSuccess({ wasOpen }: { wasOpen: boolean }) {
         toast.success('Collage saved')
-        if (isClosing.current) leave()
+        if (wasOpen) leave()
       },
     },
   }

@@ -45,7 +45,7 @@ export function slotsWithoutGaps(slots: CollageSlots, count: number): CollageSlo
 
 /**
  * Returns the slots with the crops that they show: the chosen crop, adapted to the slot's aspect ratio, or the slot's
- * part of a photo that is spread over all slots.
+ * part of a photo that is spread over all slots. A slot without a chosen crop keeps null.
  */
 export function slotsWithVisibleCrops(
   slots: CollageSlots,

@@ -9,8 +9,8 @@ import { syncProcessedCount } from '../../../collections/sync/syncTexts'
 const finishedCardMs = 2600
 
 /**
- * Shows the card again for a sync that has begun earlier, and removes the card of a sync that has ended or whose
- * collection, TV or user is gone.
+ * When the window opens or a user signs in, shows the card of a sync that is running, was interrupted or has failed.
+ * Removes the card when the sync is finished, or when its collection, TV or user is gone.
  */
 export function useRestoreAndRemoveSyncCard(sync: ActiveSync | null): void {
   const removedCards = useRemovalOfFinishedSync(sync?.state)

@@ -1,0 +1,31 @@
+import { useRef } from 'react'
+import type { Wall } from '../../shared/bridge/settings'
+import { useStoreActions, useStoreState } from '../appStore'
+import { useGo } from '../window/history/navigation'
+import { wallPath } from './wallPath'
+
+/** Returns a function that creates a wall without TVs and opens its editor. */
+export function useCreateWall(): () => Promise<void> {
+  const walls = useStoreState((state) => state.walls.items)
+  const saveWalls = useStoreActions((actions) => actions.walls.save)
+  const go = useGo()
+  const isCreating = useRef(false)
+  return async () => {
+    // Ignores the second click of a double-click.
+    if (isCreating.current) return
+    isCreating.current = true
+    const wall: Wall = {
+      id: crypto.randomUUID(),
+      name: walls.length === 0 ? 'Wall' : `Wall ${walls.length + 1}`,
+      gapCm: 5,
+      bezel: 'gray',
+      panels: [],
+    }
+    try {
+      await saveWalls([...walls, wall])
+      go(`${wallPath(wall)}/edit`)
+    } finally {
+      isCreating.current = false
+    }
+  }
+}
