@@ -3,7 +3,7 @@ import type { TvArtItem } from './bridge/tv'
 const FRAME_TV_WIDTH = 3840
 const FRAME_TV_HEIGHT = 2160
 
-/** Whether a piece is one of the user's own photos, and not Samsung's art. TVs delete only the user's photos. */
+/** Whether a piece is one of the user's own photos, and not Samsung's art. TVs refuse to delete Samsung's art. */
 export function isMyPhotosArtItem(item: Partial<TvArtItem> | null | undefined): boolean {
   const contentId = item?.content_id ?? ''
   if (contentId.startsWith('SAM-')) return false

@@ -55,8 +55,8 @@ export class AccountList<T, E> {
   private userId: string | null = null
   private readonly sent = new Map<string, SentEntry<E>>()
   /**
-   * The numbers of the edits that have certainly reached the account: when the list was last read, at least one of
-   * their entries was unchanged.
+   * The numbers of the edits that have certainly reached the account: when the list was last read, it had at least one
+   * entry just as the edit had sent it.
    */
   private seenEdits = new Set<number>()
   private editCount = 0
@@ -197,7 +197,7 @@ export class AccountList<T, E> {
     return sent !== undefined && isSamePart(sent.versions.at(-1), entry, part)
   }
 
-  /** Resolves when the last check has ended. */
+  /** Resolves when the last check of the account's list after a change has ended. */
   async settled(): Promise<void> {
     for (let last; last !== this.lastCheck;) await (last = this.lastCheck)
   }

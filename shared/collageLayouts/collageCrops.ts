@@ -22,7 +22,8 @@ export function clampEachCropValue(cropFractions: Loose<CropPct>): CropPct | nul
 }
 
 /**
- * The largest centred crop with this aspect ratio, for a collage. (`computeCoverCropPct` has that of a single picture.)
+ * The largest centred crop with this aspect ratio, for a collage. (`computeCoverCropPct` has that
+ * of a single picture. Its rounding is part of stored recipes, so the two can't be one function.)
  * Null if a size or the aspect ratio isn't positive.
  */
 export function getCoverCropPct(imageSize: Size, aspectRatio: number): CropPct | null {

@@ -112,7 +112,7 @@ export class PictureProcess {
     })
   }
 
-  /** Works on a picture in its own process, and ends this process if the picture is slow. */
+  /** Tries a picture in a process of its own. If it is slow, ends this process, so that the picture is tried again later. */
   private async runUnlessSlow(job: PictureJob): Promise<unknown> {
     const own = this.connect()
     // The limit is doubled, because it may take some seconds until the process has started.

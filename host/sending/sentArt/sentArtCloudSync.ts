@@ -224,7 +224,7 @@ export class SentArtCloudSync implements SentArtListener {
       // The account's record of a piece replaces this computer's if it is newer. But if this computer's record has a
       // date from the TV's list, it is kept, because the TV itself has confirmed the piece.
       if (ours && (ours.trackedVersion || !isKnownToBeLater(sentAt, ours.trackedLastSentAt))) continue
-      if (ours) await sentArt.removeRecordsOfPieces(tv, [contentId])
+      if (ours) await sentArt.removeHereAndIgnoreOnAccount(tv, [contentId])
       const piece = { contentId, categoryId, lastSentAt: sentAt, fromCloud: true }
       if (await sentArt.recordPresent(artworkFromAccount(entry), tv, piece)) merged += 1
     }

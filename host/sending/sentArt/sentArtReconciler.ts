@@ -56,7 +56,7 @@ export class SentArtReconciler {
   async removeRecordsOfPieces(tv: TrackedTv, contentIds: readonly string[]): Promise<void> {
     const { uploadLedger, sentArt } = this.context
     await uploadLedger.removeByContentIds(tv, contentIds)
-    if (await sentArt.removeRecordsOfPieces(tv, contentIds)) this.notifyWindowSoon()
+    if (await sentArt.removeHereAndIgnoreOnAccount(tv, contentIds)) this.notifyWindowSoon()
   }
 
   /**

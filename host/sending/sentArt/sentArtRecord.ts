@@ -147,7 +147,7 @@ export class SentArtRecord {
    * Removes pieces that another device has deleted. The account may still list these pieces, so its entries for them
    * are ignored from now on.
    */
-  removeRecordsOfPieces(tv: TvIdentity, contentIds: readonly string[]): Promise<boolean> {
+  removeHereAndIgnoreOnAccount(tv: TvIdentity, contentIds: readonly string[]): Promise<boolean> {
     return this.changes.run(() => {
       const tvKey = tvKeyOf(tv)
       return tvKey ? this.change((state) => withoutReplacedPieces(state, tvKey, contentIds)) : false

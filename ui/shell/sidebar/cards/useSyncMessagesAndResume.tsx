@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { Info } from 'lucide-react'
 import toast from 'react-hot-toast'
-import { syncOutcomeMessage } from '../../../collections/sync/syncToasts'
+import { syncOutcomeMessage } from '../../../collections/sync/syncOutcomeMessage'
 import { useStore, useStoreActions } from '../../../appStore'
 import { runCollectionSyncOrShowError } from '../../../collections/sync/runCollectionSyncOrShowError'
 import type { ActiveSync } from '../../../collections/sync/activeSync'

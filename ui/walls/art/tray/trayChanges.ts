@@ -37,7 +37,7 @@ export function withSelection(art: WallArt, ids: readonly string[]): WallArt {
  * Adds pictures to the tray. A picture that spans the wall is replaced if the user has only looked at it, and stays if
  * the user has framed it.
  */
-export function addToTray(art: WallArt, added: readonly StagedArt[]): WallArt {
+export function addToTrayOrReplaceUnframedPicture(art: WallArt, added: readonly StagedArt[]): WallArt {
   const picture = art.arrangement === 'split' && pictureForAllTvs(art)
   const isOnlyTried = picture && !art.framings.has(framingKey(null, picture.id))
   return isOnlyTried ? { ...noArt, staged: added } : { ...art, staged: [...art.staged, ...added] }

@@ -7,7 +7,7 @@ import { Observable, useObservable } from '../../../parts/observable'
 import { thumbnailSrc } from '../../../window/imageUrls'
 import { deleteStagedFiles, createStagedArt } from './createStagedArt'
 import { noArt, type StagedArt, type WallArt } from '../wallArt'
-import { addToTray, artAfterSend } from './trayChanges'
+import { addToTrayOrReplaceUnframedPicture, artAfterSend } from './trayChanges'
 import { keepArtOnlyFor } from '../queueChanges'
 
 /** A picture that is being loaded for the tray. */
@@ -63,7 +63,7 @@ class WallTray {
     if (lost > 0) {
       toast.error(lost === 1 ? "One artwork couldn't be loaded." : `${lost} artworks couldn't be loaded.`)
     }
-    if (staged.length > 0) this.change((art) => addToTray(art, staged))
+    if (staged.length > 0) this.change((art) => addToTrayOrReplaceUnframedPicture(art, staged))
   }
 
   readonly clearAfterSend = (sent: WallArt): void => this.change((art) => artAfterSend(art, sent))

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { SyncRun } from './syncTexts'
-import { syncOutcomeMessage } from './syncToasts'
+import { syncOutcomeMessage } from './syncOutcomeMessage'
 
 test.each<[SyncRun, string | undefined]>([
   [
