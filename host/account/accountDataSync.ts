@@ -147,7 +147,7 @@ export class AccountDataSync {
   /** Resolves when all requested syncs of TVs have ended, and their changes were checked on the account. */
   async settled(): Promise<void> {
     await this.queue.waitForTasksQueuedSoFar()
-    await this.accountTvs.settled()
+    await this.accountTvs.waitForLastCheck()
   }
 
   /** Syncs only the TVs. If a call for the same user already waits in the queue, its result is used. */

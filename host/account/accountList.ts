@@ -198,7 +198,7 @@ export class AccountList<T, E> {
   }
 
   /** Resolves when the last check of the account's list after a change has ended. */
-  async settled(): Promise<void> {
+  async waitForLastCheck(): Promise<void> {
     for (let last; last !== this.lastCheck;) await (last = this.lastCheck)
   }
 

@@ -128,7 +128,7 @@ export class WallCloudSync {
   /** Resolves when all requested syncs and the checks after them have ended. */
   async settled(): Promise<void> {
     await this.queue.waitForTasksQueuedSoFar()
-    await this.accountWalls.settled()
+    await this.accountWalls.waitForLastCheck()
   }
 
   /**

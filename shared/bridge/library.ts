@@ -235,7 +235,7 @@ export interface CollectionSyncRequest {
   /** The TV that gets the collection. It needn't be the connected TV. */
   tvKey: TvKey
   resume?: boolean
-  /** If `clearScope` is missing, true means "all". Earlier versions had no `clearScope`. */
+  /** The older form of `clearScope`, which stored automations still have. True means "all". */
   clearExisting?: boolean
   clearScope?: ClearScope | null
   remoteImages?: Artwork[]

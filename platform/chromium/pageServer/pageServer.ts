@@ -88,7 +88,7 @@ export class PageServer {
 
   /**
    * Listens on exactly this port, so 0 isn't allowed. Rejects with EADDRINUSE if another program uses the port.
-   * `becomeOnlyCopyAndGetKey` chooses the port.
+   * `singleInstance.ts` chooses the port, because a taken port also shows that Orvella is already running.
    */
   async listen(port: number): Promise<void> {
     const listening = once(this.server, 'listening')

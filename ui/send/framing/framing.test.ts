@@ -7,7 +7,7 @@ import {
   resolveAdjustment,
 } from './adjustment'
 import { stagedAdjustment, fitToAdjustment } from '../importing/importFraming'
-import { checkImageFit } from '../importing/photoReviews'
+import { checkImageFit } from '../importing/photoSizeCheck'
 import {
   DEFAULT_FRAMING,
   FULL_CROP,

@@ -3,7 +3,7 @@ import { Segments } from '../../parts/Segments'
 import { tooltipAttributes } from '../../parts/TooltipLayer'
 import type { WindowTv } from '../../window/savedTvs'
 import { FIT_OPTIONS, type ImportFit } from './importFraming'
-import { fittingPhotosSummary } from './photoReviews'
+import { fittingPhotosSummary } from './photoSizeCheck'
 import type { StagedPhoto } from './useImportedPhotos'
 import styles from './ImageStaging.module.css'
 

@@ -11,7 +11,7 @@ import { type ImageAdjustment, resolveAdjustment } from '../framing/adjustment'
 import { cropPctToRect } from '../framing/cropShapes'
 import { estimateOutputSharpness, artSizeOnPanel, blurredPhotoTooltip } from '../framing/outputSharpness'
 import { TvPreview } from '../framing/TvPreview'
-import { cannotOpen, type PhotoReview } from './photoReviews'
+import { cannotOpen, type PhotoReview } from './photoSizeCheck'
 import type { StagedFile } from './stagedFiles'
 import styles from './StagingTile.module.css'
 

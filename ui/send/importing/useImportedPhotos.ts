@@ -11,7 +11,7 @@ import { exactCoverCrop } from '../framing/cropShapes'
 import { readInitialMat } from '../framing/mat/readInitialMat'
 import { createThumbnailDataUrl } from './createThumbnailDataUrl'
 import { importSettings } from './importSettings'
-import { isSkipped, reviewPhotoSize, type ByPath, type Measured } from './photoReviews'
+import { isSkipped, reviewPhotoSize, type ByPath, type Measured } from './photoSizeCheck'
 import type { StagedFile } from './stagedFiles'
 
 const previewEdgePx = 640

@@ -54,7 +54,10 @@ export async function showSentAndAskToShowOnTv(
   return { isSeen: isSeen || state === 'visible' }
 }
 
-/** Waits until the saved pictures are in their collection. Returns false if some couldn't be added. */
+/**
+ * Waits until the saved pictures are in their collection, then deletes the local copies that the user doesn't want to
+ * keep. Returns false if some pictures couldn't be added.
+ */
 async function finishSaving(saved: readonly Artwork[], additions: CollectionAdditions): Promise<boolean> {
   const areCollected = await additions.finishOrShowError(saved.length)
   if (areCollected) await deleteSentCopiesUnlessKept(saved)

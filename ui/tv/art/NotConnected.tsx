@@ -7,6 +7,9 @@ import { useTakeFocusOfReplacedElement } from '../../parts/hooks/useTakeFocusOfR
 import type { TvConnection } from './useAutoConnectTv'
 import styles from './TvScreen.module.css'
 
+/**
+ * Offers to connect the TV. If that fails, the host shows a dialog that says why (`reachTvOrShowDialogAndThrow.ts`).
+ */
 export function NotConnected({ connection: { availability, connect } }: { connection: TvConnection }) {
   return (
     <div className={styles.connection}>

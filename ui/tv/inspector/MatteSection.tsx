@@ -17,12 +17,12 @@ interface MatteSectionProps {
   matteType: string | null
   matteColor: string | null
   isApplying: boolean
-  /** Draws the first selected piece with a mat of the given type. */
+  /** Draws the first selected piece with a matte of the given type. */
   previewOf(matteType: string): ReactNode
   onChoose(matteType: string, matteColor: string | null): void
 }
 
-/** Lets the user change the mat of the selected pieces: first its type, then its colour. */
+/** Lets the user change the matte of the selected pieces: first its type, then its colour. */
 export function MatteSection({
   matte,
   matteType,
