@@ -3,17 +3,24 @@ import { open } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { testFolder } from '../../storage/testFolder'
-import { guest, startLibrary } from '../testLibrary'
+import { guest, startLibrary, writeLibrary } from '../testLibrary'
 
-/** Until this time (in milliseconds since 1970), no file can be replaced. */
+/** Until this time (in milliseconds since 1970), no file can be replaced, and no text can be read. */
 let heldUntil = 0
+const throwIfHeld = () => {
+  if (Date.now() < heldUntil) throw Object.assign(new Error('held'), { code: 'EPERM' })
+}
 vi.mock('node:fs/promises', async (importOriginal) => {
   const fs = await importOriginal<typeof fileSystem>()
   const rename: typeof fs.rename = async (from, to) => {
-    if (Date.now() < heldUntil) throw Object.assign(new Error('held'), { code: 'EPERM' })
+    throwIfHeld()
     return fs.rename(from, to)
   }
-  return { ...fs, rename }
+  const readFile = async (...request: Parameters<typeof fs.readFile>) => {
+    throwIfHeld()
+    return fs.readFile(...request)
+  }
+  return { ...fs, rename, readFile }
 })
 
 test('photos are saved although a cloud program holds the collection’s manifest for half a second', async () => {
@@ -23,6 +30,19 @@ test('photos are saved although a cloud program holds the collection’s manifes
   heldUntil = Date.now() + 500
   await library.appendToLocalCollection({ collectionId: 'local-1', localInputs, imageProcessor })
   expect((await library.getCollectionSummaries())[1]!.localArtifacts).toHaveLength(2)
+})
+
+test('a photo that another computer adds while a collection is being read isn’t reported as missing', async () => {
+  const saveFolder = testFolder()
+  await writeLibrary(saveFolder, { trip: { photos: [1] } })
+  const { library } = await startLibrary({ saveFolder })
+  heldUntil = Infinity
+  const reading = library.getCollectionStates(['trip'])
+  await writeLibrary(saveFolder, { trip: { photos: [1, 2] } })
+  heldUntil = 0
+  const { trip } = await reading
+  expect(trip!.localArtifacts).toHaveLength(2)
+  expect(trip).not.toHaveProperty('missingFiles')
 })
 
 test.each([

@@ -74,17 +74,23 @@ export class CollectionStates {
     const states = await Promise.all(
       collectionIds.map(async (id) => {
         if (idIfSafeFolderName(id) !== null) await this.addPicturesOfConflictedCopies(id)
-        return this.withMissingFiles(
-          await this.getCollectionState(id).catch(() => this.getLastKnownStateToShow(id)),
-        )
+        // Reading both at the same time is much faster for a user with many collections.
+        const [state, fileNames] = await Promise.all([
+          this.getCollectionState(id).catch(() => this.getLastKnownStateToShow(id)),
+          folder.listArtifactFileNames(id),
+        ])
+        return this.withMissingFiles(state, fileNames)
       }),
     )
     return Object.fromEntries(states.map((state) => [state.collectionId, state]))
   }
 
   /** Adds the ids of missing files to the state, if there are any. */
-  private async withMissingFiles(state: CollectionState): Promise<CollectionState> {
-    const missing = await findFilesMissingInCollectionFolder(this.context.folder, state)
+  private async withMissingFiles(
+    state: CollectionState,
+    earlierNames: readonly string[],
+  ): Promise<CollectionState> {
+    const missing = await findFilesMissingInCollectionFolder(this.context.folder, state, earlierNames)
     return missing.length > 0 ? { ...state, missingFiles: missing.map(({ assetId }) => assetId) } : state
   }
 

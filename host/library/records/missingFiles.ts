@@ -4,19 +4,26 @@ import type { CollectionStates } from './collectionStates'
 import type { LibraryFolder } from '../location/libraryFolder'
 
 /**
- * Finds the files that a collection lists, but that its folder no longer contains. Reads the folder only once, because
- * this runs whenever the window loads collections.
+ * Finds the files that a collection lists, but that its folder no longer contains.
+ *
+ * `earlierNames` are the folder's file names from before the collection was read. They may lack new files, so the folder
+ * is read again, but only if a file seems to be missing.
  */
 export async function findFilesMissingInCollectionFolder(
   folder: LibraryFolder,
   { collectionId, localArtifacts }: CollectionState,
+  earlierNames?: readonly string[],
 ): Promise<LocalArtifact[]> {
   if (localArtifacts.length === 0) return []
   const artifactsDir = folder.getArtifactsDir(collectionId)
-  const names = new Set(await folder.listArtifactFileNames(collectionId))
-  return localArtifacts.filter(
-    ({ localPath }) => dirname(localPath) === artifactsDir && !names.has(basename(localPath)),
-  )
+  const findMissingFrom = (list: readonly string[]) => {
+    const names = new Set(list)
+    return localArtifacts.filter(
+      ({ localPath }) => !names.has(basename(localPath)) && dirname(localPath) === artifactsDir,
+    )
+  }
+  if (earlierNames && findMissingFrom(earlierNames).length === 0) return []
+  return findMissingFrom(await folder.listArtifactFileNames(collectionId))
 }
 
 /**
