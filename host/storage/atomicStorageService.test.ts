@@ -69,6 +69,7 @@ describe('AtomicStorageService', () => {
     const written = { names: ['Hall'] }
     await store.atomicWrite('walls', written)
     written.names.push('written')
+    store.view('walls')
     const read = await store.atomicRead('walls', null, written)
     read.names.push('read')
     expect(await store.atomicRead('walls')).toEqual({ names: ['Hall'] })
@@ -123,6 +124,8 @@ describe('AtomicStorageService', () => {
     const store = openStore()
     await store.atomicWrite('key', { a: 1 })
     const before = statSync(fileOf()).ino
+    await store.atomicWrite('key', { a: 1 })
+    store.view('key')
     await store.atomicWrite('key', { a: 1 })
     await store.atomicDelete('other')
     expect(statSync(fileOf()).ino).toBe(before)

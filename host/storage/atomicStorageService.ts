@@ -5,9 +5,11 @@ import { StoreJournal } from './storeJournal'
 import { replaceFileSync } from './replaceFile'
 import {
   createStoreHeader,
+  decryptEntries,
   decryptStoreFile,
   encryptEntry,
   encryptionKeyFrom,
+  hasContent,
   type DecryptedEntry,
   type EncryptionKey,
 } from './encryptedEntries'
@@ -36,16 +38,17 @@ export interface StorageOptions {
   now?: () => number
 }
 
+/**
+ * A stored value. Its JSON isn't kept, because large values would then need more than twice the memory. It is decrypted
+ * again if it is needed.
+ */
 interface Entry {
-  /**
-   * The value as JSON. If a new value has the same JSON, nothing is written. Each reader gets a copy that is parsed
-   * from this text.
-   */
-  text: string
   encrypted: Buffer
+  /** The length of the value's JSON. Most changes also change it, so it is compared first. */
+  jsonLength: number
   /**
-   * The object that `view` returns. It is parsed from `text` at the first call of `view`. The methods called
-   * "…WithoutCopy" store the written object here instead.
+   * The object that `view` returns. It is parsed at the first call of `view`. The methods called "…WithoutCopy" store
+   * the written object here instead.
    */
   held?: unknown
 }
@@ -95,7 +98,7 @@ export class AtomicStorageService {
   atomicRead<T>(key: string, schema: ValueSchema | null, defaultValue: T): Promise<T>
   atomicRead<T = unknown>(key: string, schema?: ValueSchema | null): Promise<T | null>
   atomicRead(key: string, schema: ValueSchema | null = null, defaultValue: unknown = null): Promise<unknown> {
-    return Promise.resolve(this.read(key, schema, defaultValue, (entry) => JSON.parse(entry.text)))
+    return Promise.resolve(this.read(key, schema, defaultValue, (entry) => this.parse(entry)))
   }
 
   /** Returns the stored value itself, synchronously and without copying it. Never change it. */
@@ -104,7 +107,7 @@ export class AtomicStorageService {
       key,
       schema,
       null,
-      (entry) => (entry.held ??= JSON.parse(entry.text)),
+      (entry) => (entry.held ??= this.parse(entry)),
     ) as DeepReadonly<T> | null
   }
 
@@ -172,9 +175,11 @@ export class AtomicStorageService {
       for (const [key, value] of Object.entries(values)) {
         const text = JSON.stringify(value) as string | undefined
         if (text === undefined) throw new Error('The value has no JSON form')
-        if (entries.get(key)?.text === text) continue
-        const encrypted = this.encrypt(key, text)
-        changed.set(key, { text, encrypted, ...(isHeld && { held: value }) })
+        const entry = entries.get(key)
+        if (entry?.jsonLength === text.length && hasContent(entry.encrypted, contentOf(key, text), this.key))
+          continue
+        const encrypted = encryptEntry(contentOf(key, text), this.key)
+        changed.set(key, { encrypted, jsonLength: text.length, ...(isHeld && { held: value }) })
         news.push(encrypted)
       }
       if (news.length > 0) this.save(changed, news)
@@ -188,7 +193,7 @@ export class AtomicStorageService {
   private delete(key: string): boolean {
     try {
       const entries = new Map(this.current())
-      if (entries.delete(key)) this.save(entries, [this.encrypt(key, DELETED)])
+      if (entries.delete(key)) this.save(entries, [encryptEntry(contentOf(key, DELETED), this.key)])
       return true
     } catch (error) {
       console.error(`[Storage] Could not delete "${key}":`, error)
@@ -203,12 +208,10 @@ export class AtomicStorageService {
   private readEntries(): Map<string, Entry> {
     const stored = this.readFile()
     const entries = new Map<string, Entry>()
-    for (const { text: line, encrypted } of [...stored, ...this.journal.readChanges(stored)]) {
-      const lineEnd = line.indexOf('\n')
-      const key = JSON.parse(line.slice(0, lineEnd)) as string
-      const text = line.slice(lineEnd + 1)
+    for (const { text: content, encrypted } of [...stored, ...this.journal.readChanges(stored)]) {
+      const [key, text] = splitContent(content)
       if (text === DELETED) entries.delete(key)
-      else entries.set(key, { text, encrypted })
+      else entries.set(key, { encrypted, jsonLength: text.length })
     }
     return entries
   }
@@ -222,8 +225,9 @@ export class AtomicStorageService {
     }
   }
 
-  private encrypt(key: string, text: string): Buffer {
-    return encryptEntry([`${JSON.stringify(key)}\n`, text], this.key)
+  private parse({ encrypted }: Entry): unknown {
+    const [{ text }] = decryptEntries(encrypted, this.key) as [DecryptedEntry]
+    return JSON.parse(splitContent(text)[1])
   }
 
   /**
@@ -265,6 +269,15 @@ export class AtomicStorageService {
       return false
     }
   }
+}
+
+/** The texts that are encrypted for an entry. `text` is the value as JSON. */
+const contentOf = (key: string, text: string) => [`${JSON.stringify(key)}\n`, text]
+
+/** Returns the key and the JSON of a decrypted entry. */
+function splitContent(content: string): [key: string, text: string] {
+  const lineEnd = content.indexOf('\n')
+  return [JSON.parse(content.slice(0, lineEnd)) as string, content.slice(lineEnd + 1)]
 }
 
 function validateOrLog(key: string, value: unknown, schema: ValueSchema | null): boolean {

@@ -23,8 +23,19 @@ export function createStoreHeader(entryCount: number): Buffer {
 }
 
 /** Encrypts several texts as one. The caller doesn't join them, because joining long strings is slow. */
-export function encryptEntry(texts: readonly string[], key: EncryptionKey): Buffer {
-  const iv = randomBytes(IV_SIZE)
+export const encryptEntry = (texts: readonly string[], key: EncryptionKey): Buffer =>
+  encryptWith(randomBytes(IV_SIZE), texts, key)
+
+/**
+ * Whether an encrypted entry contains exactly these texts. Encrypts them with the entry's own IV and compares the
+ * results, because this is much faster than converting the entry to a string. Such a result must never be stored.
+ */
+export function hasContent(entry: Buffer, texts: readonly string[], key: EncryptionKey): boolean {
+  const iv = entry.subarray(4, 4 + IV_SIZE)
+  return encryptWith(iv, texts, key).equals(entry)
+}
+
+function encryptWith(iv: Buffer, texts: readonly string[], key: EncryptionKey): Buffer {
   const cipher = createCipheriv(CIPHER, key, iv)
   // The texts are converted to bytes first, because the cipher would reserve three times as much memory for a string.
   const contents = texts.map((text) => cipher.update(Buffer.from(text)))
