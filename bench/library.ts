@@ -27,8 +27,8 @@ export const measureListingCollections = () =>
   withLargeLibrary((library) => library.getCollectionSummaries(), readManifest)
 
 /**
- * Reading the collections, and looking for missing files and for other versions of the manifests. Baseline: only reading
- * the manifests and listing the folders.
+ * Reading the collections, and looking for missing files and for other versions of the manifests. Baseline: only
+ * reading the manifests and listing the folders.
  */
 export const measureCollectionStates = () =>
   withLargeLibrary(
@@ -119,8 +119,8 @@ export async function measureRecordingSyncedPicture(): Promise<Comparison> {
 }
 
 /**
- * Adding 50 photos of 2 MB at once. Baseline: only copying and hashing the same photos, and then flushing a list of them
- * to the disk. Without that flush, the result would depend on how slow the disk is.
+ * Adding 50 photos of 2 MB at once. Baseline: only copying and hashing the same photos, and then flushing a list of
+ * them to the disk. Without that flush, the result would depend on how slow the disk is.
  */
 export async function measureAddingPhotos(): Promise<Comparison> {
   const { library, pictures, base, close } = await openLibrary()

@@ -40,8 +40,8 @@ export interface Lan {
   tcp(host: string, port: number): LanAddress | null
   openUdp(options: { broadcast: boolean; localAddress?: string }): Promise<LanUdpSocket>
   /**
-   * Returns what the system's ARP table says about an address, as text. If the system knows the device, the text contains
-   * its MAC address.
+   * Returns what the system's ARP table says about an address, as text. If the system knows the device, the text
+   * contains its MAC address.
    */
   arp(ip: string, timeoutMs: number): Promise<string>
 }

@@ -47,7 +47,9 @@ export interface ServerSync {
  * have the same id: never compare an id without its source.
  */
 export interface Original {
-  /** The catalogue in lower case, such as "met". The table at `Artwork` has the other values. Null if it isn't known. */
+  /**
+   * The catalogue in lower case, such as "met". The table at `Artwork` has the other values. Null if it isn't known.
+   */
   source: string | null
   id: string
 }
@@ -105,8 +107,8 @@ export interface Artwork {
   // Where it can be loaded.
 
   /**
-   * The picture's file on this computer: a photo of the user, a file of the library, or a temp file. Missing or null for
-   * a picture that has to be downloaded or rendered.
+   * The picture's file on this computer: a photo of the user, a file of the library, or a temp file. Missing or null
+   * for a picture that has to be downloaded or rendered.
    */
   localPath?: string | null
   urls?: ArtworkUrls | null
@@ -133,8 +135,8 @@ export interface Artwork {
    */
   trackAsDistinctVariant?: boolean
   /**
-   * True if Orvella has chosen the crop. False if the user has chosen it, or if the picture was made from a file of this
-   * computer, which may already contain a mat. Missing if this isn't known, for example in collections.
+   * True if Orvella has chosen the crop. False if the user has chosen it, or if the picture was made from a file of
+   * this computer, which may already contain a mat. Missing if this isn't known, for example in collections.
    */
   defaultFraming?: boolean | null
   processingMode?: ProcessingMode | null
@@ -146,8 +148,8 @@ export interface Artwork {
   assetId?: string | null
   fileHash?: string | null
   /**
-   * The hash of the imported photo from which the file was made. Files of one photo for a landscape and for an upright TV
-   * have it in common. Missing for other pictures, and in records of earlier versions.
+   * The hash of the imported photo from which the file was made. Files of one photo for a landscape and for an upright
+   * TV have it in common. Missing for other pictures, and in records of earlier versions.
    */
   photoHash?: string | null
   /** "remote" if the library has downloaded or rendered the file, "local" if it was copied from this computer. */

@@ -240,8 +240,8 @@ export const bridgeGroups = {
     /** Opens a connection to a TV that the user wants to work with, but doesn't make it "the connected TV". */
     reach: request<(tv: TvRecord, options?: TvReachOptions) => void>(),
     /**
-     * Call this with the `waitId` of a `reach` if the user no longer waits for it. The host then stops waking the TV, and
-     * shows no dialog.
+     * Call this with the `waitId` of a `reach` if the user no longer waits for it. The host then stops waking the TV,
+     * and shows no dialog.
      */
     stopWaiting: request<(waitId: string) => void>(),
     disconnect: request<() => void>(),
@@ -261,10 +261,10 @@ export const bridgeGroups = {
     crop: request<(imagePath: string, cropData: CropData, saveFolder?: string | null) => string>(),
     resize: request<(imagePath: string, dimensions: Size, saveFolder?: string | null) => string>(),
     /**
-     * Makes a temp file in the size of a TV's panel, framed as the recipe says. Without a recipe, the picture is cropped
-     * to fill the panel: `isCentred` keeps its middle instead of the part that stands out most. If the file contains a
-     * mat, pass the part inside the mat as `pictureArea`, so that the mat is left out. Deletes `tempFile`, also if this
-     * fails.
+     * Makes a temp file in the size of a TV's panel, framed as the recipe says. Without a recipe, the picture is
+     * cropped to fill the panel: `isCentred` keeps its middle instead of the part that stands out most. If the file
+     * contains a mat, pass the part inside the mat as `pictureArea`, so that the mat is left out. Deletes `tempFile`,
+     * also if this fails.
      */
     frameForPanel:
       request<

@@ -1,7 +1,6 @@
 /**
- * Returns a promise that is rejected when the signal is aborted. If the signal was aborted before this call, the promise
- * stays pending. Use it in `Promise.race` to stop waiting for work that
- * can't be stopped.
+ * Returns a promise that is rejected when the signal is aborted. If the signal was aborted before this call, the
+ * promise stays pending. Use it in `Promise.race` to stop waiting for work that can't be stopped.
  */
 export const rejectionOnLaterAbort = (signal: AbortSignal) =>
   new Promise<never>((_, reject) => {

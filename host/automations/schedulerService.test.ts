@@ -120,7 +120,8 @@ test('A missed one-time automation waits until the account confirms that no othe
     clock: new TestClock('2026-05-05T09:00:00Z'),
   })
   await clock.advanceTo('2026-05-05T10:00:00Z')
-  // `syncAfterMissedAccountRun` is called once for each automation at the start, then once a minute until the account answers.
+  // `syncAfterMissedAccountRun` is called once for each automation at the start, then once a minute until the account
+  // answers.
   expect(missed).toHaveBeenCalledTimes(2 + 60)
   expect(runs).toEqual([])
   await scheduler.replaceCurrentUserAccountAutomations([

@@ -30,8 +30,8 @@ export async function startScheduler(host: Host): Promise<void> {
       await host.windows.opened
       const runWhenTvsAreFree = () => tvQueues.runWhenTvsAreFree(readAutomation, run)
       if (!syncs(readAutomation())) return runWhenTvsAreFree()
-      // Only one collection can be synced at a time, which can take an hour. The automation waits for its TVs only after
-      // that, so that other automations can use them in the meantime.
+      // Only one collection can be synced at a time, which can take an hour. The automation waits for its TVs only
+      // after that, so that other automations can use them in the meantime.
       return syncTurns.run(async () => {
         await waitUntilNoSyncRuns(host)
         return runWhenTvsAreFree()

@@ -29,7 +29,8 @@ test('the host sends each event of the bridge', () => {
 
 test('the window uses each request and event of the bridge, except those that no screen needs', () => {
   const isUsed = ({ group, member, kind }: (typeof members)[number]) => {
-    // Several groups have an event with the same name, such as `onChange`. Requests are often called through a variable.
+    // Several groups have an event with the same name, such as `onChange`. Requests are often called through a
+    // variable.
     const call = kind.endsWith('event') ? `\\b${group}\\??\\.${member}\\(` : `\\.${member}\\(`
     return new RegExp(call).test(windowCode)
   }

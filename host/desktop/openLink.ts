@@ -8,8 +8,9 @@ export const openWebMailOrEditorLink = (desktop: Pick<Desktop, 'openExternal'>, 
   openIfAllowed(desktop, url, CHOSEN)
 
 /**
- * Opens a link on one of Orvella's screens. Such links come from the internet, for example from photographers' profiles,
- * so only websites are allowed. Links of other kinds could open a file or install something in another program.
+ * Opens a link on one of Orvella's screens. Such links come from the internet, for example from photographers'
+ * profiles, so only websites are allowed. Links of other kinds could open a file or install something in another
+ * program.
  */
 export const openWebsite = (desktop: Pick<Desktop, 'openExternal'>, url: string): Promise<void> =>
   openIfAllowed(desktop, url, WEB)

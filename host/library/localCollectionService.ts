@@ -157,8 +157,8 @@ export class LocalCollectionService {
   }
 
   /**
-   * Returns the current path of a library picture whose stored path may be outdated. If no such picture is found, returns
-   * the given path.
+   * Returns the current path of a library picture whose stored path may be outdated. If no such picture is found,
+   * returns the given path.
    */
   async currentPathOrGivenPath(path: string): Promise<string> {
     if (await this.folder.exists(path)) return path

@@ -36,8 +36,8 @@ export class TvSyncStatuses {
   }
 
   /**
-   * Changes the status of a sync. If there is none, for example because the collection was deleted, this creates none and
-   * returns null.
+   * Changes the status of a sync. If there is none, for example because the collection was deleted, this creates none
+   * and returns null.
    */
   updateExistingTvSyncStatus(
     collectionId: string,

@@ -20,22 +20,25 @@ interface Context {
 export interface ShownPiece {
   contentId: string
   categoryId?: string | null
-  /** The piece's date in the TV's list. With it, `showAsLatestChoice` notices if the id belongs to another piece now. */
+  /**
+   * The piece's date in the TV's list. With it, `showAsLatestChoice` notices if the id belongs to another piece now.
+   */
   version?: string | null
   title?: string
 }
 
 /**
  * Shows and deletes pieces on a TV. Also updates thumbnails and records, and informs the window. If the piece's date is
- * given and its id belongs to another piece now, `showAsLatestChoice` and `deleteOneOrThrow` throw an error with the code PIECE_GONE.
+ * given and its id belongs to another piece now, `showAsLatestChoice` and `deleteOneOrThrow` throw an error with the
+ * code PIECE_GONE.
  */
 export class PieceActions {
   constructor(private readonly context: Context) {}
 
   /**
-   * Always shows the piece, even if other art was chosen for the TV meanwhile. `claim` says when the piece was chosen, so
-   * that no earlier choice replaces it. Pass it if the piece had to be sent first. Otherwise, it counts as chosen now. Returns the TV's answer, which is
-   * null if the TV is connected but hasn't answered.
+   * Always shows the piece, even if other art was chosen for the TV meanwhile. `claim` says when the piece was chosen,
+   * so that no earlier choice replaces it. Pass it if the piece had to be sent first. Otherwise, it counts as chosen
+   * now. Returns the TV's answer, which is null if the TV is connected but hasn't answered.
    */
   async showAsLatestChoice(
     connection: TvConnection,

@@ -16,7 +16,9 @@ export interface BrowserSignInOptions {
 
 /** Signs in through the system's browser, which returns the result to a small server on this computer. */
 export class BrowserSignIn {
-  /** The server that the latest call of `openSignInPage` has opened. Results that reach an earlier server are ignored. */
+  /**
+   * The server that the latest call of `openSignInPage` has opened. Results that reach an earlier server are ignored.
+   */
   private oauthServer: Server | null = null
 
   constructor(private readonly options: BrowserSignInOptions) {}

@@ -98,7 +98,9 @@ export interface PoolTimeLimits {
   startUp: number
   /** The pause between the computer's wake-up and the first attempt to connect, because its network needs a moment. */
   afterComputerWakes: number
-  /** How long `reach` repeats failed attempts. A sleeping TV may refuse connections for 20 s after its wake-up packet. */
+  /**
+   * How long `reach` repeats failed attempts. A sleeping TV may refuse connections for 20 s after its wake-up packet.
+   */
   reach: number
   /**
    * How long `reach` repeats attempts if the TV doesn't answer at all. It may have no power, but some sleeping TVs

@@ -38,16 +38,17 @@ export const filterWallChanges = (
 /**
  * Finds new walls whose TVs all hang on walls that the account has already. A TV can hang on only one wall, so these
  * new walls would be empty. Maps the id of each of them to the id of the account's wall that has its first TV.
+ * `mergedWalls` are the new walls and also those of the account.
  */
 export function mapDuplicateWallsToAccount(
-  walls: readonly Wall[],
+  mergedWalls: readonly Wall[],
   onAccount: readonly Wall[],
 ): Map<string, string> {
-  const known = walls.filter(({ id }) => find(onAccount, id))
+  const known = mergedWalls.filter(({ id }) => find(onAccount, id))
   const wallOf = (panel?: WallPanel) =>
     known.find(({ panels }) => panels.some(({ tvKey }) => tvKey === panel?.tvKey))
   const duplicates = new Map<string, string>()
-  for (const { id, panels } of walls) {
+  for (const { id, panels } of mergedWalls) {
     const other = wallOf(panels[0])
     if (other && !find(onAccount, id) && panels.every(wallOf)) duplicates.set(id, other.id)
   }

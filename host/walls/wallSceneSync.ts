@@ -140,8 +140,8 @@ export class WallSceneSync {
     assertStillSignedIn(cloud, userId)
     const tvs = withTvKeysReplacedAndUnique(pieces, createTvKeyTranslator(settings.current().tv.selectedTVs))
     const deleted = this.deletedHere.get(remote.id)
-    // True if a scene that was deleted here is on the account again. It is then deleted once more. If its name or art is
-    // different, another computer has changed it, so it stays.
+    // True if a scene that was deleted here is on the account again. It is then deleted once more. If its name or art
+    // is different, another computer has changed it, so it stays.
     const isBack =
       deleted?.owner === userId && deleted.name === remote.name && hasSamePieces(sentItems(deleted), tvs)
     const isDeleted = () => isBack || owed.owesSceneDeletion(userId, remote.id)

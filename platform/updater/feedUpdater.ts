@@ -62,7 +62,8 @@ export class FeedUpdater implements Updater {
         console.error('[Updater] The update could not be installed:', error),
       )
     })
-    // A copy that started now would run in the folder that is being replaced. So the swap script starts the new version.
+    // A copy that started now would run in the folder that is being replaced. So the swap script starts the new
+    // version.
     options.desktop.on('launch-while-ending', (event) => {
       if (!this.swap) return
       event.preventDefault()

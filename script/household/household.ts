@@ -28,7 +28,9 @@ export interface Picture {
   /** The picture's id in the art catalogue, or the title of a user's own photo. */
   id: string
   collection: Collection
-  /** The computer that has the picture's file. Null for an uncropped catalogue picture, which all can download again. */
+  /**
+   * The computer that has the picture's file. Null for an uncropped catalogue picture, which all can download again.
+   */
   computer: Computer | null
   expected: ExpectedState
 }

@@ -6,8 +6,8 @@ import { people, type ExpectedState, type Household } from './household'
 type Person = (typeof people)[number]
 
 /**
- * Signs each person in on each computer. Then adds two kinds of things to the household's problems: those that were lost,
- * and those that are still shown although a person has deleted them.
+ * Signs each person in on each computer. Then adds two kinds of things to the household's problems: those that were
+ * lost, and those that are still shown although a person has deleted them.
  */
 export async function syncAndReportLosses(household: Household): Promise<void> {
   const seats = people.flatMap((person) => household.computers.map((computer) => ({ person, computer })))
@@ -36,7 +36,9 @@ async function signInAndSync(household: Household, computer: Computer, person: P
   return seen
 }
 
-/** Reports what a computer doesn't show although it must exist, and what it shows although the person has deleted it. */
+/**
+ * Reports what a computer doesn't show although it must exist, and what it shows although the person has deleted it.
+ */
 function reportDifferences(household: Household, seen: StoreState, computer: Computer, { email }: Person) {
   const { collections, pictures, tvs, problems } = household
   const check = (what: string, expected: ExpectedState, isSeen: boolean) => {

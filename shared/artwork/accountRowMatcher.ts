@@ -70,8 +70,8 @@ export class AccountRowMatcher<Row extends Artwork> {
     const variant = this.variants.get(variantKey)
     if (!variant) return none
     const catalogueId = textOrEmpty(file.original?.id)
-    // A collage has no id of a catalogue picture. Its variant key is enough to find its row, because the key is made from
-    // the collage's photos.
+    // A collage has no id of a catalogue picture. Its variant key is enough to find its row, because the key is made
+    // from the collage's photos.
     if (variantKey && !catalogueId) return variant.all()
     return variantKey || file.sourceKind === 'remote' ? variant.get(catalogueId) : none
   }

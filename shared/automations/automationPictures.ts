@@ -37,8 +37,8 @@ export const isOriginalOnlyOnThisComputer = ({ sourceKind, recipe, ...file }: Ar
 
 /**
  * Whether a step shows a picture from a file on this computer. The user's other computers couldn't run such a step, so
- * its automation isn't stored on the account. For a sequence, call this for each step: the sequence itself shows nothing,
- * so the result is false.
+ * its automation isn't stored on the account. For a sequence, call this for each step: the sequence itself shows
+ * nothing, so the result is false.
  */
 export function showsFilesOfThisComputer({ params }: AutomationStep | AutomationAction): boolean {
   const { artwork, imagePool } = params as unknown as JsonObject

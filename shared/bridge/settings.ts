@@ -74,8 +74,8 @@ export interface LibraryPreferences {
 }
 
 /**
- * The settings for all pictures that are sent or saved, with their possible values. The first value is the default. A new
- * setting needs an entry here and a row in `ui/settings/PictureSettings.tsx`.
+ * The settings for all pictures that are sent or saved, with their possible values. The first value is the default. A
+ * new setting needs an entry here and a row in `ui/settings/PictureSettings.tsx`.
  */
 export const pictureSettings = {
   /** Art is prepared for this orientation if no TV is chosen, or if the TV's own orientation isn't known. */

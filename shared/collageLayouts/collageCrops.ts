@@ -41,7 +41,8 @@ export function getCoverCropPct(imageSize: Size, aspectRatio: number): CropPct |
 
 /**
  * Adapts a crop to a slot with another aspect ratio. The new crop has the same centre and width as the old crop, as far
- * as the photo is large enough. If the photo's size is unknown, returns the crop unchanged. Null if the crop is invalid.
+ * as the photo is large enough. If the photo's size is unknown, returns the crop unchanged. Null if the crop is
+ * invalid.
  */
 export function adaptCropPctToAspect(
   cropFractions: Loose<CropPct>,

@@ -177,8 +177,8 @@ export function getCollageCanvasAspectRatio(orientationMode: OrientationMode = '
 
 /**
  * Returns the crops for a single photo that is spread over all slots. Each slot shows the part of the photo that lies
- * behind the slot, like a print behind a mat with several openings. The photo's own crop is `spanCropFractions` or, if this is null,
- * the one in the settings. All crops are null if there is neither.
+ * behind the slot, like a print behind a mat with several openings. The photo's own crop is `spanCropFractions` or, if
+ * this is null, the one in the settings. All crops are null if there is neither.
  */
 export function getSpanCellCrops(
   orientationMode: OrientationMode = 'landscape',

@@ -36,8 +36,8 @@ export const validBackgroundOrNull = (value: unknown): ArtworkBackground | null 
   ARTWORK_BACKGROUNDS.find((background) => background === value) ?? null
 
 /**
- * Returns the 32-bit FNV-1a hash of the text's UTF-16 units, as eight hexadecimal digits. Stored keys of pictures contain
- * this hash, so it must never change.
+ * Returns the 32-bit FNV-1a hash of the text's UTF-16 units, as eight hexadecimal digits. Stored keys of pictures
+ * contain this hash, so it must never change.
  */
 export function hashString(text: string): string {
   let hash = 2166136261

@@ -30,8 +30,8 @@ export interface CropData {
 export const toFourDecimals = (value: number) => Number(value.toFixed(4))
 
 /**
- * Rounds a crop to four decimals, and cuts it at the picture's edge. Null if nothing is left, or if the crop is invalid.
- * The crops of collages aren't rounded: `clampEachCropValue` is for them.
+ * Rounds a crop to four decimals, and cuts it at the picture's edge. Null if nothing is left, or if the crop is
+ * invalid. The crops of collages aren't rounded: `clampEachCropValue` is for them.
  */
 export function normalizeCropPct(cropFractions: Loose<CropPct>): CropPct | null {
   if (!cropFractions) return null

@@ -258,8 +258,8 @@ export function clampFraming(
 }
 
 /**
- * Calculates which part of a picture each TV shows if the picture spans all TVs. The parts behind the gaps are left out.
- * Creates no pictures.
+ * Calculates which part of a picture each TV shows if the picture spans all TVs. The parts behind the gaps are left
+ * out. Creates no pictures.
  */
 export function splitImageAcrossWall(
   panels: readonly WallPanel[],

@@ -24,8 +24,8 @@ interface SavedTvState {
 const SAVE_AFTER_MS = 200
 
 /**
- * Restores a TV's art, settings and allowed clients from the last run, and saves them shortly after each change, or when
- * `saveNow` is called.
+ * Restores a TV's art, settings and allowed clients from the last run, and saves them shortly after each change, or
+ * when `saveNow` is called.
  */
 export function restoreAndKeepSavingTvState(tv: Tv, folder: string): { saveNow(): void } {
   const file = join(folder, 'tv.json')

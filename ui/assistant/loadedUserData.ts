@@ -25,9 +25,9 @@ export async function loadPickableCollections(): Promise<UserCollection[]> {
 const REFRESH_MS = 5_000
 
 /**
- * Like `loadPickableCollections`, but first asks the account for changes by other devices, because the user may not have
- * looked at the window for days. Always returns all collections, but with
- * `idsToRefresh` only asks for changes to these.
+ * Like `loadPickableCollections`, but first asks the account for changes by other devices, because the user may not
+ * have looked at the window for days. Always returns all collections, but with `idsToRefresh` only asks for changes to
+ * these.
  */
 export async function loadLatestCollections(idsToRefresh?: string[]): Promise<UserCollection[]> {
   const collections = await loadPickableCollections()

@@ -16,7 +16,9 @@ import { findStepTypeEntry, type CollectionNames, type StepContext } from './ste
 import { tvKeyOf } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
 
-/** When a stored automation runs, like "Every day at 9:00 AM". "Completed" if it was to run only once and has done so. */
+/**
+ * When a stored automation runs, like "Every day at 9:00 AM". "Completed" if it was to run only once and has done so.
+ */
 export function describeTiming(
   record: Pick<
     Automation,

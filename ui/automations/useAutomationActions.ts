@@ -6,8 +6,8 @@ import { hostBridge } from '../bridge'
 import { toUserMessage } from '../window/toUserMessage'
 
 /**
- * Runs, pauses and deletes automations, asks the user first if something would be lost, and reports the result. `reload`
- * loads the list again after each change. `describeAction` says what an automation does.
+ * Runs, pauses and deletes automations, asks the user first if something would be lost, and reports the result.
+ * `reload` loads the list again after each change. `describeAction` says what an automation does.
  */
 export function useAutomationActions(
   reload: () => Promise<void>,

@@ -37,7 +37,9 @@ interface OnePictureOptions {
 export function useSaveOrSendPicture({ sendsOnly = false, preferredCollectionId }: OnePictureOptions = {}) {
   const { ask, question } = useQuestions()
   const deliver = useDeliverAndHideCardOnLeave()
-  /** More pictures can be chosen while the dialogs for the first one are open. Their dialogs follow one after another. */
+  /**
+   * More pictures can be chosen while the dialogs for the first one are open. Their dialogs follow one after another.
+   */
   const [turns] = useState(() => new SerialQueue())
 
   const askAndDeliver = async (image: Artwork, chosenTv: WindowTv | null, isAgain = false) => {

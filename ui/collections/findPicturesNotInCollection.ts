@@ -4,8 +4,8 @@ import { isCataloguePictureInCollection } from './isCataloguePictureInCollection
 import type { UserCollection } from './userCollection'
 
 /**
- * Returns the saved pictures that a collection doesn't have yet. With `ignoresOrientation`, a photo isn't missing if the
- * collection has it in the other orientation.
+ * Returns the saved pictures that a collection doesn't have yet. With `ignoresOrientation`, a photo isn't missing if
+ * the collection has it in the other orientation.
  */
 export async function findPicturesNotInCollection(
   collection: UserCollection,

@@ -3,8 +3,8 @@ import { useStoreActions, useStoreState } from '../appStore'
 
 /**
  * Returns the user's collections and loads them if necessary. Until the account has answered, and if loading fails,
- * returns those that are already known. A component that can be hidden passes `isShown`, so that nothing is loaded while
- * it is hidden.
+ * returns those that are already known. A component that can be hidden passes `isShown`, so that nothing is loaded
+ * while it is hidden.
  */
 export function useUserCollections(isShown = true) {
   const { collections, isLoading, hasLoaded, lastLoadFailureAt } = useStoreState(

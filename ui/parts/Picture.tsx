@@ -86,8 +86,8 @@ export function Picture({ src, alt, preview, aspect, fit = 'cover', eager, class
 type Loaded = SyntheticEvent<HTMLImageElement>
 
 /**
- * Shows the picture once it is decoded. Until then, its image element would only show its light background, and hide the
- * preview.
+ * Shows the picture once it is decoded. Until then, its image element would only show its light background, and hide
+ * the preview.
  */
 async function fadeIn({ currentTarget }: Loaded) {
   await currentTarget.decode().catch(() => {})

@@ -48,7 +48,9 @@ interface Shown {
   text: string
 }
 
-/** Shows the tooltips of all controls that have the attributes from `tooltipAttributes(…)`. Render it once per window. */
+/**
+ * Shows the tooltips of all controls that have the attributes from `tooltipAttributes(…)`. Render it once per window.
+ */
 export function TooltipLayer() {
   const [shown, setShown] = useState<Shown | null>(null)
   const bubble = useRef<HTMLDivElement>(null)

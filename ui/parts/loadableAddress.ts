@@ -4,8 +4,8 @@ import type { CropPct } from '../../shared/bridge/pictures'
 const served = '/local-file/'
 
 /**
- * How often the user has chosen each photo since the page was loaded. This number is part of the photo's address, so that
- * the browser loads the photo again. The keys are encoded paths.
+ * How often the user has chosen each photo since the page was loaded. This number is part of the photo's address, so
+ * that the browser loads the photo again. The keys are encoded paths.
  */
 const timesChosen = new Map<string, number>()
 

@@ -10,8 +10,8 @@ interface ShownArt {
 }
 
 /**
- * Tells the user whether the TVs show a scene or a recent send now. Shows no message if other art was chosen for all TVs
- * in the meantime. `screen` is the screen on which the user has clicked; the wall's texts are shorter.
+ * Tells the user whether the TVs show a scene or a recent send now. Shows no message if other art was chosen for all
+ * TVs in the meantime. `screen` is the screen on which the user has clicked; the wall's texts are shorter.
  */
 export function announceShowResults(
   { name, items }: ShownArt,

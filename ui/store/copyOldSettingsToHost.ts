@@ -10,9 +10,9 @@ import { normalizeSavedTvList, type WindowTv } from '../window/savedTvs'
 const read = <T>(key: string) => jsonStorage.get<T | undefined>(key, undefined)
 
 /**
- * Copies the settings of earlier versions from the page's local storage to the host, and shows them. If the host already
- * has TVs or a save folder, it keeps its own. If this fails, the next start tries again. The page's entries stay, so that
- * users who go back to an earlier version keep their settings.
+ * Copies the settings of earlier versions from the page's local storage to the host, and shows them. If the host
+ * already has TVs or a save folder, it keeps its own. If this fails, the next start tries again. The page's entries
+ * stay, so that users who go back to an earlier version keep their settings.
  */
 export async function copyOldSettingsToHost({
   getActions,

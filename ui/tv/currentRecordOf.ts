@@ -5,8 +5,8 @@ import type { WindowTv } from '../window/savedTvs'
 const find = (saved: readonly WindowTv[], tv: WindowTv) => saved.find((one) => isSameTv(one, tv)) ?? tv
 
 /**
- * The TV's current record. Use it for work that takes a while: the TV may have been renamed, or may have reported how it
- * hangs. Returns the given record if the TV was removed.
+ * The TV's current record. Use it for work that takes a while: the TV may have been renamed, or may have reported how
+ * it hangs. Returns the given record if the TV was removed.
  */
 export const currentRecordOf = (tv: WindowTv): WindowTv =>
   find(appStore.getState().tvManagement.selectedTVs, tv)

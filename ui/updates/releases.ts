@@ -20,7 +20,10 @@ export const releaseNoteTypeLabels: Record<string, string> = {
   fixed: 'Fixed',
 }
 
-/** Positive if the first version is newer, negative if the second one is. Missing and invalid parts count as 0. @internal */
+/**
+ * Positive if the first version is newer, negative if the second one is. Missing and invalid parts count as 0.
+ * @internal
+ */
 export function compareVersions(one: string, other: string): number {
   const parts = [one, other].map((version) => version.split('.').map((part) => Number(part) || 0))
   const [left = [], right = []] = parts

@@ -13,8 +13,8 @@ export function imageDownloadKey(image: Artwork | null | undefined): string | nu
 }
 
 /**
- * Whether the user has saved a picture. `savedKeys` are the keys of all saved pictures. For many calls, pass a set, which
- * is faster than a list.
+ * Whether the user has saved a picture. `savedKeys` are the keys of all saved pictures. For many calls, pass a set,
+ * which is faster than a list.
  */
 export function isImageDownloaded(
   savedKeys: ReadonlySet<string> | readonly string[] | null | undefined,

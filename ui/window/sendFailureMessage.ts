@@ -23,8 +23,8 @@ const attempts = {
 
 /**
  * The message for the user after a failed attempt. `failure` is an error, or the stored text of one. Pass `tv` if the
- * message may name this TV. The message is empty if the attempt has no text of its own, and the error has none for users.
- * Messages that count pictures are in `sendResults.ts`.
+ * message may name this TV. The message is empty if the attempt has no text of its own, and the error has none for
+ * users. Messages that count pictures are in `sendResults.ts`.
  */
 export function sendFailureMessage(
   failure: unknown,

@@ -4,8 +4,8 @@ import type { ToolHandlers } from '../controlServer'
 import type { ToolContext } from './toolContext'
 
 /**
- * The longest time to wait for the end of an automation. AI apps give up after a minute, and would say that the automation
- * has failed, but one that syncs a collection can run for an hour.
+ * The longest time to wait for the end of an automation. AI apps give up after a minute, and would say that the
+ * automation has failed, but one that syncs a collection can run for an hour.
  */
 const ANSWER_WITHIN_MS = 45_000
 

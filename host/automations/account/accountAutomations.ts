@@ -121,8 +121,8 @@ export class AccountAutomations {
   }
 
   /**
-   * Deletes an automation on the account and on this computer. If the user is signed in and the account can't delete it,
-   * this throws and the automation stays. Without an access token, the next sync deletes it on the account.
+   * Deletes an automation on the account and on this computer. If the user is signed in and the account can't delete
+   * it, this throws and the automation stays. Without an access token, the next sync deletes it on the account.
    */
   async deleteAndTellAccount(id: string): Promise<{ ok: true }> {
     const { account, scheduler, owed } = this.services

@@ -40,9 +40,9 @@ export class OwedAutomations {
   }
 
   /**
-   * Earlier versions stored no list of the account's automations, so `storedOrAssumedSyncState` takes this computer's list instead.
-   * This function stores that list. Call it before an account automation is created or deleted only here, because the
-   * two lists differ afterwards.
+   * Earlier versions stored no list of the account's automations, so `storedOrAssumedSyncState` takes this computer's
+   * list instead. This function stores that list. Call it before an account automation is created or deleted only here,
+   * because the two lists differ afterwards.
    */
   storeAssumedAccountIds(userId: string): void {
     this.write(userId, this.storedOrAssumedSyncState(userId))

@@ -46,8 +46,8 @@ export class AutomationStore {
   }
 
   /**
-   * Changes each visible automation for which `patchOf` returns a patch, in a single write. `others` are further parts of
-   * the state to write. Returns the changed automations.
+   * Changes each visible automation for which `patchOf` returns a patch, in a single write. `others` are further parts
+   * of the state to write. Returns the changed automations.
    */
   async changeVisibleToUser(
     patchOf: (automation: Automation) => Partial<Automation> | null,

@@ -39,8 +39,8 @@ export function patchForRemovedOrAddedTv(
 
 /**
  * Completes a user's changes to an automation that was switched off because its TV was removed. If the user has chosen
- * another TV, the automation is switched on again. After other changes, it stays as the user has left it, even if the TV
- * is added again.
+ * another TV, the automation is switched on again. After other changes, it stays as the user has left it, even if the
+ * TV is added again.
  */
 export function withReactivationIfTvChanged(
   current: Automation,

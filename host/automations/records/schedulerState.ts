@@ -109,8 +109,8 @@ export const withAccountAutomationsReplaced = (
 }
 
 /**
- * Stores an automation in the list of this computer or of the user's account, in place of its earlier record. Removes it
- * from the other list. Other users' automations stay.
+ * Stores an automation in the list of this computer or of the user's account, in place of its earlier record. Removes
+ * it from the other list. Other users' automations stay.
  */
 export function withAutomation(
   state: SchedulerState,

@@ -112,8 +112,8 @@ export class AutomationRuns {
 
   /**
    * Runs an automation when its TVs are free. The user can also run a paused automation. Does nothing if the automation
-   * is deleted or paused while it waits for its TVs. If the run fails, stores the failure and then rejects. `due` is the
-   * planned time, or null for runs that were started by hand.
+   * is deleted or paused while it waits for its TVs. If the run fails, stores the failure and then rejects. `due` is
+   * the planned time, or null for runs that were started by hand.
    */
   async runOrThrow(
     id: string,

@@ -50,8 +50,8 @@ export class AutomationTimers {
   }
 
   /**
-   * Starts an automation's timer. Pass the timer that it replaces: if the automation's timing hasn't changed, the time of
-   * the next run is kept. So a timer that is replaced at exactly that time neither skips nor repeats the run.
+   * Starts an automation's timer. Pass the timer that it replaces: if the automation's timing hasn't changed, the time
+   * of the next run is kept. So a timer that is replaced at exactly that time neither skips nor repeats the run.
    */
   start(automation: Automation, stoppedTimer?: AutomationTimer): void {
     const isKept =

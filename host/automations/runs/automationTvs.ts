@@ -49,8 +49,8 @@ export function wakeReasonOrNull(
 }
 
 /**
- * Connects an automation's TVs for a planned run. Resolves with true as soon as one of them is connected, and with false
- * if none can be reached.
+ * Connects an automation's TVs for a planned run. Resolves with true as soon as one of them is connected, and with
+ * false if none can be reached.
  */
 export const reachOrWakeAnyTvForPlannedRun = (
   host: Pick<Host, 'settings' | 'scenes' | 'pool'>,

@@ -35,9 +35,10 @@ export class PlannedRuns {
   }
 
   /**
-   * Starts the timers of all automations. `syncAfterMissedAccountRun` is called when a one-time automation of the account was
-   * missed, for example during a sleep. It must sync with the account: another computer of the user may have run the
-   * automation, so it runs here only after the account's list was read. The call is repeated each minute until then.
+   * Starts the timers of all automations. `syncAfterMissedAccountRun` is called when a one-time automation of the
+   * account was missed, for example during a sleep. It must sync with the account: another computer of the user may
+   * have run the automation, so it runs here only after the account's list was read. The call is repeated each minute
+   * until then.
    */
   start(syncAfterMissedAccountRun = () => {}): void {
     this.syncAfterMissedAccountRun = syncAfterMissedAccountRun
@@ -80,8 +81,8 @@ export class PlannedRuns {
   }
 
   /**
-   * Starts or replaces the automation's timer. Replacing one isn't logged: that happens at each sync with the account, and
-   * the log only keeps the newest events.
+   * Starts or replaces the automation's timer. Replacing one isn't logged: that happens at each sync with the account,
+   * and the log only keeps the newest events.
    */
   private startTimer(automation: Automation): void {
     const { log } = this.context

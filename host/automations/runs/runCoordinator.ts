@@ -68,8 +68,8 @@ export class RunCoordinator {
   }
 
   /**
-   * Before a planned run, connects the automation's TVs, which may switch them on. Then waits for a random time, so that
-   * the user's computers don't begin together.
+   * Before a planned run, connects the automation's TVs, which may switch them on. Then waits for a random time, so
+   * that the user's computers don't begin together.
    */
   async reachTvsAndWaitForTurn(automation: Automation): Promise<void> {
     await pause((await this.waitTimeFor(automation)) + Math.random() * this.times.randomWait)
@@ -96,9 +96,9 @@ export class RunCoordinator {
       if (step.type === 'show-scene') {
         if (!scenes.get(step.params.sceneId)?.items.every(({ source }) => source)) return false
       }
-      // Each computer only knows the pictures that it has picked itself. So the computer that did the last run also does
-      // the next one. Otherwise, pictures would be repeated before all were shown. A computer with photos that the others
-      // don't have may always take over, so that these photos are shown, too.
+      // Each computer only knows the pictures that it has picked itself. So the computer that did the last run also
+      // does the next one. Otherwise, pictures would be repeated before all were shown. A computer with photos that the
+      // others don't have may always take over, so that these photos are shown, too.
       if (step.type === 'display-random-artwork' && step.params.repeatBehavior === 'fair-rotation') {
         if (!(await this.didLastRun(id)) && !(await this.hasOwnPhotos(step.params.collectionIds)))
           return false

@@ -35,8 +35,8 @@ export async function pickArtworkForOneTv(
 }
 
 /**
- * Picks one of the stored pictures for each TV. With `repeatBehavior` "fair-rotation", the TVs share one cycle, in which
- * each picture is shown once before any repeats.
+ * Picks one of the stored pictures for each TV. With `repeatBehavior` "fair-rotation", the TVs share one cycle, in
+ * which each picture is shown once before any repeats.
  */
 export async function pickArtworkForSeveralTvs(
   { host, cycleId }: SeveralTvsRun,

@@ -63,7 +63,9 @@ export class PictureCycles {
     }
   }
 
-  /** Whether this computer has run the automation since the given time. False if it has never picked a picture for it. */
+  /**
+   * Whether this computer has run the automation since the given time. False if it has never picked a picture for it.
+   */
   hasThisComputerRunSince(automationId: string, time: string): boolean {
     return Object.entries(this.all()).some(
       ([key, cycle]) =>

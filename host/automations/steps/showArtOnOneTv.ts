@@ -14,8 +14,8 @@ import { saveStepArtworkFillingPanelToTempFile } from './saveStepArtworkToTempFi
 const noTvArt = 'There is no artwork available on the primary TV for this automation.'
 
 /**
- * Sends a picture to one TV, unless the TV has it already. If the TV isn't in Art Mode, it shows the picture only when Art
- * Mode begins, so that no programme is interrupted.
+ * Sends a picture to one TV, unless the TV has it already. If the TV isn't in Art Mode, it shows the picture only when
+ * Art Mode begins, so that no programme is interrupted.
  */
 export async function sendArtworkAndShowInArtMode(run: OneTvRun, artwork: ArtworkSnapshot) {
   const { host, tv, source, log } = run
@@ -120,8 +120,8 @@ interface Piece {
 }
 
 /**
- * Selects a piece on a TV, and returns whether the TV shows it now or why not. A TV that isn't in Art Mode shows it only
- * when Art Mode begins. Does nothing if other art was chosen for the TV after `claim` was created.
+ * Selects a piece on a TV, and returns whether the TV shows it now or why not. A TV that isn't in Art Mode shows it
+ * only when Art Mode begins. Does nothing if other art was chosen for the TV after `claim` was created.
  */
 async function selectPieceIfStillWanted(
   run: OneTvRun,

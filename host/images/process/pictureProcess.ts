@@ -112,7 +112,10 @@ export class PictureProcess {
     })
   }
 
-  /** Tries a picture in a process of its own. If it is slow, ends this process, so that the picture is tried again later. */
+  /**
+   * Tries a picture in a process of its own. If it is slow, ends this process, so that the picture is tried again
+   * later.
+   */
   private async runUnlessSlow(job: PictureJob): Promise<unknown> {
     const own = this.connect()
     // The limit is doubled, because it may take some seconds until the process has started.

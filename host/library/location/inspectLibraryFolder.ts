@@ -5,8 +5,8 @@ import { collectionsFolder, listCollectionIds } from './libraryFolder'
 import { correctChosenSaveFolder, type ScopedAccess } from './saveFolder'
 
 /**
- * Says whether the folder that the user is choosing already contains a library, and how many collections it has. `exists`
- * is about the library, not about the chosen folder.
+ * Says whether the folder that the user is choosing already contains a library, and how many collections it has.
+ * `exists` is about the library, not about the chosen folder.
  */
 export async function inspectLibraryFolder(
   files: ScopedAccess,

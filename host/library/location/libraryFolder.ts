@@ -135,8 +135,8 @@ export class LibraryFolder {
 
   /**
    * Throws if the library's folder can't be read, or is missing because its drive may be disconnected. Call this before
-   * each change, because the change would otherwise be lost. If the user has deleted the folder, for example by emptying
-   * their Downloads folder, it is created again.
+   * each change, because the change would otherwise be lost. If the user has deleted the folder, for example by
+   * emptying their Downloads folder, it is created again.
    */
   async requireLibrary(): Promise<void> {
     if (!this.hasConfiguredLibrary()) return

@@ -146,8 +146,8 @@ export class Additions {
     const commit = (patch: (live: CollectionState) => Partial<CollectionState>) =>
       this.commit(write, (live) => ({ ...patch(live), ...metaUnlessChanged(conversion, previous, live) }))
 
-    // The new files replace the collection's older files of catalogue pictures and collages, which can be made again. The
-    // user's own photos stay.
+    // The new files replace the collection's older files of catalogue pictures and collages, which can be made again.
+    // The user's own photos stay.
     const replaced = previous.localArtifacts.filter(({ sourceKind }) => sourceKind === 'remote')
     const made: LocalArtifact[] = []
     let before: LocalArtifact[] = []

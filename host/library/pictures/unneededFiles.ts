@@ -53,7 +53,8 @@ export class UnneededFiles {
 
   /**
    * Deletes the folder of a deleted collection, except photos that scenes, or collages in other collections, need. New
-   * photos that the collection didn't list also stay: another computer that shares the library may have just added them.
+   * photos that the collection didn't list also stay: another computer that shares the library may have just added
+   * them.
    */
   async deleteFolderExceptNeededPhotos(collectionId: string): Promise<void> {
     const { folder, now } = this.context

@@ -88,9 +88,9 @@ export const toManifest = (state: CollectionState, now: string) => ({
 })
 
 /**
- * Reads a collection from its manifest, and replaces missing fields by defaults. Throws if the manifest isn't an object.
- * `collectionId` is the name of the collection's folder. The id in the manifest isn't used, because users copy and rename
- * folders.
+ * Reads a collection from its manifest, and replaces missing fields by defaults. Throws if the manifest isn't an
+ * object. `collectionId` is the name of the collection's folder. The id in the manifest isn't used, because users copy
+ * and rename folders.
  */
 export function fromManifestOrThrow(manifest: unknown, collectionId: string): CollectionState {
   if (!isObject(manifest)) throw new Error('The manifest is no record')

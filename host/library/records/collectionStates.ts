@@ -65,8 +65,9 @@ export class CollectionStates {
   }
 
   /**
-   * Returns the states for the window to show. Unlike `getCollectionState`, this also lists missing files, adds pictures
-   * that only a conflicted copy of the manifest lists, and returns the last known state if a manifest can't be read.
+   * Returns the states for the window to show. Unlike `getCollectionState`, this also lists missing files, adds
+   * pictures that only a conflicted copy of the manifest lists, and returns the last known state if a manifest can't be
+   * read.
    */
   async getCollectionStates(collectionIds: readonly string[] = []): Promise<Record<string, CollectionState>> {
     const { folder, access } = this.context

@@ -55,8 +55,8 @@ async function addPicturesOf(
     const unlisted = withoutRemoved(copy.localArtifacts, removedAssetIds)
       .filter(({ assetId }) => !listed.has(assetId))
       .map((artifact) => withPathsInCollectionFolder(artifact, own))
-    // A picture without a file was removed by the other computer, or the cloud folder hasn't downloaded it yet. This can
-    // take days, so the copy is kept as long as a file is missing.
+    // A picture without a file was removed by the other computer, or the cloud folder hasn't downloaded it yet. This
+    // can take days, so the copy is kept as long as a file is missing.
     const found = unlisted.filter(({ localPath }) => names.has(basename(localPath)))
     missing = unlisted.filter((artifact) => !found.includes(artifact))
     const isSame = found.length === 0 && localArtifacts === current.localArtifacts

@@ -27,9 +27,9 @@ export async function findFilesMissingInCollectionFolder(
 }
 
 /**
- * Returns all files of a collection, and under `missing` those that no longer exist. Unlike `findFilesMissingInCollectionFolder`, this
- * also checks files outside the collection's folder. Throws if the library's drive is disconnected, because all files
- * would seem to be missing.
+ * Returns all files of a collection, and under `missing` those that no longer exist. Unlike
+ * `findFilesMissingInCollectionFolder`, this also checks files outside the collection's folder. Throws if the library's
+ * drive is disconnected, because all files would seem to be missing.
  */
 export async function listArtifactsAndMissingFiles(
   { folder, collections }: { folder: LibraryFolder; collections: CollectionStates },

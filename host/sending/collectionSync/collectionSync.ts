@@ -23,7 +23,8 @@ const notConnected = 'Connect to a TV before syncing a collection'
 
 /**
  * Connects a TV with `connect`, and sends a collection to it. If somebody switches the TV off meanwhile, it stays off.
- * Resolves with the sync's status, even if some pictures couldn't be sent. The user can stop a sync and resume it later.
+ * Resolves with the sync's status, even if some pictures couldn't be sent. The user can stop a sync and resume it
+ * later.
  */
 export async function syncCollectionToTv(
   host: Host,
@@ -85,8 +86,8 @@ async function sendCollection(
 
   const plan = await planSync(host, sync, request, situation)
   const { present, missing, clearScope, toClear, released } = plan
-  // Without this, a picture that was removed from two collections would never be deleted, because each collection's sync
-  // would keep it for the other collection.
+  // Without this, a picture that was removed from two collections would never be deleted, because each collection's
+  // sync would keep it for the other collection.
   const releasedHashes = released.map(({ hash }) => hash)
   await host.uploadLedger.removeCollectionFromEntries(sync.tv, sync.ids.collectionId, releasedHashes)
   progress.counts.uploadTotalItems = missing.length

@@ -50,8 +50,8 @@ export class OldPieces {
   }
 
   /**
-   * Deletes the old piece of a picture whose new copy is ready to be sent. Returns false if there is no old piece, or if
-   * it is deleted already.
+   * Deletes the old piece of a picture whose new copy is ready to be sent. Returns false if there is no old piece, or
+   * if it is deleted already.
    */
   async deleteOldPieceBeforeSending(item: SyncItem): Promise<boolean> {
     const old = this.replaced.get(item)

@@ -92,8 +92,8 @@ export const hasOtherPurpose = (
   Object.keys(entry.collections ?? {}).some((id) => id !== collectionId && otherCollections.has(id))
 
 /**
- * The ids of all collections that were synced to this TV, including the one that is being synced. Deleted collections are
- * left out, because their statuses are deleted with them.
+ * The ids of all collections that were synced to this TV, including the one that is being synced. Deleted collections
+ * are left out, because their statuses are deleted with them.
  */
 export async function allCollectionsSyncedToTv(
   { library }: Pick<Host, 'library'>,

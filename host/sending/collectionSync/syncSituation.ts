@@ -51,8 +51,8 @@ export async function readSyncSituation(
   const artList = await host.tvConnections.to(tv).art.getArtListOrThrow({ forceRefresh: true })
   const listed = new Map(artList.filter(isMyPhotosArtItem).map((item) => [item.content_id, item]))
   const lastSync = await host.library.getTvSyncStatus(collectionId, tvKey)
-  // If the last sync was interrupted while it deleted pieces, the TV may have given their ids to photos from a phone. So
-  // the upload ledger forgets these ids.
+  // If the last sync was interrupted while it deleted pieces, the TV may have given their ids to photos from a phone.
+  // So the upload ledger forgets these ids.
   await host.uploadLedger.removeByContentIds(tv, lastSync?.toClear?.uncertain ?? [])
   const uploads = await host.uploadLedger.getEntries(tv)
   const recognised = await withHashesOfSentFiles(host.sentArt, tvKey, fitting, uploads)

@@ -21,7 +21,8 @@ export class SyncUploads {
 
   /**
    * Sends the pictures. As soon as the first one is ready, deletes the old pieces that the user wants to replace. A
-   * picture that can't be sent is recorded as failed, and the next one follows. Throws `SyncEnded` if the sync ends early.
+   * picture that can't be sent is recorded as failed, and the next one follows. Throws `SyncEnded` if the sync ends
+   * early.
    */
   async sendAllAndDeleteOldPieces(items: readonly SyncItem[], pictures: PreparedPictures): Promise<void> {
     const { sync, progress, oldPieces } = this

@@ -28,8 +28,8 @@ export function withDisplayTitle<Item extends TvItem>(
 }
 
 /**
- * The title and source of the artwork that was sent as this piece. Null if no artwork with a title is recorded. If there
- * are several, the one that was sent last counts.
+ * The title and source of the artwork that was sent as this piece. Null if no artwork with a title is recorded. If
+ * there are several, the one that was sent last counts.
  */
 function getDisplayLabelForContentIdFromState(
   state: SentArtState,

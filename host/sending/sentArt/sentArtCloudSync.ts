@@ -48,8 +48,8 @@ export class SentArtCloudSync implements SentArtListener {
 
   private readonly now: () => number
   /**
-   * Runs all requests except those of `findUnframedPiecesListedByAccount` one after another, so that a piece isn't removed before it is
-   * recorded.
+   * Runs all requests except those of `findUnframedPiecesListedByAccount` one after another, so that a piece isn't
+   * removed before it is recorded.
    */
   private readonly requests = new SerialQueue()
   private readonly pending = new Map<string, AccountTv & { items: Map<string, TvArtCloudItem> }>()
@@ -328,8 +328,8 @@ export class SentArtCloudSync implements SentArtListener {
 }
 
 /**
- * The items that are sent to the account for pieces in this computer's record. AI paintings are left out, because their titles are private
- * and they may belong to another user of this computer.
+ * The items that are sent to the account for pieces in this computer's record. AI paintings are left out, because their
+ * titles are private and they may belong to another user of this computer.
  */
 const itemsOf = (pieces: readonly TrackedArtwork[]): TvArtCloudItem[] =>
   pieces

@@ -81,8 +81,8 @@ export class SentArtRecord {
 
   /**
    * Records that an artwork is on a TV. Returns false if nothing was recorded, because the artwork has no id or address
-   * by which it could be recognised. Set `fromCloud` if the account has reported the piece, so that the listener doesn't
-   * tell the account again.
+   * by which it could be recognised. Set `fromCloud` if the account has reported the piece, so that the listener
+   * doesn't tell the account again.
    */
   recordPresent(
     artwork: Artwork,

@@ -88,8 +88,8 @@ export class ImageTransferService {
 
   /**
    * Uploads a picture file to a TV. Sends nothing if an earlier upload of this file has arrived without a confirmation.
-   * Pass `knownSha256` if the file's hash is known already, so that a large picture isn't hashed twice. `saveResult` has
-   * to save that the TV has the picture. If Orvella ends before that, the next upload finds the picture on the TV.
+   * Pass `knownSha256` if the file's hash is known already, so that a large picture isn't hashed twice. `saveResult`
+   * has to save that the TV has the picture. If Orvella ends before that, the next upload finds the picture on the TV.
    */
   async uploadToTV(
     imagePath: string,

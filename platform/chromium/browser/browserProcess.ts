@@ -262,8 +262,8 @@ export class BrowserProcess {
       this.targets.set(target.targetId, target)
       this.lastTargetAt.set(target.url, target.targetId)
       this.awaited.forEach((look) => look(target))
-      // While a page that isn't Orvella's closes, the browser may report it again, for example with a new title. Only the
-      // first report counts. Otherwise, the page's address would be opened several times in the user's browser.
+      // While a page that isn't Orvella's closes, the browser may report it again, for example with a new title. Only
+      // the first report counts. Otherwise, the page's address would be opened several times in the user's browser.
       const isLeaving = before && this.isForeign(before)
       if (this.isForeign(target) && !isLeaving) void this.closeForeign(target)
     }

@@ -8,7 +8,9 @@ import { findReachablePaths } from './drives'
 import { pathExists } from './folders'
 import type { Folder } from './overlay/messages'
 
-/** The folders that file dialogs offer, with their names in the Windows registry and in the settings of Linux desktops. */
+/**
+ * The folders that file dialogs offer, with their names in the Windows registry and in the settings of Linux desktops.
+ */
 const FOLDERS = [
   { name: 'Desktop', win32: 'Desktop', linux: 'XDG_DESKTOP_DIR' },
   { name: 'Pictures', win32: 'My Pictures', linux: 'XDG_PICTURES_DIR' },
@@ -70,7 +72,9 @@ async function exportRegistryKey(): Promise<string> {
   }
 }
 
-/** A path is written as text or, if it may contain variables such as "%USERPROFILE%", as UTF-16 in hexadecimal bytes. */
+/**
+ * A path is written as text or, if it may contain variables such as "%USERPROFILE%", as UTF-16 in hexadecimal bytes.
+ */
 function pathsInRegistryFile(content: string): Map<string, string> {
   const lines = content.replace(/\\\r\n */g, '').matchAll(/^"(.+?)"=(?:"(.*)"|hex\(2\):(.*))\r$/gm)
   return new Map(

@@ -75,8 +75,8 @@ function throwUnlessPortIsInUse(error: unknown, folder: string): void {
 }
 
 /**
- * Brings the running copy to the front. Returns its message for the user, which is empty if the copy has nothing to say.
- * Returns null if no copy has answered. If the copy is ending, waits until it has ended.
+ * Brings the running copy to the front. Returns its message for the user, which is empty if the copy has nothing to
+ * say. Returns null if no copy has answered. If the copy is ending, waits until it has ended.
  */
 export async function showRunningCopyAndGetMessage(folder: string, argv: string[]): Promise<string | null> {
   for (;;) {
@@ -90,8 +90,8 @@ export async function showRunningCopyAndGetMessage(folder: string, argv: string[
 const wait = () => new Promise((resolve) => setTimeout(resolve, TRY_AGAIN_MS))
 
 /**
- * Passes `argv` to the copy of Orvella that uses the port. Returns "none" if another program uses the port. Asks several
- * times, because a copy that has just started may answer a little later.
+ * Passes `argv` to the copy of Orvella that uses the port. Returns "none" if another program uses the port. Asks
+ * several times, because a copy that has just started may answer a little later.
  */
 async function findRunningCopy(
   folder: string,

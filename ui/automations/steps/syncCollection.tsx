@@ -14,7 +14,8 @@ interface Settings {
   collectionId: string
   clearExisting: boolean
   /**
-   * The parameters of the step as it was stored. While the collection isn't fully loaded, the step keeps these parameters.
+   * The parameters of the step as it was stored. While the collection isn't fully loaded, the step keeps these
+   * parameters.
    */
   stored?: SyncCollectionStep['params']
 }

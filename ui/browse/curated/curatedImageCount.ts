@@ -1,4 +1,6 @@
-/** Records have their number of pictures in one of these fields. If there are several, the first in this list counts. */
+/**
+ * Records have their number of pictures in one of these fields. If there are several, the first in this list counts.
+ */
 const countFields = [
   'imageCount',
   'imagesCount',

@@ -44,8 +44,8 @@ function displayImages(collection: Partial<UserCollection>): Artwork[] {
 }
 
 /**
- * How many of the shown pictures are files that can't be found at the moment. If the account also has the picture, it is
- * shown instead and doesn't count.
+ * How many of the shown pictures are files that can't be found at the moment. If the account also has the picture, it
+ * is shown instead and doesn't count.
  */
 export function countMissingPictures(collection: UserCollection): number {
   const missing = new Set(collection.missingFiles)

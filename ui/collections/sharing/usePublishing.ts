@@ -14,7 +14,9 @@ export function usePublishing(collection: UserCollection, closeDialog: () => voi
   )
   const [isPublishing, setPublishing] = useState(false)
 
-  /** Throws `NameRefused` if the server refuses the name. The dialog then stays open, so that the user can change it. */
+  /**
+   * Throws `NameRefused` if the server refuses the name. The dialog then stays open, so that the user can change it.
+   */
   const publish = async (newName: string) => {
     setPublishing(true)
     try {

@@ -12,8 +12,8 @@ export function isCollectionVisibleTo(userId: Id, summary: CollectionSummary): b
 
 /**
  * Combines the account's collections with the library's data about them, and adds those that only the library has. The
- * caller must have left out the library's collections of other users (see `isCollectionVisibleTo`). `userId` only serves
- * to say why a collection is missing on the account.
+ * caller must have left out the library's collections of other users (see `isCollectionVisibleTo`). `userId` only
+ * serves to say why a collection is missing on the account.
  */
 export function combineRecords(
   accountRecords: UserCollection[],

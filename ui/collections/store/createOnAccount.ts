@@ -82,8 +82,8 @@ export async function createNewCollectionOnAccount(
 }
 
 /**
- * Finds the collection that an unanswered request has created: it has this name, it didn't exist when the account had the
- * collections `idsOnAccountBefore`, and neither the user nor the library has used it since.
+ * Finds the collection that an unanswered request has created: it has this name, it didn't exist when the account had
+ * the collections `idsOnAccountBefore`, and neither the user nor the library has used it since.
  */
 async function findCreatedSince(
   idsOnAccountBefore: readonly string[],

@@ -16,8 +16,8 @@ export function anchorColumnChangeInThisFrame(point: Point): void {
 }
 
 /**
- * Returns the point from `anchorColumnChangeInThisFrame` without forgetting it. A grid that renders only visible pictures
- * needs the point before its layout, to choose these pictures.
+ * Returns the point from `anchorColumnChangeInThisFrame` without forgetting it. A grid that renders only visible
+ * pictures needs the point before its layout, to choose these pictures.
  */
 export const pendingZoomAnchor = (): Point | null => anchor
 

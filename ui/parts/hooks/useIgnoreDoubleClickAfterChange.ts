@@ -3,7 +3,8 @@ import { useEffect } from 'react'
 /**
  * Ignores the second click of a double-click when new controls have appeared under the pointer. Many people
  * double-click everything, and the second click could close or answer a dialog that the first click has opened. Pass a
- * new `visibleControlsKey` whenever the controls change, such as the page of a wizard, and false while none are visible.
+ * new `visibleControlsKey` whenever the controls change, such as the page of a wizard, and false while none are
+ * visible.
  */
 export function useIgnoreDoubleClickAfterChange(visibleControlsKey: unknown = true): void {
   useEffect(() => {

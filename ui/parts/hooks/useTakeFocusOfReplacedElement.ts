@@ -1,8 +1,8 @@
 import { useLayoutEffect, useState, type RefObject } from 'react'
 
 /**
- * Gives an element the focus if it replaces a focused one, for example a spinner that replaces a button. Only works when
- * the component first appears.
+ * Gives an element the focus if it replaces a focused one, for example a spinner that replaces a button. Only works
+ * when the component first appears.
  */
 export function useTakeFocusOfReplacedElement(element: RefObject<HTMLElement | null>): void {
   // Looks up the focused element while rendering, because the replaced element loses the focus before any effect runs.

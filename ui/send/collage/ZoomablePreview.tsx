@@ -23,8 +23,8 @@ const mostZoom = 6
 const zoomStep = 0.25
 
 /**
- * Limits how far the content is moved, so that it still covers the whole frame. Doesn't change the zoom, which must be at
- * least 1.
+ * Limits how far the content is moved, so that it still covers the whole frame. Doesn't change the zoom, which must be
+ * at least 1.
  */
 export function limitPosition({ zoom, x, y }: View, frameWidth: number, frameHeight: number): View {
   const reach = (size: number) => (size * zoom - size) / 2

@@ -139,8 +139,8 @@ export function cropPctForShape(
 }
 
 /**
- * Finds the shape and the framing that result in a stored crop. A missing crop stands for the whole picture. Returns null
- * until the picture's size is known.
+ * Finds the shape and the framing that result in a stored crop. A missing crop stands for the whole picture. Returns
+ * null until the picture's size is known.
  */
 export function inferShapeFromCrop(
   crop: CropPct | null | undefined,

@@ -33,8 +33,8 @@ export interface ImageStagingProps extends SaveAndSendProps {
 }
 
 /**
- * The import screen. It shows every photo as it will look on the TV. The user chooses one way of framing for all photos,
- * and can adjust single photos. If `isOpen` is false, it shows nothing, but keeps the user's adjustments.
+ * The import screen. It shows every photo as it will look on the TV. The user chooses one way of framing for all
+ * photos, and can adjust single photos. If `isOpen` is false, it shows nothing, but keeps the user's adjustments.
  */
 export function ImageStaging(props: ImageStagingProps) {
   const { isOpen, files, onClose, onRemoveFile, onSelectCollage } = props

@@ -50,7 +50,9 @@ export function useImportedPhotos(files: readonly StagedFile[], orientationMode:
           isSkipped: isSkipped(review, isIncludedAnyway),
           isEdited: file.path in edits,
           preview: previews[file.path] ?? null,
-          /** How the photo will be framed. Null until its size and the user's mat are known, and if it can't be read. */
+          /**
+           * How the photo will be framed. Null until its size and the user's mat are known, and if it can't be read.
+           */
           adjustment:
             matSettings && width && height
               ? adaptAdjustmentToOrientation(

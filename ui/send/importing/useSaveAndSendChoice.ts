@@ -48,8 +48,9 @@ interface Wish {
 }
 
 /**
- * The logic of the dialog for one picture (`SaveOrSendPictureDialog`) and of the import screen: the collections to choose
- * from, the TV, and what the buttons do. `photos` are the usable photos of an import, or null in `SaveOrSendPictureDialog`.
+ * The logic of the dialog for one picture (`SaveOrSendPictureDialog`) and of the import screen: the collections to
+ * choose from, the TV, and what the buttons do. `photos` are the usable photos of an import, or null in
+ * `SaveOrSendPictureDialog`.
  */
 export function useSaveAndSendChoice(
   {

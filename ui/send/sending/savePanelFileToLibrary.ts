@@ -10,9 +10,9 @@ import { keepsLocalCopies, saveLocalCopy } from './localCopies'
 
 /**
  * Saves a finished picture in the library, and returns the record of the saved file. `unframed` is the artwork before
- * it was framed. `willBeSent` says whether a TV gets the picture, too: the saved file is then deleted afterwards, unless
- * the user keeps local copies. Also stores the mat as the last one that was used, and reports the download to the
- * account.
+ * it was framed. `willBeSent` says whether a TV gets the picture, too: the saved file is then deleted afterwards,
+ * unless the user keeps local copies. Also stores the mat as the last one that was used, and reports the download to
+ * the account.
  */
 export async function savePanelFileToLibrary(
   { filePath, artwork, mat }: PanelFile,

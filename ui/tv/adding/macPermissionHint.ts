@@ -1,6 +1,6 @@
 /**
- * What else to try if no TV was found. Null if this computer isn't a Mac. macOS only asks once whether a program may reach
- * devices in the network. If the user has refused, no TV is ever found.
+ * What else to try if no TV was found. Null if this computer isn't a Mac. macOS only asks once whether a program may
+ * reach devices in the network. If the user has refused, no TV is ever found.
  */
 export const macPermissionHint = (): string | null =>
   window.hostValues?.platform === 'darwin'

@@ -9,8 +9,8 @@ export interface TvArtMenuPlace {
   /** Where the menu opens: the point of a right click, or a tile's "More" button. */
   anchor: { x: number; y: number } | { current: HTMLElement }
   /**
-   * The content id of the tile whose "More" button opened the menu, so that a second click on the button closes it. Null
-   * after a right click.
+   * The content id of the tile whose "More" button opened the menu, so that a second click on the button closes it.
+   * Null after a right click.
    */
   openedByButtonOf: string | null
 }

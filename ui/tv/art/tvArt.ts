@@ -66,7 +66,10 @@ export class TvArt {
    * read the list once more.
    */
   private refreshing: number | null = null
-  /** The content ids of the pieces that `removeFromScreen` has removed, oldest first. An id can occur more than once. */
+  /**
+   * The content ids of the pieces that `removeFromScreen` has removed, oldest first, so that `trackRemovals` can tell
+   * which of them were removed since a certain moment.
+   */
   private readonly removed: string[] = []
 
   constructor(
@@ -117,8 +120,8 @@ export class TvArt {
   }
 
   /**
-   * Reads the TV's list again and shows it. Pieces that are still on the TV keep their places. If the list is being read
-   * already, that run reads it once more, and this call returns at once.
+   * Reads the TV's list again and shows it. Pieces that are still on the TV keep their places. If the list is being
+   * read already, that run reads it once more, and this call returns at once.
    */
   async refreshList(): Promise<void> {
     this.isOutdated = true

@@ -23,8 +23,8 @@ interface ReachOptions {
    */
   wantedAt?: number
   /**
-   * Aborted if the user stops waiting. The promise then rejects at once, the TV is no longer woken, and no message about
-   * it appears.
+   * Aborted if the user stops waiting. The promise then rejects at once, the TV is no longer woken, and no message
+   * about it appears.
    */
   signal?: AbortSignal
 }

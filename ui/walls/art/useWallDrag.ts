@@ -13,8 +13,8 @@ export interface WallDrag {
 }
 
 /**
- * Lets the user drag pictures from the tray to the TVs of a wall, and from one TV to another. Uses the browser's own drag
- * and drop, so that the dragged pictures are visible above everything else.
+ * Lets the user drag pictures from the tray to the TVs of a wall, and from one TV to another. Uses the browser's own
+ * drag and drop, so that the dragged pictures are visible above everything else.
  */
 export function useWallDrag(change: ChangeArt) {
   const [payload, setPayload] = useState<WallDragPayload | null>(null)

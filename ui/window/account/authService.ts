@@ -58,8 +58,8 @@ export class AuthService {
   }
 
   /**
-   * Creates an account. If the answer has no refresh token, the user isn't signed in yet, and must first confirm the email
-   * address.
+   * Creates an account. If the answer has no refresh token, the user isn't signed in yet, and must first confirm the
+   * email address.
    */
   signup(email: string, password: string, displayName?: string): Promise<SessionResponse> {
     return withErrorLoggedAndRethrown('Signup error:', async () => {

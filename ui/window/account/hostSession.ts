@@ -37,8 +37,8 @@ async function tellHost(user: AccountUser | null): Promise<void> {
 }
 
 /**
- * True if a user is signed in now who wasn't signed in before. False after a sign-out. Pass undefined as `previousId` if
- * nobody was signed in before.
+ * True if a user is signed in now who wasn't signed in before. False after a sign-out. Pass undefined as `previousId`
+ * if nobody was signed in before.
  */
 export function hasUserSignedInOrSwitched(previousId: unknown, currentId: unknown): boolean {
   return currentId != null && String(previousId ?? '') !== String(currentId)

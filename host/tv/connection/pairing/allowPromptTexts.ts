@@ -60,8 +60,8 @@ export function authorizationPromptFor(
 function phaseFor(state: ConnectionState, failure: Error | null, tv: TvRecord | null) {
   const isNewer = tv?._is2024OrNewer === true
   if (state === 'asking' && isNewer) return 'token_waiting_for_approval'
-  // The prompt is also needed in the state "waiting", because some older TVs ask without telling Orvella. Newer TVs have
-  // asked before that state.
+  // The prompt is also needed in the state "waiting", because some older TVs ask without telling Orvella. Newer TVs
+  // have asked before that state.
   if (state === 'asking' || (state === 'waiting' && !isNewer)) return 'connection_waiting_for_approval'
   if (state !== 'off' || !(failure instanceof NotAllowedError)) return null
   const phases = {

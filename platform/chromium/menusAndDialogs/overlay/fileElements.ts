@@ -27,8 +27,8 @@ export function createNewFolderRow(nameField: HTMLInputElement): HTMLElement {
 }
 
 /**
- * Creates a preview of a picture. Its caption is the picture's name, or the number of chosen files if there are several.
- * Returns an empty list if the file isn't a picture, or is too large.
+ * Creates a preview of a picture. Its caption is the picture's name, or the number of chosen files if there are
+ * several. Returns an empty list if the file isn't a picture, or is too large.
  */
 export function createPreviewElementsIfPicture(
   { name, path, size }: FolderEntry,

@@ -57,8 +57,8 @@ export class FileSelection {
   }
 
   /**
-   * Finds the first entry whose name begins with this letter and the letters that the user has typed just before. Returns
-   * its index, or -1.
+   * Finds the first entry whose name begins with this letter and the letters that the user has typed just before.
+   * Returns its index, or -1.
    */
   findByTyping(letter: string): number {
     const now = performance.now()

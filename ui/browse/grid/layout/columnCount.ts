@@ -29,8 +29,8 @@ export function mostColumns({ autoColumns, gridWidth }: ReportedLayout): number 
 }
 
 /**
- * Limits the chosen number of columns to what fits. Without a choice, returns the automatic number, which is null until a
- * grid has been measured. The stored choice isn't changed, so it applies again in a wider window.
+ * Limits the chosen number of columns to what fits. Without a choice, returns the automatic number, which is null until
+ * a grid has been measured. The stored choice isn't changed, so it applies again in a wider window.
  */
 export function clampedChoiceOrAutoColumns(chosen: number | null, layout: ReportedLayout): number | null {
   if (chosen === null) return layout.autoColumns

@@ -128,8 +128,8 @@ function useTask(hasPhotos: boolean) {
 }
 
 /**
- * The dialog that asks in which collection to save a rendered collage. Calls `leave` once the collage is saved, unless the
- * user has closed the dialog before that: then the user may be editing again.
+ * The dialog that asks in which collection to save a rendered collage. Calls `leave` once the collage is saved, unless
+ * the user has closed the dialog before that: then the user may be editing again.
  */
 function useCollectionDialog(leave: () => void) {
   /** The rendered collage while the dialog is open. Otherwise null. */

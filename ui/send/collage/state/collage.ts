@@ -94,8 +94,8 @@ export const changeMat = (
 const untouched = { splits: undefined, flow: undefined }
 
 /**
- * Changes the template. Choosing the current template again resets its dividers. If the template has more slots than the
- * tray has photos, nothing changes, unless one photo is spread over all slots.
+ * Changes the template. Choosing the current template again resets its dividers. If the template has more slots than
+ * the tray has photos, nothing changes, unless one photo is spread over all slots.
  */
 export function chooseTemplateIfEnoughPhotos(collage: Collage, templateId: string): Collage {
   const { settings, slots, selected } = collage
@@ -179,8 +179,8 @@ export const keyOfTrayPhoto = ({ tray }: Pick<Collage, 'tray'>, photo: Artwork):
   collageImageKey(photo, tray.indexOf(photo))
 
 /**
- * If the photo is in a slot, empties that slot. Otherwise, puts the photo into the selected slot. If that slot is filled,
- * puts it into the first empty slot, or replaces the photo in the selected slot if no slot is empty.
+ * If the photo is in a slot, empties that slot. Otherwise, puts the photo into the selected slot. If that slot is
+ * filled, puts it into the first empty slot, or replaces the photo in the selected slot if no slot is empty.
  */
 export function togglePhotoInSlots(collage: Collage, photo: Artwork): Collage {
   const { slots, selected } = collage

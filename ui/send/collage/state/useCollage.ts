@@ -55,7 +55,9 @@ export function useCollage(entry: CollageEntryState | null, orientation: Orienta
     actions,
     /** The saved collage that the user edits. Null for a new collage. */
     saved,
-    /** Deletes the stored unfinished collage. Call this after "Cancel" and "Save Changes", before leaving the editor. */
+    /**
+     * Deletes the stored unfinished collage. Call this after "Cancel" and "Save Changes", before leaving the editor.
+     */
     forgetUnfinished,
     /** Stores a new version of the saved collage, so that a user who returns to this editor continues with it. */
     rememberSavedVersion,

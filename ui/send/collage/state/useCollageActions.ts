@@ -118,8 +118,8 @@ export function useCollageActions(
         actions.addFiles(await pickPhotos())
       },
       /**
-       * Selects the slot. If the user has begun a swap in another slot, the two slots also swap their photos. If the tray
-       * is empty, also asks for photos.
+       * Selects the slot. If the user has begun a swap in another slot, the two slots also swap their photos. If the
+       * tray is empty, also asks for photos.
        */
       clickSlot(slotIndex: number) {
         change((current) => selectSlotAndFinishSwap(current, slotIndex))

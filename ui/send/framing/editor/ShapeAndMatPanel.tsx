@@ -22,7 +22,10 @@ interface ShapeAndMatPanelProps extends Pick<
   imageSrc: string | null
 }
 
-/** The buttons for the crop's shape, and the controls of the mat. Memoised, so that moving and zooming the picture doesn't render the controls again. */
+/**
+ * The buttons for the crop's shape, and the controls of the mat. Memoised, so that moving and zooming the picture
+ * doesn't render the controls again.
+ */
 export const ShapeAndMatPanel = memo(function ShapeAndMatPanel({
   shape,
   isDrawing,

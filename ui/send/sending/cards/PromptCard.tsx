@@ -20,8 +20,8 @@ export function PromptCard({ staysOpen, onClose, ...progress }: PromptCardProps)
   const card = useRef<HTMLDivElement>(null)
   useFocusUnlessTyping(card)
 
-  // This is a layout effect, because a normal effect runs a moment after `staysOpen` has changed. In that moment, Escape
-  // could still close the card.
+  // This is a layout effect, because a normal effect runs a moment after `staysOpen` has changed. In that moment,
+  // Escape could still close the card.
   useLayoutEffect(() => {
     if (staysOpen) return
     const onKey = (event: KeyboardEvent) => {

@@ -22,7 +22,9 @@ export interface ImageProgressFields {
    * Why some or all pictures couldn't be sent or saved. Empty if no reason is known, and null if nothing has failed.
    */
   error: string | null
-  /** Shown instead of the usual heading, for example "2 of 3 sent to" if a picture has failed. Null for the usual one. */
+  /**
+   * Shown instead of the usual heading, for example "2 of 3 sent to" if a picture has failed. Null for the usual one.
+   */
   heading: string | null
   /** Stops waiting for the TV, or stops the work after the current picture. Null if the user can't stop it now. */
   onCancel: (() => void) | null

@@ -9,7 +9,8 @@ const waiting: Question[] = []
 
 /**
  * Asks whether a TV should show a picture that has just arrived there. Each picture gets its own question, one after
- * another. Questions wait while a dialog or the card of a batch is open. Returns whether the user sees the question now.
+ * another. Questions wait while a dialog or the card of a batch is open. Returns whether the user sees the question
+ * now.
  */
 export function queueShowOnTvQuestion(question: Question): 'visible' | 'waiting' {
   waiting.push(question)

@@ -105,7 +105,10 @@ export class TvArtItemSettings {
     }
   }
 
-  /** Makes a running `requestForScope` ignore the answer that it is waiting for. */
+  /**
+   * Makes a running `requestForScope` ignore the answer that it is waiting for. Call this when the filters are hidden,
+   * because only they need the answer.
+   */
   ignoreRunningRequestForScope(): void {
     this.inScopeRead++
   }

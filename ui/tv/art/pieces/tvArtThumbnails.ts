@@ -51,7 +51,9 @@ export class TvArtThumbnails {
     }
   }
 
-  /** Forgets all thumbnails: TVs reuse the ids of deleted pieces. Fetches none until `resumeAndShowCached` is called. */
+  /**
+   * Forgets all thumbnails: TVs reuse the ids of deleted pieces. Fetches none until `resumeAndShowCached` is called.
+   */
   clearAndPause(): void {
     this.pause()
     const known = [...this.pictures.keys()]
@@ -69,8 +71,8 @@ export class TvArtThumbnails {
   }
 
   /**
-   * Starts to fetch thumbnails from the TV, and shows those in the host's cache all together. Pass all pieces on the TV,
-   * because their dates tell reused ids apart. Resolves when the cached thumbnails are shown.
+   * Starts to fetch thumbnails from the TV, and shows those in the host's cache all together. Pass all pieces on the
+   * TV, because their dates tell reused ids apart. Resolves when the cached thumbnails are shown.
    */
   resumeAndShowCached(items: readonly TvPiece[]): Promise<void> {
     this.versions = new Map(items.map((item) => [item.content_id, item.image_date ?? null]))
