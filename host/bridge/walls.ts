@@ -47,7 +47,9 @@ export const wallsHandlers = (host: Host): Handlers => {
       await oldSavedSends.moveIntoScenes()
       const userId = account.getSessionUser()?.id
       return [
-        ...scenes.wallScenes(wallId).flatMap((scene) => toListedScene(scene, isOwnOrUnowned(scene, userId))),
+        ...scenes
+          .wallScenesOfAllUsers(wallId)
+          .flatMap((scene) => toListedScene(scene, isOwnOrUnowned(scene, userId))),
         ...recentSends.list(wallId),
       ]
     },

@@ -68,7 +68,7 @@ export class SceneService {
   }
 
   /** Returns the scenes of a wall, or of all walls without a `wallId`, also those of other users. */
-  wallScenes(wallId?: string): Scene[] {
+  wallScenesOfAllUsers(wallId?: string): Scene[] {
     return this.list().filter((scene) => scene.wallId && (!wallId || scene.wallId === wallId))
   }
 

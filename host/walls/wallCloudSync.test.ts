@@ -88,7 +88,7 @@ const tell = ({ walls, setups }: Side) => [
   ...setups.map(({ name }) => String(name)).sort(),
 ]
 const hereOn = ({ settings, scenes }: Pick<Computer, 'settings' | 'scenes'>) =>
-  tell({ walls: settings.current().walls, setups: scenes.wallScenes() })
+  tell({ walls: settings.current().walls, setups: scenes.wallScenesOfAllUsers() })
 
 test('a first sign-in brings all walls and their scenes to the account, and from there to another computer', async () => {
   const { anna, computer, report } = await start()

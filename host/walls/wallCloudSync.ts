@@ -200,7 +200,7 @@ export class WallCloudSync {
       deletesAll: (account) =>
         (account.walls.length === 0 && settings.current().walls.length > 0) ||
         (account.scenes.length === 0 &&
-          scenes.wallScenes().some((one) => isOwnOrUnowned(one, userId) && one.cloudSyncedAt)),
+          scenes.wallScenesOfAllUsers().some((one) => isOwnOrUnowned(one, userId) && one.cloudSyncedAt)),
       edit: (account) => {
         asked = settings.current().walls
         const missing = idsOf(asked).filter((id) => !idsOf(account.walls).includes(id) && isNew(id))

@@ -91,7 +91,7 @@ export class WallSceneSync {
     let hasChanged = false
     const noteChange = () => (hasChanged = true)
     try {
-      for (const scene of scenes.wallScenes().filter((one) => isOwnOrUnowned(one, userId))) {
+      for (const scene of scenes.wallScenesOfAllUsers().filter((one) => isOwnOrUnowned(one, userId))) {
         assertStillSignedIn(cloud, userId)
         await this.syncStoredScene(userId, account, scene, noteChange)
       }

@@ -161,7 +161,7 @@ function findFollowers(axis: Axis, leftNeighbours: LeftNeighbours): LeftNeighbou
   return new Map(all.filter(([screen, neighbours]) => !isAlignedAcross(screen, neighbours)))
 }
 
-/** How far a TV was from its left neighbours. */
+/** How far a TV was from its neighbours on the left (on the y axis: above) before the gap changed. */
 const formerDistance = (axis: Axis, screen: WallRect, neighbours: readonly WallRect[]): number =>
   screen[axis] - formerSpan(axis, neighbours).end
 

@@ -21,7 +21,8 @@ export interface SchedulerState {
    */
   begunRuns?: Record<string, string>
   /**
-   * The keys of the saved TVs when the automations of removed TVs were last switched off. Missing in earlier versions.
+   * The keys of the TVs that were saved at the last check. If a saved TV is missing here, it was added again, so its
+   * automations are switched on again. Missing in earlier versions.
    */
   savedTvKeys?: readonly string[]
 }

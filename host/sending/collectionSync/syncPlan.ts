@@ -20,7 +20,9 @@ export interface SyncPlan {
   toClear: PiecesToClear | null
   /** Those of the missing pictures whose old copies are deleted, together with these copies. */
   replaced: readonly ItemOnTv[]
-  /** Pictures that were removed from the collection, but stay on the TV for other reasons. */
+  /**
+   * Pictures that were removed from the collection, but stay on the TV, for example because another collection has them.
+   */
   released: readonly UploadedFile[]
 }
 

@@ -73,7 +73,7 @@ export class SyncProgress {
   }
 
   /** Call this for a picture that was removed from the collection during the sync. */
-  async noteRemovedPicture(): Promise<void> {
+  async leaveOutRemovedPicture(): Promise<void> {
     this.counts.totalItems -= 1
     this.counts.uploadTotalItems -= 1
     await this.storeOrEndSync({})

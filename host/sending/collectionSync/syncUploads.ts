@@ -35,7 +35,7 @@ export class SyncUploads {
         try {
           sync.throwIfStopped()
           if (await this.wasRemoved(item, prepared)) {
-            await progress.noteRemovedPicture()
+            await progress.leaveOutRemovedPicture()
             continue
           }
           if (!prepared.ok) {
