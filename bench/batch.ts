@@ -99,11 +99,7 @@ async function loadDeliver({ handlers }: Host, tv: SavedTv) {
     addEventListener() {},
     removeEventListener() {},
   })
-  const [{ installTestBridge: installBridge }, { appStore }, { deliver }] = await Promise.all([
-    import('../ui/bridge'),
-    import('../ui/appStore'),
-    import('../ui/send/sending/deliver'),
-  ])
+  const { installTestBridge: installBridge } = await import('../ui/bridge')
   const context = { page: null, fromAssistant: false }
   installBridge(
     createBridgeClient(
@@ -118,6 +114,9 @@ async function loadDeliver({ handlers }: Host, tv: SavedTv) {
       { flags: { onboardingComplete: true }, isMAS: false, isWindowsStore: false, isStoreBuild: false },
     ),
   )
+  // These read the bridge while they are loaded.
+  const { appStore } = await import('../ui/appStore')
+  const { deliver } = await import('../ui/send/sending/deliver')
   appStore.getActions().tvManagement.setSelectedTVs([tv])
   return deliver
 }
