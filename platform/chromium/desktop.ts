@@ -151,7 +151,7 @@ export class ChromiumDesktop implements Desktop {
     }
   }
 
-  /** Prepares the browsers. Without an earlier call of `requestSingleInstance`, there are none, and no windows. */
+  /** Prepares the browser. Call `requestSingleInstance` before this. Otherwise, no window can be opened. */
   whenReady(): Promise<void> {
     this.ready ??= this.prepare()
     return this.ready

@@ -1,19 +1,17 @@
-import { useRef } from 'react'
+import type { MouseEvent } from 'react'
 import type { Wall } from '../../shared/bridge/settings'
 import { useStoreActions, useStoreState } from '../appStore'
 import { useGo } from '../window/history/navigation'
 import { wallPath } from './wallPath'
 
-/** Returns a function that creates a wall without TVs and opens its editor. */
-export function useCreateWall(): () => Promise<void> {
+/** Returns a function that creates a wall without TVs and opens its editor. Call it with the click of a button. */
+export function useCreateWall(): (click: MouseEvent) => Promise<void> {
   const walls = useStoreState((state) => state.walls.items)
   const saveWalls = useStoreActions((actions) => actions.walls.save)
   const go = useGo()
-  const isCreating = useRef(false)
-  return async () => {
+  return async ({ detail }) => {
     // Ignores the second click of a double-click.
-    if (isCreating.current) return
-    isCreating.current = true
+    if (detail > 1) return
     const wall: Wall = {
       id: crypto.randomUUID(),
       name: walls.length === 0 ? 'Wall' : `Wall ${walls.length + 1}`,
@@ -21,11 +19,7 @@ export function useCreateWall(): () => Promise<void> {
       bezel: 'gray',
       panels: [],
     }
-    try {
-      await saveWalls([...walls, wall])
-      go(`${wallPath(wall)}/edit`)
-    } finally {
-      isCreating.current = false
-    }
+    await saveWalls([...walls, wall])
+    go(`${wallPath(wall)}/edit`)
   }
 }

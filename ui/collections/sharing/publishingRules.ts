@@ -95,7 +95,7 @@ export interface PublicationAttempt {
   imageCount: number
 }
 
-/** Says why a collection can't be published, whatever its name is. Null if it can. */
+/** The reason why a collection can't be published. Null if it can. The name isn't checked here. */
 export function whyCollectionCannotBePublished(attempt: PublicationAttempt): string | null {
   const { collection } = attempt
   if (collection.isPublic) return 'This collection is already published.'

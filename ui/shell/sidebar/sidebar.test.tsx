@@ -86,6 +86,13 @@ test('a double click on a star changes only one TV, although its row moves to th
   expect(store.getState().primaryTvKey.value).toBe('attic')
 })
 
+test('a double click on "+" beside the walls creates only one wall', async () => {
+  const { store } = await openTvs({ settings: { replaceWalls: (walls) => ({ walls }) as AppSettings } })
+  const create = screen.getByRole('button', { name: 'Create wall' })
+  for (const detail of [1, 2]) await act(async () => fireEvent.click(create, { detail }))
+  expect(store.getState().walls.items).toHaveLength(1)
+})
+
 test('a single TV is listed even if it belongs to a wall', async () => {
   const { store } = await openTvs()
   const panel = { tvKey: 'hall', x: 0, y: 0, sizeInches: 55, orientation: 'landscape' } as const
