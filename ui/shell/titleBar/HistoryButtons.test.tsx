@@ -33,3 +33,29 @@ test('"Go back" returns to the previous search, and "Go forward" to the last one
   expect(place().state).toEqual({ query: 'lake' })
   expect(screen.getByRole('button', { name: 'Go forward' })).toHaveProperty('disabled', true)
 })
+
+test.each([
+  ['the buttons of a mouse', { button: 3 }, { button: 4 }],
+  ['Alt and an arrow key', { key: 'ArrowLeft', altKey: true }, { key: 'ArrowRight', altKey: true }],
+  ['the shortcut of macOS', { key: '[', metaKey: true }, { key: ']', metaKey: true }],
+])('%s go back and forward, but not behind a dialog', (_, back, forward) => {
+  const { place } = openTestWindow(
+    <>
+      <HistoryButtons />
+      <Searches />
+    </>,
+  )
+  const press = (init: MouseEventInit | KeyboardEventInit) =>
+    'button' in init ? fireEvent.mouseUp(document.body, init) : fireEvent.keyDown(document.body, init)
+  for (const name of ['boats', 'lake']) fireEvent.click(screen.getByRole('button', { name }))
+  press(back)
+  expect(place().state).toEqual({ query: 'boats' })
+  press(forward)
+  expect(place().state).toEqual({ query: 'lake' })
+
+  const dialog = document.body.appendChild(document.createElement('div'))
+  dialog.setAttribute('aria-modal', 'true')
+  press(back)
+  dialog.remove()
+  expect(place().state).toEqual({ query: 'lake' })
+})
