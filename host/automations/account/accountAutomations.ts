@@ -209,7 +209,7 @@ export class AccountAutomations {
   }
 
   private async syncNow(userId: string): Promise<Automation[]> {
-    const { scheduler, owed } = this.services
+    const { account, scheduler, owed } = this.services
     const list = await this.readAccountList(userId)
     const { latest, refused } = await this.sendAll(userId, list)
     owed.storeAccountIdsAndForgetOthers(
@@ -217,6 +217,7 @@ export class AccountAutomations {
       latest.map(({ id }) => id),
     )
     const joined = await this.unsent.applyTo(userId, await this.withPhotosNoted(userId, latest))
+    assertStillSignedIn(account, userId)
     await scheduler.replaceCurrentUserAccountAutomations(joined, refused)
     return this.moveToThisComputerIfNecessary(userId, joined)
   }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { eventually } from '../../../script/eventually'
 import type { Automation, SyncCollectionStep } from '../../../shared/bridge/automations'
 import { AccountClient } from '../../account/accountClient'
 import { startLibrary } from '../../library/testLibrary'
@@ -36,6 +37,10 @@ async function start(params: object, folders = [testFolder(), testFolder()]) {
     }
     return {
       automations,
+      async signIn(id: string) {
+        account.setSession({ id, email: null }, 'token')
+        await scheduler.setSessionUser({ id, email: null })
+      },
       sync: () => automations.syncWithAccount(anna.id),
       list: () => scheduler.getAutomations(),
       async addPhoto() {
@@ -56,7 +61,7 @@ async function start(params: object, folders = [testFolder(), testFolder()]) {
     action: { type: 'sync-collection', params: { collectionId: 'family', remoteImages: [], ...params } },
   } as never)
   await laptop.sync()
-  return { home, laptop, id }
+  return { server, home, laptop, id }
 }
 
 test('an automation stays on the account when a laptop adds a photo, and other computers know that it is missing', async () => {
@@ -67,6 +72,21 @@ test('an automation stays on the account when a laptop adds a photo, and other c
   const [[atHome], [onLaptop]] = [await home.list(), await laptop.list()]
   expect([atHome!.storageScope, onLaptop!.storageScope]).toEqual(['account', 'account'])
   expect([await home.countElsewhere(atHome!), await laptop.countElsewhere(onLaptop!)]).toEqual([1, 0])
+})
+
+test('the next user doesn’t get the automations of a sync that was telling the account about a photo', async () => {
+  const { server, laptop } = await start({ clearExisting: false })
+  await laptop.addPhoto()
+  let signedInAsBen = () => {}
+  const until = new Promise<void>((resolve) => (signedInAsBen = resolve))
+  server.fault('PUT /api/user-automations/*', { until })
+  const before = server.requests.length
+  const sync = laptop.sync().catch(() => {})
+  await eventually(() => expect(server.requests.slice(before).map(({ method }) => method)).toContain('PUT'))
+  await laptop.signIn('ben')
+  signedInAsBen()
+  await sync
+  expect(await laptop.list()).toEqual([])
 })
 
 test('an automation that clears the TV moves to the computer with the photo, but only if it still exists', async () => {
