@@ -90,9 +90,9 @@ export class LibraryFolder {
     return this.withAccess(() => listCollectionIds(this.getBaseDir()))
   }
 
-  /** The names of a collection's picture files. Empty if its folder can't be read. */
+  /** The names of a collection's picture files. Empty if its folder is missing. */
   listArtifactFileNames(collectionId: string): Promise<string[]> {
-    return this.withAccess(() => readdir(this.getArtifactsDir(collectionId))).catch(() => [])
+    return this.withAccess(() => readdir(this.getArtifactsDir(collectionId)).catch(nothingIfGone))
   }
 
   /**

@@ -59,7 +59,9 @@ export class UnneededFiles {
   async deleteFolderExceptNeededPhotos(collectionId: string): Promise<void> {
     const { folder, now } = this.context
     const artifactsDir = folder.getArtifactsDir(collectionId)
-    const names = await folder.listArtifactFileNames(collectionId)
+    const names = await folder.listArtifactFileNames(collectionId).catch(() => null)
+    // If the photos can't be listed at the moment, the folder stays, because some of them may be needed.
+    if (!names) return
     const isInUse = await this.findPhotosInUse()
     const isShared = await folder.mayBeSharedOrDisconnected()
     const isNew = async (path: string) => now() - (await stat(path)).ctimeMs < NEW_PHOTO_MS
@@ -83,10 +85,12 @@ export class UnneededFiles {
     const known = record.readState().collections
     // Also reads the manifests of collections for which this computer has stored no files, for example after Orvella
     // was installed again.
-    const others = (await folder.listCollectionIds().catch(() => [])).filter(
-      (id) => !ownPropertyOrNull(known, id)?.localArtifacts?.length,
-    )
-    const found = await Promise.all(others.map((id) => manifests.readManifest(id))).catch(() => null)
+    const readOthers = async () => {
+      const ids = await folder.listCollectionIds()
+      const others = ids.filter((id) => !ownPropertyOrNull(known, id)?.localArtifacts?.length)
+      return Promise.all(others.map((id) => manifests.readManifest(id)))
+    }
+    const found = await readOthers().catch(() => null)
     // If a collection can't be read at the moment, its collages may need any file. So all files count as in use.
     if (!found) return () => true
     const photos = found.flatMap((state) => photosIn(state?.localArtifacts ?? []))

@@ -1,4 +1,5 @@
 import type * as fileSystem from 'node:fs/promises'
+import { existsSync } from 'node:fs'
 import { open } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
@@ -10,8 +11,14 @@ let heldUntil = 0
 const throwIfHeld = () => {
   if (Date.now() < heldUntil) throw Object.assign(new Error('held'), { code: 'EPERM' })
 }
+/** A folder whose files can't be listed at the moment. */
+let busyFolder = ''
 vi.mock('node:fs/promises', async (importOriginal) => {
   const fs = await importOriginal<typeof fileSystem>()
+  const readdir = async (...request: Parameters<typeof fs.readdir>) => {
+    if (request[0] === busyFolder) throw Object.assign(new Error('busy'), { code: 'EMFILE' })
+    return fs.readdir(...request)
+  }
   const rename: typeof fs.rename = async (from, to) => {
     throwIfHeld()
     return fs.rename(from, to)
@@ -20,7 +27,7 @@ vi.mock('node:fs/promises', async (importOriginal) => {
     throwIfHeld()
     return fs.readFile(...request)
   }
-  return { ...fs, rename, readFile }
+  return { ...fs, readdir, rename, readFile }
 })
 
 test('photos are saved although a cloud program holds the collection’s manifest for half a second', async () => {
@@ -62,4 +69,28 @@ test.each([
     .catch(() => {})
   sync.mockRestore()
   expect((await library.getCollectionSummaries())[1]!.localArtifacts).toHaveLength(count)
+})
+
+test.each([
+  ['its collection is deleted while the folder with its photos', 'Collections/trip/artifacts', 'delete'],
+  ['it is removed while the library’s folder', 'Collections', 'remove'],
+])('a collage’s photo stays if %s can’t be listed', async (_, folder, action) => {
+  const saveFolder = testFolder()
+  const photo = join(saveFolder, 'Collections/trip/artifacts/1.jpg')
+  await writeLibrary(saveFolder, { trip: { photos: [1] } })
+  const { library: earlier, photos, pictures: imageProcessor } = await startLibrary({ saveFolder })
+  const cells = [{ image: { localPath: photo }, cropPct: null }]
+  const recipe = { version: 1, kind: 'collage', orientationMode: 'landscape', collage: {}, cells }
+  const localInputs = [{ ...(await photos(2))[0]!, recipe: recipe as never }]
+  const request = { collectionId: 'collages', collectionMeta: guest, imageProcessor, localInputs }
+  await earlier.appendToLocalCollection(request)
+
+  // A new computer knows the collage only from the library's files.
+  const { library } = await startLibrary({ saveFolder })
+  busyFolder = join(saveFolder, folder)
+  await (action === 'delete'
+    ? library.deleteCollection('trip')
+    : library.removeLocalArtifact('trip', 'trip-1'))
+  busyFolder = ''
+  expect(existsSync(photo)).toBe(true)
 })

@@ -78,7 +78,7 @@ export class CollectionStates {
         // Reading both at the same time is much faster for a user with many collections.
         const [state, fileNames] = await Promise.all([
           this.getCollectionState(id).catch(() => this.getLastKnownStateToShow(id)),
-          folder.listArtifactFileNames(id),
+          folder.listArtifactFileNames(id).catch(() => []),
         ])
         return this.withMissingFiles(state, fileNames)
       }),
@@ -284,7 +284,7 @@ export class CollectionStates {
     const collectionDir = folder.getCollectionDir(collectionId)
     if (artifacts.every((artifact) => isInCollectionFolder(artifact, collectionDir))) return artifacts
     const artifactsDir = folder.getArtifactsDir(collectionId)
-    const names = await folder.listArtifactFileNames(collectionId)
+    const names = await folder.listArtifactFileNames(collectionId).catch(() => [])
     const recorded = normalizeCollectionState(stored, collectionId).localArtifacts
     const recordedPaths = new Map(recorded.map(({ assetId, localPath }) => [assetId, localPath]))
     const own = { collectionDir, artifactsDir, names: new Set(names), recordedPaths }
