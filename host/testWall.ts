@@ -57,8 +57,8 @@ export async function createHostWithThreeTvWall(...tvOptions: TvOptions[]) {
 }
 
 /**
- * A picture that gets redder to the right and greener to the bottom, so that a pixel's colour tells its place in the
- * picture.
+ * Returns the path of a picture that gets redder to the right and greener to the bottom, so that a pixel's colour tells
+ * its place in the picture.
  */
 export async function createGradientPicture(width = 1600, height = 900): Promise<string> {
   const pixels = Buffer.alloc(width * height * 3, 40)

@@ -200,6 +200,7 @@ export interface MessageBoxOptions {
   detail?: string
   buttons: string[]
   defaultId?: number
+  /** The response if the user closes the box without a choice, or if the same box is already open. By default 0. */
   cancelId?: number
   type?: 'none' | 'info' | 'question' | 'warning' | 'error'
   noLink?: boolean

@@ -4,7 +4,10 @@
  */
 export interface Updater {
   on<E extends keyof UpdaterEvents>(event: E, listener: (...args: UpdaterEvents[E]) => void): () => void
-  /** Looks for an update. Resolves after an event has reported the result, and rejects if the check fails. */
+  /**
+   * Looks for an update. Resolves after an event has reported the result, and rejects if the check fails. Deletes a
+   * downloaded update that the developers have withdrawn.
+   */
   checkForUpdates(): Promise<void>
   /** Downloads the update, unless it is already downloaded or being downloaded. */
   downloadUpdate(): Promise<void>

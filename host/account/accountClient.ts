@@ -82,7 +82,10 @@ export class AccountClient {
     return Boolean(this.sessionUser?.id) && this.accessToken !== null
   }
 
-  /** Returns the parsed answer, or null if it isn't JSON. */
+  /**
+   * Returns the parsed answer, or null if it isn't JSON. Throws an `AccountRefusal` for an error status. If the account
+   * refuses the token, asks the window for a new one first, and repeats the request once.
+   */
   async request(path: string, { method = 'GET', body }: RequestOptions = {}): Promise<unknown> {
     if (!this.hasAuthenticatedSession()) throw new Error('Sign in to use account sync')
     const { accessToken: token, sessionUser: user } = this
@@ -160,7 +163,8 @@ export class AccountClient {
   }
 
   /**
-   * Returns the account's record of the art that the user's devices have sent to a TV. The TV may have deleted some.
+   * Returns the account's record of the art that the user's devices have sent to a TV. The TV may have deleted some. If
+   * the answer has no list, returns an empty one.
    */
   async getTvArt(deviceKey: string): Promise<{ art: TvArtEntry[] }> {
     const answer = await this.request(`/api/user-tv-art?deviceKey=${encodeURIComponent(deviceKey)}`)
@@ -172,7 +176,10 @@ export class AccountClient {
     return this.post('/api/user-tv-art', body)
   }
 
-  /** Returns which of these artworks were sent to a TV, according to the account's record. */
+  /**
+   * Returns which of these artworks were sent to a TV, according to the account's record. If the answer has no list,
+   * returns an empty one.
+   */
   async checkTvArt(body: {
     deviceKey: string
     items: ArtworkIdentity[]

@@ -41,7 +41,10 @@ export function buildRemoteTvStatePayload(tv: TvPreferencesDraft): RemoteTvState
   }
 }
 
-/** Converts the account's TVs into the form of this computer. A primary TV that isn't in the list is dropped. */
+/**
+ * Converts the account's TVs into the form of this computer. If the primary TV isn't in the list, there is no primary
+ * TV, and auto-reconnect is off.
+ */
 export function mapRemoteTvStateToLocalPreferences(remote: RemoteTvState): TvPreferencesDraft {
   const selectedTVs = remote.tvs.map((tv) => ({ ...tv, deviceKey: tvKeyOf(tv) ?? undefined }))
   const isListed = selectedTVs.some(({ deviceKey }) => deviceKey && deviceKey === remote.primaryDeviceKey)
@@ -53,8 +56,8 @@ export function mapRemoteTvStateToLocalPreferences(remote: RemoteTvState): TvPre
 }
 
 /**
- * Returns the account's list without duplicates, and with this computer's TVs that it lacks. `removed` is the number of
- * duplicates.
+ * Returns the account's list without duplicates, and with this computer's TVs that it lacks. If the account has no
+ * primary TV, an added TV that is the primary one here becomes it. `removed` is the number of duplicates.
  */
 export function mergeLocalTvsIntoRemote(
   remote: RemoteTvState,

@@ -8,7 +8,7 @@ afterEach(() => void vi.useRealTimers())
 
 test('a moment after each page load of the main window, the primary TV becomes the connected one', async () => {
   const host = createTestHost()
-  const reconnect = vi.spyOn(host.startupTvChoice, 'autoReconnectPrimaryTv').mockResolvedValue()
+  const reconnect = vi.spyOn(host.startupTvChoice, 'selectPrimaryTvAndWakeItOnce').mockResolvedValue()
   const window = createMainWindow(host) as ScriptedWindow
   window.finishLoading()
   await vi.advanceTimersByTimeAsync(1499)

@@ -62,7 +62,10 @@ export function createMainWindow(host: Host, { startHidden = false } = {}): Desk
   return window
 }
 
-/** Opens the main window, or the onboarding window if onboarding isn't finished. Development mode skips onboarding. */
+/**
+ * Opens the main window, or the onboarding window if onboarding isn't finished. Only the main window can start hidden.
+ * Development mode skips onboarding.
+ */
 export function openMainOrOnboardingWindow(host: Host, options?: { startHidden: boolean }): DesktopWindow {
   const onboarded = host.configuration.developmentMode || isOnboardingDone(host.desktop.paths)
   return onboarded ? createMainWindow(host, options) : createOnboardingWindow(host)

@@ -64,14 +64,14 @@ test('after sleep, all connections are closed at once, and opened once, after th
 
 test('after a start, the primary TV is the connected one, unless the user has opened another', async () => {
   const { pool, startupTvChoice } = await hostWithTvs()
-  await startupTvChoice.autoReconnectPrimaryTv()
+  await startupTvChoice.selectPrimaryTvAndWakeItOnce()
   expect(pool.connectedTv?.currentTv?.ip).toBe(primary.ip)
   pool.setTvSelectedInWindow(other.deviceKey)
-  await startupTvChoice.autoReconnectPrimaryTv()
+  await startupTvChoice.selectPrimaryTvAndWakeItOnce()
   expect(pool.connectedTv?.currentTv?.ip).toBe(other.ip)
 
   pool.setSavedTvs([primary])
-  await startupTvChoice.autoReconnectPrimaryTv()
+  await startupTvChoice.selectPrimaryTvAndWakeItOnce()
   expect(pool.connectedTv?.currentTv?.ip).toBe(primary.ip)
 })
 
@@ -81,6 +81,6 @@ test.each([
   ['the primary TV isn’t saved', { primaryTvIp: '192.168.77.99' }],
 ])('no TV becomes the connected one when %s', async (_why, preferences) => {
   const { pool, startupTvChoice } = await hostWithTvs(preferences)
-  await startupTvChoice.autoReconnectPrimaryTv()
+  await startupTvChoice.selectPrimaryTvAndWakeItOnce()
   expect(pool.connectedTv).toBeNull()
 })

@@ -20,11 +20,11 @@ export class StartupTvChoice {
   ) {}
 
   chooseSoonAfterPageLoad(): void {
-    setTimeout(() => void this.autoReconnectPrimaryTv(), AFTER_LOAD_MS)
+    setTimeout(() => void this.selectPrimaryTvAndWakeItOnce(), AFTER_LOAD_MS)
   }
 
-  /** Does nothing if the user has opened a TV meanwhile. Errors are only logged. */
-  async autoReconnectPrimaryTv(): Promise<void> {
+  /** Does nothing if auto-reconnect is off, or if the user has opened another TV meanwhile. Errors are only logged. */
+  async selectPrimaryTvAndWakeItOnce(): Promise<void> {
     try {
       const { primaryTvKey, autoReconnectEnabled } = this.settings.current().tv
       const { mayWake, pool } = this

@@ -31,7 +31,7 @@ type Settings = Pick<
   'accountServer' | 'applicationIdentity' | 'developmentMode' | 'releaseChannel'
 >
 
-/** Gives this installation an id, and reports to the developers that it is in use. Failed reports are only logged. */
+/** Gives this installation an id, and reports to the developers that it is in use. */
 export class InstallationReports {
   private timer: NodeJS.Timeout | null = null
 
@@ -63,7 +63,7 @@ export class InstallationReports {
     }
   }
 
-  /** Sends one report. Throws if it doesn't arrive. */
+  /** Sends one report, and then stores that this version was reported. Throws if the report doesn't arrive. */
   async sendHeartbeat({
     eventType = 'heartbeat',
     authToken,

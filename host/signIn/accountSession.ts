@@ -24,7 +24,7 @@ export class AccountSession {
 
   /**
    * Passes the new session to all services, and then syncs this computer's data with the account. Returns the signed-in
-   * user, or null after a sign-out.
+   * user even if the sync fails, or null after a sign-out.
    */
   async syncAuthenticatedSession(payload: SessionSync): Promise<SessionUser | null> {
     const { settings, account, accountDataSync, callbacks, scheduler, tray } = this.services

@@ -27,6 +27,7 @@ export class AuthSessionStore {
     this.removeLeftovers()
   }
 
+  /** Returns null if nothing is saved, or if the file can't be read. */
   read(): SavedSession | SignedOutMarker | null {
     try {
       const value: unknown = JSON.parse(readFileSync(this.file, 'utf8'))

@@ -23,7 +23,7 @@ export class BrowserSignIn {
 
   constructor(private readonly options: BrowserSignInOptions) {}
 
-  /** Resolves as soon as the page is open. `deliver` gets the result later. */
+  /** Resolves as soon as the page is open. `deliver` gets the result later. Cancels an earlier sign-in. */
   async openSignInPage(provider: SignInProvider): Promise<{ port: number }> {
     const { accountServer, openExternal, port, lifeMs = 5 * 60_000 } = this.options
     const earlier = this.oauthServer

@@ -29,8 +29,8 @@ export class RefreshTokens {
   constructor(private readonly saved: Pick<AuthSessionStore, 'read' | 'save'>) {}
 
   /**
-   * Sends a request that uses up the token. If the token is already used up, returns the answer that brought the newest
-   * token, if that answer came from the same path. For another path, `send` gets the newest token instead.
+   * Calls `send` with the token, which uses it up. If the token is already used up, calls `send` with the newest token
+   * instead. But if the newest token came from the same `path`, returns that answer again.
    */
   async exchangeOnce(token: string, path: string, send: (token: string) => Promise<Answer>): Promise<Answer> {
     const known = this.exchanges.get(token)
@@ -45,7 +45,7 @@ export class RefreshTokens {
     return this.exchangeOnce(known.next?.refreshToken ?? token, path, send)
   }
 
-  /** Replaces a token that is used up by its successor. A page may save its session before it gets the new one. */
+  /** Returns the session with the newest tokens: a page may still save its session with tokens that are used up. */
   withUnusedTokens(session: SessionToSave): SessionToSave {
     let newest = session
     for (;;) {

@@ -19,7 +19,8 @@ type TvWatcher = (savedTvs: readonly SavedTv[]) => void
 
 /**
  * The settings. Each read and write goes through `normalizeSettings`, so callers always get a complete record. An
- * update reads and writes without awaiting anything in between, so simultaneous updates don't overwrite each other.
+ * update reads and writes without awaiting anything in between, so simultaneous updates don't overwrite each other. It
+ * returns the new record even if this couldn't be saved, unless the service comes from `throwingIfNotSaved`.
  */
 export class AppSettingsService {
   constructor(
@@ -47,10 +48,6 @@ export class AppSettingsService {
     return this.current()
   }
 
-  /**
-   * Replaces all settings. Returns the normalised record, even if it couldn't be saved. Only the service that
-   * `throwingIfNotSaved` returns throws in this case.
-   */
   private async writeSettings(record: unknown): Promise<AppSettings> {
     const settings = normalizeSettings(record)
     const saved = await this.storage.atomicWrite(KEY, settings)

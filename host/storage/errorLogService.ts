@@ -37,7 +37,10 @@ export interface GeneralErrorEntry {
 const DAY_MS = 24 * 60 * 60 * 1000
 const KEPT_MS = 7 * DAY_MS
 
-/** Logs errors and events for later reports, in one file for each kind and day. Never throws. */
+/**
+ * Logs errors and events for later reports, in one file for each kind and day. Each file keeps its newest 100 entries.
+ * Never throws.
+ */
 export class ErrorLogService {
   private readonly folder: string
   private readonly now: () => number

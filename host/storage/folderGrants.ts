@@ -97,8 +97,8 @@ export class FolderGrants {
   }
 
   /**
-   * Returns the folder once Orvella may write into it. If necessary, asks the user for permission. Throws if the user
-   * cancels or chooses another folder that doesn't contain `folder`.
+   * In the Mac App Store build, makes sure that Orvella may write into the folder, and asks the user for permission if
+   * necessary. Throws if the user cancels or chooses another folder that doesn't contain `folder`. Returns the folder.
    */
   async ensureFolderAccess(folder: string): Promise<string> {
     if (!this.isMasBuild() || !folder || this.isSandboxSafePath(folder)) return folder
@@ -146,8 +146,9 @@ export class FolderGrants {
   }
 
   /**
-   * Runs an operation on files that may be outside Orvella's own folders, with the grants that they need. If the system
-   * denies access in spite of a grant, the grant is deleted and the error has the code LIBRARY_ACCESS_DENIED.
+   * Runs an operation on files that may be outside Orvella's own folders, with the grants that they need. Throws
+   * FOLDER_NOT_GRANTED if a grant is missing. If the system denies access in spite of a grant, the grant is deleted and
+   * the error has the code LIBRARY_ACCESS_DENIED.
    */
   async withScopedAccess<T>(paths: Paths, operation: () => T | Promise<T>): Promise<T> {
     if (!this.isMasBuild()) return operation()

@@ -5,7 +5,10 @@ import type { FileSystemService } from './fileSystemService'
 
 const PICTURES = ['.jpg', '.jpeg', '.png', '.gif', '.webp', '.bmp']
 
-/** The pictures in a folder, without its subfolders, newest first. Empty if the folder can't be read. */
+/**
+ * The pictures in a folder, without its subfolders, newest first. Empty if the folder or any of the pictures can't be
+ * read.
+ */
 export async function getImagesInFolderOrEmptyList(
   files: Pick<FileSystemService, 'withScopedAccess'>,
   folder: string,

@@ -4,7 +4,10 @@ import { join } from 'node:path'
 /** The largest number of entries in one log file. */
 const MOST_ENTRIES = 100
 
-/** Creates the folder for logs. It keeps the name that earlier versions used, so that all logs are in one place. */
+/**
+ * Creates the folder for logs and returns its path, even if this fails: without logs, Orvella can still be used. The
+ * folder keeps the name that earlier versions used, so that all logs are in one place.
+ */
 export function createLogFolder(home: string): string {
   const folder = join(home, '.kelvaro', 'logs')
   try {

@@ -40,7 +40,7 @@ export class StoreJournal {
     return this.header === null
   }
 
-  /** Returns the changes that the store's file lacks. */
+  /** Returns the changes that the store's file lacks. Call this before `appendIfRoom`. */
   readChanges(entriesOfStoreFile: readonly DecryptedEntry[]): DecryptedEntry[] {
     const header = this.begin(entriesOfStoreFile.map(({ encrypted }) => encrypted))
     let content: Buffer

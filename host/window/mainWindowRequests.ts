@@ -45,7 +45,7 @@ export class MainWindowRequests {
 
   /**
    * Sends a request to the page of the main window and returns its answer. If the page isn't loaded at the moment,
-   * waits until it is.
+   * waits until it is. Throws if there is no main window, or if its page doesn't load or answer in time.
    */
   async ask(op: string, args: Record<string, unknown> = {}, { timeoutMs = 60_000 } = {}): Promise<unknown> {
     const start = Date.now()

@@ -139,7 +139,10 @@ export class ChromiumDesktop implements Desktop {
     return this.isOnly
   }
 
-  /** Starts the browser for the first window while the host is still starting. */
+  /**
+   * Starts the browser for the first window while the host is still starting. Also calls `requestSingleInstance`,
+   * because only the first copy of Orvella may start a browser.
+   */
   async startBrowserEarly(argv: string[]): Promise<void> {
     if (wasOpenedAtLogin(argv)) return
     try {

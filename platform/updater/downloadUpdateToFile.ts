@@ -10,7 +10,10 @@ interface DownloadOptions {
   onProgress(progress: DownloadProgress): void
 }
 
-/** Downloads an update into the file `path`. Rejects unless its size and hash are those in the feed. */
+/**
+ * Downloads an update into the file `path`. Rejects unless its size and hash are those in the feed. The caller must
+ * then delete the file.
+ */
 export async function downloadUpdateToFile(
   file: UpdateFile,
   path: string,

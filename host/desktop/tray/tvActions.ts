@@ -6,10 +6,12 @@ import { newWakeReason } from '../../tv/wakeReason'
 
 const POWER_KEY = 'KEY_POWER'
 
+/** Wakes the TV if necessary. Never throws: errors are shown in a message box. */
 export const enableArtModeOnPrimaryTv = (
   host: Pick<Host, 'desktop' | 'pieceActions' | 'settings' | 'tvConnections'>,
 ): Promise<void> => runTrayTvAction(host, 'Enable Art Mode', (tv) => showArtOnTvFromTray(host, tv))
 
+/** Wakes the TV if necessary, and then presses its power key. Never throws: errors are shown in a message box. */
 export const togglePrimaryTvPower = (
   host: Pick<Host, 'desktop' | 'settings' | 'tvConnections'>,
 ): Promise<void> =>

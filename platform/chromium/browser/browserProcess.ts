@@ -179,6 +179,7 @@ export class BrowserProcess {
     }
   }
 
+  /** Returns the path of a file that the page has stored in its global `heldFiles`. */
   async pathOfHeldFile(tab: Tab, fileNumber: number): Promise<string | null> {
     const expression = `globalThis.heldFiles?.[${Number(fileNumber)}]`
     const { result } = await this.command<{ result: { objectId?: string } }>(tab, 'Runtime.evaluate', {

@@ -1,3 +1,6 @@
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { delimiter, join } from 'node:path'
 import { describe, expect, it } from 'vitest'
 import { browserOrReplacement, findBrowser } from './findBrowser'
 
@@ -49,5 +52,15 @@ describe.runIf(process.platform !== 'win32')('the browser that findBrowser retur
     )
     expect(browserOrReplacement('/old/chromium', search(['/bin/chromium']))).toBe('/bin/chromium')
     expect(browserOrReplacement('/old/chromium', search([]))).toBe('/old/chromium')
+  })
+  it('is never a folder with the name of a browser', () => {
+    const home = mkdtempSync(join(tmpdir(), 'browsers-'))
+    mkdirSync(join(home, 'sources', 'chromium'), { recursive: true })
+    mkdirSync(join(home, 'programs'))
+    const edge = join(home, 'programs', 'microsoft-edge')
+    writeFileSync(edge, '', { mode: 0o755 })
+    const PATH = ['sources', 'programs'].map((folder) => join(home, folder)).join(delimiter)
+    expect(findBrowser({ env: { PATH }, platform: 'linux' })).toBe(edge)
+    expect(findBrowser({ env: { ORVELLA_BROWSER: home }, platform: 'linux' })).toBe(null)
   })
 })

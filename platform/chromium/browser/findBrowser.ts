@@ -1,6 +1,6 @@
 import { basename, join } from 'node:path'
 import type { PlatformName } from '../../desktop'
-import { foldersOnPath, isExecutable } from '../system/programsOnPath'
+import { foldersOnPath, isExecutableFile } from '../system/programsOnPath'
 import { isFromSnapStore } from './snapStore'
 
 const NAMES = [
@@ -41,7 +41,7 @@ interface Search {
 export function findBrowser({
   env = process.env,
   platform = process.platform as PlatformName,
-  isProgram = isExecutable,
+  isProgram = isExecutableFile,
 }: Search = {}): string | null {
   if (env.ORVELLA_BROWSER) return isProgram(env.ORVELLA_BROWSER) ? env.ORVELLA_BROWSER : null
   const all = candidates(env, platform)
@@ -50,7 +50,7 @@ export function findBrowser({
 
 /** Returns `program`, or another browser if the user has uninstalled `program` since Orvella was started. */
 export const browserOrReplacement = (program: string, search: Search = {}): string =>
-  (search.isProgram ?? isExecutable)(program) ? program : (findBrowser(search) ?? program)
+  (search.isProgram ?? isExecutableFile)(program) ? program : (findBrowser(search) ?? program)
 
 /** Returns the path of the browser that shows Orvella's windows. Throws an error for the user if there is none. */
 export function findBrowserOrThrow(): string {

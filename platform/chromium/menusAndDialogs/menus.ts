@@ -53,7 +53,6 @@ export class Menus {
   async showContextMenu(menu: MenuItem[], owner: DesktopWindow): Promise<string | null> {
     const key = await this.overlays.ask(owner as ChromiumWindow, { kind: 'menu', items: toDrawnItems(menu) })
     const item = typeof key === 'string' ? findItemByIndexPath(menu, key) : undefined
-    item?.click?.()
     return item?.id ?? null
   }
 

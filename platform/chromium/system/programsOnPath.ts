@@ -1,16 +1,17 @@
-import { accessSync, constants } from 'node:fs'
+import { accessSync, constants, statSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
 export const foldersOnPath = (env: NodeJS.ProcessEnv) => (env.PATH ?? '').split(delimiter).filter(Boolean)
 
 export function isOnPath(program: string, env = process.env): boolean {
-  return foldersOnPath(env).some((folder) => isExecutable(join(folder, program)))
+  return foldersOnPath(env).some((folder) => isExecutableFile(join(folder, program)))
 }
 
-export function isExecutable(path: string): boolean {
+export function isExecutableFile(path: string): boolean {
   try {
     accessSync(path, constants.X_OK)
-    return true
+    // For a folder, this right means that it can be opened.
+    return !statSync(path).isDirectory()
   } catch {
     return false
   }

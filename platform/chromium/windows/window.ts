@@ -56,7 +56,10 @@ export class ChromiumWindow implements DesktopWindow {
     this.browser.matchBrowserToWindows()
   }
 
-  /** Closes the browser's window. If no other window is visible, a headless browser loads the page again. */
+  /**
+   * Closes the browser's window. If no other window is visible, a headless browser loads the page again. Does nothing
+   * on a computer without a display.
+   */
   hide(): void {
     if (!this.visible || this.destroyed || !this.browser.hasDisplay) return
     this.visible = false

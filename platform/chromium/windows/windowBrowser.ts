@@ -63,6 +63,7 @@ export class WindowBrowser implements BrowserOfWindow {
 
   /**
    * Starts the browser before the host creates its first window, because browsers take longer to start than the host.
+   * Does nothing when Orvella is started for the first time, because the size of the screen isn't known yet.
    */
   startBrowserEarly(): void {
     const last = this.options.lastWindow.read()

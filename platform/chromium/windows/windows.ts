@@ -53,7 +53,7 @@ export class ChromiumWindows {
     return window
   }
 
-  /** Creates a small window that only shows a dialog. `all` doesn't return it. */
+  /** Creates a small window that only shows a dialog. `allExceptQuestionWindows` doesn't return it. */
   createForQuestion(title: string, size: { width: number; height: number }): ChromiumWindow {
     const look = { resizable: false, maximizable: false, show: true, backgroundColor: '#1a1f28' }
     return this.createIn(this.questionBrowser!, { page: QUESTION_PAGE, title, ...size, ...look })
