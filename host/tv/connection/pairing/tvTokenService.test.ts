@@ -50,3 +50,11 @@ test('a TV that is off gives no token, and the log says why', async () => {
   await expect(ask()).rejects.toMatchObject({ reason: 'unknown' })
   expect(link.logged).toMatchObject([['Token acquisition failed', 'token_acquisition_error', tv, {}]])
 })
+
+test("after a TV has got a new key, another TV with the old key doesn't get its token", async () => {
+  const { tokens } = await start({})
+  await tokens.storeToken(tv, 'secret')
+  await tokens.changeTvKey('manual:192.168.77.21', 'uuid:1')
+  expect(await tokens.getStoredToken({ ...tv, deviceKey: 'uuid:1' })).toBe('secret')
+  expect(await tokens.getStoredToken(tv)).toBeNull()
+})

@@ -148,6 +148,7 @@ export class TvTokenService {
     if (hasToken(old) && !hasToken(own)) await store.atomicWrite(storeKey(to), old)
     if (this.refusals.includes(from)) this.keepRefusals([...new Set([...this.refusals, to])])
     if (isBareIpAddress(from)) return
+    this.tokenCache.delete(from)
     await store.atomicDelete(storeKey(from))
     this.forgetRefusal({ deviceKey: from })
   }
