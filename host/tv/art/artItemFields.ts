@@ -31,7 +31,7 @@ export function normalizeContentIds(contentIds: unknown): string[] {
 export const filterIdOrNullIfUnknown = (item: unknown): string | null =>
   textOfField(item, FILTER_FIELD_CANDIDATES, 'None')
 
-export const matteIdOf = (item: unknown): string =>
+export const matteIdOrNone = (item: unknown): string =>
   textOfField(item, MATTE_FIELD_CANDIDATES, 'none') ?? 'none'
 
 function textOfField(item: unknown, candidates: readonly string[], none: string): string | null {

@@ -9,17 +9,12 @@ import { isTvOutOfReach, type ErrorCode } from '../../../shared/errorCodes'
 import { isObject } from '../../../shared/jsonObject'
 import { messageOf } from '../../../shared/messageOf'
 import { isMyPhotosArtItem, supportsMattesForArtItem } from '../../../shared/tvArtItemRules'
-import { filterIdOrNullIfUnknown, matteIdOf, normalizeContentIds } from './artItemFields'
+import { filterIdOrNullIfUnknown, matteIdOrNone, normalizeContentIds } from './artItemFields'
 import { isInArtMode } from './isInArtMode'
 import { isReplaced } from '../../../shared/samePiece'
 import type { TvConnection } from '../connection/tvConnection'
 
 export type MattesAndFiltersConnection = Pick<TvConnection, 'art' | 'settings' | 'throwIfUnansweredAndGone'>
-
-export type FilterState =
-  | { status: 'known'; filterId: string }
-  | { status: 'unknown'; filterId: null }
-  | { status: 'error'; filterId: null; error: string }
 
 export interface FilterOptions {
   /** If true, asks the TV for the filter of each piece whose filter isn't in the art list. */
@@ -54,6 +49,10 @@ export class TvMattesAndFilters {
     return { items }
   }
 
+  /**
+   * Changes the pieces that can have a matte; the others are in `failed`. If a changed piece is on screen, it is shown
+   * again, so that the new matte appears.
+   */
   async applyMatteBulk(
     contentIds: unknown,
     matteId = 'none',
@@ -70,7 +69,7 @@ export class TvMattesAndFilters {
     })
   }
 
-  /** Unlike mattes, filters are possible for all pieces, so this doesn't read the TV's art list first. */
+  /** Like `applyMatteBulk`, but doesn't read the TV's art list first, because all pieces can have a filter. */
   async applyFilterBulk(
     contentIds: unknown,
     filterId = 'None',
@@ -92,22 +91,16 @@ export class TvMattesAndFilters {
     return connection
   }
 
+  /** Null if the filter isn't known. */
   private async readFilter(
     connection: MattesAndFiltersConnection,
     item: TvArtItem,
     currentArt: TvAnswer | null,
     options: FilterOptions = {},
-  ): Promise<FilterState> {
+  ): Promise<string | null> {
     const told = filterIdOrNullIfUnknown(item) ?? filterIdOrNullIfUnknown(currentArt)
-    if (told) return { status: 'known', filterId: told }
-    if (options.resolveFilterDetails !== true) return { status: 'unknown', filterId: null }
-    try {
-      const details = filterIdOrNullIfUnknown(await connection.art.tryToReadPieceDetails(item.content_id))
-      return details ? { status: 'known', filterId: details } : { status: 'unknown', filterId: null }
-    } catch (error) {
-      const message = messageOf(error) || 'Orvella could not read the current filter from this TV.'
-      return { status: 'error', filterId: null, error: message }
-    }
+    if (told || options.resolveFilterDetails !== true) return told
+    return filterIdOrNullIfUnknown(await connection.art.tryToReadPieceDetails(item.content_id))
   }
 
   private async settingsOf(
@@ -117,15 +110,15 @@ export class TvMattesAndFilters {
     options: FilterOptions,
   ): Promise<ArtItemSettings> {
     const onScreen = currentArt?.content_id === item.content_id ? currentArt : null
-    const filter = await this.readFilter(connection, item, onScreen, options)
+    const filterId = await this.readFilter(connection, item, onScreen, options)
     return {
       contentId: item.content_id,
-      matteId: matteIdOf(item),
-      filterId: filter.filterId,
-      filterResolved: filter.status === 'known',
+      matteId: matteIdOrNone(item),
+      filterId,
+      filterResolved: filterId !== null,
       supportsMattes: supportsMattesForArtItem(item),
       isDeletable: isMyPhotosArtItem(item),
-      filterError: filter.status === 'error' ? filter.error : null,
+      filterError: null,
     }
   }
 }

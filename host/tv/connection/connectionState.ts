@@ -6,8 +6,8 @@ import type { TvConnectionState } from '../../../shared/bridge/tv'
  *     off → checking ─────────────→ opening → waiting ─────────────→ ready ⇄ asleep
  *               └→ asking (newer TVs) ↗          └→ asking (older TVs) ↗
  *
- * - After "Deny", the state is "off". The window says so (`allowPrompt.ts`), and Orvella remembers it, also after a
- *   restart. It connects the TV again only if the user wants it, and the TV then asks again.
+ * - After "Deny", the state is "off". The window says so (`allowPromptTexts.ts`), and Orvella remembers it, also after
+ *   a restart. It connects the TV again only if the user wants it, and the TV then asks again.
  * - If nobody answers the question, the state is "off", too. The pool tries again, and the TV asks again. After three
  *   ignored questions in a row, this counts as "Deny".
  * - After a power cut, the state is "off" as soon as the TV has left some pings unanswered. Then the pool tries again

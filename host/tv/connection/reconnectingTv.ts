@@ -84,7 +84,7 @@ export class ReconnectingTv {
     return this.lastOnAt > this.context.startedAt()
   }
 
-  async readShownArt(): Promise<PooledTvArt | null> {
+  async readShownArtIfConnected(): Promise<PooledTvArt | null> {
     return this.isConnected ? this.shownArt.read() : null
   }
 

@@ -172,7 +172,7 @@ export class TvConnection {
 
   /**
    * Connects the TV once. Resolves when the TV has let Orvella in. All callers share a running attempt and its outcome.
-   * `onQuestion` is called if the TV shows its Allow question.
+   * `onQuestion` is called if the TV shows its Allow question. Rejects at once while the TV is asleep.
    */
   connect(tv: TvRecord, onQuestion: Caller['onQuestion'] = () => {}): Promise<void> {
     if (this.state === 'ready') return Promise.resolve()

@@ -88,7 +88,7 @@ export class TvConnectionPool {
 
   /**
    * Call this when the saved TVs have changed. Connects new TVs and those with a new address, and removes TVs that are
-   * no longer saved.
+   * no longer saved. TVs without an address are left out.
    */
   setSavedTvs = (savedTvs: readonly TvRecord[]): void => {
     if (this.hasEnded) return
@@ -116,7 +116,7 @@ export class TvConnectionPool {
     return this.tvs.get(tvKey)?.connection.connectionState ?? 'disconnected'
   }
 
-  /** Makes one attempt to connect a TV, and never wakes it. */
+  /** Makes one attempt to connect a TV, or none if the TV has refused Orvella. Never wakes the TV. */
   async connectOnce(tvKey: TvKey): Promise<void> {
     await this.find(tvKey).connectOnce()
   }
@@ -214,8 +214,9 @@ export class TvConnectionPool {
     return this.tvs.get(tvKey)?.wasOnSinceStartOrComputerSleep ?? false
   }
 
+  /** Asks the TV what it shows. Null if the TV isn't connected. */
   async getCurrentArt(tvKey: TvKey): Promise<PooledTvArt | null> {
-    return this.tvs.get(tvKey)?.readShownArt() ?? null
+    return this.tvs.get(tvKey)?.readShownArtIfConnected() ?? null
   }
 
   diagnostics(): TvPoolDiagnostics[] {

@@ -57,7 +57,10 @@ export class WakeOnLanService {
     }
   }
 
-  /** Sends wake-up packets in the background, until the returned function is called. */
+  /**
+   * Sends wake-up packets in the background, until the returned function is called. Does nothing if the TV's MAC
+   * address isn't known.
+   */
   wake(tv: TvRecord, reason: WakeReason): () => void {
     const mac = this.getMac(tv)
     if (!mac) return () => {}

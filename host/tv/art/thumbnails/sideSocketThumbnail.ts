@@ -20,6 +20,7 @@ export class SideSocketThumbnail {
 
   /**
    * Adds received bytes. Returns the picture once it is complete, and null before. Bytes after the picture are ignored.
+   * Throws if the header is invalid or the picture is too large.
    */
   add(chunk: Buffer): Buffer | null {
     this.chunks.push(chunk)

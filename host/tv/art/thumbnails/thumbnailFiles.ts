@@ -41,7 +41,7 @@ export function parseTvThumbnailFileName(fileName: string): { contentId: string;
   return contentId === undefined || version === undefined ? null : { contentId, version }
 }
 
-/** Finds Orvella's own preview of a piece. `version` is the piece's date in the TV's list. */
+/** Finds Orvella's own preview of a piece. Null without `version`, which is the piece's date in the TV's list. */
 export function findOrvellaPreviewFileName(
   fileNames: readonly string[],
   contentId: string,

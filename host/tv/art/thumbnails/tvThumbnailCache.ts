@@ -47,8 +47,9 @@ export class TvThumbnailCache {
   }
 
   /**
-   * Saves a thumbnail that a TV has sent, and returns the file's path. Returns null without saving anything if
-   * `version` is missing, because the TV may give a photo's id to another photo. Only Samsung's art needs no version.
+   * Saves a thumbnail that a TV has sent in place of earlier ones with this id, and returns the file's path. Returns
+   * null without saving anything if `version` is missing, because the TV may give a photo's id to another photo. Only
+   * Samsung's art needs no version.
    */
   async saveThumbnailIfUnambiguous(
     tvKey: Key,
@@ -104,7 +105,12 @@ export class TvThumbnailCache {
     }
   }
 
-  async getOrvellaPreview(tvKey: Key, contentId: ContentId, version?: string | null): Promise<string | null> {
+  /** Returns Orvella's own preview as a data URI. Null if there is none, or if the piece's `version` isn't known. */
+  async getOrvellaPreview(
+    tvKey: Key,
+    contentId: ContentId,
+    version: string | null | undefined,
+  ): Promise<string | null> {
     if (!tvKey || !contentId) return null
     await this.ready
     const folder = this.folderOf(tvKey)
@@ -126,7 +132,7 @@ export class TvThumbnailCache {
     }
   }
 
-  /** Moves a TV's thumbnails to its new key. Does nothing if the TV has none. */
+  /** Moves a TV's thumbnails to its new key. Does nothing if the TV has none, or has some under the new key already. */
   async changeTvKey(from: TvKey, to: TvKey): Promise<void> {
     await this.changes.run(async () => {
       this.contents.clear()
@@ -134,6 +140,7 @@ export class TvThumbnailCache {
     })
   }
 
+  /** Deletes the thumbnails of all TVs. Orvella's own previews are lost until their pictures are sent again. */
   async clearCache(): Promise<boolean> {
     try {
       await this.changes.run(async () => {
@@ -149,7 +156,7 @@ export class TvThumbnailCache {
     }
   }
 
-  /** Waits for running changes, so that no half-written file is counted. */
+  /** Waits for running changes, so that no half-written file is counted. Returns zeros if the files can't be read. */
   async getCacheStats(): Promise<{ sizeBytes: number; count: number }> {
     try {
       return await this.changes.run(async () => {

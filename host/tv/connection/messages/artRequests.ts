@@ -54,6 +54,7 @@ export class ArtRequests {
     )
   }
 
+  /** Like `ask`, for a request that already has its ids. */
   async sendAndWaitForAnswer(
     request: ArtRequest,
     answerEvents: readonly string[],
@@ -70,7 +71,10 @@ export class ArtRequests {
     socket.send(JSON.stringify(wrapArtRequest(request))).catch(() => {})
   }
 
-  /** Waits on the current socket. Rejects if it closes, because TVs don't repeat an answer on the next one. */
+  /**
+   * Waits for the answer to a request that was sent before, and settles like `ask`. If the socket closes, this rejects,
+   * because TVs don't repeat an answer on the next one.
+   */
   async waitForAnswer(
     requestId: string,
     answerEvents: readonly string[] = [],

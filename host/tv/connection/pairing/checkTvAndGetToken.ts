@@ -55,10 +55,9 @@ export async function checkTvAndGetToken(context: PreCheckContext, tv: TvRecord)
   // The TV gets its final key first, because the following steps store data under this key.
   const deviceKey = deviceId && (await whileWanted(context, context.deviceIdReceived(tv, deviceId)))
   const model = await whileWanted(context, detectModel(lan, tv, device, limits.modelQuestion))
-  // Changes the caller's record, too, so that the next attempt already knows the TV's model.
-  Object.assign(tv, model)
   const known = {
     ...tv,
+    ...model,
     ...namesIn(device),
     ...(deviceKey && { deviceKey }),
     _is2024OrNewer: requiresToken(model),
