@@ -3,8 +3,9 @@ import type { Scene } from '../../shared/bridge/scenesAndWalls'
 import type { Host } from '../host'
 
 /**
- * Reports the change of a wall's scene to the account and the window. Doesn't wait for the account. A scene that was
- * deleted while the change was made isn't reported as saved, because the account would store it again.
+ * Reports the change of a wall's scene to the account and the window. Doesn't wait for the account. Does nothing if the
+ * scene has no wall. A scene that was deleted while the change was made isn't reported as saved, because the account
+ * would store it again.
  */
 export function reportWallSceneChange(
   { wallSync, pushes, scenes }: Pick<Host, 'wallSync' | 'pushes' | 'scenes'>,

@@ -14,6 +14,7 @@ const THUMBNAIL_EDGE_PX = 480
 
 /**
  * Saves a scene that the user has put together, with the source of each piece and the wall to which the scene belongs.
+ * If the scene gets a new id (see `SceneService.save`), automations that show it get this id too.
  */
 export async function saveScene(
   host: Host,

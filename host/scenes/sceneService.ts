@@ -80,7 +80,7 @@ export class SceneService {
 
   /**
    * Saves a new or edited scene. It gets a new id if it now belongs to another user. Returns null if no item has both a
-   * TV and some art.
+   * TV and some art. Throws if the edited scene was deleted.
    */
   save(draft: SceneDraft): Promise<Scene | null> {
     return this.scenes.withLockedCopies(async (scenes) => {
@@ -220,7 +220,8 @@ export class SceneService {
 
   /**
    * Makes a scene from a wall's recent send. The scene gets the send's id, because the account may already have the
-   * send as a scene with this id. `sourceOf` returns where a piece came from.
+   * send as a scene with this id. If there is such a scene already, only its name changes. `sourceOf` returns where a
+   * piece came from.
    */
   createFromRecentSend(
     send: RecentSend & { cloudSyncedAt?: string },

@@ -11,7 +11,10 @@ import { makeTvFileFromSource } from './sceneSources'
 
 export const createSceneWakeReason = () => newWakeReason('a person shows a scene')
 
-/** Shows a scene and reports the progress to the page. Without a `wakeReason`, TVs that are off stay off. */
+/**
+ * Shows a scene and reports the progress to the page. Pieces that are no longer on their TVs are sent again. Without a
+ * `wakeReason`, TVs that are off stay off.
+ */
 export async function showScene(
   host: Host,
   page: DesktopPage | null,

@@ -2,8 +2,8 @@ import type { SavedTv } from '../../shared/bridge/settings'
 import { isSameTv, tvKeyOf, type TvIdentity } from '../../shared/tvKeys'
 
 /**
- * Returns the host's saved record of a TV, or `tv` itself if it isn't saved. The caller's record may have an old
- * address.
+ * Returns the host's saved record of a TV, because the caller's record may have an old address. Returns `tv` itself if
+ * no record with an address is saved.
  */
 export function savedRecordOrGiven<T extends TvIdentity>(tv: T, savedTvs: readonly SavedTv[]): T | SavedTv {
   const reachable = savedTvs.filter(({ ip }) => ip)

@@ -64,7 +64,7 @@ export class SavedTvCorrections {
     return isSaved(deviceId) ? deviceId : null
   }
 
-  /** Saves how the TV says it hangs. */
+  /** Saves how the TV says it hangs. An orientation that the user has chosen still takes precedence. */
   async saveReportedOrientation(tv: TvRecord, reported: Orientation): Promise<void> {
     const { settings } = this.context
     const turned = (saved: SavedTv): SavedTv => {

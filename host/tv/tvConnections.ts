@@ -63,9 +63,7 @@ export class TvConnections {
     return this.context.tokens.hasRefused(this.savedRecordOrGiven(tv))
   }
 
-  /**
-   * The host's saved record of the TV, or `tv` itself if it isn't saved. The caller's record may have an old address.
-   */
+  /** See the function `savedRecordOrGiven`. */
   savedRecordOrGiven(tv: TvRecord): TvRecord | SavedTv {
     return savedRecordOrGiven(tv, this.context.settings.current().tv.selectedTVs)
   }

@@ -24,7 +24,7 @@ export class TvDataStores {
 
   /**
    * Moves all data of a TV to its new key. A TV that was added by its address gets a new key once its device id is
-   * known.
+   * known. Never rejects: if a store fails, its data stays under the old key.
    */
   async changeTvKey(from: TvKey, to: TvKey): Promise<void> {
     await moveIn([...this.stores.withOldAddressKeys(), ...this.stores.others()], from, to)

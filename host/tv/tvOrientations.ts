@@ -18,7 +18,10 @@ export class TvOrientations {
 
   constructor(private readonly records: Pick<SavedTvCorrections, 'saveReportedOrientation'>) {}
 
-  /** Never rejects: if the TV doesn't answer, its saved orientation stays. */
+  /**
+   * Never rejects: if the TV doesn't answer, its saved orientation stays. A TV that has never told its orientation is
+   * asked only every ten minutes.
+   */
   update(connection: TvConnection): Promise<void> {
     const asked = this.questions.get(connection)
     if (asked) return asked

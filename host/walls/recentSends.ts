@@ -22,7 +22,7 @@ const MAX_RECENT = 30
 
 const newestFirst = (one: RecentSend, other: RecentSend) => (one.createdAt < other.createdAt ? 1 : -1)
 
-/** The recent sends of each wall, so that they can be shown again without another upload. */
+/** The last sends of each wall (up to `MAX_RECENT`), so that they can be shown again without another upload. */
 export class RecentSends {
   private readonly sends: SavedRecords<StoredRecentSend>
   private readonly thumbnails: ThumbnailFolders

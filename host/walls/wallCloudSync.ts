@@ -103,6 +103,7 @@ export class WallCloudSync {
     return this.push((userId) => this.sendOwedWalls(userId), [])
   }
 
+  /** Sends a saved scene to the account. Never rejects: a failed request is repeated in the background. */
   async pushScene(sceneId: string): Promise<void> {
     await this.sceneSync.noteSavedHere(sceneId)
     return this.push((userId) => this.sceneSync.sendScene(userId, sceneId))
@@ -132,8 +133,8 @@ export class WallCloudSync {
   }
 
   /**
-   * Changes a TV's key in all walls, scenes and recent sends. For example, a TV that was added by its address gets a
-   * new key when its device id is known.
+   * Changes a TV's key in all walls, scenes and recent sends on this computer. For example, a TV that was added by its
+   * address gets a new key when its device id is known.
    */
   async changeTvKey(from: TvKey, to: TvKey): Promise<void> {
     const { settings, scenes, recentSends } = this.services

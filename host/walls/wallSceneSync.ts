@@ -157,6 +157,10 @@ export class WallSceneSync {
     }
   }
 
+  /**
+   * Sends a scene to the user's account, and its wall if the account lacks it. Does nothing if the scene belongs to
+   * another user, has no wall, or has no piece that is on a TV.
+   */
   async sendScene(userId: string, sceneId: string): Promise<void> {
     const { cloud, scenes } = this.services
     const sentAt = new Date().toISOString()

@@ -97,7 +97,7 @@ export class WallSends {
 
   /**
    * Throws if the picture for the whole wall is missing or can't be read. A failure on one TV only affects that TV's
-   * outcome.
+   * outcome. A TV for which other art was chosen meanwhile keeps showing it, and still counts as successful.
    */
   async sendAndShowOnWall(
     request: WallSendRequest,

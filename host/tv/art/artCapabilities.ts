@@ -88,6 +88,7 @@ async function probeLegacySlideshow(context: ArtCapabilityContext): Promise<Slid
   }
 }
 
+/** Throws if the TV has no slideshow. */
 export async function setSlideshowStatus(
   context: ArtCapabilityContext & { fields: SlideshowFields },
 ): Promise<TvAnswer | NoAnswer> {
@@ -108,6 +109,7 @@ export async function setSlideshowStatus(
   }
 }
 
+/** The answer lacks settings that an older TV has once refused or not answered on this connection. */
 export async function getArtmodeSettings(
   context: ArtCapabilityContext & { settingName?: string },
 ): Promise<ArtmodeSettings | NoAnswer> {

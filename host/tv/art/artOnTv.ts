@@ -96,7 +96,7 @@ export class ArtOnTv {
     return version || ASSUMED_API_VERSION
   }
 
-  /** Returns the pieces on the TV. An empty list can also mean that the list can't be read. */
+  /** Like `getArtListOrThrow`, but an empty list can also mean that the list can't be read. */
   async getArtListOrEmpty(options: ArtListOptions = {}): Promise<TvArtItem[]> {
     return this.readList(options, false).then(
       ({ items }) => items,
@@ -104,7 +104,10 @@ export class ArtOnTv {
     )
   }
 
-  /** Returns the pieces on the TV. Throws an error with the code ART_LIST_UNAVAILABLE if the list can't be read. */
+  /**
+   * Returns the pieces on the TV. A piece is listed once for each of its categories; `uniqueTvArt` removes duplicates.
+   * Throws an error with the code ART_LIST_UNAVAILABLE if the list can't be read.
+   */
   async getArtListOrThrow(options: ArtListOptions = {}): Promise<TvArtItem[]> {
     try {
       return (await this.readList(options, true)).items
@@ -141,8 +144,10 @@ export class ArtOnTv {
   }
 
   /**
-   * Selects the piece that the TV shows in Art Mode. TVs accept only a few categories in this request. Any other
-   * category is left out, and the TV still finds the piece.
+   * Selects the piece that the TV shows in Art Mode. If `show` is true, Art Mode begins at once, even during a
+   * programme. Throws if the TV has given the piece's id to another piece since `version`.
+   *
+   * TVs accept only a few categories in this request. Any other category is left out, and the TV still finds the piece.
    */
   async selectImage(
     contentId: string,
@@ -198,6 +203,7 @@ export class ArtOnTv {
     }
   }
 
+  /** If the piece is on screen, the TV draws the new matte only when the piece is shown again. */
   async changeMatte(
     contentId: string,
     matteId: string,
@@ -217,6 +223,7 @@ export class ArtOnTv {
     return listOf(answer?.filter_list) as PhotoFilter[]
   }
 
+  /** If the piece is on screen, the TV draws the new filter only when the piece is shown again. */
   async setPhotoFilter(
     contentId: string,
     filterId: string,

@@ -42,11 +42,15 @@ export class ArtSettings {
 
   constructor(private readonly context: ArtSettingsContext) {}
 
+  /** Returns `{ supported: false }` if the TV has no slideshow. */
   getSlideshowStatus(): Promise<SlideshowStatus | NoAnswer> {
     return getSlideshowStatus(this.slideshowCapabilityContext('get-slideshow-status'))
   }
 
-  /** Starts, changes or stops the slideshow. Without `newCategoryId`, it keeps its category. */
+  /**
+   * Starts, changes or stops the slideshow. Without `newCategoryId`, it keeps its category, or shows the user's own
+   * photos if the TV doesn't tell the category. Throws if the TV has no slideshow.
+   */
   async setSlideshowStatus(
     minutesOrOff: string | number,
     type?: string | null,
@@ -75,11 +79,15 @@ export class ArtSettings {
     return stringOrNull(status?.category_id)
   }
 
+  /** Without `settingName`, reads all settings. Those that an older TV has once refused or not answered are missing. */
   getArtmodeSettings(settingName?: string): Promise<ArtmodeSettings | NoAnswer> {
     return getArtmodeSettings({ ...this.artCapabilityContext(), settingName })
   }
 
-  /** Asks whether the TV is in Art Mode. If it doesn't answer, returns what it has last reported, or null. */
+  /**
+   * Asks whether the TV is in Art Mode. If it doesn't answer in time, returns what it has last reported, or null.
+   * Throws if the TV refuses the request or isn't connected.
+   */
   async getArtmodeStatusOrLastKnown(timeoutMs?: number): Promise<ArtmodeStatus | null> {
     const events = ['get_artmode_status', 'artmode_status']
     const answer = await this.context.requests.ask('get_artmode_status', {}, events, timeoutMs)
@@ -166,6 +174,7 @@ export class ArtSettings {
 
 /**
  * The fields of a slideshow request. The value "off" stops the slideshow. TVs know only two orders: listed or shuffled.
+ * Without a category, the slideshow shows the user's own photos.
  */
 export function slideshowFields(
   minutesOrOff: string | number,

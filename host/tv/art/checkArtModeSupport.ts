@@ -6,7 +6,7 @@ const APPROVAL_MS = 45_000
 
 /**
  * Finds out whether a Samsung TV that isn't a Frame has Art Mode. The TV's device information doesn't contain this, so
- * the check connects to the TV and asks.
+ * the check connects to the TV and asks. The TV may then show its Allow question.
  */
 export async function checkArtModeSupport(
   tv: TvRecord | null | undefined,

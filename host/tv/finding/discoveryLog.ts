@@ -24,7 +24,7 @@ export class DiscoveryLog {
     this.now = options.now ?? Date.now
   }
 
-  /** Resolves when the record is written, or when writing has failed. Never rejects. */
+  /** Also adds a breadcrumb. Resolves when the record is written, or when writing has failed. Never rejects. */
   async logDiscovery(
     message: string,
     data: object | null = null,

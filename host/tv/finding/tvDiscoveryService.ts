@@ -23,7 +23,10 @@ export interface TvDiscoveryOptions extends Pick<DiscoveryLogOptions, 'breadcrum
 
 const defaultLimits: DiscoveryTimeLimits = { ssdp: 5000, deviceInformation: 2000 }
 
-/** Finds the TVs with Art Mode in the home networks, or the TV at one address. */
+/**
+ * Finds the TVs with Art Mode in the home networks, or the TV at one address. If a found TV is saved with another
+ * address, `answered` corrects it.
+ */
 export class TvDiscoveryService {
   private readonly limits: DiscoveryTimeLimits
   private readonly log: DiscoveryLog['logDiscovery']
@@ -37,7 +40,10 @@ export class TvDiscoveryService {
     this.limits = limits
   }
 
-  /** Searches the home networks for saved TVs with a new address. Does nothing while such a search is running. */
+  /**
+   * Searches the home networks for saved TVs with a new address, and corrects their records. Does nothing while such a
+   * search is running.
+   */
   async lookForMovedTvs(): Promise<void> {
     if (this.isLookingForMovedTvs) return
     this.isLookingForMovedTvs = true
@@ -85,7 +91,7 @@ export class TvDiscoveryService {
     return []
   }
 
-  /** Looks for a TV at an address that the user has entered. Null if there is none. */
+  /** Looks for a TV at an address that the user has entered. Null if no Samsung TV answers there. */
   async discoverByIP(ip: string): Promise<DiscoveredTv | null> {
     await this.log('Starting manual TV discovery by IP', { ip })
     const attempts: { port: number; stage: string; error: string }[] = []

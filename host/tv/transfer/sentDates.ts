@@ -62,9 +62,9 @@ export class SentDates {
   constructor(private readonly now: () => number) {}
 
   /**
-   * Returns the date to send along with the next picture, at least a minute ahead (see `AHEAD_MS`). No two pictures get
-   * the same date, unless the TV is known not to list these dates. So the date is also later than `latest`, the date of
-   * an unconfirmed picture, perhaps from before a restart.
+   * Returns the date to send along with the next picture, at least a minute ahead (see `AHEAD_MS`). It is later than
+   * all dates before it, and than `latest`, the date of an unconfirmed picture from before a restart. If the TV is known
+   * not to list these dates, returns the present time.
    */
   chooseDateToSend(tvKey: TvKey, latest: string | null = null): string {
     const listed = this.listedDatesOf(tvKey)
@@ -82,11 +82,15 @@ export class SentDates {
     return date
   }
 
+  /** Whether the TV lists pictures under the dates that Orvella sends. Null until an upload has shown it. */
   tvListsSentDates(tvKey: TvKey): boolean | null {
     return this.listedDatesOf(tvKey).areSentDates
   }
 
-  /** Finds this picture on the TV by the date that was sent with it. Null if no piece on the TV has this date. */
+  /**
+   * Finds this picture on the TV by the date that was sent with it. Null if no piece on the TV has this date, or if the
+   * TV's list can't be read.
+   */
   async tryToFindPieceByDate(
     { tvKey, date }: SentPicture,
     connection: ArtLister,

@@ -70,9 +70,8 @@ export class UnconfirmedUploads {
   }
 
   /**
-   * Call this when the upload ledger has the picture. Removes it from the stored list at once. Otherwise, after a
-   * restart, Orvella would take it for an unconfirmed picture. If the user then asked for a second copy with "Send
-   * again", Orvella would find the first one and send nothing.
+   * Call this when the upload ledger has the picture. Removes it from the stored list at once. Otherwise, "Send again"
+   * would send no second copy after a restart, because Orvella would take the first one for an unconfirmed upload.
    */
   async noteRecorded(tvKey: TvKey, hash: string): Promise<void> {
     this.unrecorded = this.unrecorded.filter(
