@@ -84,7 +84,7 @@ export class AssistantTv {
     })
   }
 
-  /** Whether the TV is connected and answers. */
+  /** Whether the TV is connected and answers. If it doesn't answer, its connection is dropped. */
   async isConnectedAndAnswering(tv: TvRecord): Promise<boolean> {
     const { tvConnections } = this.host
     return tvConnections.isConnected(tv) && tvConnections.to(tv).isAnsweringElseDrop()

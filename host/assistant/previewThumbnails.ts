@@ -24,8 +24,8 @@ export interface Thumbnail {
 export type MakeThumbnail = (source: string | null | undefined) => Promise<Thumbnail | null>
 
 /**
- * Returns a function that makes a small copy of a picture for an AI app. That function returns null if the picture
- * can't be read, so that the tool still works.
+ * Returns a function that makes a small copy of a picture for an AI app. That function takes an address that starts
+ * with http or `local-file://`, not a path. It returns null if the picture can't be read, so that the tool still works.
  */
 export const createThumbnailMaker =
   (images: Pick<PictureWork, 'createPreviewForAiApp'>, contact?: string): MakeThumbnail =>

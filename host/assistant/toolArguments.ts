@@ -3,8 +3,8 @@ import type { AssistantTool } from './toolCatalogue'
 import { ToolError } from './toolError'
 
 /**
- * Returns the arguments of a tool call. Throws if the assistant has sent a value of a wrong type, or names a TV
- * although the tool works with the chat's TV. Required arguments may be missing.
+ * Returns the arguments of a tool call that aren't null. Throws if the assistant has sent a value of a wrong type, or
+ * names a TV although the tool works with the chat's TV. Required arguments may be missing.
  */
 export function readToolArguments(tool: AssistantTool, given: unknown): JsonObject {
   const args = withoutNulls(isObject(given) ? given : {})

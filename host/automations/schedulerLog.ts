@@ -32,7 +32,7 @@ export const summarizeAutomationForLog = (automation: Partial<Automation>) => ({
   actionType: automation.action?.type || null,
 })
 
-export function summarizeRunResult(result: unknown): unknown {
+export function summarizeRunResultForLog(result: unknown): unknown {
   if (!isObject(result)) return result ?? null
   const { success, skipped, skippedDuplicate, reason } = result
   return {

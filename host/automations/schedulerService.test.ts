@@ -223,12 +223,15 @@ test('Automations of a removed TV are switched off; a TV with a new key keeps it
 
 test('A change that can’t be stored fails, and the automation runs as before', async () => {
   const { scheduler, storage, clock, runs } = await start()
-  const { id } = await scheduler.createWithoutTellingAccount(daily('08:00'))
+  const onTv = { targetType: 'specific-tv', targetDeviceKey: 'hall' } as const
+  const { id } = await scheduler.createWithoutTellingAccount({ ...daily('08:00'), ...onTv })
   vi.spyOn(storage, 'atomicWriteWithoutCopy').mockResolvedValue(false)
   const refused = "Orvella couldn't save your automations. Try again."
   await expect(scheduler.createWithoutTellingAccount(daily('09:00'))).rejects.toThrow(refused)
   await expect(scheduler.updateWithoutTellingAccount(id, { enabled: false })).rejects.toThrow(refused)
   await expect(scheduler.deleteWithoutTellingAccount(id)).rejects.toThrow(refused)
+  // The account would get the old key as a new one if this automation was returned.
+  expect(await scheduler.changeTvKeyWithoutTellingAccount('hall', 'den')).toEqual([])
   await clock.advanceTo('2026-05-04T09:01:00Z')
   expect(runs).toEqual(['08:00 08:00'])
 })

@@ -110,7 +110,7 @@ export class SchedulerService {
     }
   }
 
-  // Methods that read automations.
+  // Methods that read automations. Unless they name a user, they return only those that the signed-in user sees.
 
   async getAutomationsNewestFirst(): Promise<Automation[]> {
     return this.store.visibleToUser().sort((a, b) => Date.parse(b.createdAt) - Date.parse(a.createdAt))
@@ -140,7 +140,8 @@ export class SchedulerService {
 
   /**
    * Runs an automation as soon as its TVs are free, because the user has asked for it in the window or in the tray's
-   * menu. Resolves when the run has ended, and rejects if it has failed.
+   * menu. Resolves when the run has ended, and rejects if it has failed. Resolves with `ok: false` if there was no run,
+   * for example because the automation is already running.
    */
   runNow(id: string, source: 'manual' | 'tray' = 'manual'): Promise<AutomationRunResult> {
     return this.runs.runOrThrow(id, source)
@@ -148,6 +149,10 @@ export class SchedulerService {
 
   // Methods for changes that the user makes.
 
+  /**
+   * Creates an automation of the account if `storageScope` is "account" and a user is signed in. Otherwise, creates one
+   * of this computer.
+   */
   async createWithoutTellingAccount(record: Partial<Automation>): Promise<Automation> {
     const user = record.storageScope === 'account' ? this.store.user : null
     const now = this.store.currentIsoTime()
@@ -171,6 +176,7 @@ export class SchedulerService {
     return automation
   }
 
+  /** Also makes the changes that `withEnabledAndTimeCorrected` adds. */
   async updateWithoutTellingAccount(id: string, changes: Partial<Automation> = {}): Promise<Automation> {
     return this.storeEdited(this.withUserChanges(id, changes))
   }
@@ -201,7 +207,7 @@ export class SchedulerService {
     if (automation) {
       await this.store.writeOrThrow(withoutAutomation(this.store.read(), this.store.user, id))
       this.plannedRuns.cancel(id)
-      await this.forgetPictureCycles(id)
+      await this.services.pictureCycles.clearForAutomation(id)
       this.services.log('deleted', { schedule: summarizeAutomationForLog(automation) })
     }
     return { ok: true }
@@ -232,7 +238,7 @@ export class SchedulerService {
   async replaceCurrentUserAccountAutomations(
     automations: readonly unknown[],
     toMakeLocal: readonly Automation[] = [],
-  ): Promise<Automation[]> {
+  ): Promise<void> {
     const user = this.requireSessionUser()
     const fromAccount = automations.filter(isObject).map((one) => asAccountAutomation(one, user))
     const isAccounts = ({ id }: Automation) => fromAccount.some((other) => other.id === id)
@@ -242,10 +248,11 @@ export class SchedulerService {
     )
     const gone = accountAutomations(state, user).filter((one) => !isAccounts(one))
     await this.store.write(withAccountAutomationsReplaced({ ...state, deviceSchedules }, user, fromAccount))
-    for (const { id } of gone) if (!this.store.findVisibleToUser(id)) await this.forgetPictureCycles(id)
+    for (const { id } of gone) {
+      if (!this.store.findVisibleToUser(id)) await this.services.pictureCycles.clearForAutomation(id)
+    }
     this.plannedRuns.noteConfirmedByUserOrAccount(fromAccount)
     this.plannedRuns.planAll()
-    return this.store.visibleToUser()
   }
 
   async upsertCopyOfAccountAutomation(automation: unknown): Promise<Automation> {
@@ -308,10 +315,6 @@ export class SchedulerService {
   ): Partial<Automation> | null {
     const tvs = { now: savedTvKeys, before: this.store.read().savedTvKeys }
     return patchForRemovedOrAddedTv(automation, tvs, this.clock.now())
-  }
-
-  private async forgetPictureCycles(id: string): Promise<void> {
-    await this.services.pictureCycles.clearForAutomation(id).catch(() => false)
   }
 
   private requireSessionUser(): SessionUser {

@@ -51,8 +51,8 @@ export class HandlerRegistry {
   }
 
   /**
-   * Answers a request that blocks the page's script until the answer arrives. A failure is returned as a value instead
-   * of being thrown.
+   * Answers a request that blocks the page's script until the answer arrives, so its handler mustn't be asynchronous. A
+   * failure is returned as a value instead of being thrown.
    */
   callSynchronousOrReturnFailure(name: string, args: unknown[]): unknown {
     try {

@@ -55,7 +55,7 @@ export function possibleOrvellaApps(processList: string): string[] {
 
 /**
  * Starts the adapter that is inside the Mac App Store build, and passes all messages between that adapter and the AI
- * app. Unlike this process, it may read the files of Orvella.
+ * app. Unlike this process, it may read the files of Orvella. When it ends, this process ends, too.
  */
 export function relayThrough(bundle: string, log: (...parts: unknown[]) => void): void {
   const inner = spawn(posix.join(bundle, EXECUTABLE), [posix.join(bundle, ADAPTER)], {

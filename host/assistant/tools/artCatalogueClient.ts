@@ -8,6 +8,7 @@ const TIMEOUT_MS = 30_000
 export class ArtCatalogueClient {
   constructor(private readonly server: Pick<Configuration, 'accountServer' | 'applicationIdentity'>) {}
 
+  /** If the server answers with an error status, throws a `ToolError` with this status as its `cause`. */
   async apiGet(path: string, params: Record<string, unknown> = {}): Promise<unknown> {
     const url = new URL(path, this.server.accountServer)
     for (const [name, value] of Object.entries(params)) {

@@ -26,14 +26,8 @@ export class KnownArtworks {
 
   get = (url: string): KnownArtwork | undefined => this.byUrl.get(url)
 
-  remember(artwork: KnownArtwork): void {
-    if (!artwork.image_url) return
-    this.byUrl.set(artwork.image_url, artwork)
-    const [oldest] = this.byUrl.keys()
-    if (this.byUrl.size > MOST) this.byUrl.delete(oldest!)
-  }
-
-  rememberImage(image: Artwork, source: string | null): KnownArtwork {
+  /** Returns the artwork in the form of the search tools, and remembers it. */
+  describeAndRemember(image: Artwork, source: string | null): KnownArtwork {
     const { metadata, urls } = image
     const { artist, date } = (metadata ?? {}) as { artist?: string; date?: string }
     const photographer = source === 'unsplash' ? image.username : null
@@ -48,6 +42,13 @@ export class KnownArtworks {
     }
     this.remember(artwork)
     return artwork
+  }
+
+  private remember(artwork: KnownArtwork): void {
+    if (!artwork.image_url) return
+    this.byUrl.set(artwork.image_url, artwork)
+    const [oldest] = this.byUrl.keys()
+    if (this.byUrl.size > MOST) this.byUrl.delete(oldest!)
   }
 }
 

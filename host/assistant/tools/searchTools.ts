@@ -38,7 +38,7 @@ export function searchTools({ account, known, makeThumbnail }: ToolContext): Too
       const body = await account.apiGet(`/api/${source}/search`, searchOf(source, query, count))
       const artworks = findListInAnswerOrEmpty<ArtworkRecord>(body, listNames)
         .slice(0, count)
-        .map((image) => known.rememberImage(artworkFromRecord({ ...image, source }), source))
+        .map((image) => known.describeAndRemember(artworkFromRecord({ ...image, source }), source))
       const others = allArtSources.filter((other) => other !== source).join(', ')
       return {
         query,
@@ -77,7 +77,7 @@ export function searchTools({ account, known, makeThumbnail }: ToolContext): Too
       const rows = findListInAnswerOrEmpty<ArtworkRecord>(answer, listNames)
       const artworks = rows.slice(0, clampCount(limit, 50, 12)).map((row) => {
         const image = artworkFromRecord({ ...row, id: row.image_id ?? row.id })
-        return known.rememberImage(image, image.source ?? null)
+        return known.describeAndRemember(image, image.source ?? null)
       })
       return {
         collection_id,

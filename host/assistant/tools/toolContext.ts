@@ -41,6 +41,6 @@ export interface ToolContext {
 
 export type Previews = (Thumbnail | null)[]
 
-/** Limits a number from an assistant to 1..`max`. Returns `fallback` if the number is missing or invalid. */
+/** Limits a number from an assistant to 1..`max`. Returns `fallback` if it is missing, 0 or invalid. */
 export const clampCount = (value: unknown, max: number, fallback: number): number =>
   Math.min(Math.max(Math.floor(Number(value)) || fallback, 1), max)

@@ -38,7 +38,8 @@ export class AccountAutomations {
 
   /**
    * Sends the changes that the account doesn't have yet, then stores the account's list on this computer. Changes that
-   * couldn't be sent are kept. Returns the automations that are on the account afterwards.
+   * couldn't be sent are kept. Automations that now need this computer's files are deleted from the account and stored
+   * only here. Returns the automations that are on the account afterwards.
    */
   syncWithAccount(userId: string): Promise<Automation[]> {
     return this.queue.run(() => this.syncNow(userId))

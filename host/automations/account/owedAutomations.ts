@@ -63,8 +63,8 @@ export class OwedAutomations {
   }
 
   /**
-   * Call this when the account has received an automation or changes to it. The given fields then no longer have to be
-   * sent.
+   * Call this when the account has received an automation or changes to it. Adds the automation to `known`. The given
+   * fields no longer have to be sent.
    */
   noteSent(userId: string, id: string, fields: readonly AutomationField[]): void {
     const owed = this.storedOrAssumedSyncState(userId)

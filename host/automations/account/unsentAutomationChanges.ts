@@ -48,7 +48,7 @@ export class UnsentAutomationChanges {
 
   /**
    * Sends an automation's owed changes. Returns the account's new record of the automation, or null if nothing was
-   * sent.
+   * sent. Throws if the edit can't be sent. If only the outcome can't be sent, this is logged.
    */
   async send(userId: string, id: string): Promise<Automation | null> {
     const edited = await this.sendPart(userId, id, 'edit')

@@ -22,8 +22,8 @@ export const targetTypes: readonly unknown[] = [
 ] satisfies Automation['targetType'][]
 
 /**
- * Replaces missing and invalid fields by defaults. The result has the same `params` object as `record`, so don't change
- * that object.
+ * Replaces missing and invalid fields by defaults, and removes fields that this version of Orvella doesn't know. The
+ * result has the same `params` object as `record`, so don't change that object.
  */
 export function normalizeAutomation(record: unknown): Automation {
   const given: AutomationDraft = isObject(record) ? record : {}

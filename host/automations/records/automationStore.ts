@@ -33,7 +33,10 @@ export class AutomationStore {
     return visibleAutomations(this.read(), this.user)
   }
 
-  /** Sorted by date, so that after several missed one-time automations, the TV shows the art of the latest. */
+  /**
+   * Returns only visible automations. Sorted by date, so that after several missed one-time automations, the TV shows
+   * the art of the latest.
+   */
   enabledSortedByOneTimeDate(): Automation[] {
     const dateOf = ({ oneTimeAt }: Automation) => Date.parse(oneTimeAt ?? '') || 0
     return this.visibleToUser()
@@ -47,7 +50,7 @@ export class AutomationStore {
 
   /**
    * Changes each visible automation for which `patchOf` returns a patch, in a single write. `others` are further parts
-   * of the state to write. Returns the changed automations.
+   * of the state to write. Returns the changed automations, or none if they couldn't be saved.
    */
   async changeVisibleToUser(
     patchOf: (automation: Automation) => Partial<Automation> | null,
@@ -59,8 +62,8 @@ export class AutomationStore {
     })
     const state = { ...this.read(), ...others }
     const next = changed.reduce((before, one) => withAutomation(before, this.user, one), state)
-    if (!isDeepStrictEqual(next, this.read())) await this.write(next)
-    return changed
+    const isSaved = isDeepStrictEqual(next, this.read()) || (await this.write(next))
+    return isSaved ? changed : []
   }
 
   /** Don't change the result in place: later calls return the same objects. */

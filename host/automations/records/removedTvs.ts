@@ -17,8 +17,8 @@ interface SavedTvs {
 }
 
 /**
- * Returns the changes that switch an automation off if its TV was removed, and on again if its TV was added again. Null
- * if nothing changes.
+ * Returns the changes that switch an automation off if its TV was removed, and on again if its TV was added again. A
+ * one-time automation whose time has passed stays off. Null if nothing changes.
  */
 export function patchForRemovedOrAddedTv(
   automation: Automation,

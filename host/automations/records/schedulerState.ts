@@ -110,8 +110,8 @@ export const withAccountAutomationsReplaced = (
 }
 
 /**
- * Stores an automation in the list of this computer or of the user's account, in place of its earlier record. Removes
- * it from the other list. Other users' automations stay.
+ * Returns the state with this automation in the list of this computer or of the user's account, in place of its earlier
+ * record. The other list no longer contains it. Other users' automations stay.
  */
 export function withAutomation(
   state: SchedulerState,
@@ -128,7 +128,7 @@ export function withAutomation(
     : { ...others, deviceSchedules: stored(state.deviceSchedules) }
 }
 
-/** Removes an automation that the user sees. Other users' automations stay. */
+/** Returns the state without an automation that the user sees. Other users' automations stay. */
 export function withoutAutomation(
   state: SchedulerState,
   user: SessionUser | null,

@@ -13,7 +13,7 @@ import {
   isUnderWay,
 } from './runConditions'
 import type { RunCoordinator } from './runCoordinator'
-import { summarizeAutomationForLog, summarizeRunResult, type LogSchedulerEvent } from '../schedulerLog'
+import { summarizeAutomationForLog, summarizeRunResultForLog, type LogSchedulerEvent } from '../schedulerLog'
 import { visibleAutomations, withAutomation } from '../records/schedulerState'
 
 export interface RunContext {
@@ -82,6 +82,7 @@ export class AutomationRuns {
     return this.runs.size
   }
 
+  /** Also stores that the runs which a crash has interrupted have failed. */
   async initialize(execute: ActionExecutor, options: RunOptions): Promise<void> {
     this.execute = execute
     this.options = options
@@ -185,7 +186,7 @@ export class AutomationRuns {
       const result = await this.execute(automation, { source, due })
       const success = { lastRunStatus: 'success', lastError: shortfallOf(result) } as const
       const finishedAt = await this.noteEnd(id, begun, success)
-      log('run-succeeded', { ...event, finishedAt, result: summarizeRunResult(result) })
+      log('run-succeeded', { ...event, finishedAt, result: summarizeRunResultForLog(result) })
       return { ok: true, result }
     } catch (error) {
       const lastError = messageOf(error) || 'Unknown scheduler error'

@@ -9,7 +9,7 @@ import type { RunContext } from './automationRuns'
 import type { StepResult } from '../steps/runOnTvs'
 import { findStepTypeDefinition } from '../steps/stepTypes'
 
-/** The TVs on which an automation works, in a fixed order. */
+/** The TVs on which an automation works, in a fixed order. The user may have removed some of them from Orvella. */
 export function tvKeysOfAutomation(
   { settings, scenes }: Pick<Host, 'settings' | 'scenes'>,
   automation: Automation,

@@ -52,7 +52,10 @@ export class PlannedRuns {
     this.timers.ids.forEach((id) => this.cancel(id))
   }
 
-  /** Plans an automation's next run. Call this when the user or the account has changed the automation. */
+  /**
+   * Plans an automation's next run, or cancels it if the automation is off. A one-time automation whose time has passed
+   * runs at once. Call this when the user or the account has changed the automation.
+   */
   plan(automation: Automation): void {
     this.noteConfirmedByUserOrAccount([automation])
     this.startTimer(automation)

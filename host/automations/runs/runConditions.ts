@@ -18,8 +18,9 @@ const GRACE_MS = 60_000
 export const isOverAMinuteLate = (due: number, now: number) => now - due > GRACE_MS
 
 /**
- * Whether a run is done or under way already, here or on another of the user's computers. `due` is the planned time, or
- * null for a run that was started by hand.
+ * Whether the run that was planned for `due` has succeeded or is under way, here or on another of the user's computers.
+ * For a run that was started by hand, `due` is null. The result then says whether another computer runs the automation
+ * now.
  */
 export const hasSucceededOrIsUnderWay = (automation: Automation, due: number | null, now: number): boolean =>
   due === null ? isRunningElsewhere(automation, now) : isPlannedRunDoneOrUnderWay(automation, due, now)

@@ -62,14 +62,18 @@ export class RunCoordinator {
     private readonly times = usualTimes,
   ) {}
 
-  /** Syncs with the account, because another computer may have changed the automation or run it already. */
+  /**
+   * Syncs with the account, because another computer may have changed the automation or run it already. Also resolves
+   * if the account can't be reached or takes too long.
+   */
   async syncAccountBeforeRun({ isPlanned }: { isPlanned: boolean }): Promise<void> {
     await this.syncAccount(isPlanned ? this.times.firstSyncTimeout : this.times.accountTimeout)
   }
 
   /**
    * Before a planned run, connects the automation's TVs, which may switch them on. Then waits for a random time, so
-   * that the user's computers don't begin together.
+   * that the user's computers don't begin together. Waits longer if another computer may be better for the run, and
+   * also resolves if no TV can be reached.
    */
   async reachTvsAndWaitForTurn(automation: Automation): Promise<void> {
     await pause((await this.waitTimeFor(automation)) + Math.random() * this.times.randomWait)

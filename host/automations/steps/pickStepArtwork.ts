@@ -45,14 +45,11 @@ export async function pickArtworkForSeveralTvs(
 ): Promise<ArtworkSnapshot[]> {
   const pool = Array.isArray(imagePool) ? imagePool.filter(isObject) : []
   if (pool.length === 0) throw new Error('This action has no artwork to choose from.')
-  return repeatBehavior === 'fair-rotation'
-    ? host.pictureCycles.pickNextForTvs(
-        cycleId,
-        pool,
-        getArtworkStableId,
-        tvs.map(({ tvKey }) => tvKey),
-      )
-    : tvs.map(() => pickRandomArtwork(pool))
+  if (repeatBehavior !== 'fair-rotation') return tvs.map(() => pickRandomArtwork(pool))
+  const tvKeys = tvs.map(({ tvKey }) => tvKey)
+  const picks = await host.pictureCycles.pickNextForTvs(cycleId, pool, getArtworkStableId, tvKeys)
+  if (picks.length === 0) throw new Error('This action has no artwork to choose from.')
+  return picks
 }
 
 export const cycleFieldsForLog = ({ cursor, cycleLength }: CyclePick<unknown>) => ({

@@ -53,8 +53,8 @@ export class PictureCycles {
   }
 
   /**
-   * Stores that this computer has run the automation, even if the run picks no picture. The computer that did the last
-   * run is preferred for the next one, because only it knows which pictures were shown.
+   * Stores that this computer has run the automation, if it has ever picked a picture for it. The computer that did the
+   * last run is preferred for the next one, because only it knows which pictures were shown.
    */
   noteRun(automationId: string): void {
     for (const [key, cycle] of Object.entries(this.all())) {
@@ -76,11 +76,10 @@ export class PictureCycles {
   }
 
   /** Removes the cycles of all steps of an automation. */
-  async clearForAutomation(id: string): Promise<boolean> {
-    if (!id) return false
+  async clearForAutomation(id: string): Promise<void> {
     const all = Object.entries(this.all())
     const others = all.filter(([key]) => !isCycleOf(id, key))
-    return others.length === all.length || this.storage.atomicWrite(KEY, Object.fromEntries(others), 'object')
+    if (others.length < all.length) await this.storage.atomicWrite(KEY, Object.fromEntries(others), 'object')
   }
 
   /**
@@ -108,7 +107,8 @@ export class PictureCycles {
   }
 
   /**
-   * Picks the next candidates of the cycle, one for each TV. If possible, no TV gets the picture that it got last time.
+   * Picks the next candidates of the cycle, one for each TV, and stores that they were picked. If possible, no TV gets
+   * the picture that it got last time. Returns an empty list if no candidate has an id.
    */
   async pickNextForTvs<Item>(
     cycleId: string,
