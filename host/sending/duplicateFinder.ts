@@ -34,8 +34,8 @@ export class DuplicateFinder {
   ) {}
 
   /**
-   * Returns the upload ledger's entry for the file with this hash. If the TV no longer has the file's piece, removes
-   * the entry and returns null.
+   * Returns the upload ledger's entry for the file with this hash. If the TV no longer has the file's piece, or has it
+   * in another orientation, removes the entry and returns null.
    */
   async findUploadedFileOrRemoveEntry(
     tv: TrackedTv,
@@ -53,7 +53,7 @@ export class DuplicateFinder {
   /**
    * Asks the account whether another device has sent this artwork to the TV, and returns the artwork's piece. Null if
    * no device has sent it, or if the TV no longer has the piece. Also null for an artwork with a crop or mat, because
-   * the other device may have framed it differently.
+   * the other device may have framed it differently. Also removes missing pieces from the record of sent art.
    */
   async findUnframedPieceFromOtherDevice(
     tv: TrackedTv,

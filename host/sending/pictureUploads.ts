@@ -56,7 +56,7 @@ export interface SendOptions {
   attempts?: number
   /** True if the user wants to send the picture although the TV has it already. */
   isAgain?: boolean
-  /** Called before each attempt. If it returns true, the picture isn't sent. */
+  /** Called before each attempt. If it returns true, the picture isn't sent, and the send throws. */
   shouldAbort?: () => boolean
 }
 

@@ -38,8 +38,9 @@ export function addPurpose(purpose: Purpose | null, earlier: Purposes | null): P
 export const wasSentOnItsOwn = (purposes: Purposes): boolean => purposes.isSentAlone || !purposes.collections
 
 export function withoutCollection<T extends Purposes>(purposes: T, collectionId: string): T {
-  const { [collectionId]: _left, ...collections } = purposes.collections ?? {}
-  return { ...purposes, collections }
+  const { [collectionId]: removed, ...collections } = purposes.collections ?? {}
+  // If no collection is left, the empty `collections` stays. Otherwise, the picture would count as sent on its own.
+  return removed ? { ...purposes, collections } : purposes
 }
 
 export function withCollectionIdChanged<T extends Purposes>(purposes: T, from: string, to: string): T {

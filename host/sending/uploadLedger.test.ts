@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { testStore } from '../storage/testStore'
+import { importOldSyncedPieces } from './collectionSync/importOldSyncedPieces'
 import { UploadLedger } from './uploadLedger'
 
 const hall = { ip: '192.168.77.21' }
@@ -73,4 +74,15 @@ test('a damaged ledger counts as empty', async () => {
   await storage.atomicWrite('tvUploadDeduplication', { [hall.ip]: 'odd' })
   expect(await uploadLedger.saveEntry(hall, 'a', piece('MY_F0001'))).toBe(true)
   expect(await uploadLedger.getEntry(hall, 'a')).toEqual(piece('MY_F0001'))
+})
+
+test('the pieces of earlier syncs are imported again if the disk was full at the first attempt', async () => {
+  const { storage, uploadLedger } = openLedger()
+  const items = { sea: { ...piece('MY_F0001'), syncItemId: 'sea', imageHash: 'a', ownedUpload: true } }
+  const library = { listTvSyncStatuses: async () => [{ collectionId: 'trip', tvKey: 'hall', items }] }
+  const host = { storage, uploadLedger, library } as unknown as Parameters<typeof importOldSyncedPieces>[0]
+  vi.spyOn(storage, 'atomicWrite').mockResolvedValueOnce(false)
+  await importOldSyncedPieces(host)
+  await importOldSyncedPieces(host)
+  expect(await uploadLedger.getEntry({ deviceKey: 'hall' }, 'a')).toMatchObject({ contentId: 'MY_F0001' })
 })

@@ -50,7 +50,7 @@ const LEDGER_KEY = 'tvUploadDeduplication'
 /**
  * Stores for each TV which files were sent to it and for which collections. So no file is sent twice, and a sync knows
  * which pieces belong to its collection. Files are identified by their hash. `SentArtRecord` stores which artworks are
- * on a TV.
+ * on a TV. Methods that change entries return false if there was nothing to change, or if the change can't be saved.
  */
 export class UploadLedger {
   private readonly changes = new SerialQueue()

@@ -22,9 +22,9 @@ import { SyncUploads } from './syncUploads'
 const notConnected = 'Connect to a TV before syncing a collection'
 
 /**
- * Connects a TV with `connect`, and sends a collection to it. If somebody switches the TV off meanwhile, it stays off.
- * Resolves with the sync's status, even if some pictures couldn't be sent. The user can stop a sync and resume it
- * later.
+ * Connects a TV with `connect`, sends a collection to it, and deletes old pieces as the request says. If somebody
+ * switches the TV off meanwhile, it stays off. Resolves with the sync's status, even if some pictures couldn't be sent.
+ * The user can stop a sync and resume it later.
  */
 export async function syncCollectionToTv(
   host: Host,

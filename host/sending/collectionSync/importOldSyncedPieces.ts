@@ -15,11 +15,12 @@ export async function importOldSyncedPieces({
 }: Pick<Host, 'storage' | 'library' | 'uploadLedger'>): Promise<void> {
   if (storage.view(IS_DONE)) return
   const syncs = await library.listTvSyncStatuses()
+  let isSaved = true
   for (const tvKey of new Set(syncs.map((sync) => sync.tvKey))) {
     const pieces = syncs.filter((sync) => sync.tvKey === tvKey).flatMap(piecesOf)
-    await uploadLedger.addOldSyncedPieces({ deviceKey: tvKey }, pieces)
+    isSaved = (await uploadLedger.addOldSyncedPieces({ deviceKey: tvKey }, pieces)) && isSaved
   }
-  await storage.atomicWrite(IS_DONE, true)
+  if (isSaved) await storage.atomicWrite(IS_DONE, true)
 }
 
 const piecesOf = ({ collectionId, items }: ListedTvSync): OldSyncedPiece[] =>

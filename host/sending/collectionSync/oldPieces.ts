@@ -13,7 +13,7 @@ import type { SyncProgress } from './syncProgress'
 
 type Services = Pick<Host, 'library' | 'uploadLedger' | 'tvConnections' | 'pieceActions'>
 
-/** Deletes old pieces from the TV during a sync. */
+/** Deletes old pieces from the TV during a sync. The methods throw if the TV doesn't confirm a deletion. */
 export class OldPieces {
   /** The old pieces of the pictures that the sync sends again. */
   private readonly replaced: ReadonlyMap<SyncItem, ItemOnTv>
@@ -40,6 +40,7 @@ export class OldPieces {
 
   /** Deletes the old pieces that no new copy replaces. `deleteOldPieceBeforeSending` deletes each of the others. */
   async deletePiecesWithoutNewCopy(): Promise<void> {
+    if (this.isCleared) return
     const replaced = new Set([...this.replaced.values()].map(({ entry }) => entry.contentId))
     const toDelete = Object.keys(this.toClear!.pieces).filter((id) => !replaced.has(id))
     this.progress.tellWindow('delete', { totalDeleteCount: toDelete.length })
@@ -64,7 +65,7 @@ export class OldPieces {
   async deleteRemaining(): Promise<void> {
     // Keeps the TV's art if the collection was emptied during the sync, because nothing would replace it.
     const mayClear = this.clearScope !== 'all' || this.progress.counts.totalItems > 0
-    if (!this.isCleared && mayClear) await this.deletePiecesWithoutNewCopy()
+    if (mayClear) await this.deletePiecesWithoutNewCopy()
     await this.deleteCopiesOfRemovedPictures()
   }
 

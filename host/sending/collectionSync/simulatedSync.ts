@@ -39,7 +39,7 @@ export async function simulateCollectionTvSync(
       categoryId: 'SIMULATED',
       uploadedAt: new Date().toISOString(),
     })
-    await progress.notePicture(record)
+    await progress.storeOutcomeOrEndSync(record)
   }
   const end = isStopped() ? progress.endEarly('stopped') : progress.end()
   runs.forgetStopRequest(collectionId, tvKey)

@@ -9,7 +9,7 @@ import type { FileSyncItem, SyncItem } from './syncItems'
 
 /**
  * Sets `needsReorient` for library files that have another orientation than the TV, so that new files are made for it.
- * Files whose mat or crop must stay aren't marked.
+ * Files whose mat or crop must stay aren't marked, nor are files that can't be read.
  */
 export async function withFilesToReorientMarked(
   { pictures }: Pick<Host, 'pictures'>,
@@ -54,7 +54,7 @@ export function hasWrongOrientationAndCanBeRemade(
 
 /**
  * Removes a crop, mat or background that was made for the other orientation. The picture is then cropped automatically
- * for this TV.
+ * for this TV. Collages stay as they are.
  */
 export function withoutUnfittingFraming(row: Artwork, orientation: OrientationMode): Artwork {
   const { recipe } = row

@@ -26,7 +26,10 @@ export interface SyncPlan {
   released: readonly UploadedFile[]
 }
 
-/** Decides what a sync sends and deletes, but changes nothing yet. */
+/**
+ * Decides what a sync sends and deletes, but changes nothing yet. Throws if an empty collection would replace all art
+ * on the TV.
+ */
 export async function planSync(
   host: Pick<Host, 'library'>,
   sync: RunningSync,

@@ -65,15 +65,15 @@ export class SyncProgress {
     this.isStored = true
   }
 
-  /** Stores what has become of a picture. */
-  async notePicture(record: SyncStatusItem): Promise<void> {
+  /** Counts a picture, and stores what has become of it. */
+  async storeOutcomeOrEndSync(record: SyncStatusItem): Promise<void> {
     this.counts[countNames[record.status]] += 1
     if (record.error) this.errors.add(record.error)
     await this.storeOrEndSync({ items: { [record.syncItemId]: record } })
   }
 
-  /** Call this for a picture that was removed from the collection during the sync. */
-  async leaveOutRemovedPicture(): Promise<void> {
+  /** Subtracts a picture from the totals, because it was removed from the collection during the sync. */
+  async subtractRemovedPictureOrEndSync(): Promise<void> {
     this.counts.totalItems -= 1
     this.counts.uploadTotalItems -= 1
     await this.storeOrEndSync({})
@@ -87,12 +87,16 @@ export class SyncProgress {
     if (!(await this.storeIfPresent(patch))) throw new SyncEnded('stopped')
   }
 
-  /** Call this when no picture is left to send. Returns the sync's last status. */
+  /**
+   * Stores that no picture is left to send, and tells the window. The sync's state is then `failed` if a picture has
+   * failed, and `cancelled` if the collection was deleted.
+   */
   end(): Promise<TvSyncStatus | CancelledSync> {
     if (this.counts.failedCount === 0) return this.endAs('completed', null)
     return this.endAs('failed', [...this.errors].slice(0, 3).join('; ') || 'Some files failed to upload')
   }
 
+  /** Like `end`, for a sync that can be resumed. The state is `cancelled` if no plan was stored yet. */
   endEarly(reason: EndReason): Promise<TvSyncStatus | CancelledSync> {
     return this.endAs('interrupted', this.textOf(reason))
   }

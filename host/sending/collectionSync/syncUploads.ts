@@ -35,11 +35,11 @@ export class SyncUploads {
         try {
           sync.throwIfStopped()
           if (await this.wasRemoved(item, prepared)) {
-            await progress.leaveOutRemovedPicture()
+            await progress.subtractRemovedPictureOrEndSync()
             continue
           }
           if (!prepared.ok) {
-            await progress.notePicture(failureOf(item, prepared.error))
+            await progress.storeOutcomeOrEndSync(failureOf(item, prepared.error))
             continue
           }
           // Old pieces are deleted only after the first new picture is ready. Otherwise, the TV would be left empty if
@@ -49,7 +49,7 @@ export class SyncUploads {
             tellNext()
           }
           pictures.prepareInAdvance(index + 1)
-          await progress.notePicture(await this.send(item, prepared.picture))
+          await progress.storeOutcomeOrEndSync(await this.send(item, prepared.picture))
         } finally {
           if (prepared.ok) await pictures.deleteIfTemporary(prepared.picture)
         }

@@ -26,7 +26,7 @@ export class OwedRemovals {
     this.replace(tv, {})
   }
 
-  /** True if the piece was deleted after `sentAt`. */
+  /** True if the piece was deleted after `sentAt`, or if it was deleted and `sentAt` is null. */
   wasRemovedAfter(tv: AccountTv, contentId: string, sentAt: string | null): boolean {
     const removedAt = this.of(tv)[contentId]
     return removedAt !== undefined && !isKnownToBeLater(sentAt, removedAt)

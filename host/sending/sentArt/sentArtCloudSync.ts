@@ -132,12 +132,12 @@ export class SentArtCloudSync implements SentArtListener {
 
   /**
    * Asks the account which pieces on the TV show this artwork without a crop or mat. The account may still list pieces
-   * that were deleted, so the caller must check which of them the TV has.
+   * that were deleted, so the caller must check which of them the TV has. Always empty if `artwork` itself has a crop
+   * or mat, because another device may have framed it differently.
    */
   async findUnframedPiecesListedByAccount(tv: TrackedTv, artwork: Artwork): Promise<CloudCopy[]> {
     const accountTv = this.accountTvOf(tv)
     const identity = artworkIdentityForAccount(artwork)
-    // Framed artworks aren't looked up, because another device may have cropped them differently.
     if (!accountTv || !identity || identity.variantKey || this.now() < this.silentUntil) return []
     // A link from an AI app can lead to another picture each time, such as the picture of the day.
     if (artwork.source === 'assistant' && identity.id === null) return []

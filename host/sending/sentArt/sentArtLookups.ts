@@ -35,7 +35,7 @@ export function findTvsPerArtworkInAnyFraming(
   return artworks.map((artwork) => {
     const keys = artworkKeysOf(artwork)
     const presences = new Map(tvsUnderKeys(state, keys).map((presence) => [presence.tvKey, presence]))
-    for (const { tvs, source } of recordsByOriginal.findIn(
+    for (const { tvs, source } of recordsByOriginal.findRecords(
       state,
       artwork.original?.id,
       normalizedOwnOrCatalogueUrlOf(artwork),
@@ -115,7 +115,7 @@ export class RecordsByOriginal {
   private artworks: SentArtState['artworks'] = {}
   /**
    * The keys of all records that were made from an original picture, by the picture's id or web address. Some keys may
-   * be outdated; `findIn` skips them.
+   * be outdated; `findRecords` skips them.
    */
   private readonly keysByOriginal = new Map<string, Set<string>>()
 
@@ -134,10 +134,10 @@ export class RecordsByOriginal {
   }
 
   /** Finds the records that were made from the original picture with this id or this web address. */
-  findIn(state: SentArtState, id: string | undefined, url: string | null): ArtworkOnTvs[] {
+  findRecords(state: SentArtState, id: string | undefined, normalizedUrl: string | null): ArtworkOnTvs[] {
     this.update(state)
     const records = new Set<ArtworkOnTvs>()
-    for (const original of originalKeys(id, [url])) {
+    for (const original of originalKeys(id, [normalizedUrl])) {
       for (const key of this.keysByOriginal.get(original) ?? []) {
         const record = this.artworks[key]
         if (record?.artwork && originalsOf(record.artwork).includes(original)) records.add(record)

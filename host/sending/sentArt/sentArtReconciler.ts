@@ -60,8 +60,8 @@ export class SentArtReconciler {
   }
 
   /**
-   * Reads the TV's art list, and removes the records of pieces that the TV no longer has. If the list can't be read,
-   * this throws and doesn't change the records.
+   * Reads the TV's art list, and removes the records of pieces that the TV no longer has. If the list is empty, reads
+   * it again after a minute, before it removes anything. If the list can't be read, this throws and changes no records.
    */
   async readArtListAndRemoveMissing(
     connection: TvConnection,

@@ -107,26 +107,22 @@ export class SentArtRecord {
   }
 
   /** Records many pieces with a single write to the disk. */
-  recordAllPresent(
-    pieces: readonly { artwork: Artwork; piece: SentPiece }[],
-    tv: TrackedTv,
-  ): Promise<boolean> {
+  recordAllPresent(pieces: readonly { artwork: Artwork; piece: SentPiece }[], tv: TrackedTv): Promise<void> {
     return this.changes.run(async () => {
       const tvKey = tvKeyOf(tv)
       const tracked = pieces.flatMap(({ artwork, piece }) => {
         const artworkKeys = artworkKeysOf(artwork)
         return artworkKeys.keys.length > 0 ? [{ artwork, piece, artworkKeys }] : []
       })
-      if (!tvKey || tracked.length === 0) return false
+      if (!tvKey || tracked.length === 0) return
       const name = tvNameOf(tv)
       const state = tracked.reduce(
         (before, { artwork, piece, artworkKeys }) =>
           withPiece(before, artworkKeys, storedFieldsOf(artwork), this.presenceOf(tvKey, name, piece)),
         this.store.read(),
       )
-      const isStored = await this.writeState(state)
+      await this.writeState(state)
       for (const { artwork, piece } of tracked) this.tellPresent(artwork, tv, piece)
-      return isStored
     })
   }
 
@@ -183,7 +179,7 @@ export class SentArtRecord {
 
   /**
    * True if the piece that was sent at `sentAt` was deleted, and the TV may have given its id to other pieces. Only the
-   * last deleted piece with this id is stored, so this is also true for all earlier ones.
+   * last deleted piece with this id is stored, so this is also true for all earlier ones. False if `sentAt` is null.
    */
   wasReplaced(tv: TvIdentity, contentId: string, sentAt: string | null): boolean {
     const tvKey = tvKeyOf(tv)
