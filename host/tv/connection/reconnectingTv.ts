@@ -93,7 +93,7 @@ export class ReconnectingTv {
     if (this.isConnected) await this.context.options.updateOrientation?.(this.connection)
   }
 
-  /** Makes one attempt to connect the TV, and never wakes it. */
+  /** Makes one attempt to connect the TV, or none if the TV has refused Orvella. Never wakes the TV. */
   connectOnce(onQuestion?: () => void): Promise<void> {
     this.searchesLeft = MAX_SEARCHES
     return this.connectOnceWithoutNewSearches(onQuestion)

@@ -63,7 +63,7 @@ export interface PoolReachOptions {
 
 /**
  * Keeps one connection to each saved TV, which all work on that TV uses. `ReconnectingTv` reconnects lost TVs and wakes
- * those that are off.
+ * those that are off. The methods find a TV only by its saved key, which `TvConnections.keyOf` returns for any record.
  */
 export class TvConnectionPool {
   private readonly tvs = new Map<TvKey, ReconnectingTv>()

@@ -63,8 +63,8 @@ export class SentDates {
 
   /**
    * Returns the date to send along with the next picture, at least a minute ahead (see `AHEAD_MS`). It is later than
-   * all dates before it, and than `latest`, the date of an unconfirmed picture from before a restart. If the TV is known
-   * not to list these dates, returns the present time.
+   * all dates before it, and than `latest`, the date of an unconfirmed picture from before a restart. If the TV is
+   * known not to list these dates, returns the present time.
    */
   chooseDateToSend(tvKey: TvKey, latest: string | null = null): string {
     const listed = this.listedDatesOf(tvKey)
