@@ -1,17 +1,14 @@
-import { readFileSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
+import { readWithRetriesSync } from '../platform/busyFiles'
 
 /**
- * The environment variables whose values were stored in this packaged copy when it was built. Null if their file is
- * missing, as in a source checkout, or can't be read.
+ * The environment variables whose values were stored in this packaged copy when it was built. Null in a source
+ * checkout, which has no file with them. Throws if the file can't be read: it has the key of the user's data, and with
+ * another key, Orvella would take this data for damaged.
  */
 export function readPackagedSettings(applicationFolder: string): Record<string, string> | null {
-  try {
-    return JSON.parse(readFileSync(join(applicationFolder, 'packaged.json'), 'utf8')) as Record<
-      string,
-      string
-    >
-  } catch {
-    return null
-  }
+  const file = join(applicationFolder, 'packaged.json')
+  if (!existsSync(file)) return null
+  return JSON.parse(readWithRetriesSync(file).toString()) as Record<string, string>
 }

@@ -1,9 +1,14 @@
 import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import type * as fileSystem from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, expect, it, test, vi } from 'vitest'
 import { testFolder } from '../storage/testFolder'
 import { AuthSessionStore } from './authSessionStore'
 
+vi.mock('node:fs', async (importOriginal) => {
+  const fs = await importOriginal<typeof fileSystem>()
+  return { ...fs, readFileSync: vi.fn(fs.readFileSync) }
+})
 afterEach(() => void vi.restoreAllMocks())
 
 function create() {
@@ -19,6 +24,15 @@ it('keeps a session for the next start, in a file that only this system user can
   expect(new AuthSessionStore(file).read()).toEqual(session)
   expect(readFileSync(file, 'utf8')).toBe(JSON.stringify(session))
   if (process.platform !== 'win32') expect(statSync(file).mode & 0o777).toBe(0o600)
+})
+
+it('finds the session even if another program has locked the file for a moment', () => {
+  const { store } = create()
+  store.save(session)
+  vi.mocked(readFileSync).mockImplementationOnce(() => {
+    throw Object.assign(new Error('held'), { code: 'EBUSY' })
+  })
+  expect(store.read()).toEqual(session)
 })
 
 it('leaves no token on disk after a sign-out, not even in the temp file of a killed process', () => {

@@ -1,14 +1,6 @@
-import {
-  closeSync,
-  fsyncSync,
-  mkdirSync,
-  openSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  writeFileSync,
-} from 'node:fs'
+import { closeSync, fsyncSync, mkdirSync, openSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
+import { readWithRetriesSync } from '../../platform/busyFiles'
 import type { SavedSession, SessionToSave, SignedOutMarker } from '../../shared/bridge/application'
 import { isObject } from '../../shared/jsonObject'
 import { replaceFileSync } from '../storage/replaceFile'
@@ -30,7 +22,8 @@ export class AuthSessionStore {
   /** Returns null if nothing is saved, or if the file can't be read. */
   read(): SavedSession | SignedOutMarker | null {
     try {
-      const value: unknown = JSON.parse(readFileSync(this.file, 'utf8'))
+      // If a file that is only locked counted as missing, the page would replace it by its own, perhaps older session.
+      const value: unknown = JSON.parse(readWithRetriesSync(this.file).toString())
       return isObject(value) ? (value as unknown as SavedSession | SignedOutMarker) : null
     } catch (error) {
       if (!hasCode(error, 'ENOENT')) {
