@@ -21,7 +21,7 @@ const handlers: ToolHandlers = {
   disconnect_tv: async (_args, chat) => {
     const isNew = chat.tvKey === undefined
     chat.tvKey = null
-    return isNew ? 'a new chat' : 'a known chat'
+    return { is: isNew ? 'a new chat' : 'a known chat' }
   },
   show_tv_art: () => Promise.reject(new Error('the TV refused.')),
   set_slideshow: () => Promise.reject(new TvRefusalError(-7)),
@@ -153,7 +153,10 @@ test('an AI app is listed once, until its connection closes', async () => {
 test('a chat is forgotten when its adapter disconnects; all chats without an id count as one', async () => {
   server.setEnabled(true)
   const { ask } = client()
-  const from = (chat?: string) => ask('callTool', { ...call('disconnect_tv'), chat })
+  const from = async (chat?: string) => {
+    const { is } = (await ask('callTool', { ...call('disconnect_tv'), chat })) as { is: string }
+    return is
+  }
   const one = client()
   await one.ask('presence', { client: 'a', chat: 'one' })
   expect([await from('one'), await from('one'), await from('other')]).toEqual([

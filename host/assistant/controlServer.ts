@@ -24,7 +24,7 @@ const OUTDATED_CONNECTOR_MESSAGE =
 const SWITCHED_OFF =
   'AI agent access is turned off. Turn on "Allow AI Agents" in Orvella → Settings, then try again.'
 
-export type ToolHandlers = Record<string, (args: JsonObject, chat: Chat) => Promise<unknown>>
+export type ToolHandlers = Record<string, (args: JsonObject, chat: Chat) => Promise<JsonObject>>
 
 interface Options {
   userDataDir: string

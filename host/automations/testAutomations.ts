@@ -11,7 +11,10 @@ import { startScheduler } from './startScheduler'
 
 export const ipOfTvAtIndex = (index: number) => `192.168.77.${21 + index}`
 
-/** Starts a host with automations and two or more TVs. The window shows the first one, which is also the primary TV. */
+/**
+ * Starts a host with automations and two or more TVs. The window shows the first one, which is also the primary TV.
+ * Requests to the window fail, unless a test replaces `askWindow`.
+ */
 export async function startHostWithSavedTvs(tvs: TvOptions[] = [], options: TestWindowOptions = {}) {
   const home = await startHome({
     tvs: [{}, {}, ...tvs.slice(2)].map((_, i) => ({

@@ -1,3 +1,4 @@
+import type { JsonObject } from '../../../shared/jsonObject'
 import type { TvRecord } from '../../../shared/bridge/tv'
 import { tvNameOf } from '../../../shared/tvName'
 import { TvUnreachableError } from '../../tv/tvErrors'
@@ -19,7 +20,7 @@ const QUESTION_MS = 20_000
 export async function connectTvAndReport(
   { tv, tvConnections }: ToolContext,
   wanted: TvRecord,
-): Promise<unknown> {
+): Promise<JsonObject> {
   const label = tvNameOf(wanted)
   const connected = { connected: true, tv_name: label }
   if (await tv.isConnectedAndAnswering(wanted)) return { ...connected, already_connected: true }
@@ -31,7 +32,7 @@ export async function connectTvAndReport(
   }
   let question: NodeJS.Timeout | undefined
   try {
-    return await new Promise((resolve, reject) => {
+    return await new Promise<JsonObject>((resolve, reject) => {
       const onQuestion = () => (question ??= setTimeout(() => resolve(undecided), QUESTION_MS))
       const reached = tvConnections.reach(wanted, newWakeReason('a person asks an AI app to connect it'), {
         asksAgain: true,

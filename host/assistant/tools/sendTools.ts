@@ -1,5 +1,6 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { TvRecord } from '../../../shared/bridge/tv'
+import type { JsonObject } from '../../../shared/jsonObject'
 import { messageOf } from '../../../shared/messageOf'
 import { userAgentHeaders } from '../../images/downloads/downloads'
 import { readBodyOrNullIfTooLong } from '../../images/downloads/readBodyOrNullIfTooLong'
@@ -110,7 +111,7 @@ async function sendAndShow(
   picture: string,
   claim: ClaimTv | null,
   wakeReason: WakeReason,
-): Promise<unknown> {
+): Promise<JsonObject> {
   try {
     await tv.connectOrThrowIfTvAsksForPermission(on, wakeReason)
     const result = await invoke('image.upload', picture, on, artwork, { wantedAt: wakeReason.since })
