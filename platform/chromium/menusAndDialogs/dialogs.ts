@@ -57,7 +57,7 @@ export class Dialogs {
     return { canceled: path === null, path }
   }
 
-  /** Answers a request of an open file dialog, for example for the content of a folder. */
+  /** Does what an open file dialog requests: reads a folder, creates one, or looks for a file. */
   async answerFileRequest(request: FileRequest): Promise<unknown> {
     switch (request.about) {
       case 'folder':
