@@ -28,6 +28,7 @@ export class AssistantService {
   assistantControlServer: AssistantControlServer | null = null
   private launch: AssistantLaunch | null = null
 
+  /** Also updates the launcher, so that AI apps start the adapter of this version. */
   startAssistantControlServer(host: Host): void {
     const { desktop, configuration, pushes } = host
     const server = new AssistantControlServer({
@@ -46,7 +47,6 @@ export class AssistantService {
     })
     this.assistantControlServer = server
     server.start()
-    // Updates the launcher, so that AI apps start the adapter of this version.
     this.getAssistantAdapterLaunch(host)
   }
 

@@ -84,6 +84,7 @@ export class SchedulerService {
     this.plannedRuns.start(syncAfterMissedAccountRun)
   }
 
+  /** Cancels all planned runs, and stores that the current runs have failed. */
   async shutdown(): Promise<void> {
     this.plannedRuns.end()
     await this.runs.markCurrentRunsAsFailed()
@@ -98,6 +99,7 @@ export class SchedulerService {
     return this.store.user
   }
 
+  /** Afterwards, only the automations of this user and of this computer run at their times. */
   async setSessionUser(user: SessionUser | null = null): Promise<void> {
     const before = this.store.user
     const next = normalizeSessionUser(user)

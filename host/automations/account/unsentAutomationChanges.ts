@@ -37,6 +37,7 @@ export class UnsentAutomationChanges {
     )
   }
 
+  /** The current values of an automation's unsent fields. There are none if the user has signed out. */
   async read(userId: string, id: string): Promise<Record<OwedPart, Partial<Automation>>> {
     const fields = this.services.owed.storedOrAssumedSyncState(userId).changed[id] ?? []
     const automation = await this.services.scheduler.getAutomationById(id)
