@@ -23,7 +23,8 @@ interface NewCollageButtonProps {
 const isPhoto = ({ recipe }: Artwork) => !isCollageRecipe(recipe)
 
 /**
- * A button that opens the collage editor with the given photos. The selected photos are already placed in the layout.
+ * A button that opens the collage editor with the given pictures, except collages. The selected ones are already placed
+ * in the layout.
  */
 export function NewCollageButton({
   images,

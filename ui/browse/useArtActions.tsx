@@ -48,7 +48,7 @@ const notForFiles = {
 /**
  * The actions for the pictures of a screen: select, preview, save and send them, or add them to a collection. A screen
  * puts `header` into its header, `grid` into its `ArtGrid`, and `dialogs` beside the grid. The screen may add callbacks
- * to `grid`, or replace some.
+ * to `grid`, or replace some. Downloading a collage opens it in the collage editor, where the user can save it.
  */
 export function useArtActions(images: readonly Artwork[], options: ArtActionOptions = {}) {
   const {
@@ -65,7 +65,7 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
   const many = useBatchActions({
     asksForCollection,
     makesPolyptychs,
-    // Deselects only the pictures that were saved or sent, because the user may have selected others meanwhile.
+    // Deselects only the pictures of this batch, because the user may have selected others meanwhile.
     onDone: (done) => deselect(done.map(selectionKeyOf)),
   })
   const askForTv = useAskForTvToSendTo()

@@ -16,7 +16,7 @@ interface BatchActionsOptions {
   asksForCollection?: boolean
   /** Whether a single picture can be made into a polyptych (one picture across several panels). */
   makesPolyptychs?: boolean
-  /** Called when the pictures were sent or saved. */
+  /** Called with the pictures when the batch has ended, even if some or all of them have failed. */
   onDone(images: Artwork[]): void
 }
 
@@ -53,7 +53,7 @@ export function useBatchActions({
     if (await deliver({ pictures, tv, collection, isBatch: true })) onDone(images)
   }
 
-  /** Opens the collage editor with the pictures. */
+  /** Opens the collage editor with the pictures. A single picture is spread over all slots. */
   const createCollage = (images: Artwork[]) => {
     const spread = images.length === 1
     if (!makesPolyptychs && images.length < 2) {

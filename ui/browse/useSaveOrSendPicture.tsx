@@ -25,7 +25,10 @@ interface Framed {
 }
 
 interface OnePictureOptions {
-  /** Sends pictures without saving them on this computer, because they are in a collection already. */
+  /**
+   * Sends pictures without saving them on this computer, because they are in a collection already. Files of the library
+   * are sent without any dialog.
+   */
   sendsOnly?: boolean
   preferredCollectionId?: string
 }

@@ -5,7 +5,10 @@ export interface Artist {
   metadata?: { birth_year?: number | string | null; death_year?: number | string | null } | null
 }
 
-/** An artist's years of birth and death, for example "1846–1919". Empty if the year of birth is unknown. */
+/**
+ * An artist's years of birth and death, such as "1846–1919", or "1950–Present" without a year of death. Empty if the
+ * year of birth is unknown.
+ */
 export function artistLifespan(metadata: Artist['metadata']): string {
   return metadata?.birth_year ? `${metadata.birth_year}–${metadata.death_year || 'Present'}` : ''
 }

@@ -21,7 +21,10 @@ import styles from './CommunityCollection.module.css'
 
 const noImages: CommunityDetail['images'] = []
 
-/** The page of a published collection. The user can send its pictures to a TV, and save a copy of the collection. */
+/**
+ * The page of a published collection. The user can send its pictures to a TV, and save a copy of the collection.
+ * Opening the page counts as a view on the server.
+ */
 export function CommunityCollection({ id }: { id: string }) {
   const detail = useCommunityDetail(id)
   const images = detail?.images ?? noImages
@@ -30,7 +33,7 @@ export function CommunityCollection({ id }: { id: string }) {
   const card = useStoreState(({ community }) =>
     Object.values(community.lists)
       .flatMap(({ items }) => items)
-      .find((one) => String(one.id) === id),
+      .find((one) => one.id === id),
   )
   const { name, emoji, color, author } = detail?.collection ??
     card ?? { ...defaultCollection, name: '', author: '' }

@@ -38,9 +38,15 @@ export interface Community {
   patchItem: Action<Community, { id: CommunityCard['id']; delta: Partial<CommunityCard> }>
   removeItem: Action<Community, CommunityCard['id']>
   invalidateLists: Action<Community>
-  /** Loads the next page if there is one. With `reset`, loads the first page. Returns all loaded cards of the list. */
+  /**
+   * Loads the next page if there is one. With `reset`, loads the first page. Returns all loaded cards of the list.
+   * Never rejects: the list's `error` says if loading has failed.
+   */
   loadList: Operation<ListRequest, CommunityCard[]>
-  /** Saves a copy of a published collection in the user's own collections. */
+  /**
+   * Saves a copy of a published collection in the user's own collections. Returns an empty answer if the copy was
+   * saved, but the server's answer was lost.
+   */
   saveCommunityCollection: Operation<string, CollectionAnswer>
 }
 

@@ -8,7 +8,8 @@ import { defaultCollection } from '../../collections/records/libraryRecords'
 const webOrigin = import.meta.env.VITE_WEB_ORIGIN || 'https://orvella.example'
 
 export interface CommunityCard {
-  id: string | number | null
+  /** Always a text, because addresses of screens contain it. */
+  id: string | null
   name: string
   emoji: string
   description: string | null
@@ -33,7 +34,7 @@ export interface CommunityDetail {
 
 /** Converts the server's record of a published collection. Without a record, returns an empty card. */
 export function normalizeCommunityCard(row?: CommunityRow | null): CommunityCard {
-  const id = row?.id || null
+  const id = row?.id ? String(row.id) : null
   const covers: unknown[] = Array.isArray(row?.cover_thumbs) ? row.cover_thumbs : []
   return {
     id,

@@ -9,6 +9,8 @@ import { userCollectionsApi } from '../../collections/userCollectionsApi'
 import { SendToProvider } from '../../send/sendTo/SendToProvider'
 import { authService } from '../../window/account/authService'
 import { startTestAccountServer } from '../../window/account/testAccountServer'
+import { communityApi } from '../../window/clients/communityApi'
+import { createAppStore } from '../../appStore'
 import { openTestWindow } from '../../testWindow'
 import { CommunityScreen } from './CommunityScreen'
 import { eventually } from '../../../script/eventually'
@@ -187,4 +189,13 @@ test('opening a withdrawn collection returns to the list without it; saving as a
   await act(() => navigate(`/community/${published()[0]!.id}`))
   await userEvent.click(await screen.findByRole('button', { name: 'Save Collection' }))
   expect(place().path).toBe('/auth')
+})
+
+test('if the server sends numbers as ids, cards are still found by the ids in addresses', async () => {
+  const { community } = createAppStore().getActions()
+  const answer = { collections: [{ id: 7 }, { id: 8 }] }
+  vi.spyOn(communityApi, 'getCommunityCollections').mockResolvedValueOnce(answer)
+  await community.loadList({ sort: 'trending' })
+  community.removeItem('7')
+  expect(await community.loadList({ sort: 'trending' })).toMatchObject([{ id: '8' }])
 })

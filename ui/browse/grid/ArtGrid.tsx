@@ -47,8 +47,8 @@ export interface ArtGridProps {
   onBatchRemove?: ForMany
   removeLabel?: string
   /**
-   * Called while the user drags a selection frame, with the selection keys of the pictures to select (`added`) and to
-   * deselect (`removed`).
+   * Called while the user drags a selection frame, and when they select all pictures with Ctrl+A. `added` are the
+   * selection keys of the pictures to select, `removed` those of the pictures to deselect.
    */
   onDragSelect?(added: string[], removed: string[], images: readonly Artwork[]): void
   onResetSelection?(): void

@@ -7,8 +7,8 @@ import { gridMenuItems } from './gridMenu'
 const plainClick = { shiftKey: false, metaKey: false, ctrlKey: false }
 
 /**
- * Returns a function that opens the context menu after a right click on a picture. If the picture is selected, the menu
- * is for all selected pictures.
+ * Returns a function that opens the context menu after a right click on a picture, and runs the chosen action. If the
+ * picture is selected, the menu is for all selected pictures. Otherwise, the picture becomes the only selected one.
  */
 export function useOpenGridMenu(props: ArtGridProps) {
   return async (event: MouseEvent, image: Artwork): Promise<void> => {

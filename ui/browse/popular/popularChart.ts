@@ -18,10 +18,12 @@ export const popularRanges: ReadonlyArray<Tab<PopularRange>> = [
   { value: 'all', label: 'All time' },
 ]
 
-/** Loads the pictures that users save or send most often, most popular first. */
+/**
+ * Loads the pictures that users save or send most often, most popular first. If the server has no charts, loads its
+ * plain list of popular art, which is the same for all ranges and orientations.
+ */
 export async function loadPopularChart(range: PopularRange, orientation: Orientation): Promise<Artwork[]> {
   const answer = await popularArtApi.getChart({ range, orientation }).catch((error: unknown) => {
-    // If the server has no charts, loads its plain list of popular art instead.
     if (error instanceof RequestFailure && error.status === 404) return popularArtApi.getPopularArt()
     throw error
   })

@@ -50,6 +50,7 @@ export class ArtSearch {
   private requests = new AbortController()
   private cancelTimer: number | undefined
 
+  /** When the last listener unsubscribes, the search stops. */
   subscribe = (listener: () => void): (() => void) => {
     clearTimeout(this.cancelTimer)
     this.listeners.add(listener)
@@ -62,7 +63,10 @@ export class ArtSearch {
 
   read = () => this.state
 
-  /** Searches the source `only`. Without it, searches all sources in `searchedTogether`. */
+  /**
+   * Searches the source `only`. Without it, searches all sources in `searchedTogether`. Never rejects: sources that
+   * fail are asked again after a pause.
+   */
   search = async (query: string, only: ArtSource | null = null): Promise<void> => {
     this.cancelRequests()
     this.searchedSources = only ? [only] : searchedTogether
@@ -79,7 +83,10 @@ export class ArtSearch {
     this.change({ query: '', sources: forAll(empty) })
   }
 
-  /** Loads the next page of a source. A page that couldn't be loaded is requested again. */
+  /**
+   * Loads the next page of a source, or repeats a request that has failed. Does nothing while a page is loading, after
+   * the last page, and during the pause after a failure.
+   */
   loadNextPage = async (source: ArtSource): Promise<void> => {
     const { query, sources } = this.state
     const { isAsking, next } = sources[source]

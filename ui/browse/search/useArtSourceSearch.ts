@@ -6,7 +6,8 @@ import { ArtSearch, type ArtSearchState } from './artSearch'
 
 /**
  * Searches one or several art sources for one screen. The search stops when the screen closes. `search` is the text of
- * the current search, `fetchImages` starts a new one, and `endReached` loads the next page.
+ * the current search, `fetchImages` starts a new one, and `endReached` loads the next page of `source`. `getImageState`
+ * returns the pictures that a source has found.
  */
 export function useArtSourceSearch() {
   const [artSearch] = useState(() => new ArtSearch())

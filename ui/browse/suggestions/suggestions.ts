@@ -50,6 +50,7 @@ export function userCollectionsAsSuggestions(collections: readonly UserCollectio
   }))
 }
 
+/** Returns a group of suggestions each for curated collections, for museums on Unsplash, and for artists. */
 export function catalogueSuggestionGroups(
   featured: readonly CuratedCollection[],
   artists: readonly Artist[],

@@ -138,7 +138,7 @@ export const CollageSlotView = memo(function CollageSlotView({
                 label={isSource ? 'Cancel swap' : 'Swap with another slot'}
                 icon={<ArrowLeftRight />}
                 pressed={isSource}
-                onClick={() => actions.toggleSwap(slotIndex)}
+                onClick={() => actions.beginOrCancelSwap(slotIndex)}
               />
               <IconButton
                 small

@@ -56,7 +56,8 @@ export function resolveAdjustment(adjustment: ImageAdjustment): ResolvedAdjustme
 
 /**
  * Adapts an adjustment to a screen with another orientation. A crop that filled the old screen has the wrong aspect
- * ratio for the new one, so a new crop is made around the same centre.
+ * ratio for the new one, so a new crop is made around the same centre. An adjustment without `orientationMode` keeps
+ * its crop and mat.
  */
 export function adaptAdjustmentToOrientation(
   adjustment: ImageAdjustment,

@@ -60,6 +60,7 @@ const fixedAspect = (shape: CropShape) => CROP_SHAPES.find(({ id }) => id === sh
 /** Whether the user can move and zoom the crop of this shape. */
 export const isMovable = (shape: CropShape) => shape === 'fill' || fixedAspect(shape) !== null
 
+/** The aspect ratio of a crop with this shape. Until it is known, returns `roomAspect`. */
 export function shapeAspect(
   shape: CropShape,
   { width, height, roomAspect, customPct }: ShapeContext,
@@ -92,7 +93,7 @@ export function framingRect(
   }
 }
 
-/** Corrects a framing so that its crop lies inside the picture. Called after every move and zoom. */
+/** Corrects a framing so that its crop lies inside the picture. Changes nothing if a size is missing. */
 export function constrainFraming(
   pictureWidth: number | undefined,
   pictureHeight: number | undefined,
@@ -175,7 +176,7 @@ const coversPicture = ({ xPct, yPct, widthPct, heightPct }: CropPct) =>
 
 /**
  * The largest centred crop with exactly this aspect ratio. Unlike `computeCoverCropPct`, it also crops a picture with
- * nearly the same aspect ratio.
+ * nearly the same aspect ratio. Returns the whole picture if a size is missing.
  */
 export function exactCoverCrop(width: number, height: number, aspect: number): CropPct {
   if (!width || !height || !aspect) return FULL_CROP

@@ -23,7 +23,8 @@ interface Framed {
 
 /**
  * Returns a copy of the artwork with the recipe of its crop or mat, so that the framed picture can be rendered again.
- * The recipe also lets Orvella distinguish the framed picture on a TV from the unframed artwork.
+ * The recipe also lets Orvella distinguish the framed picture on a TV from the unframed artwork. Without a crop and a
+ * mat, returns the artwork unchanged, even if it has a recipe already.
  */
 export function attachArtworkRecipe<A extends Artwork | null | undefined>(
   artwork: A,

@@ -3,7 +3,10 @@ import { hostBridge } from '../../bridge'
 import { invalidateCachedPhoto } from '../../parts/loadableAddress'
 import { toStagedFile, type StagedFile } from './stagedFiles'
 
-/** Lets the user choose photos on this computer. Returns an empty list if the user chooses none. */
+/**
+ * Lets the user choose photos on this computer. Returns an empty list if the user chooses none, and after an error
+ * message.
+ */
 export async function pickPhotos(): Promise<StagedFile[]> {
   try {
     const paths = (await hostBridge.file.selectImages()) ?? []

@@ -12,6 +12,7 @@ export interface StagingTarget {
   tv: WindowTv | null
   name: string
   state: 'connected' | 'connecting' | 'none'
+  /** Chooses another TV, which is also suggested the next time. */
   choose(tv: WindowTv): void
 }
 

@@ -72,11 +72,13 @@ export function useImportedPhotos(files: readonly StagedFile[], orientationMode:
       importSettings.saveFit(chosen)
     }
     return {
+      /** Chooses how photos without an adjustment are framed, also in the next import. */
       chooseFit,
       /** Includes these photos, even if they are too small for the TV's orientation. */
       includeAnyway: (paths: readonly string[]) =>
         setIncluded((known) => ({ ...known, ...Object.fromEntries(paths.map((path) => [path, true])) })),
       toggleTooSmall: (path: string) => setIncluded((known) => ({ ...known, [path]: !known[path] })),
+      /** Stores the user's adjustment of one photo. With `isMatForAll`, all photos without one get its mat. */
       edit(path: string, adjustment: ImageAdjustment, isMatForAll: boolean) {
         setEdits((known) => ({ ...known, [path]: adjustment }))
         if (!isMatForAll || !adjustment.matSettings.enabled) return

@@ -15,7 +15,7 @@ import { deleteTempPictureOnceHidden } from './deleteTempPictureOnceHidden'
  * - An adjustment: as the user has chosen in the crop dialog.
  * - `automatic`: with the user's usual mat, or cropped to fill the screen.
  * - `fitted`: without a mat. A file of the library that has the size of a panel stays unchanged.
- * - `finished`: the picture's file is a temp file that is framed already.
+ * - `finished`: the picture's file is a temp file that is framed already. `deliver` deletes this file.
  */
 export type PictureFraming = ImageAdjustment | 'automatic' | 'fitted' | 'finished'
 

@@ -8,10 +8,8 @@ import { withPageKeptOpen } from '../../window/withPageKeptOpen'
 
 /**
  * Every send that a user starts in the window begins with this function, before any picture is made. So rules for all
- * sends belong here, such as questions to the user. A send to one TV calls it through `connectForSendOrShowError`, a
- * send to a wall and the sync of a collection call it directly.
- *
- * `tvs` are the TVs that get pictures. `start` connects them and, for a wall or a collection, also sends the pictures.
+ * sends belong here, such as questions to the user. `start` connects the TVs. For a wall or a collection, it also sends
+ * the pictures. For a single TV, call `connectForSendOrShowError` instead.
  *
  * Returns null if nothing is sent. The user then knows the reason already, so callers show no message.
  */

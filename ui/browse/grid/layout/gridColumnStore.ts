@@ -34,6 +34,7 @@ class GridColumnStore {
     this.tell()
   }
 
+  /** Stores the user's choice, limited to 1 to 8. Ignores values that aren't numbers. */
   setColumns = (count: unknown): void => {
     const columns = parseAndClampColumns(count)
     if (columns === null || columns === this.columns) return

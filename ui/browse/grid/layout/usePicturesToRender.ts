@@ -27,8 +27,9 @@ interface Seen {
 }
 
 /**
- * Returns the indexes of the pictures to render: the visible ones, and `screens` screens above and below them. When the
- * layout changes, this scrolls so that the same pictures stay visible. `scroller` is the element that scrolls the grid.
+ * Returns the indexes of the pictures to render: the visible ones, and `screensAround` screens above and below them.
+ * When the layout changes, this scrolls so that the same pictures stay visible. `scroller` is the element that scrolls
+ * the grid.
  */
 export function usePicturesToRender(
   container: RefObject<HTMLElement | null>,

@@ -14,9 +14,10 @@ import { useGetTvsWithPicture } from './badges/useGetTvsWithPicture'
 const noBadges: readonly CollectionBadge[] = []
 const noImages: readonly Artwork[] = []
 
-/** What a tile shows about its picture: the collections and TVs that have it, and whether it is downloaded. */
+/** What a tile shows about its picture. */
 export interface TileMarks {
   badges: readonly CollectionBadge[]
+  /** True if the picture is downloaded, but in none of the user's collections. */
   isDownloaded: boolean
   tvs: readonly TvPresence[]
 }

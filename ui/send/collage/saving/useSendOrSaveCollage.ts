@@ -22,7 +22,10 @@ import type { useCollage } from '../state/useCollage'
 
 export type CollageTask = 'send' | 'save' | 'update'
 
-/** The work of the editor's buttons: sends a collage to a TV, saves it in a collection, or replaces a saved collage. */
+/**
+ * The work of the editor's buttons: sends a collage to a TV, saves it in a collection, or replaces a saved collage. After
+ * that, the editor closes.
+ */
 export function useSendOrSaveCollage(
   collage: Collage,
   orientation: Orientation,

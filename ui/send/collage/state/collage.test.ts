@@ -21,7 +21,7 @@ import {
   endSpreadAndFillSlots,
   adaptCollageToOrientation,
   spreadPhoto,
-  toggleSwap,
+  beginOrCancelSwap,
   type Collage,
 } from './collage'
 import { trayPhotoFromFile } from './collagePictures'
@@ -173,8 +173,8 @@ test('works of two museums with the same number are two photos', () => {
 
 test('a photo can be swapped with another slot, also with an empty one', () => {
   const three = togglePhotoInSlots(open(4), photos(4)[3]!)
-  expect(laid(selectSlotAndFinishSwap(toggleSwap(three, 0), 3))).toBe('-bca')
-  expect(selectSlotAndFinishSwap(toggleSwap(three, 0), 0)).toEqual(three)
+  expect(laid(selectSlotAndFinishSwap(beginOrCancelSwap(three, 0), 3))).toBe('-bca')
+  expect(selectSlotAndFinishSwap(beginOrCancelSwap(three, 0), 0)).toEqual(three)
 })
 
 test.each([

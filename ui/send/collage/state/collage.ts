@@ -145,7 +145,7 @@ export const setSlotCrop = (
   return slot ? withSlot(collage, slotIndex, { ...slot, ...crop }) : collage
 }
 
-/** Puts a photo into a slot, and replaces the photo that is there. */
+/** Puts a photo into a slot, replaces the photo that is there, and selects the slot. */
 export const placePhoto = (collage: Collage, photo: Artwork, slotIndex: number): Collage => ({
   ...withSlot(collage, slotIndex, uncroppedSlot(photo)),
   selected: slotIndex,
@@ -166,7 +166,8 @@ export function selectSlotAndFinishSwap(collage: Collage, slotIndex: number): Co
   return selectSlot(swapping === null ? collage : moveOrSwapPhoto(collage, swapping, slotIndex), slotIndex)
 }
 
-export const toggleSwap = (collage: Collage, slotIndex: number): Collage => ({
+/** Also selects the slot. */
+export const beginOrCancelSwap = (collage: Collage, slotIndex: number): Collage => ({
   ...collage,
   selected: slotIndex,
   swapping: collage.swapping === slotIndex ? null : slotIndex,

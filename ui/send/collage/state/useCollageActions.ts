@@ -28,7 +28,7 @@ import {
   spreadPhoto,
   moveOrSwapPhoto,
   togglePhotoInSlots,
-  toggleSwap,
+  beginOrCancelSwap,
   type Collage,
 } from './collage'
 import { measureImageSize, trayPhotoFromFile } from './collagePictures'
@@ -86,10 +86,15 @@ export function useCollageActions(
         } else if (photo) void spread(photo)
         else toast('Add a photo first.')
       },
+      /**
+       * Puts a photo into a slot, or takes it out (see `togglePhotoInSlots`). If one photo is spread over all slots,
+       * the given photo replaces it.
+       */
       togglePhoto(photo: Artwork) {
         if (!hasSpreadPhoto(latestCollage.current)) change((current) => togglePhotoInSlots(current, photo))
         else if (!isShown(photo)) void spread(photo)
       },
+      /** Puts a photo into the slot, or into all slots if one photo is spread over them. */
       dropPhoto(photo: Artwork, slotIndex: number) {
         if (hasSpreadPhoto(latestCollage.current)) void spread(photo)
         else change((current) => placePhoto(current, photo, slotIndex))
@@ -126,7 +131,7 @@ export function useCollageActions(
         if (latestCollage.current.tray.length === 0) void actions.addFromDisk()
       },
       clearSlot: (slotIndex: number) => change((current) => clearSlot(current, slotIndex)),
-      toggleSwap: (slotIndex: number) => change((current) => toggleSwap(current, slotIndex)),
+      beginOrCancelSwap: (slotIndex: number) => change((current) => beginOrCancelSwap(current, slotIndex)),
       cancelSwap: () => change(cancelSwap),
       setSlotCrop: (slotIndex: number, { cropPct, imageSize }: ChosenCrop) =>
         change((current) => setSlotCrop(current, slotIndex, { cropPct, imageSize })),

@@ -114,7 +114,10 @@ const matOf = ({ mat }: ArtworkRecipe, orientationMode: Orientation): MatSetting
     orientationMode,
   )
 
-/** Changes the shape. Switches the mat off for "Fill", and on when the user leaves "Fill". */
+/**
+ * Changes the shape, and resets the crop's zoom and position. Switches the mat off for "Fill", and on when the user
+ * leaves "Fill". For "Custom", the user then draws a crop.
+ */
 export function chooseShapeAndSwitchMat(choices: CropChoices, shape: CropShape): CropChoices {
   const { matSettings } = choices
   if (shape === choices.shape && shape !== 'custom') {
@@ -131,6 +134,7 @@ export function chooseShapeAndSwitchMat(choices: CropChoices, shape: CropShape):
   }
 }
 
+/** For the shape "Custom", this deletes the drawn crop, and the user draws a new one. */
 export const resetCropKeepingShape = (choices: CropChoices): CropChoices =>
   choices.shape === 'custom'
     ? { ...choices, ...untouched, isDrawing: true }

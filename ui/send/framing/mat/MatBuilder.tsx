@@ -38,7 +38,10 @@ const sides = [
   ['leftPct', 'Left'],
 ] as const
 
-/** The controls for the mat that Orvella draws around a picture: presets, style, colour and borders. */
+/**
+ * The controls for the mat that Orvella draws around a picture: presets, style, colour and borders. Shows nothing while
+ * the mat is switched off.
+ */
 export const MatBuilder = memo(function MatBuilder({
   matSettings,
   onChange,

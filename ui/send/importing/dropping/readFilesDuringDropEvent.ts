@@ -1,6 +1,6 @@
 /**
- * Returns the dropped files, and the files in dropped folders. Must be called while the drop event is handled, because
- * browsers empty the event's data afterwards.
+ * Returns the dropped files, and the files in dropped folders, except hidden and unreadable ones. Must be called while
+ * the drop event is handled, because browsers empty the event's data afterwards.
  */
 export async function readFilesDuringDropEvent({ items }: Pick<DataTransfer, 'items'>): Promise<File[]> {
   const reading = Array.from(items, async (item) => {

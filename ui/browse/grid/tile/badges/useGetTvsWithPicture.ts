@@ -39,7 +39,10 @@ type Answer = ReadonlyMap<string, readonly TvPresence[]>
 const nothing: Answer = new Map()
 const nowhere: readonly TvPresence[] = []
 
-/** Returns a function that says which TVs have a picture. */
+/**
+ * Returns a function that says which TVs have one of these pictures. It returns an empty list until the host has
+ * answered, and if the host's answer fails.
+ */
 export function useGetTvsWithPicture(images: readonly Artwork[]): (image: Artwork) => readonly TvPresence[] {
   const [answer, setAnswer] = useState(nothing)
   const latest = useRef<readonly Artwork[]>([])
