@@ -16,7 +16,10 @@ export const DEFAULT_FIT: ImportFit = 'mat'
 
 export const isFitOption = (value: unknown): value is ImportFit => FIT_OPTIONS.some(({ id }) => id === value)
 
-/** Returns the adjustment of a photo for one of the ways in which an import can frame all photos. */
+/**
+ * Returns the adjustment of a photo for one of the ways in which an import can frame all photos. Only "fill" uses
+ * `coverCrop`. If it is null, the host chooses the crop. If it is missing, the photo isn't cropped.
+ */
 export function fitToAdjustment(
   fit: ImportFit,
   coverCrop: CropPct | null = FULL_CROP,

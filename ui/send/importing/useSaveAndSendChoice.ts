@@ -154,6 +154,7 @@ export function useSaveAndSendChoice(
     offered,
     collection,
     chooseCollection: setChosenId,
+    /** Does what a button stands for. If there is no collection to save the pictures in, first asks for a new one. */
     choose,
     signIn,
     form: { isOpen: waiting !== null, onSave: createCollection, onClose: () => setWaiting(null) },

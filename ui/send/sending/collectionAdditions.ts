@@ -51,7 +51,10 @@ export class CollectionAdditions {
     return collection && (findCollection(collection.id) ?? collection).name
   }
 
-  /** Waits until all pictures are added. If some couldn't be added, shows an error message and returns false. */
+  /**
+   * Waits until all pictures are added, and then reloads the user's collections. If some pictures couldn't be added,
+   * shows an error message and returns false.
+   */
   async finishOrShowError(savedCount: number): Promise<boolean> {
     await this.added
     if (savedCount > 0) void tryToReloadCollections()
