@@ -9,8 +9,8 @@ import { DEFAULT_THUMBNAIL_EDGE_PX } from './operations/previews'
 
 /**
  * Makes pictures for TVs, for the window and for uploads. Pass only downloads or temp copies to the methods that delete
- * their source file, and never the user's own photos. Methods with a `saveFolder` save the result in that folder, or in
- * the temp folder if `saveFolder` is null.
+ * their source file, and never the user's own photos. If such a method fails, the source file stays. Methods with a
+ * `saveFolder` save the result in that folder, or in the temp folder if `saveFolder` is null.
  */
 export class ImageProcessor {
   private readonly tools: DownloadTools
@@ -111,6 +111,7 @@ export class ImageProcessor {
     )
   }
 
+  /** Throws unless `maxEdge` is between 64 and 1024 pixels. */
   createThumbnailBase64(imagePath: string, maxEdge: number = DEFAULT_THUMBNAIL_EDGE_PX): Promise<string> {
     return this.read(imagePath, () => this.work.createThumbnailBase64(imagePath, maxEdge))
   }

@@ -1,4 +1,7 @@
-/** Whether a picture is higher than wide. Accepts strings too, because some TVs and servers send sizes as strings. */
+/**
+ * Whether a picture is higher than wide. False if its size isn't known. Accepts strings too, because some TVs and
+ * servers send sizes as strings.
+ */
 export function isPortraitDimensions(
   dimensions: { width?: number | string | null; height?: number | string | null } | null | undefined,
 ): boolean {

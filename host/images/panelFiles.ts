@@ -68,6 +68,7 @@ export class PanelFiles {
 
   /**
    * Makes a file in the size of a TV's panel. If the artwork has a recipe, the picture is framed as the recipe says.
+   * Leave out the recipe if the file at `localPath` was already framed with it.
    */
   async makeForPanel(artwork: PictureSource, options: PanelOptions = {}): Promise<string> {
     const { localPath, recipe } = artwork

@@ -29,8 +29,9 @@ export class PictureFiles {
   ) {}
 
   /**
-   * Calls `write` with the path of a new file, and returns this path. May ask the user for access to the folder. If
-   * `write` fails, for example because the disk is full, the incomplete file is deleted and the sources stay.
+   * Calls `write` with the path of a new file, and returns this path. The path ends with ".jpg", also for pictures in
+   * other formats. May ask the user for access to the folder. If `write` fails, for example because the disk is full,
+   * the incomplete file is deleted and the sources stay.
    */
   async create(
     { namePrefix, saveFolder, sourcesToDelete }: NewFile,

@@ -22,6 +22,7 @@ export class DownloadRetries {
   /** The pause doubles with each further attempt. */
   constructor(private readonly firstPauseMs: number) {}
 
+  /** Repeats `download` only if it throws a `ConnectionFailure`. */
   async retryOnConnectionFailure<T>(download: () => Promise<T>): Promise<T> {
     for (let attempt = 1; ; attempt++) {
       try {

@@ -7,7 +7,7 @@ const PANEL_QUALITY = 92
 const THUMBNAIL_EDGE_PX = 480
 const THUMBNAIL_QUALITY = 82
 
-/** Writes the file for a TV of a wall. The given part of the picture fills the whole screen. */
+/** Writes the file for a TV of a wall. `part`, in pixels of the upright picture, fills the whole screen. */
 export async function writePartForPanel(
   images: SharpLoader,
   imagePath: string,

@@ -15,10 +15,11 @@ const ARTIFACTS = 'artifacts'
 
 export const collectionsFolder = (saveFolder: string): string => join(saveFolder, 'Collections')
 
+/** Empty if the folder is missing. */
 export const listFolder = (path: string): Promise<Dirent[]> =>
   readdir(path, { withFileTypes: true }).catch(nothingIfGone)
 
-/** The relative paths of all files and folders inside a folder. */
+/** The relative paths of all files and folders inside a folder. Empty if the folder is missing. */
 export const listRelativePaths = (path: string): Promise<string[]> =>
   readdir(path, { recursive: true }).catch(nothingIfGone)
 
@@ -28,7 +29,7 @@ function nothingIfGone(error: NodeJS.ErrnoException): [] {
   throw error
 }
 
-/** The ids of the collections that have a folder in a library. */
+/** The ids of the collections that have a folder in a library. Empty if the library is missing. */
 export async function listCollectionIds(baseDir: string): Promise<string[]> {
   const entries = await listFolder(baseDir)
   const folders = await Promise.all(
@@ -66,6 +67,7 @@ export class LibraryFolder {
     return this.saveFolderPath !== null
   }
 
+  /** The library's folder as long as the user has chosen no save folder. */
   getLegacyBaseDir(): string {
     return join(this.userData, 'local-collections')
   }
@@ -86,6 +88,7 @@ export class LibraryFolder {
     return join(this.getCollectionDir(collectionId), 'thumbnails')
   }
 
+  /** Also empty if the library's drive is disconnected. */
   listCollectionIds(): Promise<string[]> {
     return this.withAccess(() => listCollectionIds(this.getBaseDir()))
   }
@@ -165,6 +168,7 @@ export class LibraryFolder {
     }
   }
 
+  /** Also false if Orvella may not access the file. */
   exists(path: string): Promise<boolean> {
     return this.files.withScopedAccess(path, () => pathExists(path)).catch(() => false)
   }

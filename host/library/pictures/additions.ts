@@ -45,6 +45,7 @@ export class Additions {
 
   constructor(private readonly context: AdditionsContext) {}
 
+  /** Makes a file of each given picture. These files replace the collection's files, except the user's own photos. */
   async convertToLocal(conversion: Conversion): Promise<CollectionState> {
     return this.inTurn(conversion, (write) => this.convert(write, conversion))
   }

@@ -47,7 +47,10 @@ export interface Inputs extends Fitting {
 export class ArtifactMaker {
   constructor(private readonly context: ArtifactMakerContext) {}
 
-  /** Makes one file at a time and stops at the first failure. `onArtifactCreated` reports each finished file. */
+  /**
+   * Makes one file at a time and stops at the first failure. `onArtifactCreated` reports each finished file. The caller
+   * adds the files to the collection's list, or deletes them after a failure.
+   */
   async createArtifactsFromInputs(inputs: Inputs): Promise<LocalArtifact[]> {
     const { collectionId, remoteImages = [], localInputs = [], startingOrder = 0, ...fitting } = inputs
     const made: LocalArtifact[] = []
@@ -87,7 +90,10 @@ export class ArtifactMaker {
     return made
   }
 
-  /** Copies a photo of this computer into the collection's folder, unchanged. */
+  /**
+   * Copies a photo of this computer into the collection's folder, unchanged. The caller adds it to the collection's
+   * list.
+   */
   async importManagedLocalFile(localPath: string, source: Source): Promise<LocalArtifact> {
     const artifactsDir = this.context.folder.getArtifactsDir(source.collectionId)
     const managedPath = join(artifactsDir, this.newName(localPath))

@@ -24,7 +24,10 @@ export interface RemovalsContext {
   isoNow(): string
 }
 
-/** Removes pictures and collections from the library: first their records, then their files. */
+/**
+ * Removes pictures and collections from the library: first their records, then their files. Files that a collage or a
+ * scene uses stay.
+ */
 export class Removals {
   constructor(private readonly context: RemovalsContext) {}
 
@@ -98,8 +101,8 @@ export class Removals {
   }
 
   /**
-   * Changes a collection's list of files. `edit` returns the new list, or null for no change. Files that are no longer
-   * listed are deleted, unless a collage or a scene uses them.
+   * Changes a collection's list of files, and deletes files that are no longer listed. `edit` returns the new list, or
+   * null for no change.
    */
   private change(
     collectionId: string,

@@ -125,6 +125,7 @@ export function joinLatestRemovedIds(...versions: (LooseState | undefined)[]): s
   return ids.length > 0 ? [...new Set(ids)].slice(-MOST_REMOVED) : undefined
 }
 
+/** Returns the same list if it contains none of the removed pictures. */
 export function withoutRemoved(
   artifacts: LocalArtifact[],
   removed: readonly string[] | undefined,

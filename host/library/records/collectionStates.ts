@@ -18,7 +18,7 @@ import {
   withoutRemoved,
 } from './collectionRecords'
 import { addPicturesOfConflictedCopies } from './conflictedCopies'
-import { listCollections } from './listCollections'
+import { repairAndListCollections } from './repairAndListCollections'
 import type { LibraryAccessCheck } from '../location/libraryAccess'
 import type { LibraryFolder } from '../location/libraryFolder'
 import type { LibraryRecord, StoredCollection } from './libraryRecord'
@@ -65,9 +65,9 @@ export class CollectionStates {
   }
 
   /**
-   * Returns the states for the window to show. Unlike `getCollectionState`, this also lists missing files, adds
-   * pictures that only a conflicted copy of the manifest lists, and returns the last known state if a manifest can't be
-   * read.
+   * Returns the states for the window to show. Unlike `getCollectionState`, this also lists missing files, and returns
+   * the last known state if a manifest can't be read. Before that, it saves pictures that only a conflicted copy of a
+   * manifest lists. May ask the user for access to the save folder.
    */
   async getCollectionStates(collectionIds: readonly string[] = []): Promise<Record<string, CollectionState>> {
     const { folder, access } = this.context
@@ -111,13 +111,14 @@ export class CollectionStates {
     return { ...state, localArtifacts: state.localArtifacts.filter((file) => !missing.includes(file)) }
   }
 
+  /** Changes a collection, or creates it if there is none with this id. */
   setCollectionState(collectionId: string, patch: CollectionPatch): Promise<CollectionState> {
     return this.context.record.runExclusive(() => this.setCollectionStateInsideLock(collectionId, patch))
   }
 
   /**
-   * Changes a collection. Call this only inside `LibraryRecord.runExclusive`. The manifest is written first, because it
-   * takes precedence over the `LibraryRecord`. So the change isn't lost if that can't be written.
+   * Like `setCollectionState`. Call this only inside `LibraryRecord.runExclusive`. The manifest is written first,
+   * because it takes precedence over the `LibraryRecord`. So the change isn't lost if that can't be written.
    */
   async setCollectionStateInsideLock(collectionId: string, patch: CollectionPatch): Promise<CollectionState> {
     const { record, manifests } = this.context
@@ -147,6 +148,7 @@ export class CollectionStates {
     if (states.some(needsCollectionFolder)) await this.context.folder.requireLibrary()
   }
 
+  /** Changes only the given fields. Also stores them for a collection that has no files on this computer. */
   async updateCollectionMetadata(
     collectionId: string,
     metadata: CollectionMetadata,
@@ -169,14 +171,15 @@ export class CollectionStates {
   }
 
   /**
-   * The collections that have a folder in the library. Empty if the user has chosen no save folder. The window asks the
-   * account for all other collections.
+   * The collections that have a folder in the library, after `repairAndListCollections` has repaired them. Empty if the
+   * user has chosen no save folder. May ask the user for access to this folder. The window asks the account for all
+   * other collections.
    */
   async getCollectionSummaries(): Promise<CollectionSummary[]> {
     const { folder, access } = this.context
     if (!folder.hasConfiguredLibrary()) return []
     await access.askForMissingLibraryAccessOrThrow()
-    const states = await listCollections({ ...this.context, collections: this })
+    const states = await repairAndListCollections({ ...this.context, collections: this })
     return states.map((state) => this.summarize(state)).sort(compareBySystemThenName)
   }
 

@@ -67,6 +67,7 @@ export class Manifests {
     }
   }
 
+  /** Does nothing if the user has chosen no save folder. */
   async writeManifestFromState(state: CollectionState): Promise<void> {
     const { collectionId } = state
     if (!this.folder.hasConfiguredLibrary()) return

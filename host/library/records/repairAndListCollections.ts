@@ -7,11 +7,12 @@ import { addPicturesOfConflictedCopies } from './conflictedCopies'
 type Context = CollectionsContext & { collections: CollectionStates }
 
 /**
- * Lists the collections that have a folder in the library. Also creates the Downloads collection if it is missing, and
- * adds pictures that only a conflicted copy of a manifest lists. While the library's drive is disconnected, lists what
- * this computer has stored about the collections.
+ * Lists the collections that have a folder in the library. Also creates the Downloads collection if it is missing, adds
+ * pictures that only a conflicted copy of a manifest lists, and removes pictures again that another computer has listed
+ * after their removal. While the library's drive is disconnected, only lists what this computer has stored about the
+ * collections.
  */
-export async function listCollections(context: Context): Promise<CollectionState[]> {
+export async function repairAndListCollections(context: Context): Promise<CollectionState[]> {
   const { folder, collections } = context
   if (!(await folder.isAvailable())) return listFromStore(context)
   const ids = await folder.listCollectionIds()
