@@ -36,7 +36,13 @@ export function SceneCollectionsTab({ onChoose }: { onChoose(image: Artwork): vo
     const images = getCollectionDisplayImages(open)
     return (
       <>
-        <Button small variant="quiet" icon={<ChevronLeft />} onClick={() => setOpenId(null)}>
+        <Button
+          small
+          variant="quiet"
+          icon={<ChevronLeft />}
+          className={styles.back}
+          onClick={() => setOpenId(null)}
+        >
           {open.name}
         </Button>
         {images.length === 0 ? (
