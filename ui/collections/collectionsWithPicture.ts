@@ -76,7 +76,10 @@ const membershipTestsFor = ({ original }: Artwork): MembershipTest[] =>
       ]
     : []
 
-/** Returns the badges (id, name and emoji) of the collections that contain this picture. */
+/**
+ * Returns the badges (id, name and emoji) of the collections that contain this picture, with any crop or mat. Doesn't
+ * find the user's own photos, because they have no `original`.
+ */
 export function lookupCollectionBadges(index: CollectionContents, image: Artwork): CollectionBadge[] {
   for (const isIn of membershipTestsFor(image)) {
     const found = index.filter(isIn)
@@ -92,7 +95,10 @@ interface Holdings extends Pick<Contents, 'keys' | 'sources'> {
 
 const holdings = new WeakMap<CollectionContents, Holdings>()
 
-/** Whether the picture is in any collection. Fast enough for a thousand pictures and a hundred collections. */
+/**
+ * Whether any collection contains this picture, with any crop or mat. Fast enough for a thousand pictures and a hundred
+ * collections.
+ */
 export function isInAnyCollection(index: CollectionContents, image: Artwork): boolean {
   let all = holdings.get(index)
   if (!all) {

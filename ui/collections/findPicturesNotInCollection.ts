@@ -5,7 +5,7 @@ import type { UserCollection } from './userCollection'
 
 /**
  * Returns the saved pictures that a collection doesn't have yet. With `ignoresOrientation`, a photo isn't missing if
- * the collection has it in the other orientation.
+ * the collection has it in the other orientation. Photos whose file in the library can't be read count as missing.
  */
 export async function findPicturesNotInCollection(
   collection: UserCollection,

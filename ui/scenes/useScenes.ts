@@ -4,6 +4,7 @@ import type { Scene } from '../../shared/bridge/scenesAndWalls'
 import { hostBridge } from '../bridge'
 import { hostErrorText } from '../window/hostErrorText'
 
+/** Changes only the list that the window shows, until the scenes are read again. */
 export type SetScenes = (change: (scenes: readonly Scene[] | null) => readonly Scene[] | null) => void
 
 const retryAfterMs = 5000

@@ -16,7 +16,7 @@ export interface Walls {
   load: Operation
   /**
    * Saves the whole list. The window shows the given list at once, and later the one that the host has stored, which
-   * can include changes made elsewhere.
+   * can include changes made elsewhere. Never throws: if saving fails, the next call saves these changes, too.
    */
   save: Operation<Wall[]>
 }

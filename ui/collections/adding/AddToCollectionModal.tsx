@@ -42,7 +42,10 @@ export interface AddToCollectionModalProps {
   onSelectCollection?(collection: UserCollection): void
 }
 
-/** A dialog that adds pictures to one of the user's collections, or only lets the user choose a collection. */
+/**
+ * A dialog that adds pictures to one of the user's collections, or only lets the user choose a collection. Users who
+ * can't have collections are asked to sign in.
+ */
 export function AddToCollectionModal(props: AddToCollectionModalProps) {
   const mayCollect = useStoreState(canUseCollections)
   return mayCollect ? <Collections {...props} /> : <SignInRequired {...props} />

@@ -24,5 +24,5 @@ export const collectionEmojiCategories = Object.entries(categories).map(([label,
 /** A lighter version of a collection's colour, in which its name stays readable. */
 export const collectionNameColor = (color: string) => `color-mix(in oklab, ${color}, var(--color-text) 45%)`
 
-/** A faint version of a collection's colour, for the background of its name. */
+/** A faint version of a collection's colour, for the background of its name. Needs a colour such as "#4E637D". */
 export const collectionBackground = (color: string) => `${color}1A`

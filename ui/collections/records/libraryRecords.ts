@@ -51,7 +51,10 @@ export function localArtifactToDisplayImage(artifact: Partial<LocalArtifact>): A
   }
 }
 
-/** Makes the window's record of a collection without its pictures, even if the library's summary lists its files. */
+/**
+ * Makes the window's record of a collection without its pictures, even if the library's summary lists its files. A
+ * collection without `isLocalOnly` counts as one that exists only on this computer.
+ */
 export function collectionFromDesktopSummary(
   summary: Partial<CollectionSummary> & Pick<CollectionSummary, 'id'>,
 ): UserCollection {

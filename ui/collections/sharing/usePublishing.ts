@@ -15,7 +15,8 @@ export function usePublishing(collection: UserCollection, closeDialog: () => voi
   const [isPublishing, setPublishing] = useState(false)
 
   /**
-   * Throws `NameRefused` if the server refuses the name. The dialog then stays open, so that the user can change it.
+   * Renames the collection first, and keeps the new name even if publishing fails. Throws `NameRefused` if the server
+   * refuses the name. The dialog then stays open, so that the user can change it.
    */
   const publish = async (newName: string) => {
     setPublishing(true)

@@ -6,10 +6,9 @@ import type { UserCollection } from '../userCollection'
 import { userCollectionsApi } from '../userCollectionsApi'
 
 /**
- * Creates a collection on the account for a collection that only this computer has. If the answer to an earlier attempt
- * was lost, the account may already have created the collection. So this first looks for an empty collection with the
- * same name that didn't exist before that attempt, and uses it. `isRestoringMissing` is
- * stored with the attempt, so that a later load repeats it in the same way.
+ * Creates a collection on the account for a collection that only this computer has. If an earlier attempt has created
+ * it, but the answer was lost, returns that collection with `isNew: false`. `isRestoringMissing` is stored with the
+ * attempt, so that a later load repeats it in the same way.
  */
 export async function createLibraryCollectionOnAccount(
   { id, name, emoji, description, color }: UserCollection,
@@ -51,8 +50,8 @@ const failedAttempts = new Map<string, readonly string[]>()
 
 /**
  * Creates a new collection on the account, but only once: if the answer to this or an earlier attempt was lost, finds
- * the collection that the account has already created. `idsOnAccountBefore` are the ids of the
- * collections that the account had before this call.
+ * the collection that the account has already created. `idsOnAccountBefore` are the ids of the collections that the
+ * account had before this call.
  */
 export async function createNewCollectionOnAccount(
   { name, emoji, description, color }: Pick<UserCollection, 'name' | 'emoji' | 'description' | 'color'>,

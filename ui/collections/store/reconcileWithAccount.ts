@@ -23,8 +23,9 @@ export const reconcileSyncedLocalArtifacts: UserCollections['reconcileSyncedLoca
 )
 
 /**
- * Returns the changes that the library needs, or null if there are none. A file counts as removed on another device
- * only if its row existed before the rows were read and is missing now. Files that never had a row are kept.
+ * Returns the changes that the library needs. Null if there are none, or if the account's rows couldn't be read. A file
+ * counts as removed on another device only if its row existed before the rows were read and is missing now. Files that
+ * never had a row are kept.
  */
 export function planReconciliation(
   collection: UserCollection,

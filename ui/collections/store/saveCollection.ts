@@ -9,7 +9,10 @@ import type { UserCollection } from '../userCollection'
 import { toUserCollection } from './readAccount'
 import { createNewCollectionOnAccount } from './createOnAccount'
 
-/** The data of a collection to save. Without an id, it is a new collection. */
+/**
+ * The data of a collection to save. If the window has no collection with this id, a new one is created. A missing
+ * description deletes the stored one.
+ */
 export interface CollectionData extends Partial<Pick<UserCollection, 'id' | 'description' | 'images'>> {
   name: string
   emoji: string

@@ -80,6 +80,7 @@ export interface UserCollections extends UserCollectionsState {
   setLoading: Change<boolean>
   setHasLoaded: Change<boolean>
   setLastLoadFailureAt: Change<number | null>
+  /** Keeps the open collection's id and the request for an import. */
   resetState: Change
   addCollection: Change<UserCollection>
   updateCollection: Change<UserCollection>
@@ -96,8 +97,13 @@ export interface UserCollections extends UserCollectionsState {
    * sees them before the account server answers.
    */
   showLibrary: Operation<string, void>
+  /**
+   * If the account can't be read, this doesn't throw: it shows the library's collections and sets `lastLoadFailureAt`.
+   * For some seconds after that, only calls with `force` ask the account again.
+   */
   loadUserCollections: Operation<{ force?: boolean } | void, UserCollection[]>
   saveCollection: Operation<CollectionData, UserCollection>
+  /** Returns true instead of an artwork if the picture was only added to the library. */
   addImageThunk: Operation<{ collectionId: string; imageData: Artwork }, Artwork | true>
   addImagesBulkThunk: Operation<{ collectionId: string; imagesArray: Artwork[] }, BulkAnswer>
   reconcileSyncedLocalArtifacts: Operation<
@@ -108,6 +114,7 @@ export interface UserCollections extends UserCollectionsState {
     },
     { synced: number; removed: number }
   >
+  /** Returns 0 if there was nothing to send, or if sending has failed. */
   syncReproducibleReferences: Operation<{ collection: UserCollection; images: Artwork[] }, number>
 
   promoteLocalOnlyCollection: Operation<
@@ -116,6 +123,7 @@ export interface UserCollections extends UserCollectionsState {
   >
   restoreMissingCollection: Operation<string, UserCollection | null>
   refreshCollectionDesktopState: Operation<string, CollectionState | null>
+  /** Deletes the collection on the account, and its files on this computer. */
   deleteCollection: Operation<string, void>
   /**
    * Refreshes the collections with these ids, or all if no ids are given. Skips collections that aren't on the account.
@@ -130,6 +138,10 @@ export interface UserCollections extends UserCollectionsState {
     CollectionState
   >
   applyCollectionToTv: Operation<CollectionSyncRequest & SyncTarget, TvSyncStatus | CancelledSync>
+  /**
+   * The running sync, and all that were interrupted or have failed, also those of other users of this computer. Empty if
+   * they can't be read.
+   */
   getActiveTvSyncs: Operation<void, ActiveTvSync[]>
   cancelCollectionTvSync: Operation<SyncTarget, { ok: true; running: boolean }>
   getCollectionTvSyncStatus: Operation<SyncTarget, TvSyncStatus | null>

@@ -53,6 +53,7 @@ type Counts = Record<(typeof countNames)[number], number>
 /** News about a sync from the host. If a count is missing, it hasn't changed. */
 type SyncNews = SyncTarget & Partial<CollectionSyncProgress>
 
+/** News about a sync of another collection or to another TV replaces the current record. */
 export function activeSyncAfterProgress(current: ActiveSync | null, event: SyncNews): ActiveSync {
   const now = new Date()
   const { collectionId, tvKey, tvName, phase, itemId, lastError } = event

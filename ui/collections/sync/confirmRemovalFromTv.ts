@@ -1,7 +1,10 @@
 import type { ClearScope } from '../../../shared/bridge/library'
 import { hostBridge } from '../../bridge'
 
-/** Asks the user before a sync removes art from a TV. Returns false if the user cancels. */
+/**
+ * Asks the user before a sync removes art from a TV. Returns false if the user cancels. If the sync removes nothing,
+ * returns true without asking.
+ */
 export async function confirmRemovalFromTv(
   scope: ClearScope,
   { tvName, collectionName }: { tvName?: string | null; collectionName?: string | null },

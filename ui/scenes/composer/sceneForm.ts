@@ -128,6 +128,7 @@ interface SceneForm {
   slots: SceneSlots
 }
 
+/** Throws if a chosen picture has no file or address from which it can be sent. The message is for the user. */
 export function buildSceneSaveRequest(
   { id, name, emoji, color, slots }: SceneForm,
   tvs: readonly ComposerTv[],

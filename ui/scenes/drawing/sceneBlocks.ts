@@ -24,8 +24,8 @@ export interface SceneBlock {
 }
 
 /**
- * The size of a TV that isn't drawn as part of a wall. The drawing ignores the real sizes of
- * such TVs, so that it is easy to read.
+ * The size of a TV that isn't drawn as part of a wall. The drawing ignores the real sizes of such TVs, so that it is
+ * easy to read.
  */
 const SCENE_UNIT_SIZE = {
   landscape: { width: 144, height: 81 },

@@ -104,8 +104,8 @@ export function layoutWallScreens(
 }
 
 /**
- * The distance from a screen or wall to its nearest neighbour in the row. A label may be wider than its screen by this
- * distance: half of it on each side.
+ * The distance from a screen or wall to its nearest neighbour in the row, or Infinity if it has none. A label may be
+ * wider than its screen by this distance: half of it on each side.
  */
 export function gapToNeighbour(one: ScreenRect, all: Iterable<ScreenRect>): number {
   const gaps = [...all]

@@ -112,7 +112,7 @@ export const TvWithArt = memo(function TvWithArt(props: TvWithArtProps) {
       gapCm={wall.gapCm}
       labelSide={labelSide}
       isSelected={isCropTarget}
-      withoutPill={isCropTarget}
+      withoutLabel={isCropTarget}
       isFaded={props.isFaded}
       preview={piece && <ArtPreview piece={piece} visiblePart={cut} />}
       badge={

@@ -16,6 +16,7 @@ export function keepArtOnlyFor(art: WallArt, tvKeys: readonly TvKey[]): WallArt 
     : kept
 }
 
+/** Also resets how the picture is framed on this TV. */
 export function removeFromQueue(art: WallArt, tvKey: TvKey, id: string): WallArt {
   const queue = art.queues.get(tvKey)
   if (!queue?.includes(id)) return art
@@ -40,6 +41,7 @@ export function withoutQueueOfTv(art: WallArt, tvKey: TvKey): WallArt {
   }
 }
 
+/** Also changes the arrangement to "one", so that the tray's only picture isn't sent to all TVs any more. */
 export function addToQueue(art: WallArt, tvKey: TvKey, ids: readonly string[]): WallArt {
   const queue = art.queues.get(tvKey) ?? []
   const added = ids.filter((id) => !queue.includes(id))

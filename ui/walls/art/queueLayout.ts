@@ -7,7 +7,7 @@ const QUEUE_ROW_PORTRAIT_PX = 58
 const QUEUE_GAP_PX = 10
 const QUEUE_THUMB_GAP_PX = 6
 /** The space above a TV for its name. */
-const PILL_SPACE_PX = 28
+const NAME_SPACE_PX = 28
 /** The distance from the edge of a TV's screen to thumbnails that are drawn inside that screen. */
 const INSET_PX = 8
 
@@ -21,9 +21,7 @@ export interface QueueLayout {
   hasLabel: boolean
 }
 
-/**
- * The place and size of the thumbnails that show which pictures a TV will get.
- */
+/** The place and size of the thumbnails that show which pictures a TV will get. */
 export function queueLayout(
   panel: WallPanel,
   panels: readonly WallPanel[],
@@ -65,7 +63,7 @@ export function queueLayout(
     return (
       box.left < own.right &&
       box.right > own.left &&
-      box.top - PILL_SPACE_PX < top + below.height &&
+      box.top - NAME_SPACE_PX < top + below.height &&
       box.bottom > top
     )
   })

@@ -25,7 +25,7 @@ const none: SendStatuses = {}
 
 /**
  * Returns `send`, which sends the art to the wall's TVs, and `statuses`, the progress on each TV. `statuses` also shows
- * sends that an automation has started.
+ * sends that an automation has started. If all TVs got their art, `send` removes it from the tray.
  */
 export function useWallSend(wall: Wall, { art, clearAfterSend, whileSending }: OpenWallTray, nameOf: NameOf) {
   const [statuses, setStatuses] = useState(none)

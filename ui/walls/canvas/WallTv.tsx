@@ -25,7 +25,7 @@ interface WallTvProps extends ComponentProps<'button'> {
   badge?: ReactNode
   /** Where the TV's name is drawn. With "none", it is only shown while the pointer or the focus is on the TV. */
   labelSide: LabelSide
-  withoutPill?: boolean
+  withoutLabel?: boolean
   withSize?: boolean
   /** The tooltip that tells what the user can do with the TV. */
   hint?: string
@@ -44,7 +44,7 @@ export function WallTv({
   preview,
   badge,
   labelSide,
-  withoutPill,
+  withoutLabel,
   withSize,
   hint,
   children,
@@ -72,7 +72,7 @@ export function WallTv({
               </span>
             ))}
         </button>
-        {!withoutPill && (
+        {!withoutLabel && (
           <div className={styles.label} data-side={labelSide}>
             <TvLabel
               name={name}

@@ -6,7 +6,8 @@ import { useStore, useStoreActions, useStoreState } from '../../appStore'
 
 /**
  * A stored wall, combined with changes that the user is still typing or dragging. If the stored wall changes in the
- * meantime, these unsaved changes are kept. TVs that are too close to each other are moved apart and saved at once.
+ * meantime, these unsaved changes are kept. `change` saves at once. TVs that are too close to each other are moved
+ * apart, which is saved at once, too.
  */
 export function useEditableWall(wallId: string) {
   const store = useStore()

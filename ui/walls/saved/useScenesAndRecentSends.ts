@@ -4,7 +4,10 @@ import { hostBridge } from '../../bridge'
 
 type History = readonly SceneOrRecentSend[] | null
 
-/** A wall's scenes, followed by its recent sends. Null until they are known. Updated when they change elsewhere. */
+/**
+ * A wall's scenes, followed by its recent sends. Null until they are known, and empty if they can't be read. Updated
+ * when they change elsewhere.
+ */
 export function useScenesAndRecentSends(wallId: string | undefined) {
   const [history, setHistory] = useState<History>(null)
   const latest = useRef(0)

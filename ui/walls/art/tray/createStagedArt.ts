@@ -7,8 +7,8 @@ import { withoutEditableRecipe } from '../../../send/framing/pictureRecipes'
 import type { StagedArt } from '../wallArt'
 
 /**
- * Copies an artwork into a temporary file from which it can be sent. Returns null if the artwork can't be loaded or
- * read.
+ * Copies an artwork into a temporary file from which it can be sent. The caller must delete this file with
+ * `deleteStagedFiles`. Returns null if the artwork can't be loaded or read.
  */
 export async function createStagedArt(artwork: Artwork): Promise<StagedArt | null> {
   let path: string | null = null

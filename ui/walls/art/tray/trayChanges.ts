@@ -11,6 +11,7 @@ import {
 
 // Changes of the tray: the pictures that the user has chosen for the next send to the wall.
 
+/** Selects pictures as file managers do. Clicking the only selected picture deselects it. */
 export function selectInTray(art: WallArt, id: string, keys: { range: boolean; add: boolean }): WallArt {
   const ids = art.staged.map((piece) => piece.id)
   const from = art.anchor === null ? -1 : ids.indexOf(art.anchor)
@@ -43,6 +44,7 @@ export function addToTrayOrReplaceUnframedPicture(art: WallArt, added: readonly 
   return isOnlyTried ? { ...noArt, staged: added } : { ...art, staged: [...art.staged, ...added] }
 }
 
+/** Also removes the picture from the queues of all TVs. */
 export function removeFromTray(art: WallArt, id: string): WallArt {
   if (pictureForAllTvs(art)) return noArt
   const without = [...art.queues.keys()].reduce((art, tvKey) => removeFromQueue(art, tvKey, id), art)

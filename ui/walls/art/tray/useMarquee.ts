@@ -22,7 +22,10 @@ interface Frame {
   height: number
 }
 
-/** Lets the user select pictures by drawing a rectangle over the tray. */
+/**
+ * Lets the user select pictures by drawing a rectangle over the tray. Each picture's element needs the picture's id as
+ * `data-staged`.
+ */
 export function useMarquee(
   tray: RefObject<HTMLElement | null>,
   picked: readonly string[],

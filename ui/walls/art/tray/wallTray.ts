@@ -72,7 +72,10 @@ class WallTray {
   readonly whileSending = <T>(send: () => Promise<T>): Promise<T> => this.files.whileSending(send)
 }
 
-/** The art for the next send to this wall. It stays in the wall's tray when the user opens another screen. */
+/**
+ * The art for the next send to this wall. It stays in the wall's tray when the user opens another screen. Art for TVs
+ * that aren't in `panels` is removed.
+ */
 export function useWallTray({ id, panels }: Wall) {
   const store = useStore()
   const trays = traysOf(store)
