@@ -15,9 +15,13 @@ afterEach(() => {
 const Offer = () => (useAiArtAvailable() ? 'offered' : 'not offered')
 const refusal = new RequestFailure('Not found', 'GET', '/', 404)
 const offline = new RequestFailure('Offline', 'GET', '/')
+const serverError = new RequestFailure('Bad gateway', 'GET', '/', 502)
 
-test('a window that opened without a network asks the server again once it is online', async () => {
-  const ask = vi.spyOn(aiArtApi, 'getOptions').mockRejectedValueOnce(offline)
+test.each([
+  ['without a network', offline],
+  ['while the server was restarting', serverError],
+])('a window that opened %s asks the server again', async (_, failure) => {
+  const ask = vi.spyOn(aiArtApi, 'getOptions').mockRejectedValueOnce(failure)
   openTestWindow(<Offer />)
   await act(async () => {})
   expect(screen.getByText('not offered')).toBeTruthy()

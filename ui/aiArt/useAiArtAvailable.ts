@@ -8,10 +8,14 @@ import { aiArtApi } from './aiArtApi'
 
 const storageKey = 'aiArtAvailable'
 
+/** True if the server can't be reached or has failed, so that it is unknown whether it offers AI art. */
+const isServerDown = (error: unknown) =>
+  error instanceof RequestFailure && (error.status === null || error.status >= 500)
+
 /**
  * Whether the account server offers AI art. Always false in builds for an app store. Until the server answers, its last
  * answer stays valid, also after a restart, so that the sidebar doesn't move while it loads. If the server can't be
- * reached, the hook repeats the question until an answer comes.
+ * reached or fails, the hook repeats the question until an answer comes.
  */
 export function useAiArtAvailable(): boolean {
   const isSignedIn = useStoreState((state) => state.auth.isAuthenticated)
@@ -33,7 +37,7 @@ export function useAiArtAvailable(): boolean {
         if (!signal.aborted) storeAnswer(true)
       } catch (error) {
         if (signal.aborted) return
-        if (error instanceof RequestFailure && error.status === null) {
+        if (isServerDown(error)) {
           signal.addEventListener(
             'abort',
             retryWhenOnlineOrAfterDelay(() => void ask()),
