@@ -27,7 +27,10 @@ export function withFieldsAsStrings<T extends object>(record: T, names: readonly
   return copy
 }
 
-/** Returns the first value that isn't null or undefined, as a whole number. TVs send the number 5 as 5 or "5". */
+/**
+ * Returns the first value that isn't null or undefined, as a whole number. TVs send the number 5 as 5 or "5". NaN if
+ * this value isn't a number, even if a later one is.
+ */
 export function parseIntOfFirstPresent(...values: unknown[]): number {
   return Number.parseInt(String(values.find((value) => value != null)), 10)
 }

@@ -22,6 +22,10 @@ export function findListInAnswer<Item>(body: unknown, keys: readonly string[]): 
   return (places.find(Array.isArray) as Item[] | undefined) ?? null
 }
 
+/**
+ * Like `findListInAnswer`, but returns an empty list if there is none, for example because the answer isn't JSON. For
+ * web pages of other servers, `apiClient` and `AccountClient` throw an error earlier.
+ */
 export const findListInAnswerOrEmpty = <Item>(body: unknown, keys: readonly string[]): Item[] =>
   findListInAnswer<Item>(body, keys) ?? []
 

@@ -15,7 +15,10 @@ interface TestWindow {
   prepare?(store: ReturnType<typeof createAppStore>): void
 }
 
-/** Renders a part of the window with its own store, router and fake host. */
+/**
+ * Renders a part of the window with its own store, router and fake host. Deletes the unfinished work that earlier
+ * windows have stored.
+ */
 export function openTestWindow(part: ReactNode, { bridge, at = '/', prepare }: TestWindow = {}) {
   deleteStoredHistoryAndWork()
   const fake = createFakeBridge(bridge)

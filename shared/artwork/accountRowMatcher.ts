@@ -36,7 +36,7 @@ export class AccountRowMatcher<Row extends Artwork> {
     })
   }
 
-  /** Returns all rows that show the file's picture, in the order of the collection. */
+  /** Returns all rows that show the file's picture with the same crop and mat, in the order of the collection. */
   findAll(file: LibraryFile): Row[] {
     return this.indexesOf(file).map((index) => this.rows[index] as Row)
   }

@@ -68,7 +68,10 @@ export const urlLargeEnoughForTv = ({ urls }: Pick<Artwork, 'urls'>): string | n
 export const tileUrlOf = ({ urls, localPath }: Pick<Artwork, 'urls' | 'localPath'>): string | null =>
   first(urls?.thumb, urls?.small, localFileUrl(localPath), urls?.regular)
 
-/** The address of the picture for a large preview. If no larger size is known, this is a thumbnail. */
+/**
+ * The address of the picture for a large preview. If no larger size is known, this is a thumbnail. Null for a picture
+ * that has only a `localPath`.
+ */
 export const largePreviewUrlOf = ({ urls }: Pick<Artwork, 'urls'>): string | null =>
   first(urls?.regular, urls?.full, urls?.thumb)
 
@@ -82,6 +85,7 @@ export const shownTitleOrUsernameOf = ({ metadata, title, username }: Artwork): 
 export const titleOrUsernameToStore = ({ metadata, title, username }: Artwork): string | null =>
   first(title, metadata?.title, username)
 
+/** Null for a picture whose artist is only in its field `username`. */
 export const artistOf = ({ metadata, user }: Artwork): string | null =>
   trimmedOrNull(first<unknown>(metadata?.artist_name, user?.name))
 

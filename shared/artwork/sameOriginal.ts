@@ -12,7 +12,7 @@ export const areFromDifferentCatalogues = (left: WithSource, right: WithSource):
 
 /**
  * Whether both have the same id, and aren't from two different catalogues. They are then the same picture, even if they
- * are framed differently. If one of the sources is unknown, only the ids count.
+ * are framed differently. If one of the sources is unknown, only the ids count. False if both originals are null.
  */
 export const isSameOriginal = (
   left: Original | null | undefined,

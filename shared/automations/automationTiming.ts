@@ -67,7 +67,10 @@ export function intervalLabel(minutes: string | undefined): string {
   return count > 0 && count !== 60 ? `Every ${count} min` : 'Every hour'
 }
 
-/** The short names of weekdays, like "Mon, Wed". `weekday` only counts if `weekdays` is missing or empty. */
+/**
+ * The short names of weekdays, like "Mon, Wed". `weekday` only counts if `weekdays` is missing or empty. If both are
+ * missing, the day is Monday.
+ */
 export function weekdaysLabel({ weekday, weekdays }: { weekday?: string; weekdays?: string[] }): string {
   const days = weekdays?.length ? weekdays : [weekday || '1']
   const labels = days.flatMap(

@@ -57,8 +57,8 @@ const signIn: Rewording = {
 }
 
 /**
- * Returns an error with a message for the user if the request belongs to an automation or starts a sign-in. For all
- * other requests, returns the same error.
+ * If the request belongs to an automation or starts a sign-in, returns a new error with a message for the user, but
+ * without the error's code. For all other requests, returns the same error.
  */
 export function rewordRequestError(requestName: string, error: unknown): unknown {
   const rewording = requestName.startsWith('scheduler.')

@@ -8,8 +8,7 @@ let lastHeld = 0
 
 /**
  * Web pages can't read the path of a file that was dropped on them. So the page stores the file in the global
- * `heldFiles` under a number, and the host reads the path through the browser.
- * The path is empty if it can't be read.
+ * `heldFiles` under a number, and the host reads the path through the browser. The path is empty if it can't be read.
  */
 export const createGetPathForFile = (connection: HostConnection) => async (file: File) => {
   const held = (lastHeld += 1)

@@ -20,6 +20,7 @@ export interface HostChannel {
 export interface HostConnection {
   ask(name: string, args: unknown[]): Promise<unknown>
   askBlocking(name: string, args: unknown[]): unknown
+  /** Sends a message that gets no answer. Does nothing if the host has stopped. */
   tell(name: string, args: unknown[]): void
   /** Adds a listener, and returns a function that removes it. A function that is added twice is called twice. */
   listen(name: string, listener: Listener): () => void

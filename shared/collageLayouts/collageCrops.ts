@@ -22,9 +22,8 @@ export function clampEachCropValue(cropFractions: Loose<CropPct>): CropPct | nul
 }
 
 /**
- * The largest centred crop with this aspect ratio, for a collage. (`computeCoverCropPct` has that
- * of a single picture. Its rounding is part of stored recipes, so the two can't be one function.)
- * Null if a size or the aspect ratio isn't positive.
+ * The largest centred crop with this aspect ratio, for a collage. Null if a size or the aspect ratio isn't positive.
+ * For single pictures, use `computeCoverCropPct`: stored recipes depend on its slightly different results.
  */
 export function getCoverCropPct(imageSize: Size, aspectRatio: number): CropPct | null {
   const { width, height } = imageSize

@@ -89,7 +89,8 @@ export function getCollageDividers(
 
 /**
  * Moves a divider by `deltaShare`, a fraction of the area that the divider divides, and returns the new settings. Only
- * the slots beside the divider change their size. If the move isn't possible, the settings stay the same.
+ * the slots beside the divider change their size. The divider stops before a slot gets too small, and snaps to the
+ * dividers of other rows or columns. If there is no such divider, the settings stay the same.
  */
 export function moveCollageDivider(
   settings: Loose<CollageSettings>,

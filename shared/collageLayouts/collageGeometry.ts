@@ -161,6 +161,7 @@ export function getCollagePreviewLayout(
   }
 }
 
+/** Returns 1 if the template has no slot with this index. */
 export function getCollageCellAspectRatio(
   cellIndex: number,
   orientationMode: OrientationMode = 'landscape',

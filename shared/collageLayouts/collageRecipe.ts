@@ -80,6 +80,7 @@ function normalizeImageSize(size: Loose<Size>): Size | null {
   return width > 0 && height > 0 ? { width, height } : null
 }
 
+/** Returns the recipe of a collage. Photos for which the template has no slot are left out. */
 export function buildCollageRecipe({
   orientationMode = 'landscape',
   collageSettings = {},
@@ -118,6 +119,7 @@ export function isCollageRecipe(recipe: unknown): recipe is CollageRecipe {
   return kind === 'collage' && Array.isArray(cells)
 }
 
+/** Returns null if the photo exists only on this computer. */
 export const getCollageCellSourceUrl = (cell: Pick<CollageRecipeCell, 'image'> | null | undefined) =>
   findOnlinePhotoUrl(cell?.image)
 
@@ -185,7 +187,7 @@ export function buildCollageVariantKey(recipe: unknown): string | null {
 
 /**
  * Converts a recipe back to the state of the collage editor. If a photo is in several slots, these slots share one
- * record.
+ * record. The crops and the mat aren't adapted to `orientationMode`.
  */
 export function collageRecipeToEditorState(
   recipe: unknown,

@@ -53,8 +53,9 @@ export function normalizeCropPct(cropFractions: Loose<CropPct>): CropPct | null 
 }
 
 /**
- * Returns the largest centred crop with the target's aspect ratio, as fractions from 0 to 1. Recipes of pictures that
- * Orvella frames automatically contain this crop, so every computer must get the same result.
+ * Returns the largest centred crop with the target's aspect ratio, as fractions from 0 to 1. A picture with almost this
+ * aspect ratio isn't cropped. Recipes of pictures that Orvella frames automatically contain this crop, so every
+ * computer must get the same result.
  */
 export function computeCoverCropPct(
   sourceWidth: number,

@@ -157,7 +157,8 @@ export const createDefaultMatSettings = (orientationMode: OrientationMode = 'lan
 
 /**
  * Returns the mat with which a newly opened picture starts. This is the user's default preset, if there is one.
- * Otherwise, the mat is disabled, and has the settings that were used last, if any.
+ * Otherwise, the mat is disabled, and has the settings that were used last, if any. Stored borders aren't adapted to
+ * `orientationMode`: call `adaptLinkedMatToOrientation` for this.
  */
 export function resolveInitialMatSettings(
   preferences: Partial<MatPreferences> | null = {},

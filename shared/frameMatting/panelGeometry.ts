@@ -38,7 +38,10 @@ export function getAreaInsideBorders({ width, height }: Size, mat: MatBorders): 
   return { left, top, width: width - left - right, height: height - top - bottom }
 }
 
-/** The largest rectangle with the source's aspect ratio, centred in the container. */
+/**
+ * The largest rectangle with the source's aspect ratio, centred in the container. If the source's size is 0, this is
+ * the whole container.
+ */
 export function getContainedRect(
   sourceWidth: number,
   sourceHeight: number,

@@ -6,8 +6,8 @@ import { MIN_GAP_CM, panelRect, roundToMillimetre, type WallRect } from './wallG
 /**
  * Gives one TV of a wall another size or orientation. Its middle stays where it is. All TVs on one side of it move
  * together, so that the smallest distance to them stays the same. This keeps TVs aligned, and they return to their
- * places when the TV gets its former size again. With `moveNeighboursOnlyIfOverlapping`, the
- * other TVs only move if they would overlap.
+ * places when the TV gets its former size again. With `moveNeighboursOnlyIfOverlapping`, the other TVs only move if
+ * they would overlap.
  */
 export function resizePanel(
   panels: readonly WallPanel[],

@@ -6,8 +6,8 @@ import { saveImageToDownloads } from '../collections/saveImageToDownloads'
 import { deleteTempPictureOnceHidden } from '../send/sending/deleteTempPictureOnceHidden'
 
 /**
- * Saves the painting unchanged in the library, and tells the user. `deliver` isn't used for this, because it makes
- * files for TVs.
+ * Saves the painting unchanged in the library, and tells the user whether this has worked. `deliver` isn't used for
+ * this, because it makes files for TVs.
  */
 export async function downloadPainting(painting: Artwork): Promise<void> {
   const id = toast.loading('Saving painting...')

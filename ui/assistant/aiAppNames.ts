@@ -19,8 +19,8 @@ const apps: [pattern: RegExp, app: AiApp][] = [
 ]
 
 /**
- * The name of an AI app for the start of a sentence. An unknown app is called "An AI agent". `clientName` is the name
- * that the app sends.
+ * The name of an AI app for the start of a sentence. An unknown app is called "An AI agent", and Codex is called
+ * "ChatGPT" in builds for an app store. `clientName` is the name that the app sends.
  */
 export function aiAppNameAtSentenceStart(
   clientName: string | null | undefined,

@@ -1,5 +1,5 @@
 import { filterPickableCollections } from '../collections/pickableCollections'
-import type { UserCollection } from '../collections/userCollection'
+import { collectionsById, type UserCollection } from '../collections/userCollection'
 import type { WindowTv } from '../window/savedTvs'
 import { appStore } from '../appStore'
 import { untilStoreSays } from '../store/untilStoreSays'
@@ -42,7 +42,8 @@ export async function loadLatestCollections(idsToRefresh?: string[]): Promise<Us
 
 /** Returns the user's collection with this id. If there is none, throws an error that the AI app can read. */
 export async function findCollectionForAssistant(id: unknown): Promise<UserCollection> {
-  const collection = (await loadLatestCollections([String(id)])).find((one) => one.id === id)
+  const collectionId = String(id)
+  const collection = collectionsById(await loadLatestCollections([collectionId])).get(collectionId)
   if (collection) return collection
   throw new Error('No collection with that id. Use list_my_collections to see your collections.')
 }

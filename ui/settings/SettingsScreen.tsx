@@ -7,8 +7,8 @@ import { Card } from '../parts/Card'
 import { Screen } from '../parts/Screen'
 import { AboutSettings } from './AboutSettings'
 import { PictureSettings } from './PictureSettings'
-import { readStartupPreferences, StartupSettings } from './StartupSettings'
-import { readCacheSize, StorageSettings } from './StorageSettings'
+import { readStartupPreferencesOrDefaults, StartupSettings } from './StartupSettings'
+import { readCacheSizeOrZero, StorageSettings } from './StorageSettings'
 import { SupportSettings } from './SupportSettings'
 import { TvConnectionSettings } from './TvConnectionSettings'
 import { UpdateSettings } from './UpdateSettings'
@@ -27,7 +27,7 @@ export function SettingsScreen() {
   useEffect(() => {
     let isCurrent = true
     const readAssistant = () => hostBridge.assistant.getStatus().catch(() => null)
-    void Promise.all([readAssistant(), readStartupPreferences(), readCacheSize()]).then(
+    void Promise.all([readAssistant(), readStartupPreferencesOrDefaults(), readCacheSizeOrZero()]).then(
       ([assistant, startup, cacheSize]) => isCurrent && setAnswers({ assistant, startup, cacheSize }),
     )
     return () => {

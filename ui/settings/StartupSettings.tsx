@@ -11,7 +11,7 @@ const normalized = (answer: Partial<StartupPreferences>): StartupPreferences => 
   startHidden: answer.startHidden !== false,
 })
 
-export async function readStartupPreferences(): Promise<StartupPreferences> {
+export async function readStartupPreferencesOrDefaults(): Promise<StartupPreferences> {
   try {
     return normalized(await hostBridge.startup.getSettings())
   } catch (error) {
@@ -33,7 +33,7 @@ export function StartupSettings({ initial }: { initial: StartupPreferences }) {
     } catch (error) {
       console.error('Failed to update startup preference:', error)
       toast.error('Failed to update startup preference')
-      setStartup(await readStartupPreferences())
+      setStartup(await readStartupPreferencesOrDefaults())
     }
     setSaving(null)
   }

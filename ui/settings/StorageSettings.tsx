@@ -10,7 +10,7 @@ import { fixableReasonOr } from '../window/toUserMessage'
 import { formatCacheSize } from './formatCacheSize'
 import { PictureSettings } from './PictureSettings'
 
-export async function readCacheSize(): Promise<number> {
+export async function readCacheSizeOrZero(): Promise<number> {
   try {
     return (await hostBridge.tvArt.getThumbnailCacheStats()).sizeBytes
   } catch (error) {
@@ -110,7 +110,7 @@ function ThumbnailCache({ initialSize }: { initialSize: number }) {
     setClearing(true)
     try {
       await hostBridge.tvArt.clearThumbnailCache()
-      setSize(await readCacheSize())
+      setSize(await readCacheSizeOrZero())
       toast.success('Thumbnail cache cleared')
     } catch (error) {
       console.error('Failed to clear cache:', error)

@@ -33,6 +33,7 @@ export interface Auth {
   setResolvedSession: Action<Auth, unknown>
   clearError: Action<Auth>
 
+  /** Creates an account and signs the user in. `user` is null if the email address must be confirmed first. */
   signup: Operation<{ email: string; password: string; displayName?: string }, SessionResponse>
   login: Operation<{ email: string; password: string }, SessionResponse>
   /** Completes a sign-in with Google or Apple. */

@@ -8,7 +8,10 @@ import { showUpdateMessage } from './showUpdateMessage'
 
 const failed = 'Failed to check for updates'
 
-/** Checks for updates at the user's request, and tells the user the result, even if there is no update. */
+/**
+ * Checks for updates at the user's request, and tells the user the result, even if there is no update. If there is one,
+ * asks whether to download or install it.
+ */
 export async function checkForUpdates(): Promise<void> {
   try {
     const answer = await hostBridge.updater.check()
@@ -35,7 +38,6 @@ async function waitForRunningCheck(): Promise<void> {
   if (status === 'idle') await showUpToDateMessage()
 }
 
-/** Tells the user the result of a check. If there is an update, asks whether to download or install it. */
 async function showUpdateOutcome({ status, info, error, progress }: UpdaterState): Promise<void> {
   if (status === 'idle') await showUpToDateMessage()
   else if (status === 'available') await downloadUpdateIfConfirmed(info)

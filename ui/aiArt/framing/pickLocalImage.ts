@@ -13,7 +13,7 @@ export interface LocalPhoto {
 
 /**
  * Lets the user choose a photo or, if `path` is given, opens that photo. Null if the user chose none, or if the photo
- * can't be opened.
+ * can't be opened. In the second case, the user gets a message.
  */
 export async function pickLocalImage(path?: string | null): Promise<LocalPhoto | null> {
   try {

@@ -51,8 +51,9 @@ export function connectStudio(studio: OpenStudio): () => void {
 }
 
 /**
- * Orders a painting and waits for it. The open "Create with AI" screen shows the result. If none is open, the user gets
- * a message. `previewUrl` is the picture to show in the meantime.
+ * Orders a painting and waits for it. The open "Create with AI" screen shows the result or the error. If none is open,
+ * the user gets a message, and a painting that the server hasn't stored is saved in the library. `previewUrl` is the
+ * picture to show in the meantime.
  */
 export async function requestPainting(order: AiRecap, previewUrl: string | null): Promise<void> {
   const { mode, picture, words, style, orientation } = order

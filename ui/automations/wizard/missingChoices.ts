@@ -14,8 +14,9 @@ import { findStepTypeEntry, type StepContext } from '../stepTypes'
 import { tvKeyOf } from '../../../shared/tvKeys'
 
 /**
- * Says what the user still has to choose on the wizard's page "Action". Null if nothing is missing. The check may read
- * thousands of pictures, so don't repeat it at each key press.
+ * Says what the user still has to choose on the wizard's page "Action". Null if nothing is missing. Only for the
+ * active step, also checks whether its pictures can be sent. This may read thousands of pictures, so don't repeat it at
+ * each key press.
  */
 export function whyActionIsIncomplete(
   steps: readonly StepFormState[],
@@ -31,6 +32,7 @@ export function whyActionIsIncomplete(
   return isEmpty ? 'Choose collections that have saved artwork' : null
 }
 
+/** The primary TV counts as no choice, because the wizard doesn't offer it. */
 export function whyTargetIsIncomplete(
   form: AutomationFormState,
   walls: readonly Wall[],
