@@ -27,6 +27,10 @@ export function Select<T extends string>({ value, options, onChange, disabled, l
           const chosen = options.find((option) => option.value === event.target.value)
           if (chosen) onChange(chosen.value)
         }}
+        onKeyDown={(event) => {
+          // In the open list, Escape only closes the list, not the dialog around it.
+          if (event.key === 'Escape' && event.target !== event.currentTarget) event.stopPropagation()
+        }}
       >
         {options.map((option) => (
           <option key={option.value} value={option.value}>

@@ -8,6 +8,7 @@ import { ConfirmModal } from './ConfirmModal'
 import { Dialog } from './Dialog'
 import { HeaderActionMenu } from './HeaderActionMenu'
 import { useTakeFocusOfReplacedElement } from './hooks/useTakeFocusOfReplacedElement'
+import { Select } from './Select'
 
 afterEach(cleanup)
 
@@ -48,6 +49,19 @@ test('a dialog takes the focus, keeps it when Tab is pressed, and returns it whe
   expect(document.activeElement).toBe(screen.getByText('Remove…'))
   expect(screen.getByText('Delete "Trips"?')).toBeTruthy()
   await waitForElementToBeRemoved(() => screen.queryByRole('dialog'))
+})
+
+test('Escape in an open list of options does not close the dialog around it', () => {
+  const close = vi.fn()
+  render(
+    <Dialog isOpen title="Which collection?" onClose={close}>
+      <Select value="sea" options={[{ value: 'sea', label: 'Sea' }]} onChange={() => {}} />
+    </Dialog>,
+  )
+  fireEvent.keyDown(screen.getByRole('option'), { key: 'Escape' })
+  expect(close).not.toHaveBeenCalled()
+  fireEvent.keyDown(screen.getByRole('combobox'), { key: 'Escape' })
+  expect(close).toHaveBeenCalled()
 })
 
 test.each([
