@@ -119,8 +119,8 @@ class UserCollectionsApi {
   }
 
   /**
-   * Whether a collection still has exactly the rows with these ids, which must be in the account's order. Reads only the
-   * first page: a new row appears there, and a removed row changes the total.
+   * Whether a collection still has exactly the rows with these ids, which must be in the account's order. Reads only
+   * the first page: a new row appears there, and a removed row changes the total.
    */
   hasOnlyRows(id: string, rowIds: readonly string[]): Promise<boolean> {
     return withErrorLoggedAndRethrown('Error checking collection images:', async () => {

@@ -2,8 +2,8 @@ import type { Artwork } from '../../../shared/artwork'
 import { isPlainRemoteCopy, toRemoteReferenceIfPlainCopy } from '../records/accountImageRecords'
 
 /**
- * Makes the record that a collection stores for a picture. For an unchanged copy of a picture from a catalogue, this is
- * the catalogue's record.
+ * Prepares a picture for `addImageThunk`: keeps only what a collection stores, and replaces a row's id by that of the
+ * picture. For an unchanged copy of a picture from a catalogue, returns the catalogue's record.
  */
 export function toCollectionImageData(item: Artwork): Artwork {
   if (isPlainRemoteCopy(item)) return catalogueReference(item)

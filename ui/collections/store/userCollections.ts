@@ -139,8 +139,8 @@ export interface UserCollections extends UserCollectionsState {
   >
   applyCollectionToTv: Operation<CollectionSyncRequest & SyncTarget, TvSyncStatus | CancelledSync>
   /**
-   * The running sync, and all that were interrupted or have failed, also those of other users of this computer. Empty if
-   * they can't be read.
+   * The running sync, and all that were interrupted or have failed, also those of other users of this computer. Empty
+   * if they can't be read.
    */
   getActiveTvSyncs: Operation<void, ActiveTvSync[]>
   cancelCollectionTvSync: Operation<SyncTarget, { ok: true; running: boolean }>

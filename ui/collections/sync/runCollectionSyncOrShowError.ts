@@ -24,8 +24,8 @@ function isConfirmationOld(status: TvSyncStatus | null): boolean {
 
 /**
  * Sends a collection to a TV, and resolves when the sync has ended. The sidebar shows the progress and the result. If
- * the sync can't start or stops with an error, tells the user why. Before an old sync is continued, the user may have to
- * confirm again what it removes from the TV.
+ * the sync can't start or stops with an error, tells the user why. Before an old sync is continued, the user may have
+ * to confirm again what it removes from the TV.
  */
 export async function runCollectionSyncOrShowError(
   request: SyncStart,

@@ -20,8 +20,8 @@ const storedForm = {
 
 /**
  * The form of the scene editor: the scene's name, its emoji and colour, and the art for each TV. It begins with the
- * edited scene, and ignores later updates of this scene, which would overwrite what the user has changed. The form stays
- * in the window's history until `finish` is called.
+ * edited scene, and ignores later updates of this scene, which would overwrite what the user has changed. The form
+ * stays in the window's history until `finish` is called.
  */
 export function useSceneForm(edited: Scene | undefined) {
   const [form, setForm, finish] = useStateKeptInHistory('scene', () => formOf(edited), storedForm)

@@ -4,8 +4,8 @@ import { hostBridge } from '../../bridge'
 import { hostErrorText } from '../../window/hostErrorText'
 
 /**
- * Saves what the wall shows now as a scene, and tells the user the result. If the wall already has a scene with the same
- * pieces, only renames it. Returns null if saving has failed.
+ * Saves what the wall shows now as a scene, and tells the user the result. If the wall already has a scene with the
+ * same pieces, only renames it. Returns null if saving has failed.
  */
 export async function saveWallAsScene(wallId: string, name: string): Promise<Scene | null> {
   try {
