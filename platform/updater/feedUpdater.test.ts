@@ -2,7 +2,7 @@ import { execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { beforeAll, expect, onTestFinished, test as testAnywhere } from 'vitest'
 import { eventually } from '../../script/eventually'
@@ -244,12 +244,31 @@ test.each([
     'is still the old version if the new one is missing, and learns that the update has failed',
     { restarts: true, isThere: false, version: '1.0.80', started: '1.0.80 --failed' },
   ],
+  [
+    'is the new version, and still has the photos that the user keeps in its folder',
+    { restarts: true, isThere: true, version: '1.0.100', started: '1.0.100', photo: 'Collections/1.jpg' },
+  ],
+  [
+    'still has these photos if the new version is missing',
+    {
+      restarts: true,
+      isThere: false,
+      version: '1.0.80',
+      started: '1.0.80 --failed',
+      photo: 'Collections/1.jpg',
+    },
+  ],
 ])(
   'after the application has quit, it %s',
   async (_what, { restarts, isThere, version, started, ...more }) => {
     const parent = newFolder()
     const [folder, updateFolder] = [join(parent, 'Orvella'), join(parent, 'Orvella.update')]
     makeCopy(folder, '1.0.80')
+    const photo = 'photo' in more ? join(folder, more.photo) : null
+    if (photo) {
+      mkdirSync(dirname(photo))
+      writeFileSync(photo, 'a photo')
+    }
     mkdirSync(updateFolder)
     if (isThere) makeCopy(join(updateFolder, 'new'), '1.0.100')
     const order = { folder, updateFolder, restarts, command: ['node', 'app.mjs'], failedFlag: '--failed' }
@@ -267,6 +286,7 @@ test.each([
     swap.stdin.end('written' in more ? more.written : '')
     await ended
     expect(readFileSync(join(folder, 'app.mjs'), 'utf8')).toContain(version)
+    if (photo) expect(readFileSync(photo, 'utf8')).toBe('a photo')
     expect(existsSync(updateFolder)).toBe(false)
     if (started) await eventually(() => expect(readFileSync(join(parent, 'started'), 'utf8')).toBe(started))
     else expect(existsSync(join(parent, 'started'))).toBe(false)

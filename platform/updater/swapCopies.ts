@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, renameSync, rmSync } from 'node:fs'
+import { existsSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { moveContents } from './moveContents'
@@ -43,7 +43,11 @@ await once(process.stdin, 'close')
 rmSync(join(updateFolder, 'ready'), { force: true })
 
 let isInstalled = false
+// The names of the application's own files and folders. Everything else in `folder` stays there, because users may keep
+// their photos in it.
+let ownNames: readonly string[] = []
 try {
+  ownNames = readdirSync(newCopy)
   await moveWithRetries(folder, oldCopy)
   await moveWithRetries(newCopy, folder)
   isInstalled = true
@@ -58,19 +62,23 @@ try {
     const args = [join(folder, script), ...(isInstalled ? [] : [failedFlag])]
     spawn(join(folder, program), args, { detached: true, stdio: 'ignore' }).unref()
   }
-  // Keeps `updateFolder` if `folder` is missing, because it then contains the only copies that are left.
-  if (existsSync(folder)) removeQuietly(updateFolder)
+  // Keeps `updateFolder` if `folder` has no application, because it then contains the only copies that are left.
+  if (existsSync(join(folder, command[1]))) removeQuietly(updateFolder)
 }
 
 /**
  * Renames a folder. Tries again for ten seconds, because an ending process or a virus scanner may still use its files.
  * After three seconds, it moves the folder's contents instead, because Windows doesn't rename a folder while a program
- * in it is running.
+ * in it is running. Does so at once if one of the folders has files that aren't the application's.
  */
 async function moveWithRetries(from: string, to: string): Promise<void> {
+  const isOwn = (name: string) => ownNames.includes(name)
+  const hasOnlyOwn = [from, to].every((path) => !existsSync(path) || readdirSync(path).every(isOwn))
   for (let tries = 1; ; tries++) {
     try {
-      return tries < TRIES_AS_A_WHOLE ? renameSync(from, to) : moveContents(from, to)
+      return hasOnlyOwn && tries < TRIES_AS_A_WHOLE
+        ? renameSync(from, to)
+        : moveContents(from, to, renameSync, isOwn)
     } catch (error) {
       const isGone = (error as NodeJS.ErrnoException).code === 'ENOENT'
       if (isGone || tries === TRIES) throw error
