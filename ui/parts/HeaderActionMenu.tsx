@@ -17,7 +17,10 @@ interface HeaderActionMenuProps {
   className?: string
 }
 
-/** A button that opens a menu with the actions of a screen. Renders nothing if no action is visible. */
+/**
+ * A button that opens a menu with the actions of a screen. Renders nothing if no action is visible. If an action
+ * throws, the user sees an error message.
+ */
 export function HeaderActionMenu({
   triggerMode = 'icon',
   count = 0,

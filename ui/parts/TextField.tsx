@@ -61,13 +61,10 @@ export function TextField({
         {icon}
         {lines ? (
           <textarea
+            {...(rest as ComponentProps<'textarea'>)}
             {...shared}
             ref={ref as Ref<HTMLTextAreaElement>}
             rows={lines}
-            placeholder={rest.placeholder}
-            maxLength={rest.maxLength}
-            disabled={rest.disabled}
-            onKeyDown={rest.onKeyDown}
             onChange={(event) => onChange(event.target.value)}
           />
         ) : (

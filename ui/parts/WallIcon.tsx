@@ -13,7 +13,7 @@ interface WallIconProps {
 
 const nothing: readonly WallPanel[] = []
 
-/** Draws the outlines of a wall's TVs, arranged as on the wall. */
+/** Draws the outlines of a wall's TVs, arranged as on the wall. Without panels, draws a general icon. */
 export function WallIcon({ panels = nothing, className, style, squeeze = true }: WallIconProps) {
   const { width, screens } = useMemo(() => wallIconOutlines(panels, squeeze), [panels, squeeze])
   if (panels.length === 0) return <LayoutGrid aria-hidden className={className} style={style} />

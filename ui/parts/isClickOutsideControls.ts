@@ -5,4 +5,6 @@ import type { MouseEvent } from 'react'
  * either: React reports them to the element, although the menus are elsewhere in the page.
  */
 export const isClickOutsideControls = ({ target, currentTarget }: MouseEvent): boolean =>
-  target instanceof Element && currentTarget.contains(target) && !target.closest('a, button, input')
+  target instanceof Element &&
+  currentTarget.contains(target) &&
+  !target.closest('a, button, input, label, select, textarea')

@@ -8,7 +8,10 @@ import { useCheckOrClearSaveFolder } from './useCheckOrClearSaveFolder'
 
 const Onboarding = lazyScreen(() => import('../onboarding/Onboarding'), 'Onboarding')
 
-/** Shows the main layout if the setup is complete, and onboarding otherwise. */
+/**
+ * Shows the main layout if the setup is complete, and onboarding otherwise. If the save folder or the orientation is
+ * missing, onboarding starts again.
+ */
 export function AppGate() {
   const isOnboarded = useStoreState((state) => state.onboarding.completed)
   const orientation = useStoreState((state) => state.orientationMode.value)

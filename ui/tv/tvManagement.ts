@@ -16,12 +16,15 @@ export interface TvManagement {
    * empty list before that doesn't mean that there are no TVs.
    */
   isLoaded: boolean
+  // These three actions change only the window's list. To save a change, use the operations below.
   setSelectedTVs: Action<TvManagement, WindowTv[]>
   addSelectedTV: Action<TvManagement, WindowTv>
   removeSelectedTV: Action<TvManagement, WindowTv>
+  /** Reads the saved TVs from the host, and which one is the primary TV. */
   loadSelectedTVs: Operation
-  /** Saves a new TV or a changed one. */
+  /** Saves a new TV or a changed one. If this fails, the user sees a message, and the promise still resolves. */
   saveSelectedTV: Operation<WindowTv>
+  /** Like `saveSelectedTV`, but removes a TV. If it is the primary TV, there is none afterwards. */
   removeSelectedTVFromStorage: Operation<WindowTv>
 }
 

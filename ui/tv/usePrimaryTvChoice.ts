@@ -13,13 +13,13 @@ export function usePrimaryTvChoice() {
   const setPrimaryKey = useStoreActions((actions) => actions.primaryTvKey.set)
   const [savingKey, setSavingKey] = useState<TvKey | null>(null)
 
-  const savePrimary = async (tvKey: TvKey | null, failure = 'Failed to persist primary TV:') => {
+  const savePrimary = async (tvKey: TvKey | null, logText = 'Failed to persist primary TV:') => {
     setPrimaryKey(tvKey)
     setSavingKey(tvKey)
     try {
       await hostBridge.settings.updateTvPreferences({ primaryTvKey: tvKey })
     } catch (error) {
-      console.error(failure, error)
+      console.error(logText, error)
       setPrimaryKey(primaryKey)
       toast.error('Failed to save primary TV')
     }

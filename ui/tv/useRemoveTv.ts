@@ -5,8 +5,8 @@ import type { WindowTv } from '../window/savedTvs'
 import { useStoreActions } from '../appStore'
 
 /**
- * Returns a function that removes a TV after the user has confirmed. If the screen of that TV is open, Home opens
- * instead.
+ * Returns a function that removes a TV after the user has confirmed. Then opens Home, unless `hasScreenOpen` says that
+ * the TV's screen isn't open.
  */
 export function useRemoveTv(hasScreenOpen: (tv: WindowTv) => boolean = () => true) {
   const remove = useStoreActions((actions) => actions.tvManagement.removeSelectedTVFromStorage)

@@ -61,6 +61,7 @@ export const directThumbnailSrc = (image: Artwork): string | null => toDirectIma
 export const isOnlyThumbnailFramed = ({ recipe, localPath }: Artwork): boolean =>
   Boolean(recipe) && !localPath
 
+/** The `src` of the large version for the component `Picture`. See `isOnlyThumbnailFramed`. */
 export const largePictureSrc = (image: Artwork): string | null =>
   toDirectImageUrl(largePreviewUrlOf(image), image)
 

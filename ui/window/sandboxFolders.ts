@@ -7,6 +7,7 @@ export function sandboxDataFolderOrEmpty(downloadsPath: string): string {
   return end < 0 ? '' : downloadsPath.slice(0, end + '/Data'.length)
 }
 
+/** Only for paths on macOS, because it expects "/" between folders. */
 export function isSameOrInsideFolder(path: string | null | undefined, folder: string): boolean {
   if (!path?.trim() || !folder.trim()) return false
   return path === folder || path.startsWith(`${folder}/`)

@@ -10,7 +10,10 @@ const panels: HTMLElement[] = []
 /** For each dialog, the element that had the focus before it opened. */
 const openers = new WeakMap<Element, Element | null>()
 
-/** While active, keeps the focus inside the panel. Afterwards, the element that had the focus before gets it back. */
+/**
+ * While active, keeps the focus inside the panel. Afterwards, the element that had the focus before gets it back. Also
+ * ignores the second click of the double-click that has opened the panel.
+ */
 export function useModalFocus(
   panel: RefObject<HTMLElement | null>,
   active: boolean,

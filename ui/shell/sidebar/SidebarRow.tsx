@@ -52,7 +52,7 @@ export function SidebarRow({
   )
 }
 
-interface SidebarLinkProps extends SidebarRowProps {
+interface SidebarLinkProps extends Omit<SidebarRowProps, 'onClick'> {
   to: string
   state?: Record<string, unknown>
   /**

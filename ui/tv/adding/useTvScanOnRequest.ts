@@ -10,7 +10,7 @@ interface TvScanOptions {
   listsTvsDuringScan?: boolean
 }
 
-/** Returns a function that scans the home network, and the TVs that it has found. */
+/** Returns a function that scans the home network, and the TVs that it has found. A failed scan is only logged. */
 export function useTvScanOnRequest({ listsTvsDuringScan = true }: TvScanOptions = {}) {
   const [isScanning, setScanning] = useState(false)
   const [tvs, setTvs] = useState<DiscoveredTv[]>([])

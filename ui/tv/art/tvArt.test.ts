@@ -5,6 +5,7 @@ import { createFakeBridge, type FakeAnswers } from '../../../shared/bridge/fake'
 import type { ArtItemSettings, DeletedArt, LabelledTvArtItem } from '../../../shared/bridge/tv'
 import { codedError, type ErrorCode } from '../../../shared/errorCodes'
 import { installTestBridge } from '../../bridge'
+import { buildTvArtInspectorState } from './pieces/tvArtInspectorState'
 import { TvArt } from './tvArt'
 import { TvArtActions } from './tvArtActions'
 
@@ -415,4 +416,17 @@ test('a piece whose matte was changed before its photo filter was known is still
   tvArt.handleSelectionChange([])
   await settle(250)
   expect(callsTo('tvArt.getArtItemSettings').at(-1)![1]).toEqual(['MY_F1', 'MY_F4'])
+})
+
+test('a photo can be deleted and get a matte although the TV hasn’t answered what it supports', async () => {
+  const { tvArt, listed } = await open({
+    tvArt: { getArtItemSettings: () => Promise.reject(new Error('Timeout')) },
+  })
+  tvArt.handleSelectionChange(listed('MY_F1'))
+  await settle()
+  const { matte, deletableCount } = buildTvArtInspectorState(
+    tvArt.selected,
+    tvArt.itemSettings.state.get().selected,
+  )
+  expect([matte.eligibleCount, deletableCount]).toEqual([1, 1])
 })

@@ -121,7 +121,7 @@ export class TvArt {
 
   /**
    * Reads the TV's list again and shows it. Pieces that are still on the TV keep their places. If the list is being
-   * read already, that run reads it once more, and this call returns at once.
+   * read already, that run reads it once more, and this call returns at once. Does nothing without a connection.
    */
   async refreshList(): Promise<void> {
     this.isOutdated = true

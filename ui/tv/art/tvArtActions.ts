@@ -36,6 +36,7 @@ export class TvArtActions {
     private readonly art: TvArt,
   ) {}
 
+  /** Lets the TV show a piece. Ignored while another call is running. */
   async show(item: TvPiece): Promise<void> {
     if (this.running.get().showing !== null) return
     this.update({ showing: item.content_id })
@@ -85,6 +86,7 @@ export class TvArtActions {
     this.update({ isDeleting: false })
   }
 
+  /** Skips pieces that don't support mattes. */
   async applyMatteToSelected(typeId: string, colorId: string | null): Promise<void> {
     const matteId = typeId !== 'none' && colorId ? `${typeId}_${colorId}` : typeId
     this.update({ isApplyingMatte: true })

@@ -20,8 +20,8 @@ import { TvArtActions } from './tvArtActions'
 import type { TvConnection } from './useAutoConnectTv'
 
 /**
- * The state of a TV's open screen: its art, filters and selection, and what the grid and the inspector show of them. It
- * keeps the first `tv`, so the component that calls this needs the TV's key as its `key`.
+ * The state of a TV's open screen: its art, filters and selection, and what the grid and the inspector show of them.
+ * Later changes of `initialTv` are ignored, so the component that calls this needs the TV's key as its `key`.
  */
 export function useTvScreenState(initialTv: WindowTv, { isKnown, isUsable }: TvConnection) {
   const selection = useImageSelection<TvPiece>()

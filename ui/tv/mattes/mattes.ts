@@ -85,7 +85,10 @@ export function formatMatteLabel(typeOrColorId: string | null | undefined): stri
     .trim()
 }
 
-/** Splits a `matte_id` such as "modern_navy" into the matte's type and, after the last underscore, its colour. */
+/**
+ * Splits a `matte_id` such as "modern_navy" into the matte's type and, after the last underscore, its colour. The
+ * type is "none" if there is no id.
+ */
 export function splitMatteId(value: unknown): Pick<ParsedMatteId, 'matteId' | 'typeId' | 'colorId'> {
   const matteId = (typeof value === 'string' && value.trim()) || 'none'
   const pieces = matteId.split('_').filter(Boolean)

@@ -110,6 +110,7 @@ export function useArtSettingsOfConnectedTv(tv: WindowTv, logTag = '[ArtSettings
             : host.setSlideshowStatus(tv, '0', 'off'),
         'Failed to toggle slideshow',
       ),
+    /** Also starts the slideshow if it is off. */
     setSlideshowInterval: (value: string) =>
       change(
         'slideshowInterval',
@@ -117,6 +118,7 @@ export function useArtSettingsOfConnectedTv(tv: WindowTv, logTag = '[ArtSettings
         () => host.setSlideshowStatus(tv, value, orderOf(values)),
         'Failed to set slideshow duration',
       ),
+    /** Also starts the slideshow if it is off. */
     setShuffle: (shuffle: boolean) =>
       change(
         'shuffle',

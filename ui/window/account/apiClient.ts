@@ -13,6 +13,7 @@ import { sessionStore, type SessionStore } from './sessionStore'
 
 interface ApiAnswer<Body> {
   status: number
+  /** A string if the server's answer isn't JSON, for example "" for an empty answer. */
   body: Body
 }
 
@@ -103,6 +104,10 @@ export class ApiClient {
     return this.send({ method: 'DELETE', path })
   }
 
+  /**
+   * Renews the session and stores it. Throws if this fails. If the server has refused the refresh token, the tokens are
+   * deleted, and the user must sign in again.
+   */
   refreshSession(): Promise<SessionResponse> {
     return this.refresher.refresh()
   }

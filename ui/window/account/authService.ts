@@ -34,12 +34,14 @@ export class AuthService {
     this.sessions.save({ user })
   }
 
+  /** Replaces the stored tokens. Keeps those that `session` doesn't have. */
   saveSession(session: Tokens | null | undefined): void {
     if (!session) return
     const { access_token: accessToken, refresh_token: refreshToken } = session
     this.sessions.save({ ...(accessToken && { accessToken }), ...(refreshToken && { refreshToken }) })
   }
 
+  /** Unlike `logout`, doesn't tell the server. */
   clearSession(): void {
     this.sessions.clear()
   }
@@ -117,6 +119,10 @@ export class AuthService {
     }
   }
 
+  /**
+   * Renews the session. False if this fails. If `getRefreshToken` still returns a token then, it can be tried again.
+   * Otherwise, the user must sign in again.
+   */
   async refreshToken(): Promise<SessionResponse | false> {
     if (!this.getRefreshToken()) return false
     try {
@@ -127,6 +133,7 @@ export class AuthService {
     }
   }
 
+  /** Completes a sign-in in Apple's own dialog: gets the session and the user, and stores both. */
   async exchangeNativeAppleSignIn(result: SignInResult): Promise<SessionResponse> {
     const { body } = await this.api.post<SessionResponse>('/api/auth/apple/native', {
       authorization_code: result.authorizationCode,

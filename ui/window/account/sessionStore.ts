@@ -67,6 +67,7 @@ export class SessionStore {
     return this.read('refresh_token')
   }
 
+  /** Also returns a user whose session has ended, until this user signs out (see `clearTokensOnly`). */
   getUser(): AccountUser | null {
     try {
       const user = JSON.parse(this.read('auth_user') ?? 'null') as AccountUser | null
@@ -100,6 +101,7 @@ export class SessionStore {
     this.writeLocal({ accessToken: null, refreshToken: null, user: null, savedAt: this.savedAt })
   }
 
+  /** Deletes the session in the page and on disk, and aborts `sessionSignal`. */
   clear(): void {
     const signedOutAt = this.nextStamp()
     this.end()

@@ -8,6 +8,7 @@ interface DownloadRecord {
 }
 
 class DownloadTracker {
+  /** Returns whether the record was stored. A failure is only logged. */
   async reportSavedOrSent(record: DownloadRecord): Promise<boolean> {
     if (!record.image_id) return false
     try {

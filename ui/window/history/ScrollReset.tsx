@@ -49,7 +49,8 @@ function ScrollToStart({ place }: { place: string }) {
 }
 
 /**
- * Scrolls a screen to its start when a trigger changes. Does so several times, because the screen may still be growing.
+ * Scrolls a screen to its start (see `ScreenStart`) when it opens and when a trigger changes. Does so several times,
+ * because the screen may still be growing.
  */
 export function useMainScrollReset(...triggers: unknown[]): void {
   const start = useContext(ScreenStart)

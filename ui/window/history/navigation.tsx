@@ -23,6 +23,7 @@ interface Place {
   listeners: Set<() => void>
   subscribe(listener: () => void): () => void
   go(path: string, options?: NavigateOptions): void
+  read(): Location
 }
 
 interface PlaceProviderProps {
@@ -57,6 +58,7 @@ export function PlaceProvider({ visited, children }: PlaceProviderProps) {
         const replace = isClearedSearch(location) || isSamePlace(location, path, options?.state as object)
         void latest.current(path, { replace, ...options })
       },
+      read: () => place.location,
     }
     return place
   })
@@ -118,15 +120,13 @@ export function useCanStepInHistory(step: -1 | 1): boolean {
 }
 
 /**
- * Returns a function that opens a screen. The function stays the same, so effects that depend on it don't run again.
+ * Returns a function that opens a screen. If this screen is open already, the history gets no new entry. The function
+ * stays the same, so effects that depend on it don't run again.
  */
 export const useGo = (): ((path: string, options?: NavigateOptions) => void) => usePlaceContext().go
 
 /** Returns a function that reads the current location, for example after a dialog, when it may have changed. */
-export function useReadLocation(): () => Location {
-  const place = usePlaceContext()
-  return () => place.location
-}
+export const useReadLocation = (): (() => Location) => usePlaceContext().read
 
 /**
  * Lets a long task open another screen when it ends, unless the user has left the current screen. Call the returned

@@ -7,8 +7,8 @@ import { runCollectionSyncOrShowError } from '../../../collections/sync/runColle
 import type { ActiveSync } from '../../../collections/sync/activeSync'
 
 /**
- * Shows a message when a sync ends, and returns a function that continues a stopped sync. If a sync had already stopped
- * when the window opened, no message is shown, only the card.
+ * Shows a message when a sync ends, and returns a function that continues a stopped sync. Also removes the card of a
+ * cancelled sync. If a sync had already stopped when the window opened, no message is shown, only the card.
  */
 export function useSyncMessagesAndResume(sync: ActiveSync | null): {
   resume(stopped: ActiveSync): Promise<void>

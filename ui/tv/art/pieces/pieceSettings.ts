@@ -5,7 +5,7 @@ export type TvPieceSettings = Pick<ArtItemSettings, 'contentId'> & Partial<ArtIt
 
 export type SettingsByContentId = ReadonlyMap<string, TvPieceSettings>
 
-/** Returns a copy of the settings in which these pieces have the given matte. */
+/** Returns a copy of the settings in which these pieces have the given matte. Adds pieces that are missing in it. */
 export function withMatteForIds(
   settings: SettingsByContentId,
   contentIds: readonly string[],

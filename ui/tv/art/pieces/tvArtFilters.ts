@@ -84,7 +84,10 @@ export const isFiltered = (filters: TvArtFilters): boolean =>
 
 type FilteredPiece = Pick<TvPiece, 'content_id' | 'matte_id' | 'portrait_matte_id'>
 
-/** The options for each filter, with the number of matching pieces. */
+/**
+ * The options for each filter, with the number of matching pieces. Mattes are read from the pieces, only photo filters
+ * from `settings`.
+ */
 export function buildTvArtFilterOptions(
   pieces: readonly FilteredPiece[],
   settings: SettingsByContentId = new Map(),
@@ -126,6 +129,7 @@ function optionsOf(counts: Map<string, number>, labelOf: (id: string) => string)
     .sort((a, b) => a.label.localeCompare(b.label))
 }
 
+/** Like `buildTvArtFilterOptions`, reads only photo filters from `settings`. */
 export function filterTvArt<Piece extends FilteredPiece>(
   pieces: readonly Piece[],
   filters: Partial<TvArtFilters>,

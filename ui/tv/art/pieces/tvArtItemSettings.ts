@@ -113,7 +113,10 @@ export class TvArtItemSettings {
     this.inScopeRead++
   }
 
-  /** Requests the settings of the selected pieces, even if they are known: a phone may have changed them. */
+  /**
+   * Requests the settings of the selected pieces, even if they are known: a phone may have changed them. If the TV
+   * doesn't answer, the known settings stay.
+   */
   async requestForSelected(items: readonly TvPiece[]): Promise<void> {
     const read = ++this.selectedRead
     const { selected: known } = this.state.get()
@@ -134,7 +137,6 @@ export class TvArtItemSettings {
     } catch (error) {
       if (read !== this.selectedRead) return
       console.error('[TvArtLibrary] Failed to load the settings of the selection:', error)
-      this.update({ selected: none })
     }
   }
 

@@ -115,6 +115,7 @@ export class TvArtThumbnails {
     this.tell(found.keys())
   }
 
+  /** Fetches a thumbnail. After three failures, requests for this piece are ignored until `pause` is called. */
   request(contentId: string): void {
     const { round } = this
     if (
