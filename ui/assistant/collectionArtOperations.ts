@@ -9,7 +9,7 @@ import { appStore } from '../appStore'
 import { assistantErrorText, withFailureExplained } from './assistantErrorText'
 import type { Operations } from '../shell/hostRequests'
 import { findCollectionForAssistant } from './loadedUserData'
-import { assertFullyLoaded, assertOnAccount, noteIfNotLoaded } from './collectionChecks'
+import { assertFullyLoaded, assertNotMissingFromAccount, noteIfNotLoaded } from './collectionChecks'
 
 const THUMBNAIL_EDGE = 480
 
@@ -86,7 +86,7 @@ export const collectionArtOperations: Operations = {
       ? toCollectionImageData(await findArtwork(copyOf as Record<string, unknown>))
       : (imageData as Artwork)
     const collection = await findCollectionForAssistant(collectionId)
-    assertOnAccount(collection, 'add art to it')
+    assertNotMissingFromAccount(collection, 'add art to it')
     const { name } = collection
     const isThere = collection.images.some(
       (row) =>
@@ -103,7 +103,7 @@ export const collectionArtOperations: Operations = {
 
   async addLocalArt({ collectionId, path, title }) {
     const collection = await findCollectionForAssistant(collectionId)
-    assertOnAccount(collection, 'add art to it')
+    assertNotMissingFromAccount(collection, 'add art to it')
     const localPath = String(path)
     const add = async () => {
       const [{ width, height }, small] = await Promise.all([

@@ -4,7 +4,11 @@ import type { UserCollection } from '../collections/userCollection'
 
 // What an AI app can't do with some collections, and what it is told about them.
 
-export function assertOnAccount(collection: UserCollection, action: string): void {
+/**
+ * Doesn't throw for a collection that is meant to be only on this computer. `action` completes the sentence "you can't
+ * …".
+ */
+export function assertNotMissingFromAccount(collection: UserCollection, action: string): void {
   if (isMissingFromAccount(collection)) throw new Error(missingFromAccountMessage(collection, action))
 }
 

@@ -11,7 +11,7 @@ import { assistantErrorText, withFailureExplained } from './assistantErrorText'
 import type { Operations } from '../shell/hostRequests'
 import { findCollectionForAssistant, loadLatestCollections } from './loadedUserData'
 import { artworkCredit, artworkTitle } from './collectionArtOperations'
-import { assertFullyLoaded, assertOnAccount, noteIfNotLoaded } from './collectionChecks'
+import { assertFullyLoaded, assertNotMissingFromAccount, noteIfNotLoaded } from './collectionChecks'
 
 const DEFAULT_COLLECTION_EMOJI = defaultCollection.emoji
 const DEFAULT_COLLECTION_COLOR = COLLECTION_COLORS.red
@@ -106,7 +106,7 @@ export const collectionOperations: Operations = {
   async updateCollection({ collectionId, name, emoji, description, color }) {
     const collection = await findCollectionForAssistant(collectionId)
     assertNotManaged(collection, 'changed')
-    assertOnAccount(collection, 'change it')
+    assertNotMissingFromAccount(collection, 'change it')
     const newName = given(name)?.trim()
     if (newName === '') throw new Error("The name can't be empty.")
     const changed = {
@@ -156,7 +156,7 @@ export const collectionOperations: Operations = {
   async syncCollection({ collectionId, tvKey }) {
     const collection = await findCollectionForAssistant(collectionId)
     const { id, name } = collection
-    assertOnAccount(collection, 'sync it to a TV')
+    assertNotMissingFromAccount(collection, 'sync it to a TV')
     assertFullyLoaded(collection)
     const artworks = getCollectionDisplayImages(collection).length
     if (artworks === 0) throw new Error(`${name} has no artworks to send.`)
