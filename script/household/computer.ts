@@ -137,7 +137,7 @@ export class Computer {
           emoji: one.emoji,
           color: one.color,
           isMissing: Boolean(one.serverRowMissing),
-          rows: one.images.map((row) => ({ id: String(row.id), art: String(row.original?.id) })),
+          rows: one.remoteImages.map((row) => ({ id: String(row.id), art: String(row.original?.id) })),
           files: one.localArtifacts,
         })),
         tvs: tvManagement.selectedTVs.map(({ ip }) => ip),

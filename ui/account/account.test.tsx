@@ -10,10 +10,10 @@ import { authService } from '../window/account/authService'
 import type { AccountUser } from '../window/account/accountUser'
 import { RequestFailure } from '../window/requestFailure'
 import { openTestWindow } from '../testWindow'
-import type { UserCollection } from '../collections/userCollection'
 import { AddToCollectionModal } from '../collections/adding/AddToCollectionModal'
 import { AccountScreen } from './AccountScreen'
 import { AuthScreen } from './signIn/AuthScreen'
+import { testCollection } from '../collections/testCollection'
 
 const anna: AccountUser = { id: 'anna', email: 'anna@home.example', user_metadata: { full_name: 'Anna' } }
 const bridge: FakeAnswers = {
@@ -38,7 +38,7 @@ test('deleting the account signs the user out and clears the collections, but on
     at: '/account',
     prepare: (store) => {
       store.getActions().auth.setUser(anna)
-      store.getActions().userCollections.setCollections([{ id: 'c' } as UserCollection])
+      store.getActions().userCollections.setCollections([testCollection({ id: 'c' })])
     },
   })
   const confirm = async () => {

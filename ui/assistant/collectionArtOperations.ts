@@ -88,7 +88,7 @@ export const collectionArtOperations: Operations = {
     const collection = await findCollectionForAssistant(collectionId)
     assertNotMissingFromAccount(collection, 'add art to it')
     const { name } = collection
-    const isThere = collection.images.some(
+    const isThere = collection.remoteImages.some(
       (row) =>
         isSameOriginal(row.original, image.original) &&
         (row.variantKey || null) === (image.variantKey || null),

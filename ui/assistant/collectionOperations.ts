@@ -87,7 +87,6 @@ export const collectionOperations: Operations = {
         emoji: given(emoji) || DEFAULT_COLLECTION_EMOJI,
         description: given(description) ?? '',
         color: given(color) || DEFAULT_COLLECTION_COLOR,
-        images: [],
       }
       const created = await withFailureExplained(
         `Couldn't create "${name}"`,

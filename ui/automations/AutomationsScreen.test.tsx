@@ -4,11 +4,11 @@ import { afterEach, expect, test, vi } from 'vitest'
 import type { Automation } from '../../shared/bridge/automations'
 import type { Scene } from '../../shared/bridge/scenesAndWalls'
 import type { Wall } from '../../shared/bridge/settings'
-import type { UserCollection } from '../collections/userCollection'
 import { Toaster } from '../parts/Toaster'
 import { openTestWindow } from '../testWindow'
 import { AutomationsScreen } from './AutomationsScreen'
 import { replaceArtworkInAutomations } from './replaceArtworkInAutomations'
+import { testCollection } from '../collections/testCollection'
 
 afterEach(cleanup)
 
@@ -112,7 +112,7 @@ test('cards say at once which automations lack a deleted wall, scene or collecti
   await screen.findByText('Sync')
   expect(missing()).toEqual([])
 
-  const seas = { id: '7', name: 'Seas' } as UserCollection
+  const seas = testCollection({ id: '7', name: 'Seas' })
   await act(async () => {
     scenes = [{ id: 's', items: [] } as unknown as Scene]
     fire('scenes.onChanged', {})

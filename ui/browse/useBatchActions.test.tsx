@@ -1,10 +1,10 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
-import type { UserCollection } from '../collections/userCollection'
 import { deliver } from '../send/sending/deliver'
 import { openTestWindow } from '../testWindow'
 import { useBatchActions } from './useBatchActions'
+import { testCollection } from '../collections/testCollection'
 
 vi.mock('../send/sending/deliver', () => ({ deliver: vi.fn(async () => ({})) }))
 afterEach(() => {
@@ -35,7 +35,7 @@ test.each([
     prepare(store) {
       const { auth, userCollections } = store.getActions()
       if (isSignedIn) auth.setUser({ id: 'anna', email: 'anna@home.example' })
-      userCollections.setCollections(names.map((name) => ({ id: name, name }) as UserCollection))
+      userCollections.setCollections(names.map((name) => testCollection({ id: name, name })))
       userCollections.setHasLoaded(true)
     },
   })

@@ -10,7 +10,7 @@ import { eventually } from '../../script/eventually'
 import { createFakeBridge, type FakeBridge } from '../../shared/bridge/fake'
 import type { SavedDownload } from '../../shared/bridge/library'
 import { createTestLibrary } from '../collections/store/testLibrary'
-import type { UserCollection } from '../collections/userCollection'
+import { testCollection } from '../collections/testCollection'
 import { fitToAdjustment } from '../send/importing/importFraming'
 import type { CropAdjustModalProps, CropAndSendProps } from '../send/framing/editor/CropAdjustModal'
 import type { SaveOrSendPictureProps } from '../send/importing/useSaveAndSendChoice'
@@ -93,13 +93,13 @@ beforeEach(() => {
     file: { deleteTemp: () => true },
   })
   installTestBridge(host.bridge)
-  const collections = ['Shore', 'Land'].map((id) => {
-    return { id, name: id, type: 'local', isLocalOnly: true, images: [], localArtifacts: [] }
-  })
+  const collections = ['Shore', 'Land'].map((id) =>
+    testCollection({ id, name: id, type: 'local', isLocalOnly: true }),
+  )
   for (const { id, name } of collections) {
     library.append({ collectionId: id, collectionMeta: { isLocalOnly: true, name } } as never)
   }
-  appStore.getActions().userCollections.setCollections(collections as unknown as UserCollection[])
+  appStore.getActions().userCollections.setCollections(collections)
   const Screen = () => (actions = useSaveOrSendPicture()).dialogs
   render(
     <StoreProvider store={appStore}>

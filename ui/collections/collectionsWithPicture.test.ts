@@ -6,7 +6,7 @@ import {
   isInAnyCollection,
   lookupCollectionBadges,
 } from './collectionsWithPicture'
-import type { UserCollection } from './userCollection'
+import { testCollection } from './testCollection'
 
 const images = [artworkFromRecord({ image_id: '1', image_source: 'met' })]
 
@@ -17,7 +17,9 @@ test.each<[string, ArtworkRecord, boolean]>([
   ['another museum’s picture with the same number', { id: '1', source: 'cleveland' }, false],
 ])('whether a collection has %s', (_, record, isThere) => {
   const image = artworkFromRecord(record)
-  const index = buildCollectionMembershipIndex([{ id: 'c', name: 'Walls', images } as UserCollection])
+  const index = buildCollectionMembershipIndex([
+    testCollection({ id: 'c', name: 'Walls', remoteImages: images }),
+  ])
   expect(isInAnyCollection(index, image)).toBe(isThere)
   expect(lookupCollectionBadges(index, image)).toHaveLength(isThere ? 1 : 0)
 })

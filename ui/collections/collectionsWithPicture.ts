@@ -2,7 +2,7 @@ import type { Artwork, Original } from '../../shared/artwork'
 import { areFromDifferentCatalogues } from '../../shared/artwork/sameOriginal'
 import { defaultCollection } from './records/libraryRecords'
 import { filterPickableCollections } from './pickableCollections'
-import { accountRowsOf, type UserCollection } from './userCollection'
+import { type UserCollection } from './userCollection'
 
 /** A collection's name and emoji, shown on the pictures that the collection contains. */
 export interface CollectionBadge {
@@ -53,7 +53,7 @@ function contentsOf(collection: UserCollection): Contents {
   const { id, name, emoji, localArtifacts } = collection
   const keys = new Set<string>()
   const sources = new Map<string, (string | null)[]>()
-  for (const { original } of [...accountRowsOf(collection), ...(localArtifacts ?? [])]) {
+  for (const { original } of [...collection.remoteImages, ...(localArtifacts ?? [])]) {
     if (!original) continue
     keys.add(keyOf(original))
     sources.set(original.id, [...(sources.get(original.id) ?? []), original.source])

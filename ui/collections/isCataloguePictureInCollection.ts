@@ -2,14 +2,14 @@ import type { Artwork } from '../../shared/artwork'
 import { isSameOriginal } from '../../shared/artwork/sameOriginal'
 import { isCollageRecipe } from '../../shared/collageLayouts'
 import { hasOnlyLargestCentredCrop } from '../../shared/frameMatting'
-import { accountRowsOf, type UserCollection } from './userCollection'
+import { type UserCollection } from './userCollection'
 
 /**
  * Whether a collection already has this picture from a catalogue. The same picture with another crop or mat counts as
  * another picture, unless the crop only fits the picture to a screen.
  */
 export function isCataloguePictureInCollection(collection: UserCollection, image: Artwork): boolean {
-  return [...accountRowsOf(collection), ...(collection.localArtifacts ?? [])].some(
+  return [...collection.remoteImages, ...(collection.localArtifacts ?? [])].some(
     (one) => isSameOriginal(one.original, image.original) && framingOf(one) === framingOf(image),
   )
 }

@@ -10,8 +10,7 @@ export interface UserCollection extends Partial<Publication> {
   emoji: string
   description: string
   color: string
-  /** The collection's rows: its pictures on the account. `remoteImages` has the same objects. */
-  images: Artwork[]
+  /** The collection's rows: its pictures on the account. */
   remoteImages: Artwork[]
   /** The collection's files in the library, in display order. */
   localArtifacts: Artwork[]
@@ -52,10 +51,6 @@ export interface Publication {
   sourceCollectionId: string | null
   communityUrl: string | null
 }
-
-/** Returns a collection's rows: its pictures on the account. */
-export const accountRowsOf = ({ remoteImages, images }: Partial<UserCollection>): Artwork[] =>
-  remoteImages ?? images ?? []
 
 export type CollectionsById = ReadonlyMap<string, UserCollection>
 

@@ -21,6 +21,7 @@ import {
   withAvailableSpreads,
 } from './formConversion'
 import { createDefaultStep, withSettings, type StepFormState } from './stepFormState'
+import { testCollection } from '../../collections/testCollection'
 
 type SyncParams = SyncCollectionStep['params']
 type RandomParams = RandomArtworkStep['params']
@@ -35,16 +36,16 @@ const step = (type: AutomationStep['type'], settings: object = {}, spread: StepF
 const context = (...collections: UserCollection[]) => ({ collections: collectionsById(collections) })
 const wall = { kind: 'wall', wallId: 'w', wallName: 'Hall' } as const
 
-const sea = {
+const sea = testCollection({
   id: '7',
   name: 'Sea',
   type: 'remote',
   remoteImages: [
-    { id: 'a', title: 'Waves', urls: { full: 'https://a/w.jpg' } },
-    { id: 'b', title: 'No address' },
+    { id: 'a', original: null, title: 'Waves', urls: { full: 'https://a/w.jpg' } },
+    { id: 'b', original: null, title: 'No address' },
   ],
-} as unknown as UserCollection
-const own = {
+})
+const own = testCollection({
   id: '8',
   name: 'Own',
   type: 'local',
@@ -52,14 +53,14 @@ const own = {
   localArtifacts: [
     {
       id: 'c',
+      original: null,
       assetId: 'c',
       localPath: '/c.jpg',
-      isLocal: true,
       variantKey: 'frame-mat:1',
       trackAsDistinctVariant: true,
     },
   ],
-} as unknown as UserCollection
+})
 
 test.each([
   [{ scheduleKind: 'interval', intervalMinutes: '60' }, '0 * * * *'],
@@ -268,13 +269,13 @@ test('the last sentence of the wizard says what the automation does and when', (
   expect(describeFormTiming({ ...past, oneTimeDate: '2001-02-04' }, stored)).toBe('right away')
 })
 
-const trips = {
+const trips = testCollection({
   ...sea,
   id: '10',
   name: 'Trips',
   userId: 'anna',
-  localArtifacts: [{ id: 'p', assetId: 'p', localPath: '/p.jpg', isLocal: true, sourceKind: 'local' }],
-} as unknown as UserCollection
+  localArtifacts: [{ id: 'p', original: null, assetId: 'p', localPath: '/p.jpg', sourceKind: 'local' }],
+})
 test.each([
   [sea, { clearExisting: true }, 'account'],
   [trips, {}, 'account'],

@@ -4,7 +4,6 @@ import type { SyncCollectionStep } from '../../../shared/bridge/automations'
 import { hostBridge } from '../../bridge'
 import { defaultCollection, isLocalOnlyCollection } from '../../collections/records/libraryRecords'
 import { isMissingFromAccount, missingFromAccountMessage } from '../../collections/records/missingFromAccount'
-import { accountRowsOf } from '../../collections/userCollection'
 import { makeSyncStepPictureRecord } from '../form/makeArtworkSnapshot'
 import type { StepFormProps, StepType } from '../stepTypes'
 import { CollectionCards } from '../wizard/CollectionCards'
@@ -40,7 +39,7 @@ export const syncCollection: StepType<SyncCollectionStep['params'], Settings> = 
       collectionType: collection?.type || 'remote',
       collectionEmoji: collection?.emoji || defaultCollection.emoji,
       collectionColor: collection?.color || defaultCollection.color,
-      remoteImages: accountRowsOf(collection ?? {}).map(makeSyncStepPictureRecord),
+      remoteImages: (collection?.remoteImages ?? []).map(makeSyncStepPictureRecord),
       clearExisting,
       orientationMode,
       // Computers add their own photos to the step when they sync with the account. Those that are stored now are left

@@ -8,10 +8,10 @@ import type { Artwork } from '../../../shared/artwork'
 import type { ContextMenuItem } from '../../../shared/bridge/application'
 import type { ArtworkPresence } from '../../../shared/bridge/sending'
 import { toCollectionImage } from '../../collections/records/accountImageRecords'
-import type { UserCollection } from '../../collections/userCollection'
 import { openTestWindow } from '../../testWindow'
 import { ArtGrid } from './ArtGrid'
 import { ArtTile } from './tile/ArtTile'
+import { testCollection } from '../../collections/testCollection'
 
 beforeEach(() => {
   class Observer {
@@ -70,12 +70,11 @@ test('a picture shows which collections and TVs have it, and new results don’t
         resolve(images.map((_, i) => ({ tvs: names[i] ? [{ tvKey: 'a', name: names[i] }] : [] })) as never)
       asked.push({ images, answer })
     })
-  const collections = ['🌊', '🌲', '🌙', '🔥', '🏡'].map(
-    (emoji, i) =>
-      ({
-        ...{ id: `c${i}`, name: `Room ${i}`, emoji, type: 'remote' },
-        images: [toCollectionImage({ id: `row${i}`, image_id: 1, image_source: 'met' })],
-      }) as UserCollection,
+  const collections = ['🌊', '🌲', '🌙', '🔥', '🏡'].map((emoji, i) =>
+    testCollection({
+      ...{ id: `c${i}`, name: `Room ${i}`, emoji, type: 'remote' },
+      remoteImages: [toCollectionImage({ id: `row${i}`, image_id: 1, image_source: 'met' })],
+    }),
   )
   let show = (_images: Artwork[]) => {}
   function Screen() {

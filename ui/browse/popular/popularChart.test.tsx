@@ -6,7 +6,6 @@ import type { Artwork } from '../../../shared/artwork'
 import { artworkFromRecord, type ArtworkRecord } from '../../../shared/artwork/artworkRecords'
 import type { AccountServer } from '../../../simulators/account/accountServer'
 import { buildCollectionMembershipIndex } from '../../collections/collectionsWithPicture'
-import type { UserCollection } from '../../collections/userCollection'
 import { startTestAccountServer } from '../../window/account/testAccountServer'
 import { openTestWindow } from '../../testWindow'
 import { PopularScreen } from './PopularScreen'
@@ -21,6 +20,7 @@ import {
 import { seededShuffle } from './seededShuffle'
 import { popularChartCache, usePopularChart } from './usePopularChart'
 import { eventually } from '../../../script/eventually'
+import { testCollection } from '../../collections/testCollection'
 
 const route = 'GET /api/downloads/popular/chart'
 let server: AccountServer
@@ -128,14 +128,8 @@ test('filters hide pictures that the user has or doesn’t want, and are kept af
     artworkFromRecord({ id: 'small', source: 'met', quality: 'HD', is_new: true }),
     artworkFromRecord({ id: 'fine', source: 'met', quality: '4K', is_new: true }),
   ]
-  const kept = {
-    id: 'c',
-    name: 'Hall',
-    images: [artworkFromRecord({ image_id: 'kept', image_source: 'met' })],
-  }
-  const collected = buildCollectionMembershipIndex([
-    { ...kept, localArtifacts: [] } as unknown as UserCollection,
-  ])
+  const kept = artworkFromRecord({ image_id: 'kept', image_source: 'met' })
+  const collected = buildCollectionMembershipIndex([testCollection({ remoteImages: [kept] })])
   const left = (filters: object, signedIn = true) =>
     filterPopularChart(
       chart,

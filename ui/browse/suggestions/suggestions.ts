@@ -38,13 +38,14 @@ const foldForMatch = (text: string | null | undefined): string =>
 const artworkCount = (count: number) => (count === 1 ? '1 artwork' : `${count} artworks`)
 
 export function userCollectionsAsSuggestions(collections: readonly UserCollection[]): Suggestion[] {
-  return collections.map(({ id, name, emoji, images, localArtifacts }) => ({
+  return collections.map(({ id, name, emoji, remoteImages, localArtifacts }) => ({
     type: 'user',
     key: `user:${id}`,
     id,
     name,
-    subtitle: images.length > 0 ? `Your collection · ${artworkCount(images.length)}` : 'Your collection',
-    image: thumbnailSrc(images[0] ?? localArtifacts[0] ?? {}),
+    subtitle:
+      remoteImages.length > 0 ? `Your collection · ${artworkCount(remoteImages.length)}` : 'Your collection',
+    image: thumbnailSrc(remoteImages[0] ?? localArtifacts[0] ?? {}),
     emoji,
     square: true,
   }))

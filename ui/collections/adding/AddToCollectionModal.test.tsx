@@ -11,12 +11,13 @@ import type { UserCollection } from '../userCollection'
 import { userCollectionsApi } from '../userCollectionsApi'
 import { AddToCollectionModal, type AddToCollectionModalProps } from './AddToCollectionModal'
 import { toCollectionImageData } from './toCollectionImageData'
+import { testCollection } from '../testCollection'
 
 const collection = (id: string, more: Partial<UserCollection> = {}) =>
-  ({
+  testCollection({
     ...{ id, name: id, emoji: '🌊', color: '#4ECDC4', type: 'remote', userId: 'u1' },
-    ...{ images: [], remoteImages: [], localArtifacts: [], ...more },
-  }) as unknown as UserCollection
+    ...{ remoteImages: [], localArtifacts: [], ...more },
+  })
 
 const sea = artworkFromRecord({ id: 7, source: 'met', title: 'Sea' })
 const photo = artworkFromRecord({ id: 'p', isLocal: true, localPath: '/p.jpg' })
@@ -125,7 +126,7 @@ test('a collection that another device has deleted is no longer offered', async 
 test('the list marks collections that have the picture, and offers only those to which it can be added', () => {
   const images = [toCollectionImage({ id: 'row', image_id: 7, image_source: 'met' })]
   const collections = [
-    collection('Trips', { images, remoteImages: images }),
+    collection('Trips', { remoteImages: images }),
     collection('Shared', { isPublic: true }),
     collection('Gone', { missingFromAccount: 'deleted' }),
     collection(' Downloads ', { isSystemCollection: true }),

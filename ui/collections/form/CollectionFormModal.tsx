@@ -58,7 +58,6 @@ function CollectionForm({ isOpen, collection, onSave, onClose }: CollectionFormM
         description: (collection?.description ?? '').trim(),
         emoji,
         color,
-        images: collection?.images ?? [],
       })
     } finally {
       setSaving(false)

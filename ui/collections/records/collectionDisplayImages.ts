@@ -27,7 +27,7 @@ export function getCollectionDisplayImages(collection: Collection): Artwork[] {
 function displayImages(collection: Partial<UserCollection>): Artwork[] {
   const files = collection.localArtifacts ?? []
   if (isLocalOnlyCollection(collection) || collection.isSystemCollection) return files
-  const rows = collection.remoteImages?.length ? collection.remoteImages : (collection.images ?? [])
+  const rows = collection.remoteImages ?? []
   if (files.length === 0) return rows
 
   const accountRows = new AccountRowMatcher(rows)
@@ -72,7 +72,9 @@ export const collectionHasDesktopOnlyImages = (collection: Collection): boolean 
 
 /** Returns the URL of the thumbnail of a collection's cover, or null. */
 export function getCollectionCoverThumbnail(collection: Collection): string | null {
-  const images = collection?.images?.length ? collection.images : (collection?.localArtifacts ?? [])
+  const images = collection?.remoteImages?.length
+    ? collection.remoteImages
+    : (collection?.localArtifacts ?? [])
   const chosen = images.find(({ original }) => isSameOriginal(original, collection?.coverImage))
   return thumbnailSrc(chosen ?? images[0] ?? {})
 }

@@ -38,7 +38,6 @@ const trips: UserCollection = {
     userId: '7',
     isLocalOnly: false,
   }),
-  images: rows,
   remoteImages: rows,
 }
 const ids = (images: Artwork[]) => images.map(({ assetId, original }) => assetId ?? original?.id)
@@ -81,7 +80,7 @@ test("the account's name is only used while the library has the default name", (
 
 test('the cover is the chosen picture, or the first one if that is missing', () => {
   const withCover = (id: string) => ({ ...trips, coverImage: { source: 'met', id } })
-  expect([withCover('2'), withCover('9'), { images: [] }].map(getCollectionCoverThumbnail)).toEqual([
+  expect([withCover('2'), withCover('9'), { remoteImages: [] }].map(getCollectionCoverThumbnail)).toEqual([
     '2',
     '1',
     null,

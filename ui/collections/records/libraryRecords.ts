@@ -64,7 +64,6 @@ export function collectionFromDesktopSummary(
     emoji: summary.emoji || defaultCollection.emoji,
     color: summary.color || defaultCollection.color,
     description: summary.description || '',
-    images: [],
     remoteImages: [],
     localArtifacts: [],
     type: summary.type || 'local',

@@ -1,7 +1,7 @@
 import type { CollectionState } from '../../../shared/bridge/library'
 import { filesInDisplayOrder } from './filesInDisplayOrder'
 import { defaultCollection, localArtifactToDisplayImage } from './libraryRecords'
-import { accountRowsOf, type UserCollection } from '../userCollection'
+import { type UserCollection } from '../userCollection'
 
 /**
  * Returns the collection with the files and metadata of this computer's library. They replace those that the collection
@@ -11,7 +11,7 @@ export function mergeCollectionDesktopState(
   collection: UserCollection,
   desktop?: Partial<CollectionState> | null,
 ): UserCollection {
-  const accountRows = accountRowsOf(collection)
+  const accountRows = collection.remoteImages
   const isAccounts = Boolean(collection.userId && !desktop?.isSystemCollection && !desktop?.isLocalOnly)
   const field = (name: 'name' | 'emoji' | 'description' | 'color', otherwise: string) =>
     pickCollectionField(desktop?.[name], collection[name], otherwise, isAccounts) || otherwise

@@ -11,7 +11,7 @@ import { PublishCollectionModal } from '../sharing/PublishCollectionModal'
 import { ShareCollectionModal } from '../sharing/ShareCollectionModal'
 import { usePublishing } from '../sharing/usePublishing'
 import type { CollectionData } from '../store/saveCollection'
-import { accountRowsOf, type UserCollection } from '../userCollection'
+import { type UserCollection } from '../userCollection'
 import { DeleteCollectionModal } from './DeleteCollectionModal'
 import { systemWords } from '../../../shared/systemWords'
 
@@ -101,7 +101,7 @@ export function CollectionMenu({ collection }: { collection: UserCollection }) {
         collection={collection}
         isAuthenticated={isAuthenticated}
         isEmailVerified={isEmailVerified}
-        imageCount={accountRowsOf(collection).length}
+        imageCount={collection.remoteImages.length}
         isPublishing={isPublishing}
         onPublish={publish}
         onClose={close}

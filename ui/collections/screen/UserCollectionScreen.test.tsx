@@ -15,6 +15,7 @@ import type { WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../appStore'
 import { openTestWindow } from '../../testWindow'
 import { UserCollectionScreen } from './UserCollectionScreen'
+import { testCollection } from '../testCollection'
 
 const salon: WindowTv = { ip: '10.0.0.1', deviceKey: 's', name: 'Salon', orientation: 'landscape' }
 const hallway: WindowTv = { ip: '10.0.0.2', deviceKey: 'h', name: 'Hallway', orientation: 'portrait' }
@@ -23,10 +24,10 @@ const photo = artworkFromRecord({
   title: 'Sea',
   localPath: '/sea.jpg',
 })
-const holiday = {
+const holiday = testCollection({
   ...{ id: 'c', name: 'Holiday', type: 'local', isLocalOnly: true },
-  ...{ images: [], remoteImages: [], localArtifacts: [photo] },
-} as unknown as UserCollection
+  ...{ remoteImages: [], localArtifacts: [photo] },
+})
 const onAccount: UserCollection = {
   ...holiday,
   type: 'remote',
@@ -140,7 +141,7 @@ test('an empty collection shows what another device has added since, as soon as 
     isComplete: true,
   } as never)
   const { store } = open(null, {}, onAccount)
-  await waitFor(() => expect(store.getState().userCollections.collections[0]?.images).toHaveLength(1))
+  await waitFor(() => expect(store.getState().userCollections.collections[0]?.remoteImages).toHaveLength(1))
 })
 
 test.each<[string, () => Promise<never>, () => Promise<unknown>]>([

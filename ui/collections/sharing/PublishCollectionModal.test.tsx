@@ -2,19 +2,18 @@
 import { useState } from 'react'
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
-import type { UserCollection } from '../userCollection'
 import { NameRefused } from './publicationFailure'
 import { PublishCollectionModal } from './PublishCollectionModal'
+import { testCollection } from '../testCollection'
 
 afterEach(cleanup)
 
-const collection = {
+const collection = testCollection({
   id: '1',
   name: 'Hall',
-  images: [],
   remoteImages: [],
   localArtifacts: [],
-} as never as UserCollection
+})
 const ready = { isAuthenticated: true, isEmailVerified: true, imageCount: 6, onClose: () => {} }
 
 function Publishing() {

@@ -1,4 +1,4 @@
-import { accountRowsOf, type UserCollection } from '../userCollection'
+import { type UserCollection } from '../userCollection'
 
 interface Identified {
   id?: string | number | null
@@ -34,12 +34,12 @@ export function withCollectionChangesMadeWhileReading(
   const updated = read.map((collection) => {
     const [then, present] = [had.get(collection.id), has.get(collection.id)]
     if (!present || then === present) return collection
-    const images = withChangesMadeWhileReading(
-      accountRowsOf(then ?? {}),
-      accountRowsOf(present),
-      accountRowsOf(collection).filter(({ id }) => !present.deletedRowIds?.includes(id)),
+    const remoteImages = withChangesMadeWhileReading(
+      then?.remoteImages ?? [],
+      present.remoteImages,
+      collection.remoteImages.filter(({ id }) => !present.deletedRowIds?.includes(id)),
     )
-    return { ...collection, ...changedFields(then, present), images, remoteImages: images }
+    return { ...collection, ...changedFields(then, present), remoteImages }
   })
   return withChangesMadeWhileReading(before, now, updated)
 }

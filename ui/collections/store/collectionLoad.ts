@@ -9,7 +9,7 @@ import { userCollectionsApi } from '../userCollectionsApi'
 import { collectionFromDesktopSummary, localArtifactToDisplayImage } from '../records/libraryRecords'
 import { mergeCollectionDesktopState } from '../records/mergeCollectionDesktopState'
 import { canDropDeletedCollection } from '../records/missingFromAccount'
-import { accountRowsOf, type UserCollection } from '../userCollection'
+import { type UserCollection } from '../userCollection'
 import { isOnAccount, withLoadFailureIfEmpty } from '../records/notFullyLoaded'
 import { collectionsAtOnce, readAccountPicturesOfCollection, toUserCollection } from './readAccount'
 import { withCollectionChangesMadeWhileReading } from './changesMadeWhileReading'
@@ -130,7 +130,7 @@ export class CollectionLoad {
       )
       this.rowsReadAt.set(collection.id, rows?.readAt ?? null)
       const known = this.before.find(({ id }) => id === collection.id)
-      return toUserCollection(collection, userId, rows, known && accountRowsOf(known))
+      return toUserCollection(collection, userId, rows, known && known.remoteImages)
     })
   }
 

@@ -218,11 +218,11 @@ test.each([
     await actions().refreshCollectionsFromAccount()
     await actions().loadUserCollections({ force: true })
     mend()
-    expect(named('Trips')).toMatchObject({ localArtifacts: { length: 1 }, images: { length: 1 } })
+    expect(named('Trips')).toMatchObject({ localArtifacts: { length: 1 }, remoteImages: { length: 1 } })
     expect(library.filesOf(trips.id)).toHaveLength(1)
   }
   await actions().loadUserCollections({ force: true })
-  expect(named('Trips')).toMatchObject({ imagesLoadFailed: false, images: { length: 1 } })
+  expect(named('Trips')).toMatchObject({ imagesLoadFailed: false, remoteImages: { length: 1 } })
 })
 
 test.each([
@@ -332,7 +332,7 @@ test('photos stay visible when the library doesn’t answer', async () => {
   await actions().addImageThunk({ collectionId: trips.id, imageData: photo })
   library.refuse('getDesktopStates')
   await actions().loadUserCollections()
-  expect(named('Trips')).toMatchObject({ images: { length: 1 }, localArtifacts: { length: 1 } })
+  expect(named('Trips')).toMatchObject({ remoteImages: { length: 1 }, localArtifacts: { length: 1 } })
   expect(store.getState().userCollections).toMatchObject({ hasLoaded: true, isLoading: false })
 })
 
@@ -342,7 +342,7 @@ test('collections that another device has published or deleted show it after the
   await actions().loadUserCollections()
   trips.publishedAt = new Date().toISOString()
   expect(await actions().refreshCollectionsFromAccount()).toBe(true)
-  expect(named('Trips')).toMatchObject({ isPublic: true, images: { length: 1 } })
+  expect(named('Trips')).toMatchObject({ isPublic: true, remoteImages: { length: 1 } })
   const { collections: rows } = server.person(ada.email)
   rows.splice(rows.indexOf(old), 1)
   server.fault('/api/user-collections', { breaks: true, times: 1 })
@@ -406,7 +406,7 @@ test('a file is deleted if another device has removed its row, but not if the an
     times: 2,
   })
   await actions().refreshCollectionsFromAccount()
-  expect([named('Trips')?.images, library.filesOf(trips.id)]).toMatchObject([[], { length: 1 }])
+  expect([named('Trips')?.remoteImages, library.filesOf(trips.id)]).toMatchObject([[], { length: 1 }])
 
   await actions().refreshCollectionsFromAccount()
   expect([named('Trips')?.localArtifacts, library.filesOf(trips.id)]).toEqual([[], []])
@@ -421,7 +421,7 @@ test('returning to the window reads a long collection only if another device has
     change()
     const asked = server.requests.length
     await actions().refreshCollectionsFromAccount()
-    expect(named('Trips')?.images.map(({ id }) => id)).toEqual(trips.images.map(({ id }) => id))
+    expect(named('Trips')?.remoteImages.map(({ id }) => id)).toEqual(trips.images.map(({ id }) => id))
     return server.requests.length - asked
   }
   expect(await requestsFor(() => {})).toBe(2)
@@ -441,7 +441,7 @@ test('a picture that is removed while a long list is read hides no other picture
   const json = { images: rows.slice(0, 100), total: 150, totalPages: 2 }
   server.fault(`/api/user-collections/${trips.id}/images`, { body: { json }, times: 1 })
   await actions().loadUserCollections()
-  expect(named('Trips')!.images.map(({ id }) => id)).toEqual(trips.images.map(({ id }) => id))
+  expect(named('Trips')!.remoteImages.map(({ id }) => id)).toEqual(trips.images.map(({ id }) => id))
 })
 
 test.each([
@@ -570,7 +570,7 @@ test('the user’s own photos go to the library, and catalogue pictures to the a
     errors: 0,
   })
   expect(trips.images.map(({ image_id }) => image_id)).toEqual(['4', '3', '2', '1'])
-  expect(named('Trips')?.images.map(({ original }) => original?.id)).toEqual(['4', '3', '2', '1'])
+  expect(named('Trips')?.remoteImages.map(({ original }) => original?.id)).toEqual(['4', '3', '2', '1'])
   expect(library.filesOf(trips.id)).toHaveLength(2)
   expect(getCollectionDisplayImages(named('Trips'))).toHaveLength(6)
 
@@ -604,7 +604,7 @@ test('a row that belongs to two files stays until both files are removed', async
   await remove()
   expect(trips.images).toHaveLength(1)
   await remove()
-  expect([trips.images, named('Trips')?.images, library.filesOf(trips.id)]).toEqual([[], [], []])
+  expect([trips.images, named('Trips')?.remoteImages, library.filesOf(trips.id)]).toEqual([[], [], []])
 })
 
 test.each([
@@ -651,7 +651,7 @@ test('removing a crop also deletes its row on the account, even if the window do
   await actions().loadUserCollections()
   server.fault(`/api/user-collections/${trips.id}/images/bulk`, { breaks: true, times: 1 })
   await actions().addImageThunk({ collectionId: trips.id, imageData: crop })
-  expect([trips.images, named('Trips')?.images]).toMatchObject([{ length: 1 }, { length: 0 }])
+  expect([trips.images, named('Trips')?.remoteImages]).toMatchObject([{ length: 1 }, { length: 0 }])
   const [imageData] = named('Trips')!.localArtifacts
   await actions().removeImageThunk({ collectionId: trips.id, image: imageData! })
   expect([trips.images, library.filesOf(trips.id)]).toEqual([[], []])
@@ -663,7 +663,7 @@ test('deleting something that another device has already deleted succeeds', asyn
   await actions().loadUserCollections()
   trips.images = []
   await actions().removeImageThunk({ collectionId: trips.id, image: { id: 'row 1', original: null } })
-  expect(named('Trips')?.images).toEqual([])
+  expect(named('Trips')?.remoteImages).toEqual([])
   server.person(ada.email).collections = []
   await actions().deleteCollection(trips.id)
   expect(collections()).toEqual([])
@@ -681,7 +681,7 @@ test('while the library can’t be changed, nothing that has files in it is dele
   await expect(removal).rejects.toThrow('The disk is full')
   await expect(actions().deleteCollection(trips.id)).rejects.toThrow('The disk is full')
   expect(server.person(ada.email).collections).toEqual([trips])
-  expect([trips.images, named('Trips')?.images]).toMatchObject([{ length: 1 }, { length: 1 }])
+  expect([trips.images, named('Trips')?.remoteImages]).toMatchObject([{ length: 1 }, { length: 1 }])
 })
 
 test('many collections are read a few at a time', async () => {

@@ -7,7 +7,7 @@ import { isNotFound } from '../../window/requestFailure'
 import type { UserCollections } from './userCollections'
 import { userCollectionsApi } from '../userCollectionsApi'
 import { toReproducibleReference } from '../records/accountImageRecords'
-import { accountRowsOf, type UserCollection } from '../userCollection'
+import { type UserCollection } from '../userCollection'
 import { isOnAccount } from '../records/notFullyLoaded'
 import { readAccountPicturesOfCollection } from './readAccount'
 import { assertLibraryWritable } from './libraryRequests'
@@ -118,7 +118,7 @@ async function createRowFinder(
   collection: UserCollection,
 ): Promise<(file: Artwork) => Artwork['id']> {
   const files = removed.filter(({ assetId }) => assetId)
-  let accountRows = new AccountRowMatcher(accountRowsOf(collection))
+  let accountRows = new AccountRowMatcher(collection.remoteImages)
   if (files.some((file) => !accountRows.findConfirmedOrFirst(file) && toReproducibleReference(file))) {
     // The account may have rows that the window doesn't know, for example because the window couldn't read the
     // collection. So the rows are read again. If this throws, nothing is removed: a row that stayed would bring its

@@ -65,7 +65,6 @@ export function toUserCollection(
   rows: AccountRows | null,
   previousImages: Artwork[] = [],
 ): UserCollection {
-  const images = rows?.images ?? previousImages
   const { name, emoji, description, color } = withFieldsAsStrings(row, [
     'name',
     'emoji',
@@ -78,8 +77,7 @@ export function toUserCollection(
     emoji: emoji || defaultCollection.emoji,
     description: description || '',
     color: color || defaultCollection.color,
-    images,
-    remoteImages: images,
+    remoteImages: rows?.images ?? previousImages,
     localArtifacts: [],
     type: row.type || 'remote',
     conversionStatus: row.conversionStatus || 'idle',

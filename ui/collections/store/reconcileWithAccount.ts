@@ -7,7 +7,7 @@ import { hostBridge } from '../../bridge'
 import type { UserCollections } from './userCollections'
 import { isLocalOnlyCollection } from '../records/libraryRecords'
 import { filesInDisplayOrder } from '../records/filesInDisplayOrder'
-import { accountRowsOf, type UserCollection } from '../userCollection'
+import { type UserCollection } from '../userCollection'
 
 type Reconciliation = Required<Omit<ReconcileRequest, 'collectionId'>>
 
@@ -35,7 +35,7 @@ export function planReconciliation(
   if (isLocalOnlyCollection(collection) || !userId || imagesLoadFailed || serverRowMissing) return null
   if (!files?.length) return null
 
-  const rows = accountRowsOf(collection)
+  const rows = collection.remoteImages
   const accountRows = new AccountRowMatcher(rows)
   const found = files.map((file) => ({ file, match: accountRows.findConfirmedOrFirst(file) }))
   const isGone = ({ file, match }: (typeof found)[number]) =>

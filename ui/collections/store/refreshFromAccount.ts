@@ -8,7 +8,7 @@ import { isNotFound } from '../../window/requestFailure'
 import type { UserCollections } from './userCollections'
 import { normalizePublication, type AccountCollection } from '../records/accountCollection'
 import { filesInDisplayOrder } from '../records/filesInDisplayOrder'
-import { accountRowsOf, type UserCollection } from '../userCollection'
+import { type UserCollection } from '../userCollection'
 import { rowsPerPage, userCollectionsApi } from '../userCollectionsApi'
 import { isNotFullyLoaded, isOnAccount, withLoadFailureIfEmpty } from '../records/notFullyLoaded'
 import { collectionsAtOnce, readAccountPicturesOfCollection, toUserCollection } from './readAccount'
@@ -125,7 +125,7 @@ async function readRowsIfChanged(
   collection: UserCollection,
 ): ReturnType<typeof readAccountPicturesOfCollection> {
   const { id, localArtifacts, imagesLoadFailed } = collection
-  const known = accountRowsOf(collection)
+  const known = collection.remoteImages
   const isLong = known.length > rowsPerPage && !imagesLoadFailed
   const knownIds = known.map((row) => String(row.id))
   if (isLong && (await userCollectionsApi.hasOnlyRows(id, knownIds))) return { images: known, readAt: null }
@@ -173,11 +173,11 @@ function updatePublications(
  * is rendered again.
  */
 function withRows(now: UserCollection, then: UserCollection, read: Artwork[]): UserCollection {
-  const present = accountRowsOf(now)
-  const rows = withChangesMadeWhileReading(accountRowsOf(then), present, read)
+  const present = now.remoteImages
+  const rows = withChangesMadeWhileReading(then.remoteImages, present, read)
   if (!now.imagesLoadFailed && isSameList(rows, present)) return now
   const localArtifacts = filesInDisplayOrder(now.localArtifacts, rows)
-  return { ...now, images: rows, remoteImages: rows, localArtifacts, imagesLoadFailed: false }
+  return { ...now, remoteImages: rows, localArtifacts, imagesLoadFailed: false }
 }
 
 const isSameList = (left: Artwork[], right: Artwork[]) =>

@@ -10,7 +10,7 @@ import { userCollectionsApi } from '../userCollectionsApi'
 import type { AccountCollectionImage } from '../records/accountCollection'
 import { toCollectionImage, toReproducibleReference } from '../records/accountImageRecords'
 import { isLocalOnlyCollection } from '../records/libraryRecords'
-import { accountRowsOf, type UserCollection } from '../userCollection'
+import { type UserCollection } from '../userCollection'
 import { identifyingFieldsOfRow } from './reconcileWithAccount'
 
 const thumbnailSize = 480
@@ -24,7 +24,7 @@ const variantOfReference = ({ variantKey, id }: Artwork) => variantOf(variantKey
  */
 function createRenderCheck(collection: UserCollection) {
   const rows = new Map<string, Artwork[]>()
-  for (const row of accountRowsOf(collection)) {
+  for (const row of collection.remoteImages) {
     const variant = variantOf(row.variantKey, row.original?.id)
     rows.set(variant, [...(rows.get(variant) ?? []), row])
   }

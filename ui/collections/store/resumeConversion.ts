@@ -2,7 +2,7 @@ import { thunk } from 'easy-peasy'
 import { AccountRowMatcher } from '../../../shared/artwork/accountRowMatcher'
 import type { Artwork } from '../../../shared/artwork'
 import { hostBridge } from '../../bridge'
-import { type UserCollection, accountRowsOf } from '../userCollection'
+import { type UserCollection } from '../userCollection'
 import type { UserCollections } from './userCollections'
 import { metadataForLibrary } from './libraryRequests'
 import { findCollectionOrThrow } from './findCollectionOrThrow'
@@ -12,7 +12,7 @@ import { findCollectionOrThrow } from './findCollectionOrThrow'
  * pictures that were added on this computer, such as photos and crops, because their files are kept.
  */
 function rowsWithoutOwnFile(collection: UserCollection): Artwork[] {
-  const rows = accountRowsOf(collection)
+  const rows = collection.remoteImages
   const accountRows = new AccountRowMatcher(rows)
   const own = collection.localArtifacts.filter(({ sourceKind }) => sourceKind !== 'remote')
   const kept = new Set(own.flatMap((file) => accountRows.findAll(file)))

@@ -13,7 +13,7 @@ import { createNewCollectionOnAccount } from './createOnAccount'
  * The data of a collection to save. If the window has no collection with this id, a new one is created. A missing
  * description deletes the stored one.
  */
-export interface CollectionData extends Partial<Pick<UserCollection, 'id' | 'description' | 'images'>> {
+export interface CollectionData extends Partial<Pick<UserCollection, 'id' | 'description'>> {
   name: string
   emoji: string
   color: string

@@ -3,7 +3,6 @@ import { hostBridge } from '../../bridge'
 import type { UserCollections } from './userCollections'
 import { isLocalOnlyCollection } from '../records/libraryRecords'
 import { isMissingFromAccount, missingFromAccountMessage } from '../records/missingFromAccount'
-import { accountRowsOf } from '../userCollection'
 import { notFullyLoadedMessage } from '../records/notFullyLoaded'
 import { findCollectionOrThrow } from './findCollectionOrThrow'
 
@@ -28,7 +27,7 @@ export const applyCollectionToTv: UserCollections['applyCollectionToTv'] = thunk
         clearExisting,
         clearScope,
         orientationMode: getStoreState().orientationMode.value || 'landscape',
-        remoteImages: accountRowsOf(collection),
+        remoteImages: collection.remoteImages,
       })
     } catch (error) {
       console.error('Error applying collection to TV:', error)

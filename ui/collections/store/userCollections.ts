@@ -171,13 +171,12 @@ const withChangedCollection = (
 }
 
 function withNewImages(collection: UserCollection, added: Artwork[]): UserCollection {
-  const { images = [], remoteImages = [] } = collection
-  const known = new Set(images.map(({ id }) => id))
+  const { remoteImages } = collection
+  const known = new Set(remoteImages.map(({ id }) => id))
   const fresh = added.filter(({ id }) => !known.has(id)).reverse()
   if (fresh.length === 0) return collection
   return {
     ...collection,
-    images: [...fresh, ...images],
     remoteImages: [...fresh, ...remoteImages],
     updatedAt: Date.now(),
   }
@@ -229,8 +228,7 @@ export const createUserCollectionsState = (): UserCollections => ({
   removeImageFromCollection: change((state, { collectionId, rowId }) =>
     withChangedCollection(state, collectionId, (collection) => ({
       ...collection,
-      images: collection.images?.filter(({ id }) => id !== rowId),
-      remoteImages: collection.remoteImages?.filter(({ id }) => id !== rowId),
+      remoteImages: collection.remoteImages.filter(({ id }) => id !== rowId),
       deletedRowIds: [...(collection.deletedRowIds ?? []), rowId],
       updatedAt: Date.now(),
     })),

@@ -4,8 +4,8 @@ import { expect, test } from 'vitest'
 import type { Artwork } from '../../../shared/artwork'
 import type { CollectionSyncProgress } from '../../../shared/bridge/library'
 import { openTestWindow } from '../../testWindow'
-import type { UserCollection } from '../userCollection'
 import { useReportChangesDuringSync } from './useReportChangesDuringSync'
+import { testCollection } from '../testCollection'
 
 function Reporter() {
   useReportChangesDuringSync()
@@ -19,8 +19,8 @@ test('the host is told which pictures are left in a collection that is being syn
   const { userCollections, collectionSync } = store.getActions()
   const [kept, removed] = ['1', '2'].map((id) => ({ id, original: null })) as [Artwork, Artwork]
   const setPictures = (remoteImages: Artwork[]) =>
-    act(async () => userCollections.updateCollection({ id: 'c', remoteImages } as UserCollection))
-  userCollections.setCollections([{ id: 'c', name: 'Evening' } as UserCollection])
+    act(async () => userCollections.updateCollection(testCollection({ id: 'c', remoteImages })))
+  userCollections.setCollections([testCollection({ id: 'c', name: 'Evening' })])
   await setPictures([kept, removed])
   const begun = { collectionId: 'c', tvKey: 'hall', phase: 'upload' } as CollectionSyncProgress
   await act(async () => collectionSync.updateFromProgress(begun))

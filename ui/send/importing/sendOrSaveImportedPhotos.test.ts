@@ -9,7 +9,7 @@ import type { UploadResult } from '../../../shared/bridge/sending'
 import { codedError } from '../../../shared/errorCodes'
 import { installTestBridge } from '../../bridge'
 import { createTestLibrary } from '../../collections/store/testLibrary'
-import type { UserCollection } from '../../collections/userCollection'
+import { testCollection } from '../../collections/testCollection'
 import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../appStore'
 import { fitToAdjustment } from './importFraming'
@@ -96,8 +96,8 @@ beforeEach(() => {
   installTestBridge(fake.bridge)
   const { tvManagement, userCollections } = appStore.getActions()
   tvManagement.setSelectedTVs([hall])
-  const collection = { ...trips, isLocalOnly: true, images: [], localArtifacts: [] }
-  userCollections.setCollections([collection as unknown as UserCollection])
+  const collection = testCollection({ ...trips, isLocalOnly: true })
+  userCollections.setCollections([collection])
 })
 afterEach(() => void vi.restoreAllMocks())
 

@@ -19,6 +19,7 @@ import { fittingPhotosSummary, type PhotoReview } from './photoSizeCheck'
 import { pickPhotos } from './pickPhotos'
 import { SaveOrSendPictureDialog } from './SaveOrSendPictureDialog'
 import { toStagedFile, type StagedFile } from './stagedFiles'
+import { testCollection } from '../../collections/testCollection'
 
 const hall = { ip: '10.0.0.1', deviceKey: 'h', name: 'Hall', orientation: 'landscape' as const }
 const attic = { ip: '10.0.0.2', deviceKey: 'a', name: 'Attic', orientation: 'portrait' as const }
@@ -30,7 +31,7 @@ const sizes: Record<string, { width: number; height: number }> = {
   '/message.jpg': { width: 2048, height: 1536 },
 }
 const photos = ['/sea.jpg', '/scan.jpg', '/torn.jpg'].map((path) => toStagedFile(path))
-const trips = { id: 'c1', name: 'Trips', emoji: '🧳', type: 'remote' } as UserCollection
+const trips = testCollection({ id: 'c1', name: 'Trips', emoji: '🧳', type: 'remote' })
 
 let told: string[]
 let poolState: TvConnectionState
@@ -232,11 +233,11 @@ test.each([
 ])(
   'a collection that can’t contain %s isn’t offered, and a converting one shows a message',
   async (_, Dialog) => {
-    const collections = [
+    const collections: UserCollection[] = [
       { ...trips, id: 'shared', isPublic: true },
       { ...trips, id: 'gone', missingFromAccount: 'deleted' },
       { ...trips, conversionStatus: 'converting' },
-    ] as UserCollection[]
+    ]
     appStore.getActions().userCollections.setCollections(collections)
     const chosen = open({ preferredCollectionId: 'shared' }, Dialog)
     await press('Save')

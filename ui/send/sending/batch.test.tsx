@@ -12,7 +12,7 @@ import type { TvConnectionStatus } from '../../../shared/bridge/tv'
 import { codedError } from '../../../shared/errorCodes'
 import { installTestBridge } from '../../bridge'
 import { createTestLibrary } from '../../collections/store/testLibrary'
-import type { UserCollection } from '../../collections/userCollection'
+import { testCollection } from '../../collections/testCollection'
 import { userCollectionsApi } from '../../collections/userCollectionsApi'
 import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../appStore'
@@ -255,8 +255,8 @@ test('the account gets the catalogue pictures that are saved together, so that o
   const host = installHost()
   const answer = { added: 2, duplicates: 0, errors: 0 }
   const add = vi.spyOn(userCollectionsApi, 'addImagesToCollectionBulk').mockResolvedValue(answer)
-  const sofa = { id: 'sofa', name: 'Sofa', type: 'remote', userId: 'ada', images: [], localArtifacts: [] }
-  appStore.getActions().userCollections.setCollections([sofa as unknown as UserCollection])
+  const sofa = testCollection({ id: 'sofa', name: 'Sofa', userId: 'ada' })
+  appStore.getActions().userCollections.setCollections([sofa])
   // The collection had another name when the user chose it. The message has the current one.
   await deliverBatch({ images: works(2), tv: null, collection: { ...sofa, name: 'Couch' } })
   const added = add.mock.calls.flatMap(([id, images]) => images.map((image) => [id, image.source, image.id]))
@@ -272,8 +272,8 @@ test('if the account refuses a picture of a batch, the user reads it, and the co
   const host = installHost()
   const answer = { added: 1, duplicates: 0, errors: 1 }
   vi.spyOn(userCollectionsApi, 'addImagesToCollectionBulk').mockResolvedValue(answer)
-  const sofa = { id: 'sofa', name: 'Sofa', type: 'remote', userId: 'ada', images: [], localArtifacts: [] }
-  appStore.getActions().userCollections.setCollections([sofa as unknown as UserCollection])
+  const sofa = testCollection({ id: 'sofa', name: 'Sofa', userId: 'ada' })
+  appStore.getActions().userCollections.setCollections([sofa])
   await deliverBatch({ images: works(2), tv: hall, collection: sofa })
   appStore.getActions().saveLocallyEnabled.set(true)
   expect(said).toEqual(['Saved images could not be added to Sofa', '2 images sent to Hall'])

@@ -8,13 +8,13 @@ import type { FakeAnswers } from '../../../../shared/bridge/fake'
 import type { CollageRenderOptions } from '../../../../shared/bridge/pictures'
 import type { UploadResult } from '../../../../shared/bridge/sending'
 import type { TvConnectionStatus } from '../../../../shared/bridge/tv'
-import type { UserCollection } from '../../../collections/userCollection'
 import type { WindowTv } from '../../../window/savedTvs'
 import { openTestWindow } from '../../../testWindow'
 import { readingTimes } from '../../sending/showDeliveryResult'
 import { SendToProvider } from '../../sendTo/SendToProvider'
 import { CollageEditor } from '../CollageEditor'
 import type { CollageEntryState } from '../state/initialCollageEditorState'
+import { testCollection } from '../../../collections/testCollection'
 
 const hall: WindowTv = { ip: '10.0.0.1', name: 'Hall', orientation: 'portrait' }
 const salon: WindowTv = { ip: '10.0.0.2', name: 'Salon', orientation: 'landscape' }
@@ -27,10 +27,10 @@ const boats = artworkFromRecord({
   urls: { full: 'https://upload.wikimedia.org/boats.jpg' },
 })
 
-const trips = {
+const trips = testCollection({
   ...{ id: 'trips', name: 'Trips', emoji: '🌊', type: 'local', isLocalOnly: true },
-  ...{ images: [], remoteImages: [], localArtifacts: [] },
-} as unknown as UserCollection
+  ...{ remoteImages: [], localArtifacts: [] },
+})
 
 interface Answers {
   image?: FakeAnswers['image']

@@ -3,12 +3,12 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ActiveTvSync, CollectionSyncProgress } from '../../../../shared/bridge/library'
-import type { UserCollection } from '../../../collections/userCollection'
 import { runCollectionSyncOrShowError } from '../../../collections/sync/runCollectionSyncOrShowError'
 import { useStoreState } from '../../../appStore'
 import { Toaster } from '../../../parts/Toaster'
 import { openTestWindow } from '../../../testWindow'
 import { SyncCard } from './SyncCard'
+import { testCollection } from '../../../collections/testCollection'
 
 const run = { collectionId: 'c', tvKey: 'hall', tvName: 'Hall', uploadTotalItems: 10 }
 const ended = (state: CollectionSyncProgress['state'], more = {}) =>
@@ -48,7 +48,7 @@ function open() {
     },
     prepare: (store) => {
       store.getActions().auth.setUser({ id: 'anna' } as never)
-      store.getActions().userCollections.setCollections([{ id: 'c', name: 'Evening' } as UserCollection])
+      store.getActions().userCollections.setCollections([testCollection({ id: 'c', name: 'Evening' })])
     },
   })
   const { updateFromProgress } = opened.store.getActions().collectionSync
@@ -107,7 +107,7 @@ test('a sync that stopped before the start is only shown by its card, without an
 test('if a second sync is refused, the card shows the first one again', async () => {
   const { hear, refuse, store } = open()
   await hear({ ...run, phase: 'upload', currentItem: 1 } as CollectionSyncProgress)
-  store.getActions().userCollections.addCollection({ id: 'd', name: 'Morning' } as UserCollection)
+  store.getActions().userCollections.addCollection(testCollection({ id: 'd', name: 'Morning' }))
   act(() => void runCollectionSyncOrShowError({ collectionId: 'd', tvKey: 'hall' }, store))
   await refuse()
   expect(told).toEqual(['The TV is gone'])
@@ -177,7 +177,7 @@ test('the card of a stopped sync disappears with its collection or its TV, and t
   await act(async () => store.getActions().userCollections.removeCollection('c'))
   expect(screen.queryByText('Stopped')).toBeNull()
 
-  store.getActions().userCollections.addCollection({ id: 'c', name: 'Evening' } as UserCollection)
+  store.getActions().userCollections.addCollection(testCollection({ id: 'c', name: 'Evening' }))
   act(() =>
     store.getActions().tvManagement.setSelectedTVs([{ ip: '192.168.77.21', deviceKey: 'hall' }] as never),
   )
@@ -194,7 +194,7 @@ test('after a start, a stopped sync is shown only to its own user, and again aft
     bridge: { collections: { getActiveTvSyncs: () => [{ ...stopped, collectionId: 'of Bea' }, stopped] } },
     prepare({ getActions }) {
       getActions().auth.setUser({ id: 'anna' } as never)
-      getActions().userCollections.setCollections([{ id: 'c', name: 'Evening' } as UserCollection])
+      getActions().userCollections.setCollections([testCollection({ id: 'c', name: 'Evening' })])
       getActions().userCollections.setHasLoaded(true)
     },
   })
@@ -221,7 +221,7 @@ test('if the deletion of art was confirmed more than a day ago, resuming asks ag
     },
     prepare({ getActions }) {
       getActions().auth.setUser({ id: 'anna' } as never)
-      getActions().userCollections.setCollections([{ id: 'c', name: 'Evening' } as UserCollection])
+      getActions().userCollections.setCollections([testCollection({ id: 'c', name: 'Evening' })])
     },
   })
   await act(async () =>
