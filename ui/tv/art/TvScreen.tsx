@@ -27,8 +27,8 @@ import { TvArtWithMenu } from './TvArtWithMenu'
 import { NotConnected } from './NotConnected'
 
 /**
- * Shows the art on the TV `shown`, or else on the TV in the window's address. Creates a new screen for each TV, so that
- * no state of the previous TV's screen is left.
+ * Shows the art on the TV `shown`, or else on the TV in the window's address. Also connects this TV, and may switch it
+ * on unless `shown` is given. Creates a new screen for each TV, so that no state of the previous TV's screen is left.
  */
 export function TvScreenRoute({ shown = null }: { shown?: TvKey | null }) {
   const params = useParams()

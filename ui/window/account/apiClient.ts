@@ -41,8 +41,8 @@ interface ApiClientOptions {
 }
 
 /**
- * Sends the window's requests to the account server. If the server refuses an expired access token, the token is
- * renewed and the request is repeated.
+ * Sends the window's requests to the account server. Throws a `RequestFailure` unless the request has succeeded. If the
+ * server refuses an expired access token, the token is renewed and the request is repeated.
  */
 export class ApiClient {
   private readonly sessions: SessionStore

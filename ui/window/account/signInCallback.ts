@@ -17,8 +17,8 @@ export type SignInResult = AuthCallbackPayload &
   }
 
 /**
- * Parses the address that the browser opens at the end of a sign-in. Its values can follow "?" or "#". Throws if the
- * address is invalid.
+ * Parses the address that the browser opens at the end of a sign-in. Its values can follow "?" or "#". If the sign-in
+ * has failed, the result has an `error`. Throws only if the address is invalid.
  */
 export function parseOAuthCallbackUrl(address: string): AuthCallbackPayload {
   // For an invalid address, `new URL` throws an error that contains the whole address with its tokens. So the address
