@@ -128,7 +128,7 @@ export function createHost(options: HostOptions) {
       activeCollectionSync.changeCollectionId(from, to)
       void uploadLedger.changeCollectionId(from, to)
     },
-    photosOfScenes: () => scenes.photosNotSentYet(),
+    photosOfScenesAndAutomations: () => [...scenes.photosNotSentYet(), ...scheduler.photosToShow()],
   })
   const activeCollectionSync = new ActiveCollectionSync()
 

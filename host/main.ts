@@ -98,7 +98,8 @@ const readySteps: Step[] = [
   },
   {
     name: 'delete forgotten pictures',
-    run: ({ files, library }) => void files.deleteOldTempFiles(library.getPhotoPathsOfCollages()),
+    run: ({ files, library }) =>
+      void library.findPhotosInUse().then((isInUse) => files.deleteOldTempFiles(isInUse)),
   },
 ]
 

@@ -1,4 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
+import { stepsOf } from '../../shared/automations/automationActions'
 import type { Automation, AutomationRunResult } from '../../shared/bridge/automations'
 import type { SessionUser } from '../../shared/bridge/settings'
 import { isObject } from '../../shared/jsonObject'
@@ -136,6 +137,16 @@ export class SchedulerService {
    */
   accountAutomationIds(userId: string): string[] {
     return (this.store.read().users[userId]?.schedules ?? []).map(({ id }) => id)
+  }
+
+  /** The photos of this computer that automations show. */
+  photosToShow(): string[] {
+    return this.store
+      .visibleToUser()
+      .flatMap(({ action }) => stepsOf(action))
+      .flatMap((step) =>
+        step.type === 'display-specific-artwork' ? (step.params.artwork?.localPath ?? []) : [],
+      )
   }
 
   // Methods that run automations.

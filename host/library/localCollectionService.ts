@@ -38,8 +38,11 @@ export interface LibraryServices {
   accountServer: string
   /** Called when a collection has got another id, because it was added to the account. */
   collectionMoved?(from: string, to: string): void
-  /** The photos that scenes need, because no TV has them yet. Their files aren't deleted. */
-  photosOfScenes?(): readonly string[]
+  /**
+   * The photos that automations show, and those that scenes need, because no TV has them yet. Their files aren't
+   * deleted.
+   */
+  photosOfScenesAndAutomations?(): readonly string[]
   disks?: Disks
   now?: () => number
 }
@@ -69,10 +72,10 @@ export class LocalCollectionService {
     const folder = new LibraryFolder(files, userData, disk)
     const access = new LibraryAccessCheck(files, folder)
     const manifests = new Manifests(folder, now)
-    const { photosOfScenes = () => [] } = services
+    const { photosOfScenesAndAutomations = () => [] } = services
     const base = {
       ...services,
-      photosOfScenes,
+      photosOfScenesAndAutomations,
       disks,
       now,
       isoNow,
@@ -177,7 +180,10 @@ export class LocalCollectionService {
     return listArtifactsAndMissingFiles({ folder, collections }, collectionId)
   }
 
-  getPhotoPathsOfCollages = () => this.unneeded.getPhotoPathsOfCollages()
+  findPhotosInUse: UnneededFiles['findPhotosInUse'] = async () => {
+    await this.writes.waitUntilNothingMoves()
+    return this.unneeded.findPhotosInUse()
+  }
 
   updateCollectionMetadata: CollectionStates['updateCollectionMetadata'] = (collectionId, metadata) =>
     this.collections.updateCollectionMetadata(collectionId, metadata)

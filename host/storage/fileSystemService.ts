@@ -143,16 +143,16 @@ export class FileSystemService extends FolderGrants {
   }
 
   /**
-   * Deletes everything in Orvella's temporary folder that is older than a day, except the `needed` paths. Such files
-   * are left over from interrupted work, such as an import whose window was closed.
+   * Deletes everything in Orvella's temporary folder that is older than a day, except paths for which `isNeeded`
+   * returns true. Such files are left over from interrupted work, such as an import whose window was closed.
    */
-  async deleteOldTempFiles(needed: ReadonlySet<string> = new Set()): Promise<void> {
+  async deleteOldTempFiles(isNeeded: (path: string) => boolean = () => false): Promise<void> {
     const { temp } = this.desktop.paths
     const names = await readdir(temp).catch(() => [])
     await Promise.all(
       names.map(async (name) => {
         const path = join(temp, name)
-        if (needed.has(path)) return
+        if (isNeeded(path)) return
         // Uses `ctimeMs`, because a copy has the same `mtimeMs` as its original on some systems.
         const { ctimeMs } = await lstat(path)
         if (this.now() - ctimeMs > DAY) await rm(path, { recursive: true })

@@ -13,6 +13,7 @@ import type { UploadResult } from '../../../shared/bridge/sending'
 import { startArtServer } from '../../../simulators/art/artServer'
 import { works } from '../../../simulators/art/works'
 import { plainPicture } from '../../images/testPictures'
+import { writeLibrary } from '../../library/testLibrary'
 import { testFolder } from '../../storage/testFolder'
 import { eventually } from '../../../script/eventually'
 import { fetchStepWithCurrentPictures } from '../steps/currentPictures'
@@ -86,6 +87,20 @@ test('A run doesn’t interrupt a programme; the TV shows the new picture afterw
   expect(await run(await create(action))).toMatchObject({ result: { displayed: false } })
   expect(tv.art.artMode).toBe(false)
   expect(tv.gallery.current).toBe(tv.gallery.pieces.at(-1)!.contentId)
+})
+
+test('A photo can still be shown after its collection was deleted', async () => {
+  const { home, host, create, run } = await startHostWithSavedTvs()
+  const saveFolder = testFolder()
+  await writeLibrary(saveFolder, { trip: { photos: [1] } })
+  await host.settings.updateLibraryPreferences({ saveFolderPath: saveFolder })
+  await host.library.configureLibrary(host.settings.current().library)
+  const [artwork] = await host.library.getLocalArtifacts('trip')
+  const params = { collectionId: 'trip', artwork }
+  const morning = await create({ type: 'display-specific-artwork', params } as unknown as AutomationAction)
+  await host.library.deleteCollection('trip')
+  await run(morning)
+  expect(home.tvs[1]!.gallery.pieces).toHaveLength(3)
 })
 
 test('A random piece from the TV is never the one that the TV shows already', async () => {

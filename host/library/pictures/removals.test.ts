@@ -214,6 +214,40 @@ describe('In a cloud folder that two computers share', () => {
     expect(readdirSync(artifacts)).toEqual(['new.jpg'])
   })
 
+  test.each(['removed', 'deleted with their collection'])(
+    'photos stay if they are %s here after the other computer has made a collage of them',
+    async (how) => {
+      const { library, other, pictures: imageProcessor, photos, state, files } = await withTwoComputers()
+      const collages = { collectionId: 'collages', collectionMeta: guest, imageProcessor }
+      await library.appendToLocalCollection({ ...collages, localInputs: await photos(4) })
+      const cells = [{ image: { localPath: files[0]! }, cropPct: null }]
+      const recipe = { version: 1, kind: 'collage', orientationMode: 'landscape', collage: {}, cells }
+      const localInputs = [{ ...(await photos(5))[0]!, recipe: recipe as never }]
+      await other.appendToLocalCollection({ ...collages, localInputs })
+
+      await (how === 'removed'
+        ? library.removeLocalArtifact(ID, state.localArtifacts[0]!.assetId)
+        : library.deleteCollection(ID))
+      expect(existsSync(files[0]!)).toBe(true)
+    },
+  )
+
+  test('a photo stays if a collage with it is removed before its collection’s list is downloaded', async () => {
+    const { library, pictures: imageProcessor, photos, files, saveFolder } = await withTwoComputers()
+    const cells = [{ image: { localPath: files[0]! }, cropPct: null }]
+    const recipe = { version: 1, kind: 'collage', orientationMode: 'landscape', collage: {}, cells }
+    const localInputs = [{ ...(await photos(4))[0]!, recipe: recipe as never }]
+    const collages = { collectionId: 'collages', collectionMeta: guest, imageProcessor }
+    const { localArtifacts } = await library.appendToLocalCollection({ ...collages, localInputs })
+
+    const manifest = join(saveFolder, 'Collections', ID, 'manifest.json')
+    renameSync(manifest, `${manifest}.later`)
+    const { library: newComputer } = await startLibrary({ saveFolder })
+    await newComputer.removeLocalArtifact('collages', localArtifacts[0]!.assetId)
+    renameSync(`${manifest}.later`, manifest)
+    expect(files.map(existsSync)).toEqual([true, true, true])
+  })
+
   test('photos stay listed while macOS keeps them and their list only in iCloud', async () => {
     const { library, pictures: imageProcessor, photos, files, saveFolder } = await withTwoComputers()
     const manifest = join(saveFolder, 'Collections', ID, 'manifest.json')

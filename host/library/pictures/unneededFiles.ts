@@ -11,7 +11,7 @@ const NEW_PHOTO_MS = 24 * 60 * 60 * 1000
 
 interface Context extends Pick<CollectionsContext, 'folder' | 'record' | 'manifests' | 'now'> {
   collections: CollectionStates
-  photosOfScenes(): readonly string[]
+  photosOfScenesAndAutomations(): readonly string[]
 }
 
 /** Deletes picture files of the library that nothing needs any more. */
@@ -19,18 +19,9 @@ export class UnneededFiles {
   constructor(private readonly context: Context) {}
 
   /**
-   * The photo files that the collages on this computer use. They must not be deleted, because editing a collage needs
-   * them. Some exist only in the temporary folder, for example photos that were dragged from a mail.
-   */
-  getPhotoPathsOfCollages(): Set<string> {
-    const { collections } = this.context.record.readState()
-    return new Set(Object.values(collections).flatMap(({ localArtifacts }) => photosIn(localArtifacts ?? [])))
-  }
-
-  /**
    * Deletes the files of the removed pictures, and photos that were kept only because a removed collage used them.
-   * Files that a remaining picture, a collage or a scene still uses stay. Files outside the library always stay,
-   * because a manifest could name any file of this computer.
+   * Files that a remaining picture, a collage, a scene or an automation still uses stay. Files outside the library
+   * always stay, because a manifest could name any file of this computer.
    */
   async deleteUnneededFilesOf(
     removed: readonly LocalArtifact[],
@@ -52,9 +43,9 @@ export class UnneededFiles {
   }
 
   /**
-   * Deletes the folder of a deleted collection, except photos that scenes, or collages in other collections, need. New
-   * photos that the collection didn't list also stay: another computer that shares the library may have just added
-   * them.
+   * Deletes the folder of a deleted collection, except photos that scenes, automations, or collages in other collections
+   * need. New photos that the collection didn't list also stay: another computer that shares the library may have just
+   * added them.
    */
   async deleteFolderExceptNeededPhotos(collectionId: string): Promise<void> {
     const { folder, now } = this.context
@@ -77,27 +68,42 @@ export class UnneededFiles {
   }
 
   /**
-   * Returns a function that says whether a collage or a scene needs a file. Only file names are compared: they are
-   * unique, and the rest of a path changes when the library moves.
+   * Returns a function that says whether a collage, a scene or an automation needs a photo. Some photos of collages
+   * exist only in the temporary folder, for example those that were dragged from a mail. Only file names are compared:
+   * they are unique, and the rest of a path changes when the library moves.
    */
-  private async findPhotosInUse(): Promise<(path: string) => boolean> {
-    const { folder, manifests, photosOfScenes, record } = this.context
-    const known = record.readState().collections
-    // Also reads the manifests of collections for which this computer has stored no files, for example after Orvella
-    // was installed again.
-    const readOthers = async () => {
-      const ids = await folder.listCollectionIds()
-      const others = ids.filter((id) => !ownPropertyOrNull(known, id)?.localArtifacts?.length)
-      return Promise.all(others.map((id) => manifests.readManifest(id)))
-    }
-    const found = await readOthers().catch(() => null)
-    // If a collection can't be read at the moment, its collages may need any file. So all files count as in use.
-    if (!found) return () => true
-    const photos = found.flatMap((state) => photosIn(state?.localArtifacts ?? []))
+  async findPhotosInUse(): Promise<(path: string) => boolean> {
+    const { photosOfScenesAndAutomations, record } = this.context
+    const ofOtherManifests = await this.readPhotosInOtherManifests().catch(() => null)
+    const known = Object.values(record.readState().collections)
+    // If a collection can't be read at the moment, its collages may need any photo. So all photos count as in use.
+    if (!ofOtherManifests) return () => true
+    const ofKnown = known.flatMap(({ localArtifacts }) => photosIn(localArtifacts ?? []))
     const names = new Set(
-      [...this.getPhotoPathsOfCollages(), ...photosOfScenes(), ...photos].map((path) => basename(path)),
+      [...ofKnown, ...ofOtherManifests, ...photosOfScenesAndAutomations()].map((path) => basename(path)),
     )
     return (path) => names.has(basename(path))
+  }
+
+  /**
+   * Returns the photos of collages that this computer's own record may lack: those of collections for which it has
+   * stored no files, for example after Orvella was installed again, and those that other computers have made in a shared
+   * library. Throws if a manifest can't be read.
+   */
+  private async readPhotosInOtherManifests(): Promise<string[]> {
+    const { folder, manifests, record } = this.context
+    const known = record.readState().collections
+    if (!folder.hasConfiguredLibrary() && Object.keys(known).length === 0)
+      throw new Error("The host's store may have been lost, so it isn't known where the library is.")
+    await folder.requireLibrary()
+    const isShared = await folder.mayBeSharedOrDisconnected()
+    const ids = (await folder.listCollectionIds()).filter(
+      (id) => isShared || !ownPropertyOrNull(known, id)?.localArtifacts?.length,
+    )
+    const found = await Promise.all(ids.map((id) => manifests.readManifest(id)))
+    const damaged = ids.find(manifests.wasDamagedWhenLastRead)
+    if (damaged) throw new Error(`The manifest of ${damaged} is damaged.`)
+    return found.flatMap((state) => photosIn(state?.localArtifacts ?? []))
   }
 
   /**
@@ -105,12 +111,14 @@ export class UnneededFiles {
    * because a collage showed them.
    */
   private async findUnlistedPhotos(photos: readonly string[]): Promise<string[]> {
-    const { folder, manifests, collections } = this.context
+    const { folder, record, manifests, collections } = this.context
     const paths = await Promise.all(
       photos.map(async (photo) => {
         const path = await folder.currentPathOrGivenPath(photo)
         const id = folder.collectionIdOfArtifactFile(path)
         if (id === null) return []
+        // A cloud folder may download a collection's photos before the manifest that lists them.
+        if (!record.readCollection(id) && !(await manifests.exists(id))) return []
         const state = await collections.getCollectionState(id).catch(() => null)
         if (!state || manifests.wasDamagedWhenLastRead(id)) return []
         return state.localArtifacts.some(({ localPath }) => localPath === path) ? [] : [path]

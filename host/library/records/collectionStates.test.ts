@@ -286,8 +286,9 @@ test('a metadata update changes only the given fields', async () => {
   })
 })
 
-test('a photo in the temporary folder isn’t deleted while a collage uses it', async () => {
-  const { library, files, desktop, storage, pictures: imageProcessor, photos } = await withHolidays()
+test('a photo in the temporary folder isn’t deleted while a collage uses it, even if the store is lost', async () => {
+  const { library, root, saveFolder, files, desktop, storage, ...computer } = await withHolidays()
+  const { pictures: imageProcessor, photos } = computer
   const [used, unused] = await Promise.all(
     [4, 5].map(async (number) => files.writeTempFromBytes('photo.jpg', await encodeNumberedPhoto(number))),
   )
@@ -300,9 +301,17 @@ test('a photo in the temporary folder isn’t deleted while a collage uses it', 
   })
 
   const twoDaysLater = new FileSystemService(desktop, storage, () => Date.now() + 48 * 60 * 60 * 1000)
-  await twoDaysLater.deleteOldTempFiles(library.getPhotoPathsOfCollages())
+  await twoDaysLater.deleteOldTempFiles(await library.findPhotosInUse())
   expect([used!, unused!].map(existsSync)).toEqual([true, false])
+
+  const store = join(desktop.paths.userData, 'orvella-storage')
+  renameSync(store, `${store}.away`)
+  for (const chosen of [undefined, saveFolder]) {
+    const { library: next } = await startLibrary({ root, saveFolder: chosen })
+    await twoDaysLater.deleteOldTempFiles(await next.findPhotosInUse())
+    expect(existsSync(used!)).toBe(true)
+  }
   await library.removeLocalArtifact('local-1', localArtifacts.at(-1)!.assetId)
-  await twoDaysLater.deleteOldTempFiles(library.getPhotoPathsOfCollages())
+  await twoDaysLater.deleteOldTempFiles(await library.findPhotosInUse())
   expect(existsSync(used!)).toBe(false)
 })
