@@ -26,7 +26,7 @@ export function useSuggestedTv(): WindowTv | null {
   return find(lastOpened.tvKey) ?? candidates[0] ?? null
 }
 
-/** The keys of the TVs whose art the screen with this path shows. */
+/** The keys of the TVs whose art the screen with this path shows. None for Home, although it shows the primary TV. */
 function keysOfTvsOnScreen(pathname: string, walls: readonly Wall[]): TvKey[] {
   const [, kind, id = ''] = pathname.split('/').map(decodeURIComponent)
   if (kind === 'tv') return [id]
