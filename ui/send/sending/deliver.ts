@@ -11,6 +11,7 @@ import { runTvArtChange } from '../../tv/tvArtChangeUnderWay'
 import { tvOrientationOr } from '../../tv/tvOrientation'
 import { thumbnailSrc } from '../../window/imageUrls'
 import type { WindowTv } from '../../window/savedTvs'
+import { sendFailureMessage } from '../../window/sendFailureMessage'
 import { withPageKeptOpen } from '../../window/withPageKeptOpen'
 import { withoutEditableRecipe } from '../framing/pictureRecipes'
 import { connectForSendOrShowError } from './runSendOrShowError'
@@ -114,9 +115,10 @@ async function processAll(
     outcomes.push(outcome)
     // If the TV can't be reached, the remaining pictures are only saved. Otherwise, the host would show its "TV Not
     // Reachable" dialog for each of them.
-    if (isTvOutOfReach(outcome.failure)) {
+    if (tv && isTvOutOfReach(outcome.failure)) {
+      const reason = sendFailureMessage(outcome.failure, tv, 'send pictures')
+      card.update({ tv: null, heading: delivery.isSendOnly ? reason : `${reason}. Saving the rest.` })
       tv = null
-      card.update({ tv: null })
     }
   }
   files.deleteUnused()

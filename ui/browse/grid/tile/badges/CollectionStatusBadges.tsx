@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { Check, Monitor } from 'lucide-react'
+import { Check, Laptop } from 'lucide-react'
 import type { TvPresence } from '../../../../../shared/bridge/sending'
 import type { CollectionBadge } from '../../../../collections/collectionsWithPicture'
 import { IconButton } from '../../../../parts/IconButton'
@@ -64,7 +64,7 @@ export function CollectionStatusBadges({
       )}
       {showDesktopOnly && (
         <LabelledBadge label="Desktop only">
-          <Monitor aria-hidden />
+          <Laptop aria-hidden />
         </LabelledBadge>
       )}
       {isOnlyDownloaded && (
