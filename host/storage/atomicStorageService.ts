@@ -1,7 +1,8 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { readWithRetriesSync, renameWithRetriesSync } from '../../platform/busyFiles'
+import { renameWithRetriesSync } from '../../platform/busyFiles'
 import { StoreJournal } from './storeJournal'
+import { readStoreFile, UnreadableStoreError } from './readStoreFile'
 import { replaceFileSync } from './replaceFile'
 import {
   createStoreHeader,
@@ -13,7 +14,6 @@ import {
   type DecryptedEntry,
   type EncryptionKey,
 } from './encryptedEntries'
-import { hasCode } from '../../shared/errorCodes'
 
 /**
  * Describes which values are valid. "object" also allows arrays. A function must return something truthy for a valid
@@ -58,8 +58,8 @@ const FILE_NAME = 'orvella-storage'
 const DELETED = ''
 
 /**
- * The host's key-value store. Nothing here throws: a failed read returns the caller's default, a failed write returns
- * false and keeps the earlier value. Each operation is finished when its method returns. So if a caller reads and
+ * The host's key-value store. Only `openForWriting` throws: a failed read returns the caller's default, a failed write
+ * returns false and keeps the earlier value. Each operation is finished when its method returns. So if a caller reads and
  * writes without an `await` in between, it can't overwrite another caller's change.
  */
 export class AtomicStorageService {
@@ -81,14 +81,17 @@ export class AtomicStorageService {
 
   /**
    * Reads the file again, because another copy of Orvella may have changed it since the first read. Then allows
-   * writing. A damaged file is renamed first, so that it isn't overwritten; if this fails, nothing can be written. Call
-   * this only when no other copy of Orvella runs, because the two copies would overwrite each other's changes.
+   * writing. A damaged file is renamed first, so that it isn't overwritten; if this fails, nothing can be written. A file
+   * that can't be read may be undamaged, so this throws, and Orvella must not start: the user would see an empty
+   * application. Call this only when no other copy of Orvella runs, because the two copies would overwrite each other's
+   * changes.
    */
   openForWriting(): void {
     try {
       this.entries = this.readEntries()
       this.writable = true
     } catch (error) {
+      if (error instanceof UnreadableStoreError) throw error
       this.entries = new Map()
       this.writable = this.setAside(error)
     }
@@ -217,12 +220,8 @@ export class AtomicStorageService {
   }
 
   private readFile(): DecryptedEntry[] {
-    try {
-      return decryptStoreFile(readWithRetriesSync(this.file), this.key)
-    } catch (error) {
-      if (hasCode(error, 'ENOENT')) return []
-      throw error
-    }
+    const content = readStoreFile(this.file)
+    return content ? decryptStoreFile(content, this.key) : []
   }
 
   private parse({ encrypted }: Entry): unknown {

@@ -23,11 +23,12 @@ let life = Infinity
  * and the file, for example "read orvella-storage".
  */
 let held: Record<string, number> = {}
+let heldWith = 'EBUSY'
 const throwIfHeld = (name: string, path: unknown) => {
   const key = `${name} ${basename(String(path))}`
   if (!held[key]) return
   held[key] -= 1
-  throw Object.assign(new Error('held'), { code: 'EBUSY' })
+  throw Object.assign(new Error('held'), { code: heldWith })
 }
 vi.mock('node:fs', async (importOriginal) => {
   const fs = await importOriginal<typeof fileSystem>()
@@ -73,6 +74,7 @@ beforeEach(() => {
   folder = testFolder()
   life = Infinity
   held = {}
+  heldWith = 'EBUSY'
 })
 
 test('a small change of a large store writes little, and both files are one again after quitting', async () => {
@@ -155,6 +157,20 @@ test('nothing is lost if another program holds the files for a moment when Orvel
   held = { 'read orvella-storage': 7, 'read orvella-storage.changes': 2 }
   expect(open().view('key')).toBe('second')
 })
+
+test.each(['orvella-storage', 'orvella-storage.changes'])(
+  'if %s can’t be read at a start, this start fails, and the next one still has all data',
+  async (name) => {
+    const store = open()
+    await store.atomicWriteAllWithoutCopy({ large, key: 'first' })
+    await store.atomicWrite('key', 'second')
+    held = { [`read ${name}`]: Infinity }
+    heldWith = 'EIO'
+    expect(open).toThrow("Orvella can't read its data")
+    held = {}
+    expect(open().view('key')).toBe('second')
+  },
+)
 
 test('a value is saved although another program holds the file with the changes', async () => {
   const store = open()

@@ -1,8 +1,7 @@
 import { createHash } from 'node:crypto'
 import { closeSync, constants, existsSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs'
-import { readWithRetriesSync } from '../../platform/busyFiles'
 import { decryptEntries, type DecryptedEntry, type EncryptionKey } from './encryptedEntries'
-import { hasCode } from '../../shared/errorCodes'
+import { readStoreFile } from './readStoreFile'
 
 const MARK = Buffer.from('orvella-changes-1\n')
 const ID_SIZE = 32
@@ -43,19 +42,9 @@ export class StoreJournal {
   /** Returns the changes that the store's file lacks. Call this before `appendIfRoom`. */
   readChanges(entriesOfStoreFile: readonly DecryptedEntry[]): DecryptedEntry[] {
     const header = this.begin(entriesOfStoreFile.map(({ encrypted }) => encrypted))
-    let content: Buffer
-    try {
-      content = readWithRetriesSync(this.file)
-    } catch (error) {
-      if (hasCode(error, 'ENOENT')) return []
-      console.error('[Storage] The latest changes could not be read:', error)
-      this.header = null
-      this.mustKeep = true
-      this.room = 0
-      return []
-    }
+    const content = readStoreFile(this.file)
     // Another header means that the store's file was written after these changes, and so contains them already.
-    if (!content.subarray(0, HEADER_SIZE).equals(header)) return []
+    if (!content?.subarray(0, HEADER_SIZE).equals(header)) return []
     const changes = []
     let start = HEADER_SIZE
     try {
