@@ -36,7 +36,8 @@ async function flushToDisk(folder: string): Promise<void> {
     const path = join(folder, entry.name)
     if (entry.isDirectory()) await flushToDisk(path)
     if (!entry.isFile()) continue
-    const file = await open(path)
+    // Windows only flushes files that are open for writing.
+    const file = await open(path, 'r+').catch(() => open(path))
     try {
       await file.sync().catch(rethrowIfDataWasLost)
     } finally {
