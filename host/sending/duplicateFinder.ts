@@ -98,7 +98,7 @@ async function readListWith(
   connection: ArtLister,
 ): Promise<TvArtItem[] | null> {
   for (const forceRefresh of [false, true]) {
-    const artList = await connection.art.getArtListOrThrow({ forceRefresh })
+    const artList = await connection.art.getArtListOrThrow({ forceRefresh, expectsArt: forceRefresh })
     const item = artList.find(({ content_id }) => content_id === entry.contentId)
     if (item && !isOtherPiece(item, entry) && !hasOtherOrientation(item, await readSize())) return artList
   }

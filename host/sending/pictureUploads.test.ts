@@ -103,6 +103,16 @@ test('a piece that was deleted while Orvella was closed is no longer marked, but
   await eventually(async () => expect(await restarted.heldBy(hills)).toEqual(['Hall']))
 })
 
+test('a picture isn’t sent twice to a TV that lists nothing for a moment after it has woken up', async () => {
+  const { tv, upload } = await openWindow({}, { limits: { artListFresh: 0, emptyArtList: 1000 } })
+  const { path } = await pictureFile()
+  await upload(path, hills)
+  tv.behaviour.answers.get_content_list = { fields: { content_list: '[]' } }
+  setTimeout(() => delete tv.behaviour.answers.get_content_list, 500)
+  expect(await upload(path, hills)).toMatchObject({ skippedDuplicate: true })
+  expect(uploads(tv)).toBe(1)
+})
+
 test('the window learns which TVs have an artwork without waiting for a slow TV’s list', async () => {
   const { tv, ask, upload, heldBy } = await openWindow({}, { limits: { artListFresh: 0 } })
   await ask('tvConnection.connect', hall)

@@ -26,6 +26,8 @@ export interface TvTimeLimits {
   answer: number
   /** How long a TV may take to list all its pieces, or to delete several of them. */
   artList: number
+  /** The pause before an empty list of pieces is read again. */
+  emptyArtList: number
   /** If many pieces are deleted, the TV may take this long for each of them. */
   deletionPerPiece: number
   /** How long a TV may take to answer requests that only older TVs know. */
@@ -62,6 +64,7 @@ export const defaultTimeLimits: TvTimeLimits = {
   question: 60_000,
   answer: 5000,
   artList: 10_000,
+  emptyArtList: 5000,
   deletionPerPiece: 100,
   legacyAnswer: LEGACY_PROBE_TIMEOUT_MS,
   thumbnailAnswer: 10_000,

@@ -48,7 +48,8 @@ export async function readSyncSituation(
   const fitting = await withFilesToReorientMarked(host, wanted, orientation)
   // If the list can't be read, this throws and ends the sync. An empty list would wrongly mean that the TV has none of
   // the pictures.
-  const artList = await host.tvConnections.to(tv).art.getArtListOrThrow({ forceRefresh: true })
+  const expectsArt = Object.keys(await host.uploadLedger.getEntries(tv)).length > 0
+  const artList = await host.tvConnections.to(tv).art.getArtListOrThrow({ forceRefresh: true, expectsArt })
   const listed = new Map(artList.filter(isMyPhotosArtItem).map((item) => [item.content_id, item]))
   const lastSync = await host.library.getTvSyncStatus(collectionId, tvKey)
   // If the last sync was interrupted while it deleted pieces, the TV may have given their ids to photos from a phone.

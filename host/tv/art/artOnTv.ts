@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { setTimeout as pause } from 'node:timers/promises'
 import type { Lan } from '../../../platform/lan'
 import type {
   DeletedArt,
@@ -43,6 +44,11 @@ export interface ArtListOptions {
   forceRefresh?: boolean
   /** Accepts a cached list of any age, unless the TV has reported a change by another device since it was read. */
   anyAge?: boolean
+  /**
+   * Set this if Orvella has sent art to the TV. A TV that is just waking up may list nothing, so an empty list is then
+   * read again after a pause.
+   */
+  expectsArt?: boolean
   /** Uses only a cached list, or one that is already being read. Without either, the list counts as unreadable. */
   onlyCached?: boolean
 }
@@ -110,7 +116,10 @@ export class ArtOnTv {
    */
   async getArtListOrThrow(options: ArtListOptions = {}): Promise<TvArtItem[]> {
     try {
-      return (await this.readList(options, true)).items
+      const { items } = await this.readList(options, true)
+      if (items.length > 0 || !options.expectsArt) return items
+      await pause(this.context.limits.emptyArtList)
+      return (await this.readList({ ...options, forceRefresh: true }, true)).items
     } catch (error) {
       if (hasCode(error, 'ART_LIST_UNAVAILABLE')) throw error
       throw createArtListUnavailableError(messageOf(error))
