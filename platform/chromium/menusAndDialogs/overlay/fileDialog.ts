@@ -4,6 +4,7 @@ import { createFileRow, createNewFolderRow, createPreviewElementsIfPicture } fro
 import { FileSelection, type ModifierKeys } from './fileSelection'
 import type { Folder, FolderEntry, OverlayRequest } from './messages'
 import { drawMessageBox } from './messageBox'
+import { isMac, shortcutLabel } from './menu'
 import { openModal } from './modal'
 
 type Ask = (request: OverlayRequest) => Promise<unknown>
@@ -70,6 +71,8 @@ class FileDialog {
   private readonly preview: HTMLElement
   private readonly nameField = createElement('input', { type: 'text', attributes: { 'aria-label': 'Name' } })
   private readonly filterField = createElement('select', { attributes: { 'aria-label': 'Kind of file' } })
+  /** Says how to choose several files, or how many are chosen. */
+  private readonly countOrHint = createElement('span', { className: 'gap detail' })
   private readonly confirm: HTMLButtonElement
   private folder: Folder
   private readonly selection: FileSelection
@@ -114,7 +117,7 @@ class FileDialog {
         look.picks === 'new' && this.nameField,
         look.filters.length > 1 && this.filterField,
         look.createsFolders && newFolder,
-        createElement('span', { className: 'gap' }),
+        this.countOrHint,
         cancel,
         this.confirm,
       ),
@@ -306,9 +309,13 @@ class FileDialog {
     const row = this.list.children[current]
     row?.scrollIntoView({ block: 'nearest' })
     this.list.setAttribute('aria-activedescendant', row?.id ?? '')
-    this.preview.replaceChildren(
-      ...(currentEntry ? createPreviewElementsIfPicture(currentEntry, chosen.length) : []),
-    )
+    this.preview.replaceChildren(...(currentEntry ? createPreviewElementsIfPicture(currentEntry) : []))
+    if (this.look.multiple) {
+      this.countOrHint.textContent =
+        chosen.length > 1
+          ? `${chosen.length} chosen`
+          : `To choose several, hold ${isMac ? '⌘' : 'Ctrl'}. For all, press ${shortcutLabel('CmdOrCtrl+A')}.`
+    }
     this.refreshConfirm()
   }
 

@@ -6,7 +6,9 @@ import type { FolderEntry } from './messages'
 const FOLDER = 'M3 6.5a1 1 0 0 1 1-1h5l2 2.5h9a1 1 0 0 1 1 1v9a1 1 0 0 1-1 1H4a1 1 0 0 1-1-1z'
 const FILE = 'M6 3.5h8l4 4v13H6zM14 3.5v4h4'
 const PICTURE = 'M4 5h16v14H4zM4 16l4.5-5 4 4.5 2.5-2.5 5 5M15.5 9.5h.01'
-const PICTURES = /\.(jpe?g|jfif|png|gif|webp|avif|bmp|svg)$/i
+const PICTURES = /\.(jpe?g|jfif|png|gif|webp|avif|bmp|svg|hei[cf]|tiff?)$/i
+/** The width of the small copy that the preview shows. The preview is half as wide, for screens with a high resolution. */
+const PREVIEW_WIDTH = 400
 const PREVIEW_LIMIT = 60 * 1024 * 1024
 
 /** Creates a row of the list of files. The list finds the row with the keyboard focus by its id. */
@@ -26,18 +28,12 @@ export function createNewFolderRow(nameField: HTMLInputElement): HTMLElement {
   return createElement('div', { className: 'file new' }, createIconFromSvgPath(FOLDER), nameField)
 }
 
-/**
- * Creates a preview of a picture. Its caption is the picture's name, or the number of chosen files if there are
- * several. Returns an empty list if the file isn't a picture, or is too large.
- */
-export function createPreviewElementsIfPicture(
-  { name, path, size }: FolderEntry,
-  chosenCount: number,
-): HTMLElement[] {
+/** Creates a preview of a picture with its name. Returns an empty list if the file isn't a picture, or is too large. */
+export function createPreviewElementsIfPicture({ name, path, size }: FolderEntry): HTMLElement[] {
   if (!PICTURES.test(name) || size > PREVIEW_LIMIT) return []
-  const src = `/local-file/${encodeURIComponent(path)}`
-  const caption = chosenCount > 1 ? `${chosenCount} chosen` : name
-  return [createElement('img', { src, alt: '', decoding: 'async' }), createElement('p', {}, caption)]
+  // Browsers can't show the originals of some photos, such as those of iPhones.
+  const src = `/local-file/${encodeURIComponent(path)}?width=${PREVIEW_WIDTH}`
+  return [createElement('img', { src, alt: '', decoding: 'async' }), createElement('p', {}, name)]
 }
 
 function sizeText(bytes: number): string {

@@ -165,7 +165,7 @@ function placeBeside(list: HTMLElement, beside: { left: number; right: number; t
 
 export const isMac = navigator.platform.startsWith('Mac')
 
-function shortcutLabel(accelerator: string): string {
+export function shortcutLabel(accelerator: string): string {
   if (!isMac) return accelerator.replace('CmdOrCtrl', 'Ctrl')
   return accelerator.replace('CmdOrCtrl+', '⌘').replace('Shift+', '⇧').replace('Alt+', '⌥')
 }
