@@ -108,13 +108,12 @@ it('with Save Art Locally off, only photos that the TV has refused are saved as 
     await says('2 images sent to Salon')
     expect(await downloads()).toBe(0)
 
-    salon!.planAnswer('send_image', { error: '-9' }, 9)
+    salon!.behaviour.uploadFault = 'storage is full'
     await drop([await photo('lost.jpg', 4000, 2160), await photo('lost too.jpg', 4060, 2160)])
     await press('Send')
     await says("2 of 2 images couldn't be sent to Salon")
     expect(await downloads()).toBe(2)
-    salon!.planAnswer('send_image', {}, 0)
-    while (salon!.takeAnswerPlan('send_image').error);
+    salon!.behaviour.uploadFault = null
   }))
 
 it('dropped photos and those in a dropped folder are saved in the mats in which the dialog shows them', async () => {

@@ -132,14 +132,13 @@ it('if one TV of a wall fails, the window names it, and the picture can be sent 
   await bringToWall(['Four'])
   await page.getByRole('radio', { name: /Across the wall/ }).check({ force: true })
   await page.getByText('Preview — not on your TVs yet').waitFor()
-  right.planAnswer('send_image', { error: '-9' }, 9)
+  right.behaviour.uploadFault = 'storage is full'
   const before = pieces()
   await button('Send to Wall').click()
   await page.getByText("Couldn't send to Right").waitFor()
   expect(pieces()).toEqual([before[0]! + 1, before[1]! + 1, before[2]])
 
-  right.planAnswer('send_image', {}, 0)
-  while (right.takeAnswerPlan('send_image').error);
+  right.behaviour.uploadFault = null
   await page.getByText("Couldn't send", { exact: true }).waitFor({ state: 'detached' })
   await button('Send to Wall').click()
   await page.getByText('Sent to 3 TVs').waitFor()

@@ -19,6 +19,7 @@ export class ArtAppError extends Error {
 
 export const UNKNOWN_REQUEST = '-9'
 export const INVALID_REQUEST = '-7'
+export const REFUSED_PICTURE = '-1'
 const PROTECTED_PIECE = '-10'
 
 export interface Slideshow {

@@ -77,6 +77,7 @@ export class ArtApplication implements ArtApp {
       if (client !== except) this.tv.channels.sendEvent(client, { event, ...fields })
   }
 
+  /** Shows a piece, and turns Art Mode on. Informs all clients except `askedBy`. */
   show(piece: Piece, askedBy?: Client) {
     this.gallery.current = piece.contentId
     this.broadcast(

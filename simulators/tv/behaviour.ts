@@ -1,5 +1,9 @@
-/** The faults that can occur while a TV receives a picture. */
+/**
+ * The faults that can occur while a TV receives a picture. With "storage is full", the TV refuses all new pictures.
+ * Like real TVs, it doesn't say why.
+ */
 export const uploadFaults = [
+  'storage is full',
   'never ready',
   'ready for another id',
   'unreadable address',

@@ -87,7 +87,7 @@ export class TvChannels {
 
   /**
    * Closes a client's connection. Code 1006 cuts the connection without a close frame. Code 1005 simulates a faulty TV,
-   * which sends a close frame with this code although the standard forbids it.
+   * which sends a close frame with this code although the standard forbids it. Works only while the TV is on.
    */
   close(client: Client, code: number) {
     if (!this.tv.answersRequests()) return

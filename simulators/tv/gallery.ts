@@ -81,12 +81,16 @@ export class Gallery {
     return added
   }
 
+  /** Removes a piece. If it is on the screen, the first piece takes its place. */
   remove(contentId: string) {
     this.pieces = this.pieces.filter((piece) => piece.contentId !== contentId)
     if (this.current === contentId) this.current = this.pieces[0]?.contentId ?? null
   }
 
-  /** The list of art that the TV sends to clients. It leaves out pieces whose `listedFrom` is still to come. */
+  /**
+   * The list of art that the TV sends to clients. It contains a piece once for each of its categories, and leaves out
+   * pieces whose `listedFrom` is still to come.
+   */
   listEntries(now: number) {
     return this.pieces
       .filter((piece) => piece.listedFrom <= now)

@@ -64,7 +64,7 @@ export class Pairing {
     else this.decided = choice
   }
 
-  /** Closes all prompts without an answer. */
+  /** Closes all prompts without an answer, and forgets an answer that was given for the next prompt. */
   dismissPrompts() {
     this.decided = null
     for (const prompt of [...this.prompts]) prompt.answer('ignored')

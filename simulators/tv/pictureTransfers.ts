@@ -6,7 +6,14 @@ import type { TvEventLog } from './eventLog'
 import { formatTvDate, type Gallery, type Piece } from './gallery'
 import type { TvPictures } from './tvPictures'
 import { CLOSED_PORT, type TvPorts } from './ports'
-import { contentIdsIn, INVALID_REQUEST, ArtAppError, UNKNOWN_REQUEST, type ArtRequest } from './artAppAnswers'
+import {
+  contentIdsIn,
+  INVALID_REQUEST,
+  ArtAppError,
+  REFUSED_PICTURE,
+  UNKNOWN_REQUEST,
+  type ArtRequest,
+} from './artAppAnswers'
 import {
   newUploadKey,
   handleUploadSocket,
@@ -32,7 +39,7 @@ export class PictureTransfers {
 
   /**
    * Handles requests for uploads and thumbnails. Resolves to the answer that the caller must send, or to null if there
-   * is none. Returns undefined for all other requests.
+   * is none. Returns undefined for all other requests. For a list of thumbnails, sends only the first one.
    */
   answerTransferRequest(client: Client, request: ArtRequest): Promise<object | null> | undefined {
     if (request.request === 'send_image') return this.prepareUpload(client, request)
@@ -47,10 +54,13 @@ export class PictureTransfers {
    * accept such messages. These TVs answer only once, after they have stored the picture.
    */
   async receiveInOneFrame(client: Client, request: ArtRequest, file: Buffer) {
-    if (request.request !== 'send_image' || this.tv.behaviour.upload !== 'in one frame')
-      return this.tv.eventLog.record('problem', `${request.request} came in a binary frame`)
-    if (!this.applyUploadFault(client))
-      await this.addReceivedPicture({ ...uploadOf(request), imageDate: null }, file)
+    const { behaviour, channels, eventLog } = this.tv
+    if (request.request !== 'send_image' || behaviour.upload !== 'in one frame')
+      return eventLog.record('problem', `${request.request} came in a binary frame`)
+    const upload = { ...uploadOf(request), imageDate: null }
+    if (behaviour.uploadFault === 'storage is full')
+      channels.sendEvent(client, { event: 'error', request_id: upload.id, error_code: REFUSED_PICTURE })
+    else if (!this.applyUploadFault(client)) await this.addReceivedPicture(upload, file)
   }
 
   /** Stores a picture as a new piece, and sends the confirmation to all clients. */
@@ -108,6 +118,7 @@ export class PictureTransfers {
     const { behaviour, eventLog, servers, ip } = this.tv
     const { upload: way, uploadFault: fault } = behaviour
     if (way === 'in one frame') throw new ArtAppError(UNKNOWN_REQUEST)
+    if (fault === 'storage is full') throw new ArtAppError(REFUSED_PICTURE)
     if (fault === 'never ready') return null
     const secured = way === 'secure side socket'
     const upload = uploadOf(request)

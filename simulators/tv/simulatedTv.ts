@@ -21,7 +21,7 @@ export interface TvOptions extends Partial<TvBehaviour> {
   kind?: TvKind
   name?: string
   ip?: string
-  /** The number of pieces that the TV has at the start. */
+  /** The number of pieces that the TV has at the start. Ignored if `folder` has the state of an earlier run. */
   pieces?: number
   /** The number of simulated artworks to skip when the first pieces are chosen. Gives several TVs different art. */
   skippedWorks?: number
@@ -116,13 +116,14 @@ export class SimulatedTv implements NetworkDevice {
     this.eventLog.reportChange()
   }
 
+  /** A TV that is switched on shows art, and its clients must connect again. */
   setPower(power: Power) {
     if (power === this.power) return
     if (power === 'standby') this.art.broadcast('go_to_standby', {})
     this.power = power
     this.art.artMode = power === 'on'
     if (power === 'on') {
-      // Connections from before the TV fell asleep or lost its power are dead. Clients must connect again.
+      // Connections from before the TV fell asleep or lost its power are dead.
       this.servers.cutAllConnections()
     } else {
       this.pairing.dismissPrompts()
@@ -154,8 +155,9 @@ export class SimulatedTv implements NetworkDevice {
   // Methods with which tests change the TV's answers and read what the TV has received.
 
   /**
-   * Changes the next answers to requests with this name. `requestName` is the name of a request to the art app, or
-   * "device information", "art channel" or "token channel".
+   * Changes only the next answers to requests with this name; `behaviour.answers` changes all of them. `requestName` is
+   * the name of a request to the art app, or "device information", "art channel" or "token channel". Uploads to the
+   * oldest TVs ignore these plans, but not `behaviour.uploadFault`.
    */
   planAnswer(requestName: string, plan: AnswerPlan, times = 1) {
     const plans = Array.from({ length: times }, () => plan)
@@ -182,7 +184,10 @@ export class SimulatedTv implements NetworkDevice {
     for (const client of this.channels.clients) this.channels.send(client, frame)
   }
 
-  /** Closes the connections of all clients with this code. Code 1006 cuts them without a close frame. */
+  /**
+   * Closes the connections of all clients with this code. Code 1006 cuts them without a close frame. Works only while
+   * the TV is on.
+   */
   closeChannels(code: number) {
     for (const client of this.channels.clients) this.channels.close(client, code)
   }

@@ -13,7 +13,8 @@ export interface Upload {
 
 /**
  * Receives a picture from a side socket, which is an extra connection for this picture. It carries four bytes with the
- * header's length, the header, and the file. Reports a problem unless the header is exactly the expected text.
+ * header's length, the header, and the file. Reports a problem unless the header is exactly the expected text. After
+ * the header, `breaksOff` simulates a fault, and returns true if the picture is lost.
  */
 export function handleUploadSocket(
   socket: Socket,
