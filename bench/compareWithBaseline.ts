@@ -1,6 +1,6 @@
 /**
  * The measured values for Orvella (`ours`) and for the baseline. They are milliseconds, unless the measurement names
- * another unit.
+ * another unit. Some measurements return the sums of several rounds.
  */
 export interface Comparison {
   ours: number
@@ -13,7 +13,7 @@ export interface Comparison {
  */
 export function medianRound(rounds: Comparison[]): Comparison {
   const ratio = ({ ours, baseline }: Comparison) => ours / baseline
-  return rounds.sort((a, b) => ratio(a) - ratio(b))[rounds.length >> 1]!
+  return rounds.toSorted((a, b) => ratio(a) - ratio(b))[rounds.length >> 1]!
 }
 
 /**

@@ -8,7 +8,7 @@ interface Evaluated<T> {
 
 /**
  * Replaces Playwright's connection to the page by a simple one that can only run functions. Playwright reads everything
- * that the page gets from the host, which would slow down the measured work.
+ * that the page gets from the host, which would slow down the measured work. `page` can't be used afterwards.
  */
 export async function replacePlaywrightConnection(page: Page, userData: string) {
   const address = page.url()

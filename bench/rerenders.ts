@@ -9,7 +9,7 @@ declare global {
 
 /**
  * Counts the elements matching the selector that React renders again while `event` runs. An element also counts if only
- * a part of it is rendered again.
+ * a part of it is rendered again. The page must have been loaded with `renderTrackerScript` as an init script.
  */
 export async function countRerenderedElements(
   page: Page,

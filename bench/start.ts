@@ -19,7 +19,7 @@ const STARTS = 5
 
 /**
  * Starting Orvella when its store contains the records of thousands of pieces. Baseline: starting Orvella with an empty
- * store.
+ * store. Needs a display.
  */
 export const measureStartWithLargeStore = (): Promise<Comparison> =>
   compareStartWithEmptyStore((store) => store.atomicWrite('tvArtworkTracking', createPieceRecords()))

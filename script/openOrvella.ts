@@ -26,7 +26,8 @@ export const guest = { email: 'guest@example.com', password: 'a-quiet-evening', 
 
 /**
  * Starts the whole application for a test: the host, its window in a browser that the test controls, a simulated home
- * and an account server. Each call has its own data folder and servers, so test files can run at the same time.
+ * and an account server. Each call has its own data folder and servers, so test files can run at the same time. At
+ * first, nobody is signed in and Orvella has no TVs; `addTvsAndSignIn` changes both.
  */
 export async function openOrvella({ isOnboarded = true, ...homeOptions }: OpenOptions = {}) {
   await buildAll()

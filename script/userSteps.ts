@@ -4,15 +4,18 @@ import { guest, type openOrvella } from './openOrvella'
 
 declare const hostBridge: HostBridge
 
-/** Adds all TVs of the simulated home to Orvella, with the orientation in which they hang, and signs the guest in. */
+/**
+ * Adds the TVs that a scan finds in the simulated home, with the orientation in which they hang, and signs the guest
+ * in.
+ */
 export async function addTvsAndSignIn({
   page,
   home,
 }: Awaited<ReturnType<typeof openOrvella>>): Promise<void> {
-  const hangs = home.tvs.map((tv) => tv.behaviour.hangs)
+  const hangs = Object.fromEntries(home.tvs.map((tv) => [tv.ip, tv.behaviour.hangs]))
   await page.evaluate(async (hangs) => {
     const found = (await hostBridge.tvDiscovery.startScan()).sort((a, b) => a.ip.localeCompare(b.ip))
-    const selectedTVs = found.map((tv, index) => ({ ...tv, orientation: hangs[index] }))
+    const selectedTVs = found.map((tv) => ({ ...tv, orientation: hangs[tv.ip] }))
     await hostBridge.settings.updateTvPreferences({ selectedTVs, primaryTvIp: found[0]!.ip } as never)
   }, hangs)
   await page.reload()

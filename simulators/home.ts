@@ -12,8 +12,8 @@ const names = ['Living Room', 'Bedroom', 'Hallway', 'Kitchen', 'Studio', 'Librar
 
 export interface HomeOptions {
   /**
-   * The TVs in the home. `main.ts` has those of `npm start`. TVs without an address get 192.168.77.21, 192.168.77.22
-   * and so on.
+   * The TVs in the home, by default a single one. `main.ts` has those of `npm start`. TVs without an address get
+   * 192.168.77.21, 192.168.77.22 and so on.
    */
   tvs?: TvOptions[]
   /** The folder in which the TVs store their state between runs. */

@@ -83,6 +83,7 @@ export class HomeNetwork {
     this.announceChanges()
   }
 
+  /** The time on the home's clock, which can be ahead of the computer's clock. */
   now(): number {
     return Date.now() + this.clockAhead
   }

@@ -89,9 +89,12 @@ export class Computer {
     await this.page.waitForFunction(findStore)
   }
 
+  /** Kills Orvella's process, if it is running. The browser stays open. */
   async killOrvella(): Promise<void> {
-    const ended = once(this.host!, 'exit')
-    this.host!.kill('SIGKILL')
+    const { host } = this
+    if (!host || host.exitCode !== null || host.signalCode !== null) return
+    const ended = once(host, 'exit')
+    host.kill('SIGKILL')
     await ended
   }
 
@@ -102,11 +105,13 @@ export class Computer {
   async listFilesWrittenWithoutDrive(task: () => Promise<unknown>): Promise<string[]> {
     const away = `${this.drive} away`
     renameSync(this.drive, away)
-    await task()
-    const written = existsSync(this.drive) ? [this.drive, ...readdirSync(this.drive)] : []
-    rmSync(this.drive, { recursive: true, force: true })
-    renameSync(away, this.drive)
-    return written
+    try {
+      await task()
+      return existsSync(this.drive) ? [this.drive, ...readdirSync(this.drive)] : []
+    } finally {
+      rmSync(this.drive, { recursive: true, force: true })
+      renameSync(away, this.drive)
+    }
   }
 
   async close(): Promise<void> {

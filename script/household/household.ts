@@ -75,7 +75,10 @@ export class Household {
     return (this.lastNumber += 1)
   }
 
-  /** Waits for a change of a collection or picture, and records whether it must exist afterwards. */
+  /**
+   * Waits for a change of a collection or picture, and records whether it must exist afterwards. Doesn't throw if the
+   * change fails; the collection or picture is then "open".
+   */
   async recordChange(
     subject: Collection | Picture,
     expected: ExpectedState,

@@ -54,7 +54,10 @@ export interface AccountServer extends WebServer {
   /** The server follows changes of these settings while it is running. */
   readonly behaviour: Behaviour
   readonly state: AccountState
-  /** The stored data of a person. Tests change this object to simulate another device of the person. */
+  /**
+   * The stored data of a person. Tests change this object to simulate another device of the person. Throws if nobody
+   * has this email address.
+   */
   person(email: string): Person
 }
 

@@ -27,8 +27,8 @@ export interface ChartEntry {
 }
 
 /**
- * The works that were downloaded in a period, from the most to the least popular. Counts the simulated downloads and
- * those that the application has reported.
+ * The works that were downloaded in the last "week", "month" or "year", from the most to the least popular. Any other
+ * `range` means all time. Counts the simulated downloads and those that the application has reported.
  */
 export function worksWithDownloadCounts(
   range: string,

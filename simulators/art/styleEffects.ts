@@ -89,6 +89,7 @@ const styleEffects: Record<string, StyleEffect> = {
   },
 }
 
+/** Gives a motif one of the styles in `styleEffects`. Any other style changes nothing. */
 export function withStyle(motif: Motif, style: string): Motif {
   const look = styleEffects[style]
   if (!look) return motif

@@ -28,11 +28,7 @@ export class AiApp {
     this.child.stdin.on('error', () => {})
     createInterface({ input: this.child.stdout }).on('line', (line) => this.receive(line))
     this.ended = new Promise((resolve) => {
-      const end = () => {
-        resolve()
-        for (const settle of this.waiting.values()) settle({ error: { code: 0, message: 'It has ended.' } })
-      }
-      this.child.on('error', end).on('exit', end)
+      this.child.on('error', () => resolve()).on('exit', () => resolve())
     })
   }
 
@@ -47,10 +43,12 @@ export class AiApp {
     this.write({ method: 'notifications/initialized' })
   }
 
+  /** Never rejects. If the adapter has ended, the answer contains an `error`. */
   request(method: string, params: object = {}): Promise<RpcAnswer> {
     const id = (this.lastId += 1)
     return new Promise((resolve) => {
       this.waiting.set(id, resolve)
+      void this.ended.then(() => resolve({ error: { code: 0, message: 'It has ended.' } }))
       this.write({ id, method, params })
     })
   }

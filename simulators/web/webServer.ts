@@ -30,7 +30,10 @@ export interface WebServer {
   readonly origin: string
   /** All requests since the start, except for the preflight requests that browsers send before others (CORS). */
   readonly requests: ReceivedRequest[]
-  /** Makes the server misbehave for the requests that the rule selects. The returned function ends the fault. */
+  /**
+   * Makes the server misbehave for the requests that the rule selects. The returned function ends the fault. If several
+   * faults fit a request, only the newest applies.
+   */
   fault(rule: FaultRule, fault: Fault): () => void
   clearFaults(): void
   close(): Promise<void>
