@@ -145,7 +145,7 @@ export class SchedulerService {
       .visibleToUser()
       .flatMap(({ action }) => stepsOf(action))
       .flatMap((step) =>
-        step.type === 'display-specific-artwork' ? (step.params.artwork?.localPath ?? []) : [],
+        step.type === 'display-specific-artwork' ? (step.params?.artwork?.localPath ?? []) : [],
       )
   }
 
