@@ -78,15 +78,13 @@ export interface CollectionState {
   updatedAt: string | null
 }
 
+/** A collection's data and files on this computer. The window loads the pictures on the account itself. */
 export interface CollectionSummary {
   id: string
   name: string
   emoji: string
   description: string
   color: string
-  /** `images` and `remoteImages` are always empty, because the window loads the account's list of pictures itself. */
-  images: Artwork[]
-  remoteImages: Artwork[]
   localArtifacts: LocalArtifact[]
   type: CollectionType
   conversionStatus: ConversionState

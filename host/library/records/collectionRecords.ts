@@ -144,8 +144,6 @@ export const buildCollectionSummary = (state: CollectionState, now: number): Col
   emoji: state.emoji || DEFAULT_COLLECTION_EMOJI,
   description: state.description || '',
   color: state.color || DEFAULT_COLLECTION_COLOR,
-  images: [],
-  remoteImages: [],
   localArtifacts: state.localArtifacts,
   type: state.type || 'local',
   conversionStatus: state.conversionStatus || 'idle',

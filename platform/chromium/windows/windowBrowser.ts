@@ -172,7 +172,8 @@ export class WindowBrowser implements BrowserOfWindow {
       if (!headless) open(page)
       tab = await browser.waitForNewTab(address, page)
     } catch (error) {
-      // The user has closed the window before it was ready. If an update is waiting, the update opens the window again.
+      // The user has closed the window before it was ready. If `matchBrowserToWindows` was called again meanwhile, it
+      // opens the window again.
       if (!headless && !this.isUpdateWaiting) this.closedByUser(window)
       throw error
     }

@@ -142,8 +142,6 @@ const summaryOf = ({ collectionId, ...state }: CollectionState): CollectionSumma
   name: state.name ?? 'Collection',
   emoji: state.emoji ?? '🖼️',
   color: state.color ?? '#4E637D',
-  images: [],
-  remoteImages: [],
   createdAt: 0,
   updatedAt: 0,
 })

@@ -1,12 +1,12 @@
 import { useEffect, useState } from 'react'
-import type { AssistantStatus } from '../../shared/bridge/assistant'
-import { AiAppIcon } from './AiAppIcon'
-import { aiAppNameInList, type AiAppLabel } from './aiAppNames'
-import { hostBridge } from '../bridge'
-import { Tag } from '../parts/Tag'
-import { useGo } from '../window/history/navigation'
-import { SidebarRow } from '../shell/sidebar/SidebarRow'
-import { SidebarSection } from '../shell/sidebar/SidebarSection'
+import type { AssistantStatus } from '../../../shared/bridge/assistant'
+import { AiAppIcon } from '../../assistant/AiAppIcon'
+import { aiAppNameInList, type AiAppLabel } from '../../assistant/aiAppNames'
+import { hostBridge } from '../../bridge'
+import { Tag } from '../../parts/Tag'
+import { useGo } from '../../window/history/navigation'
+import { SidebarRow } from './SidebarRow'
+import { SidebarSection } from './SidebarSection'
 
 type Names = AssistantStatus['connections']
 
