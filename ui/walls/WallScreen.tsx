@@ -24,7 +24,7 @@ import { WallLoadingOrMissing } from './WallLoadingOrMissing'
 import { saveWallAsScene } from './saved/saveWallAsScene'
 import { textsOfSaveDialog } from './saved/textsOfSaveDialog'
 import { SaveNameDialog } from './saved/SaveNameDialog'
-import { useScenesAndRecentSends } from './saved/useScenesAndRecentSends'
+import { useScenesAndRecentSends, type ScenesAndRecentSends } from './saved/useScenesAndRecentSends'
 import { useOrientationPolling } from '../tv/useOrientationPolling'
 import { useConnectTvsWhenWallOpens } from './useConnectTvsWhenWallOpens'
 import { WallIcon } from '../parts/WallIcon'
@@ -108,6 +108,7 @@ function ShowWall({ wall, wallForArt, edits, tvs, openArt, sending, nameOf }: Sh
   const dragging = useWallDrag(change)
   const { onSend } = useStableCallbacks({ onSend: () => void send() })
   const edit = () => void navigate(`${wallPath(wall)}/edit`)
+  const [history] = useScenesAndRecentSends(wall.id)
 
   const hasArt = art.staged.length > 0 || preparing.length > 0
   const isSending = Object.values(statuses).some(({ status }) => status === 'sending')
@@ -126,7 +127,7 @@ function ShowWall({ wall, wallForArt, edits, tvs, openArt, sending, nameOf }: Sh
       }
       actions={
         <>
-          <SavedButtons wall={wallForArt} />
+          <SavedButtons wall={wallForArt} history={history} />
           <Button icon={<LayoutGrid />} onClick={edit}>
             Edit wall
           </Button>
@@ -158,6 +159,7 @@ function ShowWall({ wall, wallForArt, edits, tvs, openArt, sending, nameOf }: Sh
           change={change}
           dragging={dragging}
           statuses={statuses}
+          isNew={history?.length === 0 && !hasArt}
           onSetUp={edit}
         />
       </div>
@@ -166,8 +168,7 @@ function ShowWall({ wall, wallForArt, edits, tvs, openArt, sending, nameOf }: Sh
 }
 
 /** Buttons to save what the wall shows now, and to open the list of its scenes and recent sends. */
-function SavedButtons({ wall }: { wall: Wall }) {
-  const [history] = useScenesAndRecentSends(wall.id)
+function SavedButtons({ wall, history }: { wall: Wall; history: ScenesAndRecentSends }) {
   const [isNaming, setNaming] = useState(false)
   const [isSaving, setSaving] = useState(false)
   const navigate = useNavigate()

@@ -5,6 +5,7 @@ import type { Wall, WallPanel } from '../../shared/bridge/settings'
 import { panelRect, splitImageAcrossWall, wallBounds, type WallRect } from '../../shared/walls/wallGeometry'
 import { Button } from '../parts/Button'
 import { EmptyState } from '../parts/EmptyState'
+import { joinClassNames } from '../parts/joinClassNames'
 import { Segments } from '../parts/Segments'
 import { useTvLiveStates } from '../tv/connection/useTvLiveStates'
 import { tvScreenPath, wallTvLabel, type WindowTv } from '../window/savedTvs'
@@ -42,6 +43,8 @@ interface WallWithArtProps {
   change: ChangeArt
   dragging: ReturnType<typeof useWallDrag>
   statuses: SendStatuses
+  /** True if the wall has never got any art, so that its user may not know how to send some. */
+  isNew: boolean
   onSetUp(): void
 }
 
@@ -49,7 +52,7 @@ type View = 'now' | 'after'
 
 /** The drawing of a wall, with what each TV shows now or will show after the next send. */
 export function WallWithArt(props: WallWithArtProps) {
-  const { wall, artPanels, tvs, art, change, dragging, statuses, onSetUp } = props
+  const { wall, artPanels, tvs, art, change, dragging, statuses, isNew, onSetUp } = props
   const { panels, bezel } = wall
   const { payload, target, drag } = dragging
   const live = useTvLiveStates()
@@ -173,6 +176,11 @@ export function WallWithArt(props: WallWithArtProps) {
             onChange={setView}
           />
         </div>
+      )}
+      {isNew && artPanels.length > 0 && (
+        <p className={joinClassNames(styles.banner, styles.howToSend)}>
+          To hang art here, click “Send to…” on a picture and choose this wall.
+        </p>
       )}
       {whole && panels.length > 0 && (
         <div className={styles.above}>

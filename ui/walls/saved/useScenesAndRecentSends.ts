@@ -2,14 +2,14 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import type { SceneOrRecentSend } from '../../../shared/bridge/scenesAndWalls'
 import { hostBridge } from '../../bridge'
 
-type History = readonly SceneOrRecentSend[] | null
+export type ScenesAndRecentSends = readonly SceneOrRecentSend[] | null
 
 /**
  * A wall's scenes, followed by its recent sends. Null until they are known, and empty if they can't be read. Updated
  * when they change elsewhere.
  */
 export function useScenesAndRecentSends(wallId: string | undefined) {
-  const [history, setHistory] = useState<History>(null)
+  const [history, setHistory] = useState<ScenesAndRecentSends>(null)
   const latest = useRef(0)
   const reload = useCallback(async () => {
     if (!wallId) return
