@@ -114,7 +114,7 @@ describe('The list of collections', () => {
     const listed = await library.getCollectionSummaries()
     expect(listed.map(({ id }) => id)).toEqual(['system-downloads', 'c', 'b', 'd', 'a'])
     expect(listed[1]).toMatchObject({ type: 'local', shareDisabled: true, emoji: '🖼️', color: '#4E637D' })
-    expect(listed[3]).toMatchObject({ type: 'remote', shareDisabled: false, images: [] })
+    expect(listed[3]).toMatchObject({ type: 'remote', shareDisabled: false, localArtifacts: { length: 1 } })
     expect(listed[3]!.updatedAt).toBeTypeOf('number')
   })
 
