@@ -52,14 +52,18 @@ function Panel({
   const panel = useRef<HTMLDivElement>(null)
   const titleId = useId()
   // True if the mouse button was pressed on the backdrop. If it was pressed in the dialog and released on the backdrop,
-  // for example while selecting text, the dialog stays open.
+  // for example while selecting text, the dialog stays open. It also stays open if the click closes a list of options,
+  // which has the focus.
   const isPressed = useRef(false)
   useModalFocus(panel, !isLeaving, ignoreEscape ? undefined : onClose)
 
   return (
     <div
       className={joinClassNames(styles.backdrop, isLeaving && styles.leaving)}
-      onPointerDown={(event) => (isPressed.current = event.target === event.currentTarget)}
+      onPointerDown={({ target, currentTarget }) => {
+        const isInOptions = document.activeElement instanceof HTMLOptionElement
+        isPressed.current = target === currentTarget && !isInOptions
+      }}
       onClick={(event) => isPressed.current && event.target === event.currentTarget && onBackdropClick()}
     >
       <div
