@@ -138,6 +138,8 @@ class FileDialog {
   }
 
   private async finish(): Promise<void> {
+    const folder = this.folderToOpen
+    if (folder) return this.goTo(folder.path)
     const paths = this.answer()
     if (!paths) return
     const [path] = paths
@@ -168,6 +170,12 @@ class FileDialog {
     if (this.look.picks === 'folder') return [chosen[0]?.path ?? this.folder.path]
     const files = chosen.filter(({ isFolder }) => !isFolder)
     return files.length > 0 ? files.map(({ path }) => path) : null
+  }
+
+  /** The chosen folder, if the user wants files. The dialog's button then opens this folder. */
+  private get folderToOpen(): FolderEntry | undefined {
+    if (this.look.picks !== 'file' || this.answer()) return undefined
+    return this.selection.chosen[0]
   }
 
   private async goTo(path: string): Promise<void> {
@@ -320,7 +328,7 @@ class FileDialog {
   }
 
   private refreshConfirm(): void {
-    this.confirm.disabled = this.answer() === null
+    this.confirm.disabled = this.answer() === null && !this.folderToOpen
   }
 }
 
