@@ -4,10 +4,9 @@ import { Button } from '../parts/Button'
 import { EmptyState } from '../parts/EmptyState'
 import { Screen } from '../parts/Screen'
 import { Spinner } from '../parts/Spinner'
-import { RequestFailure } from '../window/requestFailure'
 import { useStoreState } from '../appStore'
 import { toUserMessage } from '../window/toUserMessage'
-import { aiArtApi, type AiOptions, type AiUsage } from './aiArtApi'
+import { aiArtApi, isAiArtRefused, type AiOptions, type AiUsage } from './aiArtApi'
 import { AiStudio } from './studio/AiStudio'
 import { useIsPaintingUnderWay } from './studio/paintingUnderWay'
 import { useAiArtActions } from './useAiArtActions'
@@ -74,7 +73,7 @@ export function CreateWithAiScreen() {
             <EmptyState
               icon={<CloudOff />}
               title={failureText(failure.error)}
-              action={!isUnavailable(failure.error) && <Button onClick={tryAgain}>Try again</Button>}
+              action={!isAiArtRefused(failure.error) && <Button onClick={tryAgain}>Try again</Button>}
             />
           ) : (
             <EmptyState icon={<Spinner size={32} />} title="Loading…" />
@@ -86,10 +85,7 @@ export function CreateWithAiScreen() {
   )
 }
 
-const isUnavailable = (error: unknown) =>
-  error instanceof RequestFailure && (error.status === 404 || error.status === 403)
-
 const failureText = (error: unknown) =>
-  isUnavailable(error)
+  isAiArtRefused(error)
     ? "Create with AI isn't available yet."
     : toUserMessage(error, "Couldn't load Create with AI. Check your connection.")

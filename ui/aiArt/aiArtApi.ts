@@ -1,5 +1,6 @@
 import type { PaintingOrder } from '../../shared/bridge/aiArt'
 import type { Orientation } from '../../shared/bridge/pictures'
+import { isWebPage } from '../../shared/serverAnswers'
 import { hostBridge } from '../bridge'
 import { apiClient } from '../window/account/apiClient'
 import { apiPath } from '../window/account/apiPath'
@@ -55,6 +56,13 @@ interface PaintingPage {
 const optionsTimeoutMs = 15_000
 /** How long the application waits for a painting. Most paintings take about a minute, but some take several minutes. */
 const paintingTimeoutMs = 240_000
+
+/**
+ * Whether the account server has answered that it doesn't offer AI art. After any other failure, this isn't known. A web
+ * page comes from somewhere else, such as a hotel's network.
+ */
+export const isAiArtRefused = (error: unknown): boolean =>
+  error instanceof RequestFailure && (error.status === 404 || error.status === 403) && !isWebPage(error.body)
 
 export const aiArtApi = {
   async getOptions(): Promise<AiOptions> {

@@ -16,10 +16,14 @@ const Offer = () => (useAiArtAvailable() ? 'offered' : 'not offered')
 const refusal = new RequestFailure('Not found', 'GET', '/', 404)
 const offline = new RequestFailure('Offline', 'GET', '/')
 const serverError = new RequestFailure('Bad gateway', 'GET', '/', 502)
+const tokenExpired = new RequestFailure('Unauthorized', 'GET', '/', 401)
+const hotelPage = new RequestFailure('Not found', 'GET', '/', 404, '<!doctype html>')
 
 test.each([
   ['without a network', offline],
   ['while the server was restarting', serverError],
+  ['with an expired token that couldn’t be renewed yet', tokenExpired],
+  ['in a hotel’s network before its login', hotelPage],
 ])('a window that opened %s asks the server again', async (_, failure) => {
   const ask = vi.spyOn(aiArtApi, 'getOptions').mockRejectedValueOnce(failure)
   openTestWindow(<Offer />)
