@@ -47,6 +47,16 @@ test.each([
   expect(store.getState().saveFolderPath.value).toBe('/old')
 })
 
+test('the thumbnail cache isn’t said to be cleared if its files couldn’t be deleted', async () => {
+  const told = vi.spyOn(toast, 'error').mockReturnValue('')
+  openTestWindow(<StorageSettings initialCacheSize={5000} />, {
+    prepare: (store) => store.getActions().saveLocallyEnabled.set(true),
+    bridge: { tvArt: { clearThumbnailCache: () => false } },
+  })
+  await act(async () => fireEvent.click(screen.getByRole('button', { name: 'Clear Cache' })))
+  expect(told.mock.calls).toEqual([['Failed to clear cache']])
+})
+
 test('the settings say that the library is moving, also after the user has looked at another screen', async () => {
   let finish = (_settings: AppSettings) => {}
   const moved = new Promise<AppSettings>((resolve) => (finish = resolve))

@@ -109,7 +109,7 @@ function ThumbnailCache({ initialSize }: { initialSize: number }) {
   const clear = async () => {
     setClearing(true)
     try {
-      await hostBridge.tvArt.clearThumbnailCache()
+      if (!(await hostBridge.tvArt.clearThumbnailCache())) throw new Error('Some files are still there')
       setSize(await readCacheSizeOrZero())
       toast.success('Thumbnail cache cleared')
     } catch (error) {
