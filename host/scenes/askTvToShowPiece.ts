@@ -15,7 +15,9 @@ export async function readPieceStatusOnTv(
   connection: Connection,
   piece: Piece,
 ): Promise<'there' | 'gone' | 'unknown'> {
-  const list = await connection.art.getArtListOrThrow({ forceRefresh: true }).catch(() => null)
+  const list = await connection.art
+    .getArtListOrThrow({ forceRefresh: true, expectsArt: true })
+    .catch(() => null)
   if (!list) return 'unknown'
   return list.some((item) => isSamePiece(pieceIdentityOf(item), piece)) ? 'there' : 'gone'
 }

@@ -123,6 +123,16 @@ test('showing a scene again sends the pieces that TVs have lost; a TV that was o
   expect(listed!.shownAt).not.toBeNull()
 })
 
+test('a TV that lists nothing for a moment after it has woken up doesn’t get its piece of a scene again', async () => {
+  const { tvs, show, host } = await openScene()
+  host.tvServices.limits!.emptyArtList = 1000
+  const [left] = tvs
+  const { answers } = left.behaviour
+  left.behaviour.answers = { ...answers, get_content_list: { fields: { content_list: '[]' } } }
+  setTimeout(() => (left.behaviour.answers = answers), 500)
+  expect((await show())[0]).toEqual({ tvKey: 'left', success: true })
+})
+
 test('an upright TV that has lost its photo gets the same part of it again', async () => {
   const { tvs, show, scene } = await openScene()
   const [, middle] = tvs

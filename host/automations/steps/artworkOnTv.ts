@@ -35,7 +35,7 @@ export async function findArtworkOnTv(
     : (await sentArt.findTvsWithSameFraming([picture]))[0]?.tvs.find((one) => one.tvKey === tvKey)
   if (!sent?.contentId) return null
   const { contentId, categoryId = null, lastSentAt, version = null } = sent
-  const list = await connection.art.getArtListOrThrow().catch(() => [])
+  const list = await connection.art.getArtListOrThrow({ expectsArt: true }).catch(() => [])
   const listed = new Map(list.map((item) => [item.content_id, item]))
   const entry = { contentId, uploadedAt: lastSentAt ?? '', ...(version && { version }) }
   if (!isStillListed(listed, entry)) return null

@@ -62,7 +62,7 @@ export async function showRandomPieceInArtMode(
   const { host, automation, stepIndex, connection, log, tv } = run
   const claim = host.artChoices.begin()
   const [list, current] = await Promise.all([
-    connection().art.getArtListOrThrow(),
+    connection().art.getArtListOrThrow({ expectsArt: true }),
     connection()
       .art.getSelectedPiece()
       .catch(() => null),

@@ -115,7 +115,7 @@ export async function showRandomPieceOnTvsInArtMode(
   const claim = run.host.artChoices.begin()
   const { ready, skipped } = await splitByArtMode(run)
   const results = await runOnEachTv(run.host, ready, async (tv) => {
-    const art = uniqueTvArt(await tv.art.getArtListOrThrow({ forceRefresh: true }))
+    const art = uniqueTvArt(await tv.art.getArtListOrThrow({ forceRefresh: true, expectsArt: true }))
     if (art.length === 0) throw new Error('There is no artwork available on the TV.')
     // Each TV has a cycle of its own, because it has its own pieces.
     const cycleId = `${run.cycleId}#${tv.getLastTvKey()}`
