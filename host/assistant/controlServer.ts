@@ -1,6 +1,7 @@
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import type { Socket } from 'node:net'
 import { join } from 'node:path'
+import { readWithRetriesSync } from '../../platform/busyFiles'
 import type { AssistantActivity, AssistantStatus } from '../../shared/bridge/assistant'
 import { isObject, stringOrNull, type JsonObject } from '../../shared/jsonObject'
 import { messageOf } from '../../shared/messageOf'
@@ -238,7 +239,7 @@ export class AssistantControlServer {
 
 function readSwitch(path: string): boolean {
   try {
-    const settings = parse(readFileSync(path, 'utf8'))
+    const settings = parse(readWithRetriesSync(path).toString())
     return isObject(settings) && settings.enabled === true
   } catch {
     return false

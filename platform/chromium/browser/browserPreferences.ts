@@ -1,5 +1,6 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { readWithRetriesSync } from '../../busyFiles'
 
 interface Preferences {
   credentials_enable_service?: boolean
@@ -30,7 +31,7 @@ export function disablePasswordManager(profile: string): void {
  */
 function readPreferences(file: string): Preferences {
   try {
-    return JSON.parse(readFileSync(file, 'utf8')) as Preferences
+    return JSON.parse(readWithRetriesSync(file).toString()) as Preferences
   } catch {
     return {}
   }

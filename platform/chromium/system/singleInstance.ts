@@ -3,7 +3,7 @@ import { mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { request } from 'node:http'
 import { uptime } from 'node:os'
 import { join } from 'node:path'
-import { renameWithRetriesSync } from '../../busyFiles'
+import { readWithRetriesSync, renameWithRetriesSync } from '../../busyFiles'
 
 /**
  * Orvella's ports are below the range from which systems give ports to programs automatically, so they are rarely in
@@ -190,7 +190,7 @@ export function parseLaunchMessage(
 
 function rememberedPort(folder: string): number {
   try {
-    const port = Number(readFileSync(join(folder, 'port'), 'utf8'))
+    const port = Number(readWithRetriesSync(join(folder, 'port')).toString())
     if (Number.isInteger(port) && port >= 1024 && port <= 65_535) return port
   } catch {
     // No port is saved before the first start.
