@@ -398,7 +398,7 @@ describe('Automations', () => {
     await offline.automations.updateAndTellAccount('paused', { enabled: false })
     await offline.automations.deleteAndTellAccount('deleted')
     await offline.automations.updateAndTellAccount('deleted there', { name: 'too late' })
-    const ran = (await offline.scheduler.getAutomationById('ran'))!
+    const ran = (await offline.scheduler.findAutomationVisibleToUser('ran'))!
     await offline.automations.sendNowOrLater({ ...ran, lastRunStatus: 'failed' }, ['lastRunStatus'])
     Object.assign(anna.automations[3]!, { name: 'renamed on the phone' })
     anna.automations = anna.automations.filter((one) => one.id !== 'deleted there')
@@ -427,7 +427,7 @@ describe('Automations', () => {
     await here.automations.updateAndTellAccount('1', { name: 'after' })
     await here.scheduler.initialize(async () => {}, { id: anna.id, email: null })
     await here.scheduler.runNow('1')
-    const ran = (await here.scheduler.getAutomationById('1'))!
+    const ran = (await here.scheduler.findAutomationVisibleToUser('1'))!
     await here.automations.sendNowOrLater(ran, [
       'lastRunAt',
       'lastRunFinishedAt',

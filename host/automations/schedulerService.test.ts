@@ -45,7 +45,7 @@ async function start({
     onRunNoted: synced,
     ...(queues && { runWhenTvsAreFree: queues.runWhenTvsAreFree.bind(queues) }),
   })
-  const stored = async (id: string) => (await scheduler.getAutomationById(id))!
+  const stored = async (id: string) => (await scheduler.findAutomationVisibleToUser(id))!
   return { scheduler, storage, clock, runs, events, execute, missed, synced, stored }
 }
 

@@ -123,7 +123,7 @@ export class SchedulerService {
     return this.store.visibleToUser()
   }
 
-  async getAutomationById(id: string): Promise<Automation | null> {
+  async findAutomationVisibleToUser(id: string): Promise<Automation | null> {
     return this.store.findVisibleToUser(id) ?? null
   }
 
@@ -219,7 +219,7 @@ export class SchedulerService {
     const automation = this.store.findVisibleToUser(id)
     if (automation) {
       await this.store.writeOrThrow(withoutAutomation(this.store.read(), this.store.user, id))
-      this.plannedRuns.cancel(id)
+      this.plannedRuns.stopPlanning(id)
       await this.services.pictureCycles.clearForAutomation(id)
       this.services.log('deleted', { schedule: summarizeAutomationForLog(automation) })
     }

@@ -45,7 +45,7 @@ export const tvConnectionHandlers = (
       }
     },
     'tvConnection.getAuthorizationPrompt': () => pool.shownPrompt,
-    'tvConnection.closeAuthorizationPrompt': () => pool.handlePromptClosedByUser(),
+    'tvConnection.closeAuthorizationPrompt': () => pool.hideShownPrompt(),
     'tvConnection.sendCommand': async (_context, command) => connectedTv()?.pressRemoteKey(command),
   }
 }

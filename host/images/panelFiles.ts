@@ -80,11 +80,11 @@ export class PanelFiles {
     )
   }
 
-  /** Makes a file in which the picture fills a TV's panel, without the crop and the mat that it was saved with. */
-  async makeForPanelWithoutRecipe(
-    artwork: PictureSource,
-    orientation?: OrientationMode | null,
-  ): Promise<string> {
+  /**
+   * Makes a file in which the picture fills a TV's panel, without a mat. A file of the library keeps its saved crop.
+   * The caller must delete the file.
+   */
+  async makeToFillPanel(artwork: PictureSource, orientation?: OrientationMode | null): Promise<string> {
     return this.fillPanelAndAlwaysDeleteSource(
       await this.copyOrDownloadPicture(artwork),
       artwork,

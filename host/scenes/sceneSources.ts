@@ -154,7 +154,7 @@ export async function makeTvFileFromSource(
       const collage = { recipe: source.recipe }
       return source.recipe.orientationMode === orientationMode
         ? host.panelFiles.makeForPanel(collage)
-        : host.panelFiles.makeForPanelWithoutRecipe(collage, orientationMode)
+        : host.panelFiles.makeToFillPanel(collage, orientationMode)
     }
     if (!source.url) throw new Error("Where this piece came from isn't known.")
     return host.panelFiles.makeForPanel(

@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import { expect, test } from 'vitest'
 import { eventually } from '../../script/eventually'
 import { startHome } from '../../simulators/home'
-import { createRealLan, lineInArpTable } from './real'
+import { createRealLan, lineInLinuxArpTable } from './real'
 import { connectToSimulatedLan } from './simulated'
 
 const SEARCH =
@@ -58,8 +58,8 @@ test('on Linux, the MAC address comes from the line of the TV, unless the TV has
     '192.168.1.4      0x1         0x2         02:00:00:00:00:04     *        wlan0',
     '192.168.1.5      0x1         0x0         00:00:00:00:00:00     *        wlan0',
   ].join('\n')
-  expect(lineInArpTable(table, '192.168.1.4')).toContain('02:00:00:00:00:04')
-  for (const ip of ['192.168.1.5', '192.168.1.6']) expect(lineInArpTable(table, ip)).toBe('')
+  expect(lineInLinuxArpTable(table, '192.168.1.4')).toContain('02:00:00:00:00:04')
+  for (const ip of ['192.168.1.5', '192.168.1.6']) expect(lineInLinuxArpTable(table, ip)).toBe('')
 })
 
 test('UDP packets can be sent to the real network, and answers are received', async () => {

@@ -68,7 +68,7 @@ function allowBroadcast(socket: ReturnType<typeof createSocket>) {
 async function arp(ip: string, timeoutMs: number): Promise<string> {
   if (!isIP(ip)) throw new Error('Not an IP address')
   // Many Linux systems have no command `arp`, or don't let users find it. The system's table can always be read.
-  if (process.platform === 'linux') return lineInArpTable(await readFile('/proc/net/arp', 'utf8'), ip)
+  if (process.platform === 'linux') return lineInLinuxArpTable(await readFile('/proc/net/arp', 'utf8'), ip)
   const option = process.platform === 'win32' ? '-a' : '-n'
   return new Promise((resolve, reject) => {
     execFile('arp', [option, ip], { timeout: timeoutMs, windowsHide: true }, (error, output) =>
@@ -83,7 +83,7 @@ async function arp(ip: string, timeoutMs: number): Promise<string> {
  *
  * @internal
  */
-export function lineInArpTable(table: string, ip: string): string {
+export function lineInLinuxArpTable(table: string, ip: string): string {
   const lines = table.split('\n').map((line) => line.split(/\s+/))
   return lines.find(([address, , flags]) => address === ip && flags !== '0x0')?.join(' ') ?? ''
 }

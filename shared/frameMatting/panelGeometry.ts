@@ -89,10 +89,10 @@ export function getFramedPictureGeometry(
 }
 
 /**
- * Returns which part of the file for the TV shows the picture itself, without its mat or background. Null if the
- * picture fills the file.
+ * Returns which part of the file that is made with this recipe shows the picture itself, without its mat or background.
+ * Null if the picture fills the file.
  */
-export function pictureAreaFromRecipe(recipe: ArtworkRecipe, uncroppedSize: Size): CropPct | null {
+export function pictureAreaInPanelFile(recipe: ArtworkRecipe, uncroppedSize: Size): CropPct | null {
   const crop = resolveCropPctToPixels(recipe.cropPct, uncroppedSize.width, uncroppedSize.height)
   const { target, opening, detail } = getFramedPictureGeometry(recipe, crop && crop.width / crop.height)
   if (opening.width === target.width && opening.height === target.height) return null

@@ -89,6 +89,7 @@ export class SimulatedTv implements NetworkDevice {
     this.savedState = folder ? restoreAndKeepSavingTvState(this, folder) : null
   }
 
+  /** Opens the TV's ports. Orvella only finds the TV if it is also added to a `HomeNetwork`. */
   start() {
     return this.servers.open()
   }

@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { isNotFullyLoaded } from '../collections/records/notFullyLoaded'
 import { useStoreActions, useStoreState } from '../appStore'
-import { refreshOnReturnToWindow, repeatUntilDone } from './refreshOnReturnToWindow'
+import { refreshOnReturnUntilDone, repeatUntilDone } from './refreshOnReturnUntilDone'
 
 /**
  * Reads the user's collections, TVs, walls and automations again when the user returns to the window, because another
@@ -16,7 +16,7 @@ export function useAccountRefreshOnReturn(): void {
 
   useEffect(() => {
     if (!userId) return
-    return refreshOnReturnToWindow(async () => {
+    return refreshOnReturnUntilDone(async () => {
       const [isDone] = await Promise.all([refreshCollections(), resyncHostSession(), reloadUser()])
       return isDone
     })

@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { hostBridge } from '../bridge'
-import { refreshOnReturnToWindow } from './refreshOnReturnToWindow'
+import { refreshOnReturnUntilDone } from './refreshOnReturnUntilDone'
 
 /**
  * Connects offline TVs when the page is loaded, and when the user returns to the window, because the TVs may have been
@@ -13,6 +13,6 @@ export function useConnectTvsOnReturn(): void {
       return true
     }
     connect().catch(() => {})
-    return refreshOnReturnToWindow(connect)
+    return refreshOnReturnUntilDone(connect)
   }, [])
 }

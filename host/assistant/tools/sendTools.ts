@@ -91,7 +91,7 @@ export const sendTools = (context: ToolContext): ToolHandlers => ({
 
       const artwork = sentArtwork(args, input, found)
       const source = input.kind === 'url' ? { urls: { full: input.url } } : { localPath: input.path }
-      const picture = await panelFiles.makeForPanelWithoutRecipe(source, on.orientation)
+      const picture = await panelFiles.makeToFillPanel(source, on.orientation)
       return await sendAndShow(context, chat, on, artwork, picture, claim, wakeReason)
     } finally {
       input.cleanup()

@@ -29,7 +29,7 @@ export interface ToolContext {
   account: ArtCatalogueClient
   known: KnownArtworks
   makeThumbnail: MakeThumbnail
-  panelFiles: Pick<PanelFiles, 'makeForPanelWithoutRecipe'>
+  panelFiles: Pick<PanelFiles, 'makeToFillPanel'>
   /**
    * Makes the file for a TV from a picture of the user's collections, with its mat. The caller must delete the file.
    */

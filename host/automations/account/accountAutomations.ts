@@ -341,7 +341,7 @@ export class AccountAutomations {
   }
 
   private async find(id: string): Promise<Automation> {
-    const automation = await this.services.scheduler.getAutomationById(id)
+    const automation = await this.services.scheduler.findAutomationVisibleToUser(id)
     if (!automation) throw new Error('Automation not found')
     return automation
   }

@@ -40,7 +40,7 @@ export class UnsentAutomationChanges {
   /** The current values of an automation's unsent fields. There are none if the user has signed out. */
   async read(userId: string, id: string): Promise<Record<OwedPart, Partial<Automation>>> {
     const fields = this.services.owed.storedOrAssumedSyncState(userId).changed[id] ?? []
-    const automation = await this.services.scheduler.getAutomationById(id)
+    const automation = await this.services.scheduler.findAutomationVisibleToUser(id)
     const patchOf = (chosen: readonly AutomationField[]): Partial<Automation> =>
       automation ? Object.fromEntries(chosen.map((field) => [field, automation[field]])) : {}
     const ofRun = automation ? outcomeFields(automation, fields) : []
@@ -74,7 +74,7 @@ export class UnsentAutomationChanges {
       ? account.updateAutomation(id, patch)
       : account.updateAutomationRuntime(id, patch))
     // A field whose value has changed during the request isn't noted as sent, so that the new value is sent too.
-    const now = await scheduler.getAutomationById(id)
+    const now = await scheduler.findAutomationVisibleToUser(id)
     const isSent = (field: AutomationField) => isDeepStrictEqual(now?.[field], patch[field])
     owed.noteSent(userId, id, fields.filter(isSent))
     return automation

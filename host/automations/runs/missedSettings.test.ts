@@ -34,7 +34,7 @@ async function startAtNight() {
   const changeBrightness = (value: number, hour: number) =>
     started.create({ type: 'set-brightness', params: { ...all, value } }, daily(hour))
   const runAt = async (time: string, { id }: Automation) => {
-    const read = async () => (await host.scheduler.getAutomationById(id))!
+    const read = async () => (await host.scheduler.findAutomationVisibleToUser(id))!
     const before = (await read()).lastRunFinishedAt
     home.advanceClockTo(time)
     return eventually(async () => {

@@ -49,7 +49,7 @@ export class PlannedRuns {
   end(): void {
     this.stopChecks()
     this.context.log('shutdown', { activeTaskCount: this.timers.ids.length })
-    this.timers.ids.forEach((id) => this.cancel(id))
+    this.timers.ids.forEach((id) => this.stopPlanning(id))
   }
 
   /**
@@ -65,7 +65,7 @@ export class PlannedRuns {
   planAll(): void {
     const automations = this.context.store.enabledSortedByOneTimeDate()
     const isOver = (id: string) => !automations.some((automation) => automation.id === id)
-    this.timers.ids.filter(isOver).forEach((id) => this.cancel(id))
+    this.timers.ids.filter(isOver).forEach((id) => this.stopPlanning(id))
     automations.forEach((automation) => this.startTimer(automation))
   }
 
@@ -74,7 +74,8 @@ export class PlannedRuns {
     for (const { id } of automations) this.confirmedAt.set(id, this.context.clock.now())
   }
 
-  cancel(id: string): void {
+  /** Call this when an automation was deleted or turned off. A run that has already begun continues. */
+  stopPlanning(id: string): void {
     if (this.timers.stop(id)) this.context.log('unregistered', { schedule: { id } })
   }
 

@@ -116,7 +116,7 @@ export class RunCoordinator {
     const { scheduler, pictureCycles } = this.host
     // Another computer may have run the automation while this one was asleep.
     await this.syncAccountBeforeRun({ isPlanned: true })
-    const lastRunAt = (await scheduler.getAutomationById(id))?.lastRunAt
+    const lastRunAt = (await scheduler.findAutomationVisibleToUser(id))?.lastRunAt
     return !lastRunAt || pictureCycles.hasThisComputerRunSince(id, lastRunAt)
   }
 
@@ -164,7 +164,7 @@ export class RunCoordinator {
     for (let wait = this.times.firstResultWait; wait < HOUR_MS; wait *= 2) {
       await pause(wait, null, { ref: false })
       await this.syncAccount()
-      const automation = await this.host.scheduler.getAutomationById(id)
+      const automation = await this.host.scheduler.findAutomationVisibleToUser(id)
       if (!automation || !isUnderWay(automation)) return
     }
   }

@@ -117,7 +117,7 @@ test('The menu is refreshed when the result of a run has been stored', async () 
   const { id } = await host.scheduler.createWithoutTellingAccount({ name: 'Dim', action })
   const listed: unknown[] = []
   vi.spyOn(host.tray, 'updateTrayContextMenu').mockImplementation(async () => {
-    listed.push((await host.scheduler.getAutomationById(id))?.lastRunStatus)
+    listed.push((await host.scheduler.findAutomationVisibleToUser(id))?.lastRunStatus)
   })
   await expect(host.scheduler.runNow(id)).rejects.toThrow('Add a TV')
   await eventually(() => expect(listed.at(-1)).toBe('failed'))

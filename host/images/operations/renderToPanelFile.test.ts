@@ -5,7 +5,7 @@ import type { ArtworkRecipe, FrameRenderOptions, OrientationMode } from '../../.
 import {
   createDefaultMatSettings,
   getMatGeometry,
-  pictureAreaFromRecipe,
+  pictureAreaInPanelFile,
   resolveCropPctToPixels,
 } from '../../../shared/frameMatting'
 import type { Color, Pixels } from '../testPictures'
@@ -68,7 +68,7 @@ test.each<Omit<ArtworkRecipe, 'recipeVersion'>>([
   async (options) => {
     const cropData = resolveCropPctToPixels(options.cropPct, 1600, 900)
     const { width, height, at } = await render({ ...options, cropData })
-    const area = pictureAreaFromRecipe({ recipeVersion: 1, ...options }, { width: 1600, height: 900 })!
+    const area = pictureAreaInPanelFile({ recipeVersion: 1, ...options }, { width: 1600, height: 900 })!
     const [left, top] = [Math.round(area.xPct * width), Math.round(area.yPct * height)]
     const [x, y] = [width / 2, height / 2]
     const edges = [at(left + 3, y), at(width - left - 3, y), at(x, top + 3), at(x, height - top - 3)]

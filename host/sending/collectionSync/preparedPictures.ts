@@ -76,10 +76,7 @@ export class PreparedPictures {
     if (item.needsReorient && !pictureArea && row && largestNonThumbnailUrlOf(row)) return this.download(row)
     const localPath = await this.currentPathOf(item)
     if (!item.needsReorient) return { path: localPath, isTemporary: false }
-    const path = await this.tools.panelFiles.makeForPanelWithoutRecipe(
-      { localPath, pictureArea },
-      this.orientation,
-    )
+    const path = await this.tools.panelFiles.makeToFillPanel({ localPath, pictureArea }, this.orientation)
     return { path, isTemporary: true }
   }
 

@@ -220,7 +220,7 @@ describe('With simulated TVs', () => {
       const [tv] = tvs
       pool.setSavedTvs([target('a', 21)])
       await until(() => tv!.pairing.promptingClient !== null && pool.shownPrompt !== null)
-      pool.handlePromptClosedByUser()
+      pool.hideShownPrompt()
       pushed.length = 0
       const reached = reach(target('a', 21))
       expect(promptsOf(pushed)).toHaveLength(1)
@@ -319,7 +319,7 @@ describe('With simulated TVs', () => {
     allowing!.allowCurrentOrNextClient()
     await until(() => pool.getConnectionIfReady('b') !== null)
     expect(shown()).toEqual(['authorization_rejected', refusing!.name])
-    pool.handlePromptClosedByUser()
+    pool.hideShownPrompt()
     expect(shown()).toBeNull()
   })
 

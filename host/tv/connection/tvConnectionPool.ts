@@ -174,9 +174,9 @@ export class TvConnectionPool {
     return this.allowPrompts.shown
   }
 
-  /** Call this when the user has closed the prompt. */
-  handlePromptClosedByUser(): void {
-    this.allowPrompts.handleClosedByUser()
+  /** Hides the prompt that the user has closed, and shows the next one. The TV can still allow Orvella. */
+  hideShownPrompt(): void {
+    this.allowPrompts.hideShown()
   }
 
   /** Shows the prompt of a TV that the user is adding, and that therefore isn't in the pool yet. */

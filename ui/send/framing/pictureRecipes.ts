@@ -1,7 +1,7 @@
 import {
   buildArtworkRecipe,
   buildArtworkVariantKey,
-  pictureAreaFromRecipe,
+  pictureAreaInPanelFile,
 } from '../../../shared/frameMatting'
 import type { Artwork } from '../../../shared/artwork'
 import type {
@@ -43,7 +43,7 @@ export function attachArtworkRecipe<A extends Artwork | null | undefined>(
  */
 export function pictureAreaInFramedFile({ recipe, width, height }: Artwork): CropPct | null {
   return recipe && !isCollageRecipe(recipe) && width && height
-    ? pictureAreaFromRecipe(recipe, { width, height })
+    ? pictureAreaInPanelFile(recipe, { width, height })
     : null
 }
 

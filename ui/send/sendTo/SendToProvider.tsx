@@ -98,8 +98,9 @@ function findOnlyTarget(
 }
 
 /**
- * Without a question, the second click of a double-click would send the pictures again. The returned function returns
- * null for such a click. Otherwise, it returns a function to call once the pictures may be sent again.
+ * If there is only one TV, no dialog opens, so the second click of a double-click would send the pictures again. Call
+ * the returned function at each click. It returns null if the click must be ignored. Otherwise, it returns a function
+ * to call when the send begins. The same pictures can be sent again a moment later.
  */
 function useDoubleClickGuard() {
   const justClicked = useRef(new Set<string>())

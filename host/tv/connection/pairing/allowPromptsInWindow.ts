@@ -59,7 +59,7 @@ export class AllowPromptsInWindow {
   }
 
   /** Call this when the user has closed the prompt. If there is another one, the window then shows that. */
-  handleClosedByUser(): void {
+  hideShown(): void {
     if (this.shown?.waiting) for (const tvKey of this.questions.keys()) this.closed.add(tvKey)
     else
       for (const [tvKey, { phase }] of this.errors) if (phase === this.shown?.phase) this.errors.delete(tvKey)

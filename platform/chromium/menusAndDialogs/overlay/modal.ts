@@ -29,8 +29,9 @@ export function openModal(dialog: HTMLDialogElement, onEscape: () => void): () =
     event.preventDefault()
     onEscape()
   })
-  // The page must not react to keys that are pressed in the dialog.
+  // The page must not react to keys and mouse buttons that are pressed in the dialog.
   dialog.addEventListener('keydown', (event) => event.stopPropagation())
+  dialog.addEventListener('mouseup', (event) => event.stopPropagation())
   // If a double-click has opened the dialog, the second click must not answer the dialog.
   let isUsed = false
   const onPress = (event: MouseEvent) => {

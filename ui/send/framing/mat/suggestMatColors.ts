@@ -32,10 +32,11 @@ function suggestMatColors(picture: HTMLImageElement): string[] {
 }
 
 /**
- * Chooses mat colours for a palette. Groups similar hues into families, and takes colours from each family in turn. The
- * family `null` contains the greys.
+ * Chooses mat colours for a palette. Groups similar hues into families, and takes colours from each family in turn. All
+ * greys are one family.
  */
 export function matColorsFrom(palette: readonly PaletteColor[]): string[] {
+  /** The hue of each family, or null for the greys. */
   const families: Array<number | null> = []
   for (const { hue, saturation } of palette) {
     if (saturation < neutralBelow) {

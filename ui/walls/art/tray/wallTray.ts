@@ -8,7 +8,7 @@ import { thumbnailSrc } from '../../../window/imageUrls'
 import { deleteStagedFiles, createStagedArt } from './createStagedArt'
 import { noArt, type StagedArt, type WallArt } from '../wallArt'
 import { addToTrayOrReplaceUnframedPicture, artAfterSend } from './trayChanges'
-import { keepArtOnlyFor } from '../queueChanges'
+import { withArtOfRemainingTvs } from '../queueChanges'
 
 /** A picture that is being loaded for the tray. */
 export interface Preparing {
@@ -96,7 +96,7 @@ export function useWallTray({ id, panels }: Wall) {
   const { staged } = art
   useEffect(() => {
     const tvKeys = panels.map(({ tvKey }) => tvKey)
-    change((art) => keepArtOnlyFor(art, tvKeys))
+    change((art) => withArtOfRemainingTvs(art, tvKeys))
   }, [change, panels, staged])
   return { art, preparing, change, stage, clearAfterSend, whileSending }
 }

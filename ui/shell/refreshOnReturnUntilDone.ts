@@ -8,7 +8,7 @@ const refreshEveryMs = 60_000
  * until it returns true or the window is hidden, because the network of a laptop that wakes up may come back late.
  * Returns a function that stops all of this.
  */
-export function refreshOnReturnToWindow(tryToRefresh: () => Promise<boolean>): () => void {
+export function refreshOnReturnUntilDone(tryToRefresh: () => Promise<boolean>): () => void {
   const listening = new AbortController()
   let lastRefreshAt = 0
   let lastUseAt = Date.now()

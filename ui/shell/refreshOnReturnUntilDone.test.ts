@@ -1,13 +1,13 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { refreshOnReturnToWindow } from './refreshOnReturnToWindow'
+import { refreshOnReturnUntilDone } from './refreshOnReturnUntilDone'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
 test('several returns within a minute ask once, and moving the mouse after a pause counts as a return', async () => {
   const refresh = vi.fn(() => Promise.resolve(true))
-  const stop = refreshOnReturnToWindow(refresh)
+  const stop = refreshOnReturnUntilDone(refresh)
   const after = async (seconds: number, event: string) => {
     await vi.advanceTimersByTimeAsync(seconds * 1000)
     window.dispatchEvent(new Event(event))
@@ -25,7 +25,7 @@ test('several returns within a minute ask once, and moving the mouse after a pau
 
 test('a refresh that fails is repeated until it succeeds, at once when the network is back', async () => {
   const refresh = vi.fn(() => Promise.resolve(refresh.mock.calls.length === 3))
-  const stop = refreshOnReturnToWindow(refresh)
+  const stop = refreshOnReturnUntilDone(refresh)
   window.dispatchEvent(new Event('focus'))
   await vi.advanceTimersByTimeAsync(30_000)
   expect(refresh).toHaveBeenCalledTimes(2)
@@ -37,7 +37,7 @@ test('a refresh that fails is repeated until it succeeds, at once when the netwo
 
 test('a failed refresh isn’t repeated while the window is hidden, but at the next return, however soon', async () => {
   const refresh = vi.fn(() => Promise.resolve(false))
-  const stop = refreshOnReturnToWindow(refresh)
+  const stop = refreshOnReturnUntilDone(refresh)
   const hide = vi.spyOn(document, 'hidden', 'get')
   window.dispatchEvent(new Event('focus'))
   hide.mockReturnValue(true)
