@@ -212,11 +212,9 @@ function isNextAcross(axis: Axis, screens: readonly WallRect[], one: WallRect, o
 }
 
 /**
- * Returns the new start of a line. The line stays aligned with the first of these groups with which it was aligned: the
- * placed TVs directly above or below it, the whole lines of these TVs, or all placed TVs.
- *
- * If it was aligned with this group in several ways, for example at the start and in the middle, it keeps the alignment
- * that it also had with another group.
+ * Returns the new start of a line. The line keeps its alignment (same start, middle or end) with the TVs directly above
+ * or below it. If it had none, it keeps its alignment with the whole lines of these TVs, or else with all placed TVs. If
+ * there are several such alignments, one that it also had with another of these groups is kept.
  */
 function alignedStart(axis: Axis, line: Line, lines: readonly Line[], places: Places): number {
   const across = line.across.filter((screen) => places.has(screen))

@@ -8,6 +8,7 @@ import { emailSignIn } from '../window/account/emailSignInWanted'
 import { Step, type StepProps } from './Step'
 import styles from './Steps.module.css'
 
+/** Lets the user sign in or skip this. Signing in by email begins only after the setup, in the main window. */
 export function SignInStep({ onNext, onBack }: StepProps) {
   const { user, isLoading } = useStoreState((state) => state.auth)
   const startWith = useProviderSignIn()

@@ -1,8 +1,6 @@
 import { tvNameOf } from '../../../shared/tvName'
-import { Segments } from '../../parts/Segments'
 import { tooltipAttributes } from '../../parts/TooltipLayer'
 import type { WindowTv } from '../../window/savedTvs'
-import { FIT_OPTIONS, type ImportFit } from './importFraming'
 import { fittingPhotosSummary } from './photoSizeCheck'
 import type { StagedPhoto } from './useImportedPhotos'
 import styles from './ImageStaging.module.css'
@@ -19,7 +17,7 @@ interface SummaryProps {
  * user.
  */
 export function ImportSummary({ photos, tv, onInclude, onResetEdits }: SummaryProps) {
-  const used = photosToImport(photos)
+  const used = photos.filter(({ isSkipped }) => !isSkipped)
   const skipped = photos.length - used.length
   const small = photos.filter(({ isSkipped, review }) => isSkipped && review?.status === 'too_small')
   const edited = photos.filter(({ isEdited }) => isEdited).length
@@ -62,34 +60,5 @@ export function ImportSummary({ photos, tv, onInclude, onResetEdits }: SummaryPr
         )}
       </p>
     </div>
-  )
-}
-
-const photosToImport = (photos: readonly StagedPhoto[]) => photos.filter(({ isSkipped }) => !isSkipped)
-
-interface FitSelectorProps {
-  photos: readonly StagedPhoto[]
-  fit: ImportFit
-  onChoose(fit: ImportFit): void
-}
-
-export function FitSelector({ photos, fit, onChoose }: FitSelectorProps) {
-  const used = photosToImport(photos)
-  const allFit = used.length > 0 && used.every(({ review }) => review?.status === 'ready')
-  const onlyMatHint =
-    used.length === 1
-      ? 'This photo already fills the screen; only Mat changes it'
-      : 'These photos already fill the screen; only Mat changes them'
-  return (
-    <Segments
-      label="Fit"
-      value={fit}
-      options={FIT_OPTIONS.map(({ id, label, hint }) => ({
-        value: id,
-        label,
-        tooltip: allFit && id !== 'mat' ? onlyMatHint : hint,
-      }))}
-      onChange={onChoose}
-    />
   )
 }
