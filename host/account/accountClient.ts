@@ -38,6 +38,11 @@ export class AccountRefusal extends Error {
     // Some servers quote the request in their message, including the access token.
     super(withoutTokens(message))
   }
+
+  /** False if the same request may succeed later, for example because the server is overloaded. */
+  get isFinal(): boolean {
+    return this.status >= 400 && this.status < 500 && ![401, 408, 429].includes(this.status)
+  }
 }
 
 /** Sends the host's requests to the signed-in user's account. The host gets the access token from the window. */

@@ -342,12 +342,27 @@ describe('Automations', () => {
     const { server, anna, computer, report } = await start()
     const here = computer()
     await here.keep(own(), anna.id)
-    server.fault('POST /api/user-automations', { status: 500, times: 3 })
+    server.fault('POST /api/user-automations', { status: 400, times: 3 })
     await report(here)
     expect(anna.automations).toHaveLength(2)
     expect(await ownOf(here)).toHaveLength(3)
     expect(await seen(here)).toEqual(['1', '2', '3', '4', '5'])
   })
+
+  it.each([{ status: 500 }, { status: 429 }, { breaks: true }] as const)(
+    'that the account couldn’t take at the moment (%j) are sent again at the next sync',
+    async (fault) => {
+      const { server, anna, computer, report } = await start()
+      const here = computer()
+      await here.keep(own(), anna.id)
+      server.fault('POST /api/user-automations', { ...fault, times: 3 })
+      await report(here)
+      expect(await seen(here)).toEqual(['1', '2', '3', '4', '5'])
+      await report(here)
+      expect(anna.automations).toHaveLength(5)
+      expect(await ownOf(here)).toEqual([])
+    },
+  )
 
   it('aren’t duplicated when the account stored them but its answer was lost', async () => {
     const { server, anna, computer, report } = await start()

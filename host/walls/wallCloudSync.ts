@@ -156,7 +156,7 @@ export class WallCloudSync {
     await this.runWhileSignedIn(work).catch((error: unknown) => {
       warn(error)
       const [next, ...others] = pauses
-      const isFinal = error instanceof AccountRefusal && error.status >= 400 && error.status < 500
+      const isFinal = error instanceof AccountRefusal && error.isFinal
       if (next && !isFinal) void pause(next, null, { ref: false }).then(() => this.push(work, others))
     })
   }

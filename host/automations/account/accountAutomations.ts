@@ -4,7 +4,7 @@ import { SerialQueue } from '../../../shared/serialQueue'
 import type { TvKey } from '../../../shared/tvKeys'
 import { withEditableFieldsMerged, type ReferencedKind } from '../records/automationEdits'
 import type { SchedulerService } from '../schedulerService'
-import type { AccountClient } from '../../account/accountClient'
+import { AccountRefusal, type AccountClient } from '../../account/accountClient'
 import type { OwedAutomations, AutomationField } from './owedAutomations'
 import { loggableMessageOf } from '../../storage/toLoggable'
 import { userIdIfHasToken, assertStillSignedIn } from '../../account/signedInUser'
@@ -212,14 +212,16 @@ export class AccountAutomations {
   private async syncNow(userId: string): Promise<Automation[]> {
     const { account, scheduler, owed } = this.services
     const list = await this.readAccountList(userId)
-    const { latest, refused } = await this.sendAll(userId, list)
+    const { latest, refused, waiting } = await this.sendAll(userId, list)
     owed.storeAccountIdsAndForgetOthers(
       userId,
       latest.map(({ id }) => id),
     )
     const joined = await this.unsent.applyTo(userId, await this.withPhotosNoted(userId, latest))
     assertStillSignedIn(account, userId)
-    await scheduler.replaceCurrentUserAccountAutomations(joined, refused)
+    // The user may have changed or deleted automations that wait for the next sync, so their records are read here.
+    const kept = (await scheduler.getAccountAutomations()).filter(({ id }) => waiting.has(id))
+    await scheduler.replaceCurrentUserAccountAutomations([...joined, ...kept], refused)
     return this.moveToThisComputerIfNecessary(userId, joined)
   }
 
@@ -243,12 +245,13 @@ export class AccountAutomations {
 
   /**
    * Sends everything that the account doesn't have yet. `list` is the account's list before that, and `latest` the one
-   * after it. `refused` are the new automations that the account hasn't taken.
+   * after it. `refused` are the new automations that the account doesn't take. `waiting` has the ids of those that it
+   * couldn't take at the moment.
    */
   private async sendAll(
     userId: string,
     list: readonly Automation[],
-  ): Promise<{ latest: Automation[]; refused: Automation[] }> {
+  ): Promise<{ latest: Automation[]; refused: Automation[]; waiting: ReadonlySet<string> }> {
     const { account, scheduler, owed } = this.services
     const own = await scheduler.getAccountAutomations()
     const { known, deleted, changed } = owed.storedOrAssumedSyncState(userId)
@@ -267,7 +270,13 @@ export class AccountAutomations {
       toDelete.map((id) => attempt(() => account.deleteAutomation(id).then(() => id))),
     )
     const sent = await Promise.all(toSend.map((id) => attempt(() => this.unsent.send(userId, id))))
-    const created = await Promise.all(toCreate.map((one) => attempt(() => account.createAutomation(one))))
+    const waiting = new Set<string>()
+    const create = (one: Automation) =>
+      account.createAutomation(one).catch((error: unknown) => {
+        if (!(error instanceof AccountRefusal && error.isFinal)) waiting.add(one.id)
+        throw error
+      })
+    const created = await Promise.all(toCreate.map((one) => attempt(() => create(one))))
     assertStillSignedIn(account, userId)
 
     const kept = list.filter(({ id }) => !gone.includes(id))
@@ -276,7 +285,8 @@ export class AccountAutomations {
         ...kept.map((one) => sent.find((other) => other?.id === one.id) ?? one),
         ...created.filter((one) => one !== null),
       ],
-      refused: toCreate.filter((_, index) => created[index] === null),
+      refused: toCreate.filter(({ id }, index) => created[index] === null && !waiting.has(id)),
+      waiting,
     }
   }
 
