@@ -1,5 +1,5 @@
 import type * as fileSystem from 'node:fs/promises'
-import { existsSync } from 'node:fs'
+import { existsSync, mkdirSync, rmSync } from 'node:fs'
 import { open } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
@@ -93,4 +93,27 @@ test.each([
     : library.removeLocalArtifact('trip', 'trip-1'))
   busyFolder = ''
   expect(existsSync(photo)).toBe(true)
+})
+
+test('photos don’t count as removed by another computer while their folder can’t be listed', async () => {
+  const saveFolder = join(testFolder(), 'Dropbox')
+  mkdirSync(saveFolder)
+  const { library, photos, pictures: imageProcessor } = await startLibrary({ saveFolder })
+  const add = async (number: number) => {
+    const localInputs = await photos(number)
+    await library.appendToLocalCollection({
+      collectionId: 'trip',
+      collectionMeta: guest,
+      imageProcessor,
+      localInputs,
+    })
+  }
+  await add(1)
+  rmSync(join(saveFolder, 'Collections/trip/manifest.json'))
+  busyFolder = join(saveFolder, 'Collections/trip/artifacts')
+  await add(2).catch(() => {})
+  busyFolder = ''
+  expect((await library.getCollectionState('trip')).localArtifacts.map(({ title }) => title)).toContain(
+    'Photo 1',
+  )
 })

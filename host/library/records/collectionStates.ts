@@ -91,7 +91,10 @@ export class CollectionStates {
     state: CollectionState,
     earlierNames: readonly string[],
   ): Promise<CollectionState> {
-    const missing = await findFilesMissingInCollectionFolder(this.context.folder, state, earlierNames)
+    // If the folder can't be read, none of its files can be shown.
+    const missing = await findFilesMissingInCollectionFolder(this.context.folder, state, earlierNames).catch(
+      () => state.localArtifacts,
+    )
     return missing.length > 0 ? { ...state, missingFiles: missing.map(({ assetId }) => assetId) } : state
   }
 

@@ -4,8 +4,8 @@ import type { CollectionStates } from './collectionStates'
 import type { LibraryFolder } from '../location/libraryFolder'
 
 /**
- * Finds the files that a collection lists, but that its folder no longer contains. If the folder can't be read, these are
- * all files that should be in it.
+ * Finds the files that a collection lists, but that its folder no longer contains. Throws if the folder can't be read,
+ * because its files may all be there.
  *
  * `earlierNames` are the folder's file names from before the collection was read. They may lack new files, so the folder
  * is read again, but only if a file seems to be missing.
@@ -24,7 +24,7 @@ export async function findFilesMissingInCollectionFolder(
     )
   }
   if (earlierNames && findMissingFrom(earlierNames).length === 0) return []
-  return findMissingFrom(await folder.listArtifactFileNames(collectionId).catch(() => []))
+  return findMissingFrom(await folder.listArtifactFileNames(collectionId))
 }
 
 /**
