@@ -24,7 +24,7 @@ export const tvArtHandlers = ({
     },
     'tvArt.selectImage': (_context, tv, contentId, categoryId = null, show = true, version = null) =>
       show
-        ? pieceActions.showAsLatestChoice(on(tv), { contentId, categoryId, version })
+        ? pieceActions.showAndCancelEarlierChoices(on(tv), { contentId, categoryId, version })
         : on(tv).art.selectImage(contentId, categoryId, false, version),
     'tvArt.deleteArt': (_context, tv, contentId, version) =>
       pieceActions.deleteOneOrThrow(on(tv), contentId, version),

@@ -113,13 +113,10 @@ export class LocalCollectionService {
   }
   inspectLibraryFolder = (saveFolder: string) => inspectLibraryFolder(this.services.files, saveFolder)
 
-  checkLibraryAccess: LibraryAccessCheck['checkLibraryAccess'] = (options) =>
-    this.access.checkLibraryAccess(options)
-
   /** If Orvella has no access to the save folder, asks the user for it, even if they have just refused it. */
   requestAccess(): Promise<LibraryAccess> {
     this.access.allowPromptAgain()
-    return this.checkLibraryAccess({ promptIfMissing: true })
+    return this.access.checkLibraryPermission({ promptIfMissing: true })
   }
 
   // Methods that read or describe collections. While the library is being moved, those that read its files wait.

@@ -21,7 +21,8 @@ export interface ShownPiece {
   contentId: string
   categoryId?: string | null
   /**
-   * The piece's date in the TV's list. With it, `showAsLatestChoice` notices if the id belongs to another piece now.
+   * The piece's date in the TV's list. With it, `showAndCancelEarlierChoices` notices if the id belongs to another
+   * piece now.
    */
   version?: string | null
   title?: string
@@ -29,8 +30,8 @@ export interface ShownPiece {
 
 /**
  * Shows and deletes pieces on a TV. Also updates thumbnails and records, and informs the window. If the piece's date is
- * given and its id belongs to another piece now, `showAsLatestChoice` and `deleteOneOrThrow` throw an error with the
- * code PIECE_GONE.
+ * given and its id belongs to another piece now, `showAndCancelEarlierChoices` and `deleteOneOrThrow` throw an error
+ * with the code PIECE_GONE.
  */
 export class PieceActions {
   constructor(private readonly context: Context) {}
@@ -40,7 +41,7 @@ export class PieceActions {
    * so that no earlier choice replaces it. Pass it if the piece had to be sent first. Otherwise, it counts as chosen
    * now. Returns the TV's answer, which is null if the TV is connected but hasn't answered.
    */
-  async showAsLatestChoice(
+  async showAndCancelEarlierChoices(
     connection: TvConnection,
     { contentId, categoryId = null, version, title }: ShownPiece,
     claim: ClaimTv = this.context.artChoices.begin(),

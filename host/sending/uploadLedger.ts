@@ -88,8 +88,8 @@ export class UploadLedger {
   }
 
   /**
-   * Call this if pictures aren't sent because the TV already has them. Adds the new purpose to the entry of each
-   * picture. `purpose` is null if the picture was to be sent on its own.
+   * Adds a new purpose to the entry of each picture that wasn't sent, because the TV already has it. `purpose` is null
+   * if the picture was to be sent on its own.
    */
   addPurposesOfSkippedPictures(
     tv: TvIdentity,

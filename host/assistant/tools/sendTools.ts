@@ -126,7 +126,7 @@ async function sendAndShow(
       const connection = tvConnections.to(on)
       isShown = claim(connection.getLastTvKey())
       if (isShown)
-        await pieceActions.showAsLatestChoice(connection, { contentId, categoryId, version }, claim)
+        await pieceActions.showAndCancelEarlierChoices(connection, { contentId, categoryId, version }, claim)
     }
     return {
       content_id: contentId,

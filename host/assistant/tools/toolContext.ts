@@ -25,7 +25,7 @@ export interface ToolContext {
   tv: AssistantTv
   tvConnections: Pick<TvConnections, 'reach' | 'isConnected' | 'hasRefused' | 'keyOf' | 'to'>
   artChoices: Pick<ArtChoices, 'begin'>
-  pieceActions: Pick<PieceActions, 'showAsLatestChoice'>
+  pieceActions: Pick<PieceActions, 'showAndCancelEarlierChoices'>
   account: ArtCatalogueClient
   known: KnownArtworks
   makeThumbnail: MakeThumbnail

@@ -131,7 +131,7 @@ async function selectPieceIfStillWanted(
   const isShown = await isArtShown(run)
   if (!claim(run.connection().getLastTvKey())) return { displayed: false, reason: 'other-art-chosen' }
   if (isShown)
-    await run.host.pieceActions.showAsLatestChoice(
+    await run.host.pieceActions.showAndCancelEarlierChoices(
       run.connection(),
       { contentId, categoryId, version, title },
       claim,

@@ -69,7 +69,7 @@ async function sendToPanels(
   if (pieces.size === panels.length) {
     return runOnEachTv(host, panels, async (tv, index) => {
       if (claim(tv.getLastTvKey()))
-        await host.pieceActions.showAsLatestChoice(tv, pieces.get(panels[index]!.tvKey)!, claim)
+        await host.pieceActions.showAndCancelEarlierChoices(tv, pieces.get(panels[index]!.tvKey)!, claim)
     })
   }
   const imagePath = await saveStepArtworkToTempFile(host, artwork)

@@ -56,7 +56,7 @@ async function showArtOnTvFromTray(
   const contentId = current?.content_id || current?.contentId
   if (typeof contentId !== 'string') return tvConnections.to(tv).pressRemoteKey(POWER_KEY)
   const category = current?.category_id || current?.categoryId
-  await pieceActions.showAsLatestChoice(tvConnections.to(tv), {
+  await pieceActions.showAndCancelEarlierChoices(tvConnections.to(tv), {
     contentId,
     categoryId: typeof category === 'string' ? category : null,
   })

@@ -10,8 +10,8 @@ import type { LibraryMoveContext } from './libraryMove'
 import { moveFolder } from './moveFolder'
 
 /**
- * Moves old collections into the library: those that were made before the user chose a save folder. Call this only
- * inside `LibraryRecord.runExclusive`.
+ * Moves the collections that were made before the user chose a save folder into this folder. Call this only inside
+ * `LibraryRecord.runExclusive`.
  */
 export async function migrateLegacyCollections(context: LibraryMoveContext): Promise<void> {
   const { folder, record } = context

@@ -17,7 +17,7 @@ export class LibraryAccessCheck {
     private readonly folder: LibraryFolder,
   ) {}
 
-  async checkLibraryAccess({ promptIfMissing = false } = {}): Promise<LibraryAccess> {
+  async checkLibraryPermission({ promptIfMissing = false } = {}): Promise<LibraryAccess> {
     const path = this.folder.saveFolderPath
     if (!this.files.isMasBuild() || path === null || this.files.isSandboxSafePath(path)) return { ok: true }
     const grant = this.files.getBookmarkEntry(path)
@@ -39,7 +39,7 @@ export class LibraryAccessCheck {
    * code LIBRARY_ACCESS_DENIED, so that the bridge informs the window.
    */
   async askForMissingLibraryAccessOrThrow(): Promise<void> {
-    const access = await this.checkLibraryAccess({ promptIfMissing: true })
+    const access = await this.checkLibraryPermission({ promptIfMissing: true })
     if (access.ok) return
     const { path, reason } = access
     const message = `Orvella lost access to "${path}". Re-select your save folder to continue.`

@@ -99,7 +99,7 @@ export class SaveFolderChoice {
       library.defaultDownloadsCollectionId?.trim() || DEFAULT_DOWNLOADS_COLLECTION_ID
     if (!folder.hasConfiguredLibrary()) return
 
-    const granted = await access.checkLibraryAccess()
+    const granted = await access.checkLibraryPermission()
     if (!granted.ok) {
       console.warn(
         `[Library] No access to ${granted.path} (${granted.reason}); its start-up migration is skipped`,

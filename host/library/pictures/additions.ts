@@ -116,7 +116,7 @@ export class Additions {
         collectionId,
         savedPath: artifact.localPath,
         artifact,
-        summary: collections.summarize(state),
+        summary: collections.listEntryForWindow(state),
       }
     })
   }

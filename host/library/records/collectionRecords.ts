@@ -138,6 +138,7 @@ export function withoutRemoved(
 export const needsCollectionFolder = (state: CollectionState): boolean =>
   state.type === 'local' || state.isSystemCollection || state.isLocalOnly || state.localArtifacts.length > 0
 
+/** The collection as the window lists it: with all its pictures, and with defaults for missing fields. */
 export const buildCollectionSummary = (state: CollectionState, now: number): CollectionSummary => ({
   id: state.collectionId,
   name: state.name || DEFAULT_COLLECTION_NAME,

@@ -183,7 +183,7 @@ export class CollectionStates {
     if (!folder.hasConfiguredLibrary()) return []
     await access.askForMissingLibraryAccessOrThrow()
     const states = await repairAndListCollections({ ...this.context, collections: this })
-    return states.map((state) => this.summarize(state)).sort(compareBySystemThenName)
+    return states.map((state) => this.listEntryForWindow(state)).sort(compareBySystemThenName)
   }
 
   private addPicturesOfConflictedCopies(id: string): Promise<void> {
@@ -200,7 +200,7 @@ export class CollectionStates {
     return { ...state, ...(isDownloads && patchToCompleteDownloadsCollection(state, this.context.isoNow())) }
   }
 
-  summarize(state: CollectionState): CollectionSummary {
+  listEntryForWindow(state: CollectionState): CollectionSummary {
     return buildCollectionSummary(state, this.context.now())
   }
 

@@ -56,7 +56,7 @@ export async function promoteLocalOnlyCollection(
         })),
         updatedAt: context.isoNow(),
       }
-      return collections.summarize(await moveToNewId(context, state, promoted))
+      return collections.listEntryForWindow(await moveToNewId(context, state, promoted))
     })
   })
 }

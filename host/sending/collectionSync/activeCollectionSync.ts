@@ -60,9 +60,7 @@ export class ActiveCollectionSync {
     if (this.active?.tvKey === from) this.change(this.active, { tvKey: to })
   }
 
-  /**
-   * Call this when pictures were added to a collection or removed from it. A running sync then skips the removed ones.
-   */
+  /** Gives the account's new list of a collection to the sync that is running, so that it skips removed pictures. */
   updateRemoteImages(collectionId: string, remoteImages: readonly Artwork[]): void {
     if (this.active?.collectionId === collectionId) this.active.remoteImages = remoteImages
   }

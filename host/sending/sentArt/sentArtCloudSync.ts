@@ -10,7 +10,7 @@ import { uniqueContentIds } from '../../tv/art/artItemFields'
 import { isObject } from '../../../shared/jsonObject'
 import { deviceKeyFor, mapKeyOfAccountTv, type AccountTv } from './accountTv'
 import { artworkFromAccount, artworkIdentityForAccount } from './artworkIdentity'
-import { isKnownToBeLater, OwedRemovals } from './owedRemovals'
+import { isKnownToBeLater, UnreportedRemovals } from './unreportedRemovals'
 import { NEW_PIECE_LISTED_WITHIN_MS } from './sentArtChanges'
 import type { SentPiece, TrackedTv, SentArtListener, SentArtRecord } from './sentArtRecord'
 
@@ -53,7 +53,7 @@ export class SentArtCloudSync implements SentArtListener {
    */
   private readonly requests = new SerialQueue()
   private readonly pending = new Map<string, AccountTv & { items: Map<string, TvArtCloudItem> }>()
-  private readonly removals: OwedRemovals
+  private readonly removals: UnreportedRemovals
   private timer: NodeJS.Timeout | null = null
   private silentUntil = 0
   /** The TVs for which a request to the account has failed. The account may not know all changes of the art on them. */
@@ -65,7 +65,7 @@ export class SentArtCloudSync implements SentArtListener {
 
   constructor(private readonly options: Options) {
     this.now = options.now ?? Date.now
-    this.removals = new OwedRemovals(options.storage)
+    this.removals = new UnreportedRemovals(options.storage)
   }
 
   onPieceSent(artwork: Artwork, tv: TrackedTv, piece: SentPiece): void {
@@ -106,8 +106,9 @@ export class SentArtCloudSync implements SentArtListener {
   }
 
   /**
-   * Call this after a TV's art list was read. Synchronises this computer's record of the TV's art with the account, in
-   * the background. An empty list is ignored, because it is more likely a failed read than a TV without art.
+   * Synchronises this computer's record of a TV's art with the account, in the background. `liveContentIds` are the
+   * pieces in the TV's new art list. An empty list is ignored, because it is more likely a failed read than a TV
+   * without art.
    */
   syncAfterListRead(tv: TrackedTv, liveContentIds: readonly string[]): void {
     const accountTv = this.accountTvOf(tv)

@@ -151,8 +151,8 @@ export class SentArtRecord {
   }
 
   /**
-   * Call this when a TV has given this id to a new piece. Removes the record of the deleted piece that had the id
-   * before.
+   * Removes the record of the deleted piece that had this id before. Call this when the TV has given the id to a new
+   * piece.
    */
   async removeRecordOfReusedId(tv: TrackedTv, contentId: string): Promise<void> {
     const tvKey = tvKeyOf(tv)

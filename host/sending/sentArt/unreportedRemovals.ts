@@ -8,7 +8,7 @@ const REMOVED_KEY = 'tvArtOwedRemovals'
 type Removals = Readonly<Record<string, string>>
 
 /** The pieces that were deleted from TVs, as long as the account may not know about it. */
-export class OwedRemovals {
+export class UnreportedRemovals {
   constructor(private readonly storage: AtomicStorageService) {}
 
   add(tv: AccountTv, contentIds: readonly string[], removedAt: string): void {
@@ -16,7 +16,7 @@ export class OwedRemovals {
     this.replace(tv, { ...this.of(tv), ...added })
   }
 
-  /** Call this when the account has deleted these pieces too, or when they are on the TV again. */
+  /** For pieces that the account has deleted too, or that are on the TV again. */
   forget(tv: AccountTv, contentIds: readonly string[]): void {
     const kept = Object.entries(this.of(tv)).filter(([id]) => !contentIds.includes(id))
     this.replace(tv, Object.fromEntries(kept))
