@@ -505,7 +505,7 @@ export const bridgeGroups = {
     getSlideshowStatus: request<(tv: TvRecord) => SlideshowStatus | null>(),
     setSlideshowStatus:
       request<
-        (tv: TvRecord, duration: string, type: SlideshowMode, category?: string | null) => TvAnswer | null
+        (tv: TvRecord, duration: string, mode: SlideshowMode, category?: string | null) => TvAnswer | null
       >(),
     onArtmodeStatusChange: event<[ArtmodeStatusChange]>(),
   },

@@ -16,7 +16,7 @@ export const tvArtSettingsHandlers = ({ tvConnections }: Host): Handlers => {
     'tvArtSettings.setBrightnessSensor': (_context, tv, enabled) =>
       on(tv).settings.setBrightnessSensor(enabled),
     'tvArtSettings.getSlideshowStatus': (_context, tv) => on(tv).settings.getSlideshowStatus(),
-    'tvArtSettings.setSlideshowStatus': (_context, tv, duration, type, category) =>
-      on(tv).settings.setSlideshowStatus(duration, type, category),
+    'tvArtSettings.setSlideshowStatus': (_context, tv, duration, mode, category) =>
+      on(tv).settings.setSlideshowStatus(duration, mode, category),
   }
 }

@@ -50,6 +50,7 @@ export const createEmptyArtCapabilities = (): ArtCapabilities => ({
   skippedSettings: new Set(),
 })
 
+/** The whole record with an array in place of the `Set`, because error reports are JSON. */
 export const summarizeArtCapabilities = (capabilities: ArtCapabilities) => ({
   ...capabilities,
   skippedSettings: [...capabilities.skippedSettings],

@@ -75,7 +75,9 @@ test('a missing answer and a refused value don’t lead to the requests of older
   tv.behaviour.answers.get_slideshow_status = { error: '-9' }
   await expect(connection.settings.getSlideshowStatus()).rejects.toThrow('TV error code: -9')
   tv.behaviour.answers.get_slideshow_status = {}
-  await expect(connection.settings.setSlideshowStatus('soon')).rejects.toThrow('TV error code: -7')
+  await expect(connection.settings.setSlideshowStatus('soon', 'sequential')).rejects.toThrow(
+    'TV error code: -7',
+  )
   expect(asked(tv)).not.toContain('set_auto_rotation_status')
 })
 
@@ -84,7 +86,9 @@ test('a TV without a slideshow is asked for it only once', async () => {
   expect(await connection.settings.getSlideshowStatus()).toEqual({ supported: false })
   const questions = asked(tv).length
   expect(await connection.settings.getSlideshowStatus()).toEqual({ supported: false })
-  await expect(connection.settings.setSlideshowStatus('15')).rejects.toThrow(SLIDESHOW_UNSUPPORTED_MESSAGE)
+  await expect(connection.settings.setSlideshowStatus('15', 'sequential')).rejects.toThrow(
+    SLIDESHOW_UNSUPPORTED_MESSAGE,
+  )
   expect(asked(tv)).toHaveLength(questions)
 })
 

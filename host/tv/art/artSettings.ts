@@ -1,5 +1,11 @@
 import type { Orientation } from '../../../shared/bridge/pictures'
-import type { ArtmodeSettings, ArtmodeStatus, SlideshowStatus, TvAnswer } from '../../../shared/bridge/tv'
+import type {
+  ArtmodeSettings,
+  ArtmodeStatus,
+  SlideshowMode,
+  SlideshowStatus,
+  TvAnswer,
+} from '../../../shared/bridge/tv'
 import { stringOrNull } from '../../../shared/jsonObject'
 import { messageOf } from '../../../shared/messageOf'
 import {
@@ -53,16 +59,16 @@ export class ArtSettings {
    */
   async setSlideshowStatus(
     minutesOrOff: string | number,
-    type?: string | null,
+    mode: SlideshowMode,
     newCategoryId?: string | null,
   ): Promise<TvAnswer | NoAnswer> {
     const context = this.slideshowCapabilityContext('set-slideshow-status')
-    const fields = slideshowFields(minutesOrOff, type, newCategoryId || (await this.slideshowCategory()))
+    const fields = slideshowFields(minutesOrOff, mode, newCategoryId || (await this.slideshowCategory()))
     this.context.recorder.recordSlideshow({
       action: 'set-slideshow-status',
       phase: 'requested',
       request: fields,
-      requestedMode: type ?? null,
+      requestedMode: mode,
       requestedDuration: minutesOrOff,
       providedCategory: newCategoryId ?? null,
       fallbackCategoryUsed: !newCategoryId,
@@ -178,13 +184,12 @@ export class ArtSettings {
  */
 export function slideshowFields(
   minutesOrOff: string | number,
-  type?: string | null,
+  mode: string,
   category?: string | null,
 ): SlideshowFields {
-  const mode = (type ?? '').toLowerCase()
   const minutes = String(minutesOrOff)
-  const stops = mode === 'off' || minutes === '0' || minutes.toLowerCase() === 'off'
-  const isShuffled = mode === 'shuffled' || mode === 'shuffleslideshow'
+  const stops = /^off$/i.test(mode) || /^(0|off)$/i.test(minutes)
+  const isShuffled = /^(shuffled|shuffleslideshow)$/i.test(mode)
   return {
     value: stops ? 'off' : minutes,
     type: isShuffled ? 'shuffleslideshow' : 'slideshow',

@@ -96,11 +96,11 @@ export class ReconnectingTv {
   /** Makes one attempt to connect the TV, or none if the TV has refused Orvella. Never wakes the TV. */
   connectOnce(onQuestion?: () => void): Promise<void> {
     this.searchesLeft = MAX_SEARCHES
-    return this.connectOnceWithoutNewSearches(onQuestion)
+    return this.connectOnceKeepingSearchLimit(onQuestion)
   }
 
-  /** Like `connectOnce`, but doesn't restart the searches for the TV. This can be called every minute. */
-  connectOnceWithoutNewSearches(onQuestion?: () => void): Promise<void> {
+  /** Like `connectOnce`, but continues counting the searches for the TV, so this can be called every minute. */
+  connectOnceKeepingSearchLimit(onQuestion?: () => void): Promise<void> {
     this.failures = 0
     return this.connect(onQuestion)
   }

@@ -129,7 +129,7 @@ export class TvConnectionPool {
   connectOfflineTvs(tvKeys?: readonly TvKey[]): void {
     if (this.wakeTimer) return
     const wanted = this.offline().filter(({ tvKey }) => !tvKeys || tvKeys.includes(tvKey))
-    for (const tv of wanted) tv.connectOnceWithoutNewSearches().catch(() => {})
+    for (const tv of wanted) tv.connectOnceKeepingSearchLimit().catch(() => {})
   }
 
   /** Renews all connections after the computer has slept, because the old ones are dead even if they seem open. */

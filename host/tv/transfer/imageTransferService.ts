@@ -58,8 +58,8 @@ export class ImageTransferService {
   }
 
   /**
-   * Handles a TV's message that it is ready for a picture: sends the picture to the address in the message. TVs may
-   * send this message twice; the second message is ignored.
+   * Sends a picture to the address where the TV is waiting for it. TVs may send this address twice; the second one is
+   * ignored.
    */
   handleReadyToUse(artUuid: string | null, connInfo: JsonObject): void {
     const upload = this.confirmations.pendingUpload(artUuid)
@@ -110,7 +110,7 @@ export class ImageTransferService {
     const earlier = await this.confirmations.findAndConfirmEarlierUpload(picture, hash, tvKey, connection)
     const finish = async (result: Omit<TransferResult, 'width' | 'height'>) => {
       await saveResult({ ...result, ...size })
-      await this.unconfirmed.noteRecorded(tvKey, hash)
+      await this.unconfirmed.forgetRecordedUpload(tvKey, hash)
       return { ...result, ...size }
     }
     if (earlier) return finish(await this.resultOf(earlier.sent, earlier.confirmation, connection))

@@ -62,7 +62,7 @@ export class UnconfirmedUploads {
     this.known = this.all.filter((upload) => !isStoredFor(removed, upload))
   }
 
-  /** Like `removeInMemory`, but the picture stays in the stored list until `noteRecorded` is called. */
+  /** Like `removeInMemory`, but the picture stays in the stored list until `forgetRecordedUpload` is called. */
   setAsideUntilRecorded(confirmed: UnconfirmedUpload): void {
     const meant = this.all.filter((upload) => isStoredFor(confirmed, upload))
     this.unrecorded = [...this.unrecorded, ...meant]
@@ -73,7 +73,7 @@ export class UnconfirmedUploads {
    * Call this when the upload ledger has the picture. Removes it from the stored list at once. Otherwise, "Send again"
    * would send no second copy after a restart, because Orvella would take the first one for an unconfirmed upload.
    */
-  async noteRecorded(tvKey: TvKey, hash: string): Promise<void> {
+  async forgetRecordedUpload(tvKey: TvKey, hash: string): Promise<void> {
     this.unrecorded = this.unrecorded.filter(
       (upload) => upload.tv !== storedTv(tvKey) || upload.hash !== hash,
     )

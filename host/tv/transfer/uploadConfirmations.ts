@@ -81,8 +81,8 @@ export class UploadConfirmations {
   }
 
   /**
-   * Handles a TV's message about a new piece. All clients get this message, so the piece may be another device's
-   * picture:
+   * Confirms the upload that a TV's message about a new piece belongs to. All clients get this message, so the piece
+   * may be another device's picture:
    * - If the message has the id of an upload, this upload is confirmed.
    * - If the message has no upload id, but this TV always sends one, the message is ignored.
    * - Otherwise, Orvella looks for its picture in the TV's list, which may show it late. If the TV isn't known to list
@@ -166,8 +166,8 @@ export class UploadConfirmations {
     this.end(pending, () => pending.resolve(confirmation))
   }
 
-  /** Handles a TV's error message. If the message has the id of an upload, the TV has refused this upload. */
-  handleRefusal(artUuid: string | null, errorCode: unknown): void {
+  /** Does nothing if the TV's error message has no upload's id, because it is then about another request. */
+  rejectRefusedUpload(artUuid: string | null, errorCode: unknown): void {
     const pending = this.pending.get(artUuid ?? '')
     if (!pending) return
     this.context.record('upload-refused', pending.upload, { errorCode: errorCode ?? null })

@@ -16,7 +16,7 @@ import { fetchDeviceAnswerOrThrow } from '../../deviceInformation'
 import {
   buildArtListSummary,
   chooseThumbnailProbes,
-  summarizeArtSettings,
+  summarizeArtSettingsWithoutValues,
   summarizeRawPayload,
   type ThumbnailProbeTarget,
 } from './diagnosticSummaries'
@@ -53,7 +53,7 @@ export interface TvDiagnosticInfo {
   websocket: { hasSocket: boolean; readyState: string; isOpen: boolean }
   authorizationPromptState: { phase: string; waiting: boolean; terminal: boolean } | null
   isUsingStoredToken: boolean
-  cachedArtSettings: ReturnType<typeof summarizeArtSettings> | null
+  cachedArtSettings: ReturnType<typeof summarizeArtSettingsWithoutValues> | null
   recentSlideshowDiagnostics: object[]
   recentThumbnailDiagnostics?: object[]
   recentWebSocketFrameDiagnostics?: object[]
@@ -187,7 +187,7 @@ export class ConnectionDiagnostics implements ConnectionRecorder {
         terminal: prompt.terminal,
       },
       isUsingStoredToken: connection.isUsingStoredToken,
-      cachedArtSettings: whenConnected && summarizeArtSettings(whenConnected, this.now()),
+      cachedArtSettings: whenConnected && summarizeArtSettingsWithoutValues(whenConnected, this.now()),
       recentSlideshowDiagnostics: this.slideshows.newest(5),
     }
   }

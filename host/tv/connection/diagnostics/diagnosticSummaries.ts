@@ -23,7 +23,7 @@ export function summarizeRawPayload(data: Uint8Array | string | null | undefined
   }
 }
 
-export function summarizeArtSettings(snapshot: ArtSettingsSnapshot, now: number) {
+export function summarizeArtSettingsWithoutValues(snapshot: ArtSettingsSnapshot, now: number) {
   const { artmodeSettings: settings, slideshowStatus, timestamp } = snapshot
   const data = settings?.data
   return {

@@ -65,9 +65,9 @@ export class ArtApplicationClient {
   }
 
   /**
-   * Handles what a TV's message says about uploads, pieces and Art Mode. The caller then passes the message to the
-   * request that waits for it. A message on an old socket can still confirm an upload, but doesn't change the Art Mode
-   * status: the new socket may have reported a later one.
+   * Updates running uploads, the cached art list and the Art Mode status with what a TV's message says. Requests that
+   * wait for the message get it from `ArtSocket`. A message on an old socket can still confirm an upload, but doesn't
+   * change the Art Mode status: the new socket may have reported a later one.
    */
   handleMessage(answer: TvAnswer, socket: ArtSocket): void {
     this.handlePieces(answer, socket.tv)
@@ -89,7 +89,7 @@ export class ArtApplicationClient {
       if (!isCertainlyOurs) this.changedByOthers(answer, tv)
     } else if (DELETED_EVENTS.includes(event)) {
       if (!sentRequests.has(id)) this.changedByOthers(answer, tv)
-    } else if (event === 'error') transfers.confirmations.handleRefusal(id, answer.error_code)
+    } else if (event === 'error') transfers.confirmations.rejectRefusedUpload(id, answer.error_code)
     else if (event === 'ready_to_use') {
       try {
         const connInfo = parseJsonObjectOrThrow(answer.conn_info)
