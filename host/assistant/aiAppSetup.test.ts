@@ -5,7 +5,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { defaultDataFolder } from '../dataFolder'
 import { testFolder } from '../storage/testFolder'
 import { createTestHost } from '../testHost'
-import { claudeDesktopExtensionState, readInstalledExtension } from './claudeDesktop'
+import { claudeDesktopExtensionState, readExtensionStateFromDisk } from './claudeDesktop'
 import { candidateDataDirs } from './discoveryFile'
 import { installLauncher, launcherScript } from './launcher'
 import { socketPathFor } from './socketPath'
@@ -100,7 +100,7 @@ test.each([
 
 test("Claude Desktop's folder shows whether the extension is installed and enabled, and its version", () => {
   const home = testFolder()
-  const read = () => readInstalledExtension({ platform: 'darwin', home, env: {} })
+  const read = () => readExtensionStateFromDisk({ platform: 'darwin', home, env: {} })
   expect(read()).toBeNull()
   const claude = join(home, 'Library/Application Support/Claude')
   const server = join(claude, 'Claude Extensions/local.mcpb.orvella.orvella/server')

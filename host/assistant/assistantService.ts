@@ -10,7 +10,7 @@ import { defaultDataFolder } from '../dataFolder'
 import type { Host } from '../host'
 import { makeTvFileFromSource } from '../scenes/sceneSources'
 import { AssistantTv } from './assistantTv'
-import { claudeDesktopExtensionState, readInstalledExtension } from './claudeDesktop'
+import { claudeDesktopExtensionState, readExtensionStateFromDisk } from './claudeDesktop'
 import { AssistantControlServer } from './controlServer'
 import { installLauncher } from './launcher'
 import { socketPathFor } from './socketPath'
@@ -61,7 +61,7 @@ export class AssistantService {
       ...status,
       launch: this.getAssistantAdapterLaunch(host),
       claudeDesktop: claudeDesktopExtensionState({
-        disk: readInstalledExtension({ platform, home: paths.home, env: process.env }),
+        disk: readExtensionStateFromDisk({ platform, home: paths.home, env: process.env }),
         liveClients: status?.connections ?? [],
         outdatedClients: status?.outdatedConnections ?? [],
       }),

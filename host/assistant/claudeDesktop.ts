@@ -9,7 +9,7 @@ import { hasCode } from '../../shared/errorCodes'
 /** The id that Claude Desktop makes from the author and the name in the extension's manifest. */
 const EXTENSION_ID = 'local.mcpb.orvella.orvella'
 
-export interface InstalledExtension {
+export interface ExtensionStateOnDisk {
   installed: boolean
   enabled: boolean
   connectorVersion: number | null
@@ -19,7 +19,7 @@ export interface InstalledExtension {
  * Reads the state of Orvella's extension from Claude Desktop's folder, also if it isn't installed. Null if the state
  * isn't known: on Linux, and if the folder is missing or can't be read.
  */
-export function readInstalledExtension(computer: Required<Computer>): InstalledExtension | null {
+export function readExtensionStateFromDisk(computer: Required<Computer>): ExtensionStateOnDisk | null {
   if (!['darwin', 'win32'].includes(computer.platform)) return null
   const folder = join(systemFolderForApplicationData(computer), 'Claude')
   try {
@@ -57,7 +57,7 @@ const isClaudeDesktopClient = (client: string | null) =>
   /^(claude-ai$|local-agent-mode)/.test(client?.toLowerCase() ?? '')
 
 interface Seen {
-  disk: InstalledExtension | null
+  disk: ExtensionStateOnDisk | null
   liveClients: Clients
   outdatedClients: Clients
 }

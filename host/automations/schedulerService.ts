@@ -91,7 +91,7 @@ export class SchedulerService {
     await this.runs.markCurrentRunsAsFailed()
   }
 
-  /** Call this after the computer slept, because timers may stop during sleep. */
+  /** Restarts the timers of all planned runs, because they may have stopped during sleep. */
   resumeAfterSleep(): void {
     this.plannedRuns.resumeAfterSleep()
   }
@@ -139,8 +139,8 @@ export class SchedulerService {
     return (this.store.read().users[userId]?.schedules ?? []).map(({ id }) => id)
   }
 
-  /** The photos of this computer that automations show. */
-  photosToShow(): string[] {
+  /** The paths of the photos of this computer that automations show. */
+  photosInAutomations(): string[] {
     return this.store
       .visibleToUser()
       .flatMap(({ action }) => stepsOf(action))
@@ -264,7 +264,7 @@ export class SchedulerService {
     for (const { id } of gone) {
       if (!this.store.findVisibleToUser(id)) await this.services.pictureCycles.clearForAutomation(id)
     }
-    this.plannedRuns.noteConfirmedByUserOrAccount(fromAccount)
+    this.plannedRuns.setConfirmedAtToNow(fromAccount)
     this.plannedRuns.planAll()
   }
 

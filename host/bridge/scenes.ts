@@ -16,7 +16,7 @@ export const scenesHandlers = (host: Host): Handlers => {
   return {
     'scenes.list': async () => {
       await oldSavedSends.moveIntoScenes()
-      return scenes.list()
+      return scenes.scenesOfAllUsers()
     },
 
     'scenes.tvLibrary': async (_context, tvKey) => {

@@ -27,7 +27,7 @@ export class PageUnloader {
 
   constructor(private readonly context: Context) {}
 
-  /** Call this when the main window was hidden, or was created hidden. */
+  /** Unloads the page of the main window after an hour, if the window is still hidden then. */
   unloadAfterPause(): void {
     this.unloadAfter(AFTER_CLOSING_MS)
   }

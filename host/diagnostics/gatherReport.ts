@@ -9,7 +9,7 @@ import { getCandidateSubnets } from '../tv/finding/candidateSubnets'
 import type { TvConnection } from '../tv/connection/tvConnection'
 import { buildKeyFindings } from './keyFindings'
 import { readAppErrors, readTvErrors } from './recentErrors'
-import { summarizeCollectionSyncs, summarizeAutomationRuns } from './recentSyncsAndRuns'
+import { listSyncsForReport, listAutomationRunsForReport } from './recentSyncsAndRuns'
 import type { MultiTvSnapshot } from './multiTvDiagnostics'
 
 export type ReportSources = Pick<
@@ -55,8 +55,8 @@ async function gatherFacts(
   const info = await connection?.diagnostics.gatherDiagnosticInfo({ includeHeavyDiagnostics })
   const [savedTvs, collectionSyncs, schedulerRuns] = await Promise.all([
     orEmpty(gatherSavedTvs(sources, tv?.ip)),
-    orEmpty(sources.library.listTvSyncStatuses().then(summarizeCollectionSyncs)),
-    orEmpty(sources.scheduler.getAutomations().then(summarizeAutomationRuns)),
+    orEmpty(sources.library.listTvSyncStatuses().then(listSyncsForReport)),
+    orEmpty(sources.scheduler.getAutomations().then(listAutomationRunsForReport)),
   ])
   return {
     multiTv,

@@ -5,8 +5,8 @@ import { TARGET_TV_GONE_MESSAGE } from '../automations/records/removedTvs'
 const MOST = 8
 const MOST_ITEM_ERRORS = 3
 
-/** Summarises up to eight syncs for a report: first those that failed or haven't finished, then completed ones. */
-export function summarizeCollectionSyncs(syncs: ListedTvSync[]) {
+/** Lists at most eight syncs: first those that failed or haven't finished, then completed ones. */
+export function listSyncsForReport(syncs: ListedTvSync[]) {
   const inState = (...states: SyncState[]) => syncs.filter(({ state }) => states.includes(state))
   return [...inState('failed', 'interrupted', 'syncing'), ...inState('completed')]
     .slice(0, MOST)
@@ -44,8 +44,8 @@ export const automationHasProblem = ({
   lastError === TARGET_TV_GONE_MESSAGE ||
   (lastRunStatus === null && Boolean(lastError))
 
-/** Summarises up to eight automations for a report: first those with a problem, then others that have run before. */
-export function summarizeAutomationRuns(automations: Automation[]) {
+/** Lists at most eight automations: first those with a problem, then others that have run before. */
+export function listAutomationRunsForReport(automations: Automation[]) {
   const failed = automations.filter(automationHasProblem)
   const others = automations.filter((automation) => !automationHasProblem(automation) && automation.lastRunAt)
   return [...failed, ...others].slice(0, MOST).map((automation) => ({

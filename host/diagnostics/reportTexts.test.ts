@@ -6,7 +6,7 @@ import type { TvPoolDiagnostics } from '../tv/connection/tvConnectionPool'
 import { formatMultiTvLines } from './formatMultiTvLines'
 import { subnetsOfTvAndComputer, type ReportFacts } from './gatherReport'
 import { buildKeyFindings } from './keyFindings'
-import { summarizeCollectionSyncs, summarizeAutomationRuns } from './recentSyncsAndRuns'
+import { listSyncsForReport, listAutomationRunsForReport } from './recentSyncsAndRuns'
 import { MultiTvDiagnostics, type MultiTvSources } from './multiTvDiagnostics'
 
 const MINUTE = 60_000
@@ -66,13 +66,13 @@ test('the chat message lists all TVs, all walls and the newest sends', () => {
 test('a report lists failed syncs and automations first, and leaves out those that have never run', () => {
   const sync = (collectionId: string, state: string) => ({ collectionId, state, items: {} }) as ListedTvSync
   const syncs = [sync('a', 'completed'), sync('b', 'idle'), sync('c', 'completed'), sync('d', 'failed')]
-  expect(summarizeCollectionSyncs(syncs).map(({ collectionId }) => collectionId)).toEqual(['d', 'a', 'c'])
+  expect(listSyncsForReport(syncs).map(({ collectionId }) => collectionId)).toEqual(['d', 'a', 'c'])
   const automations = [
     { id: 'never' },
     { id: 'fine', lastRunAt: 'then', lastRunStatus: 'success' },
     { id: 'failed', lastRunAt: 'then', lastRunStatus: 'failed' },
   ] as Automation[]
-  expect(summarizeAutomationRuns(automations).map(({ id }) => id)).toEqual(['failed', 'fine'])
+  expect(listAutomationRunsForReport(automations).map(({ id }) => id)).toEqual(['failed', 'fine'])
 })
 
 const at = (name: string, address: string) => ({ name, address, netmask: '', internal: name === 'lo' })

@@ -33,16 +33,16 @@ export class SavedRecords<T extends { id: string }> {
   }
 
   /**
-   * Calls `change` with copies of the records. Saves nothing: `change` has to call `replaceAll`. Runs one change after
-   * another, because each change reads the whole list and writes it back.
+   * Calls `work` with copies of the records. Saves nothing: `work` has to call `replaceAll`. Only one `work` runs at a
+   * time, because each reads the whole list and writes it back.
    */
-  withLockedCopies<R>(change: (records: T[]) => R | Promise<R>): Promise<R> {
-    return this.changes.run(() => change(this.read()))
+  runExclusively<R>(work: (copies: T[]) => R | Promise<R>): Promise<R> {
+    return this.changes.run(() => work(this.read()))
   }
 
   /** Changes a record and returns it, or null if it doesn't exist. Writes nothing if `change` returns false. */
   edit(id: string, change: (record: T) => boolean | void): Promise<T | null> {
-    return this.withLockedCopies(async (records) => {
+    return this.runExclusively(async (records) => {
       const record = records.find((one) => one.id === id)
       if (!record) return null
       if (change(record) !== false) await this.replaceAll(records)
@@ -52,11 +52,11 @@ export class SavedRecords<T extends { id: string }> {
 
   /** Removes records and their thumbnails. Returns how many were removed. */
   removeWhere(isGone: (record: T) => boolean): Promise<number> {
-    return this.withLockedCopies((records) => this.removeFrom(records, isGone))
+    return this.runExclusively((records) => this.saveAllExcept(records, isGone))
   }
 
-  /** Does the same as `removeWhere`, but can be called inside `withLockedCopies`. */
-  async removeFrom(records: readonly T[], isGone: (record: T) => boolean): Promise<number> {
+  /** Like `removeWhere`, for callers inside `runExclusively`. */
+  async saveAllExcept(records: readonly T[], isGone: (record: T) => boolean): Promise<number> {
     const gone = records.filter(isGone)
     if (gone.length === 0) return 0
     await this.replaceAll(records.filter((record) => !gone.includes(record)))

@@ -95,7 +95,7 @@ test('copies of a scene get unique names', async () => {
   expect(copies.map(({ name }) => name)).toEqual(['Evening copy', 'Evening copy 2', 'Other'])
   expect(copies.every(({ items }) => existsSync(items[0]!.thumb!))).toBe(true)
   await scenes.markShown(id)
-  expect(scenes.list().map(({ name }) => name)).toEqual([
+  expect(scenes.scenesOfAllUsers().map(({ name }) => name)).toEqual([
     'Evening',
     'Other',
     'Evening copy 2',
@@ -134,7 +134,7 @@ test('saving a recent send twice makes only one scene, which can be found by its
   const { scenes } = createScenes()
   expect(await scenes.createFromRecentSend(send)).toMatchObject({ id: send.id, name: 'Sent', wallId: 'wall' })
   expect(await scenes.createFromRecentSend(send, 'Kept')).toMatchObject({ name: 'Kept' })
-  expect(scenes.list()).toHaveLength(1)
+  expect(scenes.scenesOfAllUsers()).toHaveLength(1)
   const piece = { tvKey: 'hall', contentId: 'MY_F1', version: '2030:01:01 10:00:00' }
   expect(scenes.findOnWall('wall', [piece])?.name).toBe('Kept')
   await scenes.storePieceId(send.id, 'hall', { version: '2030:01:02 10:00:00' })
@@ -202,7 +202,7 @@ test.each([
     await scenes.synced.setMissingOwners('anna', () => true)
     await scenes.synced.markSynced(id, [], 'then')
     const edited = await scenes.save({ id, items, userId: 'ben' })
-    expect(scenes.list()).toEqual([edited])
+    expect(scenes.scenesOfAllUsers()).toEqual([edited])
     // Anna's account still has the old scene under its id, so a scene with another owner needs a new id.
     expect([edited?.owner, edited?.id === id, edited?.cloudSyncedAt]).toEqual([
       owner,

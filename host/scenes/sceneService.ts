@@ -55,11 +55,8 @@ export class SceneService {
     this.synced = new SyncedScenes(this.scenes, now)
   }
 
-  /**
-   * Returns the scenes of all users of this computer, the last shown one first. If a scene was never shown, the time of
-   * its last change counts.
-   */
-  list(): Scene[] {
+  /** The last shown scene comes first. If a scene was never shown, the time of its last change counts. */
+  scenesOfAllUsers(): Scene[] {
     return this.scenes.read().sort((one, other) => (latestTime(one) < latestTime(other) ? 1 : -1))
   }
 
@@ -69,7 +66,7 @@ export class SceneService {
 
   /** Returns the scenes of a wall, or of all walls without a `wallId`, also those of other users. */
   wallScenesOfAllUsers(wallId?: string): Scene[] {
-    return this.list().filter((scene) => scene.wallId && (!wallId || scene.wallId === wallId))
+    return this.scenesOfAllUsers().filter((scene) => scene.wallId && (!wallId || scene.wallId === wallId))
   }
 
   /** The wall's scene that has exactly these pieces on these TVs, or null. */
@@ -83,7 +80,7 @@ export class SceneService {
    * TV and some art. Throws if the edited scene was deleted.
    */
   save(draft: SceneDraft): Promise<Scene | null> {
-    return this.scenes.withLockedCopies(async (scenes) => {
+    return this.scenes.runExclusively(async (scenes) => {
       const existing = draft.id ? scenes.find(({ id }) => id === draft.id) : undefined
       if (draft.id && !existing) throw new Error(SCENE_GONE)
       const usable = draft.items.filter(({ tvKey, contentId, source }) => tvKey && (contentId || source))
@@ -129,7 +126,7 @@ export class SceneService {
    * the original, because it contains that user's pictures.
    */
   duplicate(id: string, name?: string | null): Promise<Scene> {
-    return this.scenes.withLockedCopies(async (scenes) => {
+    return this.scenes.runExclusively(async (scenes) => {
       const source = scenes.find((scene) => scene.id === id)
       if (!source) throw new Error(SCENE_GONE)
       const copyId = randomUUID()
@@ -209,7 +206,7 @@ export class SceneService {
   }
 
   replaceTvKeys(newKeyOf: ReplaceTvKey): Promise<void> {
-    return this.scenes.withLockedCopies(async (scenes) => {
+    return this.scenes.runExclusively(async (scenes) => {
       const renamed = scenes.map((scene) => ({
         ...scene,
         items: withTvKeysReplacedAndUnique(scene.items, newKeyOf),
@@ -228,7 +225,7 @@ export class SceneService {
     name?: string | null,
     sourceOf: (piece: RecentSend['tvs'][number]) => SceneItemSource | null = () => null,
   ): Promise<Scene | null> {
-    return this.scenes.withLockedCopies(async (scenes) => {
+    return this.scenes.runExclusively(async (scenes) => {
       const { id, wallId, createdAt, shownAt, cloudSyncedAt } = send
       if (!id || !wallId) return null
       const now = this.now().toISOString()
@@ -267,7 +264,7 @@ export class SceneService {
 
   /** Moves a wall's scenes to another wall, except those of other users. */
   moveScenesToWall(fromWallId: string, toWallId: string, userId: string): Promise<void> {
-    return this.scenes.withLockedCopies(async (scenes) => {
+    return this.scenes.runExclusively(async (scenes) => {
       const moved = scenes.filter((scene) => scene.wallId === fromWallId && isOwnOrUnowned(scene, userId))
       for (const scene of moved)
         Object.assign(scene, { wallId: toWallId, updatedAt: this.now().toISOString() })

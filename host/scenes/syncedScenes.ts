@@ -35,7 +35,7 @@ export class SyncedScenes {
 
   /** Makes the user the owner of all scenes that have no owner yet and for which `isIncluded` returns true. */
   setMissingOwners(userId: string, isIncluded: (scene: Scene) => boolean): Promise<void> {
-    return this.scenes.withLockedCopies(async (scenes) => {
+    return this.scenes.runExclusively(async (scenes) => {
       const claimed = scenes.filter((scene) => !scene.owner && isIncluded(scene))
       for (const scene of claimed) scene.owner = userId
       if (claimed.length > 0) await this.scenes.replaceAll(scenes)
@@ -47,7 +47,7 @@ export class SyncedScenes {
    * Needed if the account has lost the scenes, or if it isn't known which account has them.
    */
   markNotUploaded(isIncluded: (scene: Scene) => boolean): Promise<Scene[]> {
-    return this.scenes.withLockedCopies(async (scenes) => {
+    return this.scenes.runExclusively(async (scenes) => {
       const known = scenes.filter((scene) => scene.cloudSyncedAt && isIncluded(scene))
       for (const scene of known) {
         delete scene.cloudSyncedAt
@@ -64,11 +64,11 @@ export class SyncedScenes {
    * changed.
    */
   deleteOrDetachUnlessEdited(id: string, isWallGone: boolean): Promise<boolean> {
-    return this.scenes.withLockedCopies(async (scenes) => {
+    return this.scenes.runExclusively(async (scenes) => {
       const scene = scenes.find((one) => one.id === id)
       if (!scene) return false
       if (scene.cloudSyncedAt && !hasUnsentEdit(scene)) {
-        await this.scenes.removeFrom(scenes, (one) => one === scene)
+        await this.scenes.saveAllExcept(scenes, (one) => one === scene)
         return true
       }
       if (!isWallGone) return false
@@ -84,7 +84,7 @@ export class SyncedScenes {
    * scene, or null if the user has removed the scene from its wall.
    */
   putFromCloud(remote: CloudScene, findSource: FindSource = () => null): Promise<Scene | null> {
-    return this.scenes.withLockedCopies(async (scenes) => {
+    return this.scenes.runExclusively(async (scenes) => {
       const stored = scenes.find(({ id }) => id === remote.id)
       // A synced scene without a wall was removed from its wall by the user, so it isn't stored again. (A scene whose
       // wall was deleted has no `cloudSyncedAt`.)

@@ -7,7 +7,7 @@ export class OldSavedSends {
   private move: Promise<void> | null = null
 
   constructor(
-    private readonly recentSends: Pick<RecentSends, 'savedByEarlierVersions' | 'remove'>,
+    private readonly recentSends: Pick<RecentSends, 'sendsSavedByUser' | 'remove'>,
     private readonly scenes: Pick<SceneService, 'createFromRecentSend'>,
   ) {}
 
@@ -24,7 +24,7 @@ export class OldSavedSends {
   }
 
   private async moveAll(): Promise<void> {
-    for (const send of this.recentSends.savedByEarlierVersions()) {
+    for (const send of this.recentSends.sendsSavedByUser()) {
       const scene = await this.scenes.createFromRecentSend(send)
       if (scene) console.log(`[Walls] "${scene.name}" is a scene now`)
       await this.recentSends.remove(send.id)

@@ -48,7 +48,7 @@ export class OwedWalls {
   }
 
   /** Records that the user has synced, and that their account has these walls. */
-  noteSync(userId: string, wallIdsOnAccount: readonly string[]): void {
+  storeSyncedUserAndWalls(userId: string, wallIdsOnAccount: readonly string[]): void {
     const last = this.storage.view<Known>(KNOWN_KEY, 'object')
     const { [userId]: _, ...others } = { ...last?.others, ...(last && { [last.userId]: last.ids }) }
     const known = {

@@ -45,7 +45,8 @@ export class RecentSends {
       .sort(newestFirst)
   }
 
-  savedByEarlierVersions(): StoredRecentSend[] {
+  /** Only earlier versions of Orvella let the user save a send. */
+  sendsSavedByUser(): StoredRecentSend[] {
     return this.sends.read().filter(({ saved }) => saved)
   }
 
@@ -59,7 +60,7 @@ export class RecentSends {
    * got.
    */
   recordSend({ wallId, name, results }: SendToRecord): Promise<RecentSend | null> {
-    return this.sends.withLockedCopies(async (sends) => {
+    return this.sends.runExclusively(async (sends) => {
       const sent = results.filter(hasPieceId)
       const now = this.now().toISOString()
       if (!wallId || sent.length === 0) {
@@ -115,7 +116,7 @@ export class RecentSends {
   }
 
   replaceTvKeys(newKeyOf: ReplaceTvKey): Promise<void> {
-    return this.sends.withLockedCopies(async (sends) => {
+    return this.sends.runExclusively(async (sends) => {
       const renamed = sends.map((send) => ({ ...send, tvs: withTvKeysReplacedAndUnique(send.tvs, newKeyOf) }))
       if (!isDeepStrictEqual(renamed, sends)) await this.sends.replaceAll(renamed)
     })

@@ -53,14 +53,14 @@ async function start() {
           wallId: string,
           pieces: Partial<SceneItem>[] = [{ tvKey: 'a', contentId: '1' }],
         ) {
-          const before = here.scenes.list().find((scene) => scene.name === name)
+          const before = here.scenes.scenesOfAllUsers().find((scene) => scene.name === name)
           const items = pieces.map((piece) => ({ tvKey: '', tvName: null, ...piece }))
           const scene = (await here.scenes.save({ id: before?.id, name, wallId, items }))!
           reportWallSceneChange(host, null, scene)
           return scene
         },
         async remove(name: string) {
-          const scene = here.scenes.list().find((one) => one.name === name)!
+          const scene = here.scenes.scenesOfAllUsers().find((one) => one.name === name)!
           await here.scenes.remove(scene.id)
           reportWallSceneChange(host, null, scene, 'removed')
         },
@@ -105,7 +105,7 @@ test('a first sign-in brings all walls and their scenes to the account, and from
   const there = computer()
   await report(there)
   expect([tell(anna), hereOn(there)]).toEqual(Array(2).fill(['den at 0', 'hall at 0', 'Evening']))
-  expect(there.scenes.list()[0]?.items).toEqual([
+  expect(there.scenes.scenesOfAllUsers()[0]?.items).toEqual([
     expect.objectContaining({
       contentId: '1',
       version: '2030:01:01 10:00:00',
@@ -203,7 +203,10 @@ test('what another device has deleted is deleted here too, except a scene with u
   await here.idle()
   await report(here)
   expect([hereOn(here), tell(anna)]).toEqual(Array(2).fill(['hall at 40', 'Kept']))
-  expect(here.scenes.list().map(({ name, wallId }) => [name, wallId])).toContainEqual(['Edited', null])
+  expect(here.scenes.scenesOfAllUsers().map(({ name, wallId }) => [name, wallId])).toContainEqual([
+    'Edited',
+    null,
+  ])
   expect(here.recentSends.list('den')).toEqual([])
   expect(onChanged).toHaveBeenCalled()
 })
@@ -262,7 +265,8 @@ test("an account gets every wall, but no other user's scenes, and leaves those a
   await here.idle()
   mend()
   await here.session.clearSessionUser()
-  const looks = () => here.scenes.list().map(({ name, items }) => [name, items[0]!.source, items[0]!.thumb])
+  const looks = () =>
+    here.scenes.scenesOfAllUsers().map(({ name, items }) => [name, items[0]!.source, items[0]!.thumb])
   const before = looks()
 
   server.requests.length = 0
@@ -378,7 +382,7 @@ test('a TV whose key is changed by the account stays on its wall and in its scen
   const keysOf = (list: readonly object[]) => JSON.stringify(list).match(/(?<="tvKey":")[^"]+/g)
   for (const list of [
     here.settings.current().walls,
-    here.scenes.list(),
+    here.scenes.scenesOfAllUsers(),
     here.recentSends.list('hall'),
     anna.walls,
     anna.setups,

@@ -91,7 +91,7 @@ export class WallCloudSync {
     })
   }
 
-  /** Call after the user has changed their walls; `before` is the old list. */
+  /** Sends the differences between `before` and this computer's present walls to the account. */
   pushWallChanges(before: readonly Wall[]): Promise<void> {
     const { cloud, owed, settings } = this.services
     const user = cloud.getSessionUser()
@@ -105,7 +105,7 @@ export class WallCloudSync {
 
   /** Sends a saved scene to the account. Never rejects: a failed request is repeated in the background. */
   async pushScene(sceneId: string): Promise<void> {
-    await this.sceneSync.noteSavedHere(sceneId)
+    await this.sceneSync.cancelDeletionAndSetOwner(sceneId)
     return this.push((userId) => this.sceneSync.sendScene(userId, sceneId))
   }
 
@@ -174,7 +174,7 @@ export class WallCloudSync {
         if (lastUser)
           await scenes.synced.setMissingOwners(lastUser, ({ cloudSyncedAt }) => Boolean(cloudSyncedAt))
         else await scenes.synced.markNotUploaded(({ owner }) => !owner)
-        if (lastUser !== userId) owed.noteSync(userId, [])
+        if (lastUser !== userId) owed.storeSyncedUserAndWalls(userId, [])
         return work(userId)
       })
       .catch((error: unknown) => {
@@ -239,7 +239,7 @@ export class WallCloudSync {
     const { owed } = this.services
     if (!needed && !Object.values(owed.owedChanges(userId)).some((ids) => ids.length > 0)) return
     const { account, lostScenes, duplicates } = await this.sendWalls(userId, (id) => id === needed)
-    owed.noteSync(userId, idsOf(account.walls))
+    owed.storeSyncedUserAndWalls(userId, idsOf(account.walls))
     if (duplicates.size > 0) return void (await this.syncBothWays(userId))
     await this.sceneSync.sendLostScenes(userId, lostScenes, account.walls)
   }
@@ -262,7 +262,7 @@ export class WallCloudSync {
     }
     const { walls } = settings.current()
     const stored = applyWallChanges(meanwhile, walls, account.walls)
-    owed.noteSync(userId, idsOf(account.walls))
+    owed.storeSyncedUserAndWalls(userId, idsOf(account.walls))
     if (!isDeepStrictEqual(stored, walls)) {
       await settings.replaceWalls(stored)
       const gone = idsOf(walls).filter((id) => !idsOf(stored).includes(id))

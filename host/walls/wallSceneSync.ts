@@ -54,8 +54,11 @@ export class WallSceneSync {
     private readonly walls: WallSync,
   ) {}
 
-  /** Call when the user has saved a scene, before it is sent. */
-  async noteSavedHere(sceneId: string): Promise<void> {
+  /**
+   * Cancels the deletion of the scene that is still owed to the account. If the scene has no owner, the signed-in user
+   * becomes its owner.
+   */
+  async cancelDeletionAndSetOwner(sceneId: string): Promise<void> {
     const { cloud, owed, scenes } = this.services
     this.deletedHere.delete(sceneId)
     const user = cloud.getSessionUser()
@@ -66,7 +69,7 @@ export class WallSceneSync {
   }
 
   /**
-   * Call when the user has deleted a scene. Records that it must be deleted on the signed-in user's account too.
+   * Records that a scene that the user has deleted must be deleted on the signed-in user's account too.
    * Returns false and records nothing if nobody is signed in, or if the scene belongs to another user.
    */
   oweDeletionUnlessOfOtherUser(scene: Scene): boolean {

@@ -1,6 +1,6 @@
 import { LineReader } from '../lineReader'
 import { Adapter } from './adapter'
-import { relayThrough, sandboxedAppBundle } from './relay'
+import { relayThrough, appBundleToRelayThrough } from './relay'
 
 // The program that AI apps start. Its standard output is reserved for their protocol, so it logs to standard error.
 const log = (...parts: unknown[]) => void process.stderr.write(`[orvella-mcp] ${parts.join(' ')}\n`)
@@ -9,7 +9,7 @@ const log = (...parts: unknown[]) => void process.stderr.write(`[orvella-mcp] ${
 process.stdout.on('error', () => process.exit(0))
 process.stderr.on('error', () => {})
 
-const bundle = sandboxedAppBundle()
+const bundle = appBundleToRelayThrough()
 if (bundle) relayThrough(bundle, log)
 else {
   const adapter = new Adapter(

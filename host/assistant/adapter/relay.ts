@@ -17,7 +17,7 @@ const ADAPTER = 'Contents/Resources/app/adapter.cjs'
  * Returns the path of an installed Mac App Store build if requests must go through the adapter inside it: its sandbox
  * prevents this program from reading the file that says how to reach the running Orvella. Otherwise null.
  */
-export function sandboxedAppBundle(): string | null {
+export function appBundleToRelayThrough(): string | null {
   if (process.env.ORVELLA_RELAYED === '1' || process.platform !== 'darwin') return null
   let isBlocked = false
   for (const folder of candidateDataDirs()) {

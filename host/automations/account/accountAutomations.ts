@@ -163,16 +163,13 @@ export class AccountAutomations {
     }
   }
 
-  /** Call this when a saved TV has got another key. Updates the automations of this TV, also on the account. */
+  /** Gives all automations of a TV its new key, also on the account. */
   async changeTvKey(oldKey: TvKey, newKey: TvKey): Promise<void> {
     const moved = await this.services.scheduler.changeTvKeyWithoutTellingAccount(oldKey, newKey)
     await Promise.all(moved.map((automation) => this.sendNowOrLater(automation, ['targetDeviceKey'])))
   }
 
-  /**
-   * Call this when a collection, scene or wall has got another id. Updates the automations that use it, also on the
-   * account.
-   */
+  /** Replaces the id of a collection, scene or wall in all automations that use it, also on the account. */
   async changeReferencedId(kind: ReferencedKind, oldId: string, newId: string): Promise<void> {
     const moved = await this.services.scheduler.changeReferencedIdWithoutTellingAccount(kind, oldId, newId)
     await Promise.all(moved.map((automation) => this.sendNowOrLater(automation, ['action'])))

@@ -62,10 +62,7 @@ export class OwedAutomations {
     this.write(userId, { ...owed, changed })
   }
 
-  /**
-   * Call this when the account has received an automation or changes to it. Adds the automation to `known`. The given
-   * fields no longer have to be sent.
-   */
+  /** Records that the account has the automation. The given fields no longer have to be sent. */
   noteSent(userId: string, id: string, fields: readonly AutomationField[]): void {
     const owed = this.storedOrAssumedSyncState(userId)
     const { [id]: before = [], ...others } = owed.changed

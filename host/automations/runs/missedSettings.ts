@@ -33,7 +33,7 @@ const read = ({ storage }: Services) => (storage.view(KEY, Array.isArray) ?? [])
 const isSameSetting = (one: SettingChange, other: SettingChange) =>
   one.tvKey === other.tvKey && one.step.type === other.step.type
 
-/** Call this when a planned run begins. Stores the changes for TVs that are off. */
+/** Stores the settings that a planned run can't change now, because their TVs are off. */
 export function storeSettingChangesForOffTvs(host: Host, automation: Automation, due: number): void {
   const missed = changesOf(host, automation, due).filter(
     ({ tvKey }) => !host.pool.getConnectionIfReady(tvKey),

@@ -57,7 +57,7 @@ export class PlannedRuns {
    * runs at once. Call this when the user or the account has changed the automation.
    */
   plan(automation: Automation): void {
-    this.noteConfirmedByUserOrAccount([automation])
+    this.setConfirmedAtToNow([automation])
     this.startTimer(automation)
   }
 
@@ -69,17 +69,17 @@ export class PlannedRuns {
     automations.forEach((automation) => this.startTimer(automation))
   }
 
-  /** Call this when the user or the account has just confirmed that these automations still have to run. */
-  noteConfirmedByUserOrAccount(automations: readonly Automation[]): void {
+  /** Stores that the user or the account has just confirmed that these automations still have to run. */
+  setConfirmedAtToNow(automations: readonly Automation[]): void {
     for (const { id } of automations) this.confirmedAt.set(id, this.context.clock.now())
   }
 
-  /** Call this when an automation was deleted or turned off. A run that has already begun continues. */
+  /** Cancels the automation's next run. A run that has already begun continues. */
   stopPlanning(id: string): void {
     if (this.timers.stop(id)) this.context.log('unregistered', { schedule: { id } })
   }
 
-  /** Call this after the computer slept, because timers may stop during sleep. */
+  /** Restarts all timers, because they may have stopped during sleep. */
   resumeAfterSleep(): void {
     this.timers.restartAll()
   }

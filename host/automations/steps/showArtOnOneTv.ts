@@ -17,7 +17,7 @@ const noTvArt = 'There is no artwork available on the primary TV for this automa
  * Sends a picture to one TV, unless the TV has it already. If the TV isn't in Art Mode, it shows the picture only when
  * Art Mode begins, so that no programme is interrupted.
  */
-export async function sendArtworkAndShowInArtMode(run: OneTvRun, artwork: ArtworkSnapshot) {
+export async function sendArtworkAndShowIfInArtMode(run: OneTvRun, artwork: ArtworkSnapshot) {
   const { host, tv, source, log } = run
   const claim = host.artChoices.begin()
   const title = stepArtworkLabel(artwork)
@@ -55,7 +55,7 @@ async function upload({ host, tv, wakeReason }: OneTvRun, artwork: ArtworkSnapsh
 /**
  * Shows a random piece that is already on the TV. The piece on the screen is chosen again only if the TV has no other.
  */
-export async function showRandomPieceInArtMode(
+export async function showRandomPieceIfInArtMode(
   run: OneTvRun,
   { repeatBehavior }: RandomArtworkStep['params'],
 ) {

@@ -24,7 +24,7 @@ import { saveStepArtworkToTempFile } from './saveStepArtworkToTempFile'
  * Sends pictures to several TVs. With the spread "different", each TV gets its own picture from `pick`. Otherwise, all
  * TVs get the same picture, or each TV of a wall gets a part of it.
  */
-export async function sendArtworkToTvsInArtMode(
+export async function sendAndShowOnTvsInArtMode(
   run: SeveralTvsRun,
   spread: ArtworkSpread,
   pick: (tvs: readonly Panel[]) => Promise<ArtworkSnapshot[]>,

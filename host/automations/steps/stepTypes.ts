@@ -5,8 +5,8 @@ import type { JsonObject } from '../../../shared/jsonObject'
 import { showSceneForAutomation } from '../../scenes/showScene'
 import { pickArtworkForOneTv, pickArtworkForSeveralTvs } from './pickStepArtwork'
 import { createSameRequestRunner, type OwnTvsRunner, type RequestRunner, type TargetRunner } from './runOnTvs'
-import { sendArtworkAndShowInArtMode, showRandomPieceInArtMode } from './showArtOnOneTv'
-import { sendArtworkToTvsInArtMode, showRandomPieceOnTvsInArtMode } from './showArtOnSeveralTvs'
+import { sendArtworkAndShowIfInArtMode, showRandomPieceIfInArtMode } from './showArtOnOneTv'
+import { sendAndShowOnTvsInArtMode, showRandomPieceOnTvsInArtMode } from './showArtOnSeveralTvs'
 import { runSyncCollectionStep } from './syncCollectionStep'
 
 /**
@@ -91,9 +91,9 @@ const stepTypes: StepTypes = {
     },
     wakesTvs: true,
     run: {
-      onOneTv: (run, { artwork }) => sendArtworkAndShowInArtMode(run, artwork),
+      onOneTv: (run, { artwork }) => sendArtworkAndShowIfInArtMode(run, artwork),
       onSeveralTvs: (run, { artwork, spread }) =>
-        sendArtworkToTvsInArtMode(run, spread || (run.wall ? 'split' : 'same'), async (tvs) => {
+        sendAndShowOnTvsInArtMode(run, spread || (run.wall ? 'split' : 'same'), async (tvs) => {
           check(artwork, 'This action is missing artwork.')
           return tvs.map(() => artwork)
         }),
@@ -133,12 +133,12 @@ const stepTypes: StepTypes = {
     run: {
       onOneTv: async (run, params) =>
         params.randomSource === 'tv-tracking'
-          ? showRandomPieceInArtMode(run, params)
-          : sendArtworkAndShowInArtMode(run, await pickArtworkForOneTv(run, params)),
+          ? showRandomPieceIfInArtMode(run, params)
+          : sendArtworkAndShowIfInArtMode(run, await pickArtworkForOneTv(run, params)),
       onSeveralTvs: (run, params) =>
         params.randomSource === 'tv-tracking'
           ? showRandomPieceOnTvsInArtMode(run, params)
-          : sendArtworkToTvsInArtMode(run, params.spread || 'different', (tvs) =>
+          : sendAndShowOnTvsInArtMode(run, params.spread || 'different', (tvs) =>
               pickArtworkForSeveralTvs(run, params, tvs),
             ),
     },

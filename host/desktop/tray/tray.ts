@@ -29,7 +29,7 @@ export class Tray {
     this.icon.setMenu(() => buildMenu(host))
   }
 
-  /** Call this after each change to data that the menu shows. */
+  /** Must be called after each change to data that the menu shows. */
   async updateTrayContextMenu(): Promise<void> {
     this.icon?.refreshMenu()
   }
