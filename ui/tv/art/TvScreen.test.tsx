@@ -20,17 +20,18 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-/** Opens the screen of the TV "salon". The host has connections to this TV and to another one, "hall". */
-async function open() {
-  const opened = openTestWindow(<TvScreenRoute shown="salon" />, {
+/** Opens the screen of a TV. The host has connections to this TV and to another one, "hall". */
+async function open(tv = salon) {
+  let tvKey = tv.deviceKey!
+  const opened = openTestWindow(<TvScreenRoute shown={tvKey} />, {
     bridge: {
       tvConnection: {
-        getStatus: () => ({ state: 'authorized', ip: salon.ip, tvKey: 'salon', tvName: 'Salon' }),
+        getStatus: () => ({ state: 'authorized', ip: tv.ip, tvKey, tvName: 'Salon' }),
         connect: () => ({ success: true }),
       },
       walls: {
         getStatus: () =>
-          ['salon', 'hall'].map((tvKey) => ({ tvKey, state: 'authorized', orientation: null })),
+          [tvKey, 'hall'].map((key) => ({ tvKey: key, state: 'authorized', orientation: null })),
       },
       tvArt: { getArtList: () => [], getCurrentArt: () => null },
       tvArtSettings: {
@@ -39,11 +40,19 @@ async function open() {
         getSlideshowStatus: () => null,
       },
     },
-    prepare: (store) => store.getActions().tvManagement.setSelectedTVs([salon, hall]),
+    prepare: (store) => store.getActions().tvManagement.setSelectedTVs([tv, hall]),
   })
   await act(async () => {})
   const lists = () => (opened.callsTo('tvArt.getArtList') as [WindowTv][]).map(([tv]) => tv.deviceKey)
-  return { ...opened, lists }
+  /** Does what the host does when a TV that was saved by its address has sent its device id. */
+  const replaceKey = (newKey: string) =>
+    act(async () => {
+      opened.fire('walls.onTvState', { tvKey, state: 'removed' })
+      opened.fire('walls.onTvState', { tvKey: newKey, state: 'authorized' })
+      tvKey = newKey
+      opened.store.getActions().tvManagement.setSelectedTVs([{ ...tv, deviceKey: newKey }, hall])
+    })
+  return { ...opened, lists, replaceKey }
 }
 
 test('when a router swaps the addresses of two TVs, the screen stays with its TV', async () => {
@@ -55,6 +64,13 @@ test('when a router swaps the addresses of two TVs, the screen stays with its TV
   await act(async () => store.getActions().tvManagement.setSelectedTVs(exchanged))
   expect(screen.getByRole('button', { name: 'Salon' })).toBeTruthy()
   expect(new Set(lists())).toEqual(new Set(['salon']))
+})
+
+test('when a TV sends its device id for the first time, its open screen stays connected', async () => {
+  const { lists, replaceKey } = await open({ ...salon, deviceKey: 'manual:10.0.0.1' })
+  await replaceKey('salon')
+  expect(screen.getByLabelText('Connected')).toBeTruthy()
+  expect(lists().at(-1)).toBe('salon')
 })
 
 test('if the TV is removed elsewhere while its screen is open, the screen says so', async () => {

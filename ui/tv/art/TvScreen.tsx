@@ -43,7 +43,9 @@ export function TvScreenRoute({ shown = null }: { shown?: TvKey | null }) {
       </EmptyState>
     )
   }
-  return <TvScreen key={tvKey} {...{ tvKey, saved }} isHome={shown !== null} />
+  // The TV may have got another key since the window's address was opened, because its device id became known.
+  const currentKey = tvKeyOf(saved) ?? tvKey
+  return <TvScreen key={currentKey} tvKey={currentKey} saved={saved} isHome={shown !== null} />
 }
 
 /** The screen with the art on one TV. */
