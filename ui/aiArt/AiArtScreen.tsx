@@ -11,7 +11,7 @@ import { GridZoom } from '../parts/grid/GridZoom'
 import { useImageSelection } from '../parts/grid/useImageSelection'
 import { Screen } from '../parts/Screen'
 import { Spinner } from '../parts/Spinner'
-import { directThumbnailSrc } from '../window/imageUrls'
+import { thumbnailSrcAvoidingProxy } from '../window/imageUrls'
 import { useAiArtActions } from './useAiArtActions'
 import { useDeletePaintingDialog } from './useDeletePaintingDialog'
 import { usePaintings } from './usePaintings'
@@ -89,7 +89,7 @@ export function AiArtScreen() {
         <>
           <ArtGrid
             images={paintings}
-            getImageUrl={directThumbnailSrc}
+            getImageUrl={thumbnailSrcAvoidingProxy}
             showCollectionStatus={false}
             isSelected={selection.isSelected}
             onSelect={(event, painting) => selection.selectByClick(event, painting, paintings)}

@@ -6,7 +6,7 @@ import { useStoreState } from '../appStore'
 import { AddToCollectionModal } from '../collections/adding/AddToCollectionModal'
 import { canUseCollections, filterPickableCollections } from '../collections/pickableCollections'
 import type { UserCollection } from '../collections/userCollection'
-import { useQuestions } from '../parts/hooks/useQuestions'
+import { useAskUser } from '../parts/hooks/useAskUser'
 import type { CollageEntryState } from '../send/collage/state/initialCollageEditorState'
 import { deliver } from '../send/sending/deliver'
 import type { WindowTv } from '../window/savedTvs'
@@ -26,7 +26,7 @@ export function useBatchActions({
   makesPolyptychs = true,
   onDone,
 }: BatchActionsOptions) {
-  const { ask, question } = useQuestions()
+  const { ask, question } = useAskUser()
   const navigate = useNavigate()
   const hasNoCollections = useStoreState(
     (state) =>

@@ -3,7 +3,7 @@ import type { Artwork } from '../../shared/artwork'
 import { SerialQueue } from '../../shared/serialQueue'
 import { tvKeyOf } from '../../shared/tvKeys'
 import { selectionKeyOf } from '../parts/grid/selection'
-import { useQuestions } from '../parts/hooks/useQuestions'
+import { useAskUser } from '../parts/hooks/useAskUser'
 import { CropAdjustModal } from '../send/framing/editor/CropAdjustModal'
 import type { ImageAdjustment } from '../send/framing/adjustment'
 import { SaveOrSendPictureDialog } from '../send/importing/SaveOrSendPictureDialog'
@@ -38,7 +38,7 @@ interface OnePictureOptions {
  * collection, in the second one the framing.
  */
 export function useSaveOrSendPicture({ sendsOnly = false, preferredCollectionId }: OnePictureOptions = {}) {
-  const { ask, question } = useQuestions()
+  const { ask, question } = useAskUser()
   const deliver = useDeliverAndHideCardOnLeave()
   /**
    * More pictures can be chosen while the dialogs for the first one are open. Their dialogs follow one after another.

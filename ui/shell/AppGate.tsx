@@ -4,7 +4,7 @@ import { SendCardsCorner } from '../send/sending/cards/SendCardsCorner'
 import { lazyScreen } from './AppRoutes'
 import { MainLayout } from './MainLayout'
 import { useStoreActions, useStoreState } from '../appStore'
-import { useCheckOrClearSaveFolder } from './useCheckOrClearSaveFolder'
+import { useClearSaveFolderIfHidden } from './useClearSaveFolderIfHidden'
 
 const Onboarding = lazyScreen(() => import('../onboarding/Onboarding'), 'Onboarding')
 
@@ -16,7 +16,7 @@ export function AppGate() {
   const isOnboarded = useStoreState((state) => state.onboarding.completed)
   const orientation = useStoreState((state) => state.orientationMode.value)
   const resetOnboarding = useStoreActions((actions) => actions.onboarding.reset)
-  const saveFolder = useCheckOrClearSaveFolder()
+  const saveFolder = useClearSaveFolderIfHidden()
   const isValid = ['landscape', 'portrait'].includes(orientation) && saveFolder === 'fine'
 
   useEffect(() => {

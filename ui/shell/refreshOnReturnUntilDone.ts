@@ -25,7 +25,7 @@ export function refreshOnReturnUntilDone(tryToRefresh: () => Promise<boolean>): 
       // minute.
       lastRefreshAt = 0
       return true
-    }, true)
+    }, 'now')
   }
   const onUse = () => {
     if (Date.now() - lastUseAt < refreshEveryMs) lastUseAt = Date.now()
@@ -41,8 +41,11 @@ export function refreshOnReturnUntilDone(tryToRefresh: () => Promise<boolean>): 
   }
 }
 
-/** Calls `task` whenever the internet may be back, until it returns true. Returns a function that stops this. */
-export function repeatUntilDone(task: () => Promise<boolean>, beginsNow = false): () => void {
+/**
+ * Calls `task` until it returns true, each time when the internet may be back. `firstCall` says whether the first call
+ * waits for this, too. Returns a function that stops the calls.
+ */
+export function repeatUntilDone(task: () => Promise<boolean>, firstCall: 'now' | 'later'): () => void {
   let isStopped = false
   let cancel = () => {}
   const plan = () => {
@@ -51,7 +54,7 @@ export function repeatUntilDone(task: () => Promise<boolean>, beginsNow = false)
   const run = async () => {
     if (!(await task().catch(() => false))) plan()
   }
-  if (beginsNow) void run()
+  if (firstCall === 'now') void run()
   else plan()
   return () => {
     isStopped = true

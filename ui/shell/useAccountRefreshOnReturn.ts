@@ -31,6 +31,6 @@ export function useAccountRefreshOnReturn(): void {
       : '',
   )
   useEffect(() => {
-    if (userId && unread) return repeatUntilDone(() => refreshCollections(unread.split(' ')))
+    if (userId && unread) return repeatUntilDone(() => refreshCollections(unread.split(' ')), 'later')
   }, [userId, unread, refreshCollections])
 }

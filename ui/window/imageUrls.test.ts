@@ -2,7 +2,7 @@
 import { beforeAll, expect, test } from 'vitest'
 import { artworkFromRecord, type ArtworkRecord } from '../../shared/artwork/artworkRecords'
 import {
-  directThumbnailSrc,
+  thumbnailSrcAvoidingProxy,
   largePictureSrc,
   thumbnailSrc,
   toDisplayImageUrl,
@@ -66,7 +66,7 @@ test.each<[string, ArtworkRecord, string | null]>([
   expect(largePictureSrc(artworkFromRecord(image))).toBe(address)
 })
 
-test('only `directThumbnailSrc` loads a thumbnail from an unknown website without the proxy', () => {
+test('only `thumbnailSrcAvoidingProxy` loads a thumbnail from an unknown website without the proxy', () => {
   const image = { original: null, urls: { thumb: met } }
-  expect([thumbnailSrc(image), directThumbnailSrc(image)]).toEqual([wrapped(met), met])
+  expect([thumbnailSrc(image), thumbnailSrcAvoidingProxy(image)]).toEqual([wrapped(met), met])
 })

@@ -42,7 +42,7 @@ export function toDisplayImageUrl(
  * Like `toDisplayImageUrl`, but only uses the proxy for pictures that are known to need it, because other pictures load
  * faster without it. Used for search results, AI paintings and large pictures.
  */
-const toDirectImageUrl = (url: string | null, image: Artwork): string | null =>
+const toImageUrlAvoidingProxy = (url: string | null, image: Artwork): string | null =>
   image.needsProxy || ownOrOriginalSourceOf(image)?.toLowerCase() === 'smithsonian' || isArticImageUrl(url)
     ? toDisplayImageUrl(url, image)
     : url
@@ -52,7 +52,8 @@ export const thumbnailSrc = (image: Pick<Artwork, 'urls' | 'localPath' | 'source
   toDisplayImageUrl(tileUrlOf(image), image)
 
 /** Like `thumbnailSrc`, but uses the proxy only if the picture is known to need it. */
-export const directThumbnailSrc = (image: Artwork): string | null => toDirectImageUrl(tileUrlOf(image), image)
+export const thumbnailSrcAvoidingProxy = (image: Artwork): string | null =>
+  toImageUrlAvoidingProxy(tileUrlOf(image), image)
 
 /**
  * Whether only the thumbnail shows the picture's crop and mat. This is so for pictures that were framed on another
@@ -63,7 +64,7 @@ export const isOnlyThumbnailFramed = ({ recipe, localPath }: Artwork): boolean =
 
 /** The `src` of the large version for the component `Picture`. See `isOnlyThumbnailFramed`. */
 export const largePictureSrc = (image: Artwork): string | null =>
-  toDirectImageUrl(largePreviewUrlOf(image), image)
+  toImageUrlAvoidingProxy(largePreviewUrlOf(image), image)
 
 function loadsDirectly(url: string): boolean {
   if (/^(local-file:\/\/|data:|blob:)/.test(url) || !URL.canParse(url)) return true

@@ -41,7 +41,7 @@ export function normalizeSavedTv(tv: WindowTv): unknown {
   }
 }
 
-/** Calls `normalizeSavedTv` for each TV. Returns an empty list if there is no list. */
+/** Adds the keys to records of saved TVs, and decodes their names. Returns an empty list if there is no list. */
 export function normalizeSavedTvList<T>(list: readonly T[] | null | undefined): T[] {
   return Array.isArray(list) ? list.map((tv: T) => normalizeSavedTv(tv)) : []
 }

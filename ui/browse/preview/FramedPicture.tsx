@@ -4,7 +4,7 @@ import { Picture } from '../../parts/Picture'
 import { usePictureEditing } from '../../send/framing/editor/usePictureEditing'
 import { cropPctToRect } from '../../send/framing/cropShapes'
 import { TvPreview } from '../../send/framing/TvPreview'
-import { directThumbnailSrc } from '../../window/imageUrls'
+import { thumbnailSrcAvoidingProxy } from '../../window/imageUrls'
 import styles from './PreviewModal.module.css'
 
 interface FramedPictureProps {
@@ -20,7 +20,7 @@ export function FramedPicture({ image, recipe, alt }: FramedPictureProps) {
   const { choices, preview, artAspect, cropPct } = usePictureEditing({ image, orientationMode })
   const { src, size } = preview
   if (!src || !size || !cropPct) {
-    const thumbnail = directThumbnailSrc(image)
+    const thumbnail = thumbnailSrcAvoidingProxy(image)
     return <Picture src={thumbnail} alt={alt} fit="contain" eager className={styles.picture} />
   }
   return (

@@ -10,7 +10,7 @@ import { Picture } from '../../parts/Picture'
 import { Tag } from '../../parts/Tag'
 import { tooltipAttributes } from '../../parts/TooltipLayer'
 import { editableRecipeOf } from '../../send/framing/pictureRecipes'
-import { directThumbnailSrc, largePictureSrc } from '../../window/imageUrls'
+import { thumbnailSrcAvoidingProxy, largePictureSrc } from '../../window/imageUrls'
 import { TvScreenIcon } from '../grid/tile/TvScreenIcon'
 import { FramedPicture } from './FramedPicture'
 import { detailsOf, isFileOfOwnPhoto, sourceNameOf, tagsOf } from './pictureFacts'
@@ -42,7 +42,7 @@ export function PreviewModal({ isOpen, image, onClose, ...actions }: PreviewModa
         ) : (
           <Picture
             src={largePictureSrc(image)}
-            preview={directThumbnailSrc(image)}
+            preview={thumbnailSrcAvoidingProxy(image)}
             alt={title}
             fit="contain"
             eager

@@ -7,7 +7,7 @@ import { EmptyState } from '../../parts/EmptyState'
 import { StickyToolbar } from '../../parts/StickyToolbar'
 import { Spinner } from '../../parts/Spinner'
 import { Tabs } from '../../parts/Tabs'
-import { directThumbnailSrc } from '../../window/imageUrls'
+import { thumbnailSrcAvoidingProxy } from '../../window/imageUrls'
 import { useMainScrollReset } from '../../window/history/ScrollReset'
 import { ArtGrid } from '../grid/ArtGrid'
 import { useArtActions } from '../useArtActions'
@@ -62,7 +62,7 @@ export function SearchResultsScreen() {
               <Spinner /> Searching...
             </p>
           )}
-          <ArtGrid {...actions.grid} images={images} getImageUrl={directThumbnailSrc} />
+          <ArtGrid {...actions.grid} images={images} getImageUrl={thumbnailSrcAvoidingProxy} />
           <div className={styles.more} role="status">
             {loading && !isStale && (
               <>

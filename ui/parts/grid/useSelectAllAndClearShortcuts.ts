@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react'
 import { isDialogOpen } from '../isDialogOpen'
-import { isTextField } from '../isTextField'
+import { isFormField } from '../isFormField'
 
 interface SelectionKeys {
   selectAll(): void
@@ -21,7 +21,7 @@ export function useSelectAllAndClearShortcuts(options: SelectionKeys): void {
   useEffect(() => {
     const onKey = (event: KeyboardEvent) => {
       const { isOff, selectAll, clearSelection } = current.current
-      if (isOff || event.defaultPrevented || isTextField(event.target) || isDialogOpen()) return
+      if (isOff || event.defaultPrevented || isFormField(event.target) || isDialogOpen()) return
       if (event.key === 'Escape') clearSelection()
       if (event.key.toLowerCase() !== 'a' || !(event.ctrlKey || event.metaKey)) return
       // Prevents the browser from selecting the text of the page.

@@ -5,7 +5,7 @@ import type { Artwork } from '../../../shared/artwork'
 import type { TvPresence } from '../../../shared/bridge/sending'
 import type { Wall } from '../../../shared/bridge/settings'
 import { tvKeyOf } from '../../../shared/tvKeys'
-import { useQuestions } from '../../parts/hooks/useQuestions'
+import { useAskUser } from '../../parts/hooks/useAskUser'
 import { useGo } from '../../window/history/navigation'
 import { wallPath } from '../../walls/wallPath'
 import type { WindowTv } from '../../window/savedTvs'
@@ -23,7 +23,7 @@ import { SendToModal } from './SendToModal'
 export function SendToProvider({ children }: { children: ReactNode }) {
   const { getState, getActions } = useStore()
   const go = useGo()
-  const { ask, question } = useQuestions()
+  const { ask, question } = useAskUser()
   const beginSending = useDoubleClickGuard()
   /** The pictures that the user wanted to send last. */
   const latest = useRef<readonly Artwork[]>([])

@@ -3,7 +3,7 @@ import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { useNavigate } from 'react-router'
 import { IconButton } from '../../parts/IconButton'
 import { isDialogOpen } from '../../parts/isDialogOpen'
-import { isTextField } from '../../parts/isTextField'
+import { isFormField } from '../../parts/isFormField'
 import { useCanStepInHistory } from '../../window/history/navigation'
 
 export function HistoryButtons() {
@@ -59,7 +59,7 @@ const stepOfMouseButton = ({ button }: MouseEvent) => (button === 3 ? -1 : butto
 
 function stepOfKey({ key, altKey, metaKey, target }: KeyboardEvent): -1 | 1 | null {
   // In a text field, macOS moves the cursor by a word with Option and an arrow key.
-  if ((altKey && key === 'ArrowLeft' && !isTextField(target)) || (metaKey && key === '[')) return -1
-  if ((altKey && key === 'ArrowRight' && !isTextField(target)) || (metaKey && key === ']')) return 1
+  if ((altKey && key === 'ArrowLeft' && !isFormField(target)) || (metaKey && key === '[')) return -1
+  if ((altKey && key === 'ArrowRight' && !isFormField(target)) || (metaKey && key === ']')) return 1
   return null
 }

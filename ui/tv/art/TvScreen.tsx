@@ -15,7 +15,7 @@ import { useTvStatusFeed } from '../inspector/useTvStatusFeed'
 import { TvSettingsModal } from '../settings/TvSettingsModal'
 import { TvNameInline } from '../renaming/TvNameInline'
 import { useOrientationPolling } from '../useOrientationPolling'
-import { useStableTv } from '../useStableTv'
+import { useTvMemoizedByKeyAndIp } from '../useTvMemoizedByKeyAndIp'
 import { TvArtGridSkeleton } from './grid/TvArtGridSkeleton'
 import { ConnectionIcon, TvHeaderActions } from './TvScreenHeader'
 import { useTvScreenState, type OpenTvArt } from './useTvScreenState'
@@ -50,7 +50,7 @@ export function TvScreenRoute({ shown = null }: { shown?: TvKey | null }) {
 
 /** The screen with the art on one TV. */
 function TvScreen({ tvKey, saved, isHome }: { tvKey: TvKey; saved: WindowTv | undefined; isHome: boolean }) {
-  const tv = useStableTv(saved ?? { ip: '', deviceKey: tvKey })
+  const tv = useTvMemoizedByKeyAndIp(saved ?? { ip: '', deviceKey: tvKey })
   const isSaved = saved !== undefined
   const appOrientation = useStoreState((state) => state.orientationMode.value)
   const location = useLocation() as { state: { renameTv?: number } | null }

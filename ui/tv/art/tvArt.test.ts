@@ -47,7 +47,7 @@ async function open({ tvArt = {} }: { tvArt?: FakeAnswers['tvArt'] } = {}) {
   const screen = new TvArt(tv, deselect)
   const actions = new TvArtActions(tv, screen)
   onTestFinished(screen.listenForChanges())
-  screen.handleConnectionChange(true)
+  screen.reloadAllOrPause(true)
   await settle()
   const state = () => screen.state.get()
   const listed = (...ids: string[]) => state().artList.filter((item) => ids.includes(item.content_id))
@@ -88,9 +88,9 @@ test('a list that was requested before the TV disconnected is ignored', async ()
     tvArt: { getArtList: () => new Promise((resolve) => (answer = resolve)) },
   })
   const late = answer
-  tvArt.handleConnectionChange(false)
+  tvArt.reloadAllOrPause(false)
   expect(state()).toMatchObject({ isLoading: false, currentArt: null })
-  tvArt.handleConnectionChange(true)
+  tvArt.reloadAllOrPause(true)
   late([piece('MY_F9')])
   await settle()
   expect(ids()).toEqual([])
@@ -104,7 +104,7 @@ test('only pieces that the TV has deleted disappear from the screen', async () =
   const { tvArt, actions, state, ids, listed, deselect, callsTo } = await open({
     tvArt: { deleteArtList: () => ({ deleted: ['MY_F4'], failed: ['MY_F1'] }) },
   })
-  tvArt.handleSelectionChange(listed('MY_F1', 'SAM-3', 'MY_F4'))
+  tvArt.setSelectionAndRequestSettings(listed('MY_F1', 'SAM-3', 'MY_F4'))
   await actions.deleteMyPhotosIfConfirmed(listed('MY_F1', 'SAM-3', 'MY_F4'))
   expect(callsTo('dialog.confirm')).toMatchObject([[{ message: 'Delete 2 images?' }]])
   expect(callsTo('tvArt.deleteArtList')).toEqual([[tv, ['MY_F1', 'MY_F4']]])
@@ -146,7 +146,7 @@ test.each([
       }),
     },
   })
-  tvArt.handleSelectionChange(listed('MY_F1', 'MY_F2'))
+  tvArt.setSelectionAndRequestSettings(listed('MY_F1', 'MY_F2'))
   await actions.applyMatteToSelected(type, color)
   expect(callsTo('tvArt.applyMatteBulk')).toEqual([[tv, ['MY_F1', 'MY_F2'], matteId]])
   expect(state().artList.map((item) => item.matte_id)).toEqual([matteId, undefined, undefined, undefined])
@@ -164,7 +164,7 @@ test.each<[code: ErrorCode | undefined, message: string]>([
       applyFilterBulk: () => ({ updatedContentIds: [], failed: [{ contentId: 'MY_F1', message: '', code }] }),
     },
   })
-  tvArt.handleSelectionChange(listed('MY_F1'))
+  tvArt.setSelectionAndRequestSettings(listed('MY_F1'))
   await actions.applyFilterToSelected('Ink')
   expect(said()).toEqual({ success: [], error: [message] })
 })
@@ -196,7 +196,7 @@ test('requests contain the dates of the pieces; a piece that was replaced stays 
   })
   const reads = () => callsTo('tvArt.getArtList').length
   const named = { MY_F1: date }
-  tvArt.handleSelectionChange(listed('MY_F1', 'MY_F4'))
+  tvArt.setSelectionAndRequestSettings(listed('MY_F1', 'MY_F4'))
 
   await actions.deleteMyPhotosIfConfirmed(listed('MY_F1', 'MY_F4'))
   expect(callsTo('tvArt.deleteArtList')).toEqual([[tv, ['MY_F1', 'MY_F4'], named]])
@@ -268,7 +268,7 @@ test('pictures that the window has sent are added without reloading the list', a
   await finding
   expect(ids()).toEqual(['MY_F1', 'MY_F2', 'SAM-3', 'MY_F4', 'MY_F8', 'MY_F9'])
   // Without a connection, `refreshList` does nothing, although the TV's own list has changed.
-  tvArt.handleConnectionChange(false)
+  tvArt.reloadAllOrPause(false)
   onTv = [piece('MY_F7')]
   await tvArt.refreshList()
   expect(ids()).toHaveLength(6)
@@ -289,7 +289,7 @@ test('while a phone changes the art, the screen shows what is there, and other p
   })
   tvArt.thumbnails.watch('MY_F1', () => {})
   tvArt.thumbnails.request('MY_F1')
-  tvArt.handleSelectionChange(listed('MY_F1', 'MY_F2'))
+  tvArt.setSelectionAndRequestSettings(listed('MY_F1', 'MY_F2'))
   await settle()
   const changed = (...pieces: string[]) => fire('walls.onArtChanged', { tvKey: 'salon', pieces })
 
@@ -341,9 +341,9 @@ test('a photo that a phone replaces while the user is asked isn’t deleted, eve
 test('after the TV was disconnected, only pieces with a date stay selected, because others may have been replaced', async () => {
   const dated = piece('MY_F5', { image_date: '2026:01:01 10:00:00' })
   const { tvArt, listed, deselect } = await open({ tvArt: { getArtList: () => [...art, dated] } })
-  tvArt.handleSelectionChange(listed('MY_F1', 'MY_F5'))
-  tvArt.handleConnectionChange(false)
-  tvArt.handleConnectionChange(true)
+  tvArt.setSelectionAndRequestSettings(listed('MY_F1', 'MY_F5'))
+  tvArt.reloadAllOrPause(false)
+  tvArt.reloadAllOrPause(true)
   await settle()
   expect(deselect.mock.calls).toEqual([[['MY_F1']]])
 })
@@ -394,11 +394,11 @@ test('the filters request the settings of each photo once, and only while nothin
   const { inScope } = tvArt.itemSettings.state.get()
   expect(['MY_F1', 'MY_F2', 'MY_F4'].map((id) => inScope.get(id)?.filterId)).toEqual(['None', 'Ink', 'None'])
 
-  tvArt.handleSelectionChange(listed('MY_F2'))
+  tvArt.setSelectionAndRequestSettings(listed('MY_F2'))
   tvArt.setScopeAndDeselectAll('store')
   await settle(5000)
   expect(asked().slice(1)).toEqual([['MY_F2'], ['MY_F2']])
-  tvArt.handleSelectionChange([])
+  tvArt.setSelectionAndRequestSettings([])
   tvArt.setScopeAndDeselectAll('my_photos')
   await settle(250)
   expect(asked()).toHaveLength(3)
@@ -411,9 +411,9 @@ test('a piece whose matte was changed before its photo filter was known is still
   const { tvArt, actions, listed, callsTo } = await open({
     tvArt: { applyMatteBulk: (_tv, ids) => ({ updatedContentIds: [...ids], failed: [] }) },
   })
-  tvArt.handleSelectionChange(listed('MY_F1'))
+  tvArt.setSelectionAndRequestSettings(listed('MY_F1'))
   await actions.applyMatteToSelected('modern', 'navy')
-  tvArt.handleSelectionChange([])
+  tvArt.setSelectionAndRequestSettings([])
   await settle(250)
   expect(callsTo('tvArt.getArtItemSettings').at(-1)![1]).toEqual(['MY_F1', 'MY_F4'])
 })
@@ -422,7 +422,7 @@ test('a photo can be deleted and get a matte although the TV hasn’t answered w
   const { tvArt, listed } = await open({
     tvArt: { getArtItemSettings: () => Promise.reject(new Error('Timeout')) },
   })
-  tvArt.handleSelectionChange(listed('MY_F1'))
+  tvArt.setSelectionAndRequestSettings(listed('MY_F1'))
   await settle()
   const { matte, deletableCount } = buildTvArtInspectorState(
     tvArt.selected,

@@ -94,17 +94,17 @@ export class TvArt {
     document.addEventListener('visibilitychange', this.readUnlessHidden)
     return () => {
       for (const stop of stops) stop()
-      this.handleConnectionChange(false)
+      this.reloadAllOrPause(false)
       window.clearTimeout(this.settleTimer)
       window.clearTimeout(this.lateListTimer)
     }
   }
 
   /**
-   * Call this when the connection to the TV becomes ready, and when it is lost. Loads all art again for each new
-   * connection, because a phone may have changed the art in the meantime.
+   * Loads all art again if the TV can be used, because a phone may have changed the art in the meantime. Otherwise,
+   * requests nothing until the next call. Call this when the connection to the TV becomes ready, and when it is lost.
    */
-  handleConnectionChange(isUsable: boolean): void {
+  reloadAllOrPause(isUsable: boolean): void {
     this.isUsable = isUsable
     if (isUsable) {
       void this.reloadAll()
@@ -167,8 +167,7 @@ export class TvArt {
     if (this.isOutdated) void this.refreshList()
   }
 
-  /** Call this after the user has selected or deselected pieces. Requests the settings of the selected ones. */
-  handleSelectionChange(selection: readonly TvPiece[]): void {
+  setSelectionAndRequestSettings(selection: readonly TvPiece[]): void {
     this.selection = selection
     void this.itemSettings.requestForSelected(this.selected)
     this.requestSettingsSoon()

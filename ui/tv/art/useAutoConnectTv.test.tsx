@@ -6,7 +6,7 @@ import { createFakeBridge } from '../../../shared/bridge/fake'
 import type { TvConnectionState, TvConnectResult } from '../../../shared/bridge/tv'
 import { installTestBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
-import { useStableTv } from '../useStableTv'
+import { useTvMemoizedByKeyAndIp } from '../useTvMemoizedByKeyAndIp'
 import { useAutoConnectTv } from './useAutoConnectTv'
 
 const salon: WindowTv = { ip: '10.0.0.1', deviceKey: 'salon' }
@@ -29,7 +29,7 @@ async function open({ isSaved = true, wakesTv = true } = {}) {
   })
   installTestBridge(fake.bridge)
   const { result, rerender } = renderHook(
-    ({ tv }) => useAutoConnectTv(useStableTv(tv), { isSaved, wakesTv }),
+    ({ tv }) => useAutoConnectTv(useTvMemoizedByKeyAndIp(tv), { isSaved, wakesTv }),
     {
       initialProps: { tv: salon },
     },

@@ -36,7 +36,7 @@ export function useTvScreenState(initialTv: WindowTv, { isKnown, isUsable }: TvC
   useEffect(() => tvArt.listenForChanges(), [tvArt])
   // A layout effect runs before the browser paints, so the outdated list of the last connection never appears.
   useLayoutEffect(() => {
-    if (isKnown) tvArt.handleConnectionChange(isUsable)
+    if (isKnown) tvArt.reloadAllOrPause(isUsable)
   }, [tvArt, isKnown, isUsable])
 
   const tvKey = tvKeyOf(initialTv)
@@ -69,7 +69,10 @@ export function useTvScreenState(initialTv: WindowTv, { isKnown, isUsable }: TvC
   )
   const visible = useMemo(() => moveCurrentArtFirst(shown, currentId), [shown, currentId])
 
-  useEffect(() => tvArt.handleSelectionChange(Object.values(selectedImages)), [tvArt, selectedImages])
+  useEffect(
+    () => tvArt.setSelectionAndRequestSettings(Object.values(selectedImages)),
+    [tvArt, selectedImages],
+  )
   const selected = useMemo(
     () => withLatestDetailsIfListed(Object.values(selectedImages), artList),
     [selectedImages, artList],

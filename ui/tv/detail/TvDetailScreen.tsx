@@ -36,7 +36,7 @@ import { ArtSettingsPanel } from '../settings/ArtSettingsPanel'
 import { usePrimaryTvChoice } from '../usePrimaryTvChoice'
 import { useConnectTv } from '../connection/useConnectTv'
 import { useRemoveTv } from '../useRemoveTv'
-import { useStableTv } from '../useStableTv'
+import { useTvMemoizedByKeyAndIp } from '../useTvMemoizedByKeyAndIp'
 import { RenameTvDialog } from '../renaming/RenameTvDialog'
 import { titleAndSubtitleOf, useLoadCurrentPieceWhenReady } from './useLoadCurrentPieceWhenReady'
 import styles from './TvDetailScreen.module.css'
@@ -67,7 +67,7 @@ export function TvDetailScreen() {
 }
 
 function TvDetails({ saved }: { saved: WindowTv }) {
-  const tv = useStableTv(saved)
+  const tv = useTvMemoizedByKeyAndIp(saved)
   const name = tvNameOf(saved)
   const lastOpened = useLastOpenedTvStatus()
   const { availability, connect } = useConnectTv(

@@ -3,7 +3,7 @@ import { BackButton } from '../../parts/BackButton'
 import { Screen } from '../../parts/Screen'
 import { tvScreenPath, findTvByKey } from '../../window/savedTvs'
 import { useStoreState } from '../../appStore'
-import { useStableTv } from '../useStableTv'
+import { useTvMemoizedByKeyAndIp } from '../useTvMemoizedByKeyAndIp'
 import { useTvAvailability } from '../connection/useTvLiveStates'
 import { ArtSettingsPanel } from './ArtSettingsPanel'
 
@@ -11,7 +11,7 @@ import { ArtSettingsPanel } from './ArtSettingsPanel'
 export function ArtSettingsScreen() {
   const { tvKey } = useParams()
   const saved = useStoreState((state) => findTvByKey(state.tvManagement.selectedTVs, tvKey))
-  const tv = useStableTv(saved ?? { ip: '', deviceKey: tvKey })
+  const tv = useTvMemoizedByKeyAndIp(saved ?? { ip: '', deviceKey: tvKey })
   const availability = useTvAvailability(tv)
   const navigate = useNavigate()
   return (

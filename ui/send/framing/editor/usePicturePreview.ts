@@ -5,7 +5,7 @@ import { localFileUrl } from '../../../../shared/pictureUrls/localFileUrl'
 import { hostBridge } from '../../../bridge'
 import { measurePicture } from '../../../parts/measurePicture'
 import { smallCopyAddress } from '../../../parts/loadableAddress'
-import { isOnlyThumbnailFramed, largePictureSrc, directThumbnailSrc } from '../../../window/imageUrls'
+import { isOnlyThumbnailFramed, largePictureSrc, thumbnailSrcAvoidingProxy } from '../../../window/imageUrls'
 
 export interface PicturePreview {
   /** The address of the large picture. Null until it has loaded. */
@@ -37,7 +37,7 @@ export function usePicturePreview(image: Artwork): PicturePreview {
   const [hasFailed, setFailed] = useState(false)
   const { id } = image
   const filePath = image.localPath || null
-  const smallSrc = isOnlyThumbnailFramed(image) ? null : directThumbnailSrc(image)
+  const smallSrc = isOnlyThumbnailFramed(image) ? null : thumbnailSrcAvoidingProxy(image)
   const largeSrc = largePictureSrc(image)
 
   useEffect(() => {

@@ -20,7 +20,10 @@ export function getTvGridMaxColumns(orientation: Orientation, width: number | nu
   return clamp(fitting, least, most)
 }
 
-/** Converts a stored or requested number of columns into a possible one. Null only if the value isn't a number. */
+/**
+ * Reads a stored or requested number of columns. Numbers that are too small or too large become the nearest possible
+ * one. Null if the value isn't a number.
+ */
 export function parseTvGridColumns(value: unknown, orientation: Orientation): number | null {
   const count = Math.round(Number(value))
   return Number.isFinite(count) ? clamp(count, 1, TV_GRID_COLUMN_RANGES[orientation][1]) : null

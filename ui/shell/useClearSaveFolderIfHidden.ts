@@ -9,7 +9,7 @@ import { useStoreActions, useStoreState } from '../appStore'
  * users wouldn't find their pictures. In this case, clears the setting, asks the user to choose another folder, and
  * returns "cleared". Returns "fine" until the host has answered.
  */
-export function useCheckOrClearSaveFolder(): 'fine' | 'not chosen' | 'cleared' {
+export function useClearSaveFolderIfHidden(): 'fine' | 'not chosen' | 'cleared' {
   const folder = useStoreState((state) => state.saveFolderPath.value)
   const setFolder = useStoreActions((actions) => actions.saveFolderPath.set)
   const [isRead, setRead] = useState(false)

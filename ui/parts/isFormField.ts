@@ -1,3 +1,3 @@
 /** Whether an event's target is an element in which the user types or chooses, so that it needs the keys itself. */
-export const isTextField = (target: EventTarget | null): boolean =>
+export const isFormField = (target: EventTarget | null): boolean =>
   target instanceof Element && target.closest('input, textarea, select, [contenteditable]') !== null

@@ -23,7 +23,7 @@ let lastKey = 0
  * The component must render `question`. A new question replaces the one that is open. The function that has asked the
  * old question then waits forever, so the code after its `await` never runs.
  */
-export function useQuestions() {
+export function useAskUser() {
   const [open, setOpen] = useState<Open | null>(null)
   const ask = useCallback(
     <Answer,>(render: (props: QuestionProps<Answer>) => ReactNode) =>
