@@ -4,7 +4,7 @@ import { artworkFromRecord } from '../../../shared/artwork/artworkRecords'
 import { ArtSearch } from './artSearch'
 import { sourceSearches, searchedTogether } from './sourceSearches'
 import type { ArtSource } from '../../../shared/artwork/artSources'
-import { searchScreenStatus } from './useArtSourceSearch'
+import { searchProgress } from './useArtSourceSearch'
 
 type Answer = (images?: number | Error) => Promise<void>
 
@@ -28,7 +28,7 @@ function openSearch() {
   onTestFinished(search.reset)
   const latest = (source: ArtSource, query?: string) =>
     asked.findLast((request) => request.source === source && (!query || request.query === query))!.answer
-  const standing = (source: ArtSource = 'wikimedia') => searchScreenStatus(search.state, source)
+  const standing = (source: ArtSource = 'wikimedia') => searchProgress(search.state, source)
   const ids = (source: ArtSource = 'wikimedia') => search.state.sources[source].images.map(({ id }) => id)
   return { search, asked, latest, standing, ids }
 }

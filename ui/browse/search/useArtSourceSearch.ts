@@ -16,7 +16,7 @@ export function useArtSourceSearch() {
   return {
     source,
     search: state.query,
-    ...searchScreenStatus(state, source),
+    ...searchProgress(state, source),
     getImageState: (source: ArtSource) => state.sources[source].images,
     setSource,
     fetchImages: artSearch.search,
@@ -29,7 +29,7 @@ export function useArtSourceSearch() {
  * Returns what the screen needs to know about a search: which sources have found pictures, and whether to show a
  * spinner or an error. Some sources answer earlier than others.
  */
-export function searchScreenStatus({ query, sources }: ArtSearchState, shownSource: ArtSource) {
+export function searchProgress({ query, sources }: ArtSearchState, shownSource: ArtSource) {
   const hasAnswered = (one: ArtSource) => sources[one].next !== sourceSearches[one].first
   const hasPictures = (one: ArtSource) => sources[one].images.length > 0
   const { isAsking, hasFailed, isStale } = sources[shownSource]

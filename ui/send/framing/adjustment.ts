@@ -31,7 +31,7 @@ export interface ImageAdjustment {
   orientationMode?: Orientation
 }
 
-interface ResolvedAdjustment {
+interface EffectiveAdjustment {
   cropPct: CropPct
   matOn: boolean
   background: ArtworkBackground | null
@@ -40,10 +40,10 @@ interface ResolvedAdjustment {
 }
 
 /**
- * Returns those choices of an adjustment that apply. For example, a picture in a mat has no background. Previews and
- * renders of an adjustment both use this function, so that they look the same.
+ * Leaves out choices that have no effect: a picture in a mat, for example, has no background. Previews and the final
+ * file both use this function, so that they look the same.
  */
-export function resolveAdjustment(adjustment: ImageAdjustment): ResolvedAdjustment {
+export function resolveAdjustment(adjustment: ImageAdjustment): EffectiveAdjustment {
   const matOn = Boolean(adjustment.matSettings?.enabled)
   const fills = adjustment.shape === 'fill'
   return {

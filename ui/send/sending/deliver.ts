@@ -84,8 +84,8 @@ async function processAll(
 ): Promise<Outcome[] | null> {
   const { pictures, canCancel = false } = delivery
   let { tv } = delivery
-  card.begin(pictures.length, tv)
-  if (!card.isBatch) card.beginPicture(1, pictures[0]!.image)
+  card.showStarting(pictures.length, tv)
+  if (!card.isBatch) card.showPicture(1, pictures[0]!.image)
   // Connects the TV for pictures that are only fitted to the screen. All other pictures come from a dialog or an editor
   // that has connected the TV already.
   if (tv && pictures.some(({ framing = 'fitted' }) => framing === 'fitted')) {
@@ -108,7 +108,7 @@ async function processAll(
       if (next && !isCancelled) files.makeNextAhead(next, orientationFor(next, tv, delivery))
     }
     const orientation = orientationFor(picture, tv, delivery)
-    card.beginPicture(index + 1, picture.image, orientation)
+    card.showPicture(index + 1, picture.image, orientation)
     const target = { ...delivery, tv, wantedAt, orientation, additions, files, makeNextFile }
     const outcome = await processPicture(picture, target, card)
     if (outcome.failure) console.error(`Failed to process picture ${index + 1}:`, outcome.failure)

@@ -11,7 +11,7 @@ import {
 } from '../../../../shared/collageLayouts'
 import { isImageFileDrag, isImportableImage } from '../../importing/importableImages'
 import {
-  addPhotos,
+  addPhotosToTrayAndSlots,
   changeMat,
   changeSettings,
   chooseTemplateIfEnoughPhotos,
@@ -190,14 +190,14 @@ test.each([
 ])('new photos %s', (_, count, before, added, after) => {
   const collage = open(count)
   expect(idsIn(collage)).toEqual(before)
-  const next = addPhotos(collage, Array(added).fill({ id: 'x' }))
+  const next = addPhotosToTrayAndSlots(collage, Array(added).fill({ id: 'x' }))
   expect(idsIn(next)).toEqual(after)
   expect(next.tray).toHaveLength(count + added)
 })
 
 test('new photos get a template without empty slots, also if the tray has many other photos', () => {
   const collage = initialCollageEditorState({ images: photos(10), placed: [] }, 'landscape').collage
-  expect(idsIn(addPhotos(collage, Array(3).fill({ id: 'x' })))).toEqual(['three-up', 'xxx'])
+  expect(idsIn(addPhotosToTrayAndSlots(collage, Array(3).fill({ id: 'x' })))).toEqual(['three-up', 'xxx'])
 })
 
 test('each opening shows another part of a spread photo, without stretching it in the other orientation', () => {

@@ -18,7 +18,7 @@ import {
   slotsWithoutGaps,
   slotCountOf,
   slotsFilledWithPhotos,
-  slotsWithVisibleCrops,
+  slotsWithCropsAsShown,
   uncroppedSlot,
   type CollageSlot,
   type CollageSlots,
@@ -69,7 +69,7 @@ export function adaptCollageToOrientation(
     mat: adaptLinkedMatToOrientation(settings.mat, orientation),
     ...(cropPct && { span: { cropPct } }),
   }
-  return { settings: shown, slots: slotsWithVisibleCrops(slots, shown, orientation) }
+  return { settings: shown, slots: slotsWithCropsAsShown(slots, shown, orientation) }
 }
 
 /**
@@ -197,7 +197,7 @@ export function togglePhotoInSlots(collage: Collage, photo: Artwork): Collage {
  * Adds photos to the tray and puts them into empty slots. Chooses a larger template if there are too few slots. If one
  * photo is spread over all slots, only the tray changes.
  */
-export function addPhotos(collage: Collage, photos: readonly Artwork[]): Collage {
+export function addPhotosToTrayAndSlots(collage: Collage, photos: readonly Artwork[]): Collage {
   const tray = [...collage.tray, ...photos]
   let next: Collage = { ...collage, tray, swapping: null }
   if (hasSpreadPhoto(collage)) return next

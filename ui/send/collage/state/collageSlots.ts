@@ -12,7 +12,7 @@ export interface CollageSlot {
   image: Artwork
   /**
    * The crop that the user has chosen, or null for the middle of the photo. This crop is never changed to fit the slot;
-   * `slotsWithVisibleCrops` returns adapted crops instead. If an adapted crop were stored, a photo that was once in a
+   * `slotsWithCropsAsShown` returns adapted crops instead. If an adapted crop were stored, a photo that was once in a
    * narrow slot would stay zoomed in.
    */
   cropPct: CropPct | null
@@ -47,7 +47,7 @@ export function slotsWithoutGaps(slots: CollageSlots, count: number): CollageSlo
  * Returns the slots with the crops that they show: the chosen crop, adapted to the slot's aspect ratio, or the slot's
  * part of a photo that is spread over all slots. A slot without a chosen crop keeps null.
  */
-export function slotsWithVisibleCrops(
+export function slotsWithCropsAsShown(
   slots: CollageSlots,
   settings: CollageSettings,
   orientation: Orientation,

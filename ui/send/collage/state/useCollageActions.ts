@@ -12,7 +12,7 @@ import { getCollageCanvasAspectRatio, getCoverCropPct } from '../../../../shared
 import { pickPhotos } from '../../importing/pickPhotos'
 import type { StagedFile } from '../../importing/stagedFiles'
 import {
-  addPhotos,
+  addPhotosToTrayAndSlots,
   cancelSwap,
   changeMat,
   changeSettings,
@@ -109,7 +109,7 @@ export function useCollageActions(
           .filter(({ path }) => !known.has(path))
           .map(({ path, name }) => trayPhotoFromFile(path, name))
         if (first) {
-          change((current) => addPhotos(current, [first, ...others]))
+          change((current) => addPhotosToTrayAndSlots(current, [first, ...others]))
           if (hasSpreadPhoto(latestCollage.current)) void spread(first)
         } else if (files.length > 0) {
           toast(

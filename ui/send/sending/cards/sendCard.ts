@@ -42,11 +42,11 @@ export class SendCard {
     return { previewUrl, orientation }
   }
 
-  begin(totalImages: number, tv: WindowTv | null): void {
+  showStarting(totalImages: number, tv: WindowTv | null): void {
     this.update({ isProcessing: true, currentStep: 'Starting...', totalImages, tv })
   }
 
-  beginPicture(pictureNumber: number, image: Artwork, orientation?: Orientation): void {
+  showPicture(pictureNumber: number, image: Artwork, orientation?: Orientation): void {
     const thumbnailUrl = thumbnailSrc(image)
     const preview = { thumbnailUrl, previewUrl: thumbnailUrl }
     this.update({ currentImage: pictureNumber, ...preview, ...(orientation && { orientation }) })

@@ -18,13 +18,13 @@ export interface StatusBadges {
   showDesktopOnly?: boolean
 }
 
-interface CollectionStatusBadgesProps extends StatusBadges {
+interface PictureBadgesProps extends StatusBadges {
   /** Opens the collection. In grids, this is done by `useTileActions`. */
   onBadgeClick?(badge: CollectionBadge): void
   onTvBadgeClick?(tvs: readonly TvPresence[]): void
 }
 
-/** The badges of a picture. They show in which collections and on which TVs it is, and if it is on this computer. */
+/** Shows in which collections and on which TVs a picture is, and whether it is on this computer. */
 export function CollectionStatusBadges({
   badges = [],
   tvTargets = [],
@@ -32,7 +32,7 @@ export function CollectionStatusBadges({
   showDesktopOnly,
   onBadgeClick,
   onTvBadgeClick,
-}: CollectionStatusBadgesProps) {
+}: PictureBadgesProps) {
   const more = badges.length - mostShown
   const isOnlyDownloaded = showDownloadedFallback && badges.length === 0 && tvTargets.length === 0
   return (
