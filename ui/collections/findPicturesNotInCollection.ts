@@ -1,6 +1,8 @@
 import type { Artwork } from '../../shared/artwork'
+import { isSameOriginal } from '../../shared/artwork/sameOriginal'
+import { isCollageRecipe } from '../../shared/collageLayouts'
+import { hasOnlyLargestCentredCrop } from '../../shared/frameMatting'
 import { hostBridge } from '../bridge'
-import { isCataloguePictureInCollection } from './isCataloguePictureInCollection'
 import type { UserCollection } from './userCollection'
 
 /**
@@ -15,13 +17,23 @@ export async function findPicturesNotInCollection(
   const arePresent = await Promise.all(
     saved.map(
       async (picture) =>
-        isCataloguePictureInCollection(collection, picture) ||
+        hasCataloguePictureWithSameFraming(collection, picture) ||
         (await hasFile(collection, picture)) ||
         (ignoresOrientation && (await hasTurnedVersion(collection, picture))),
     ),
   )
   return saved.filter((_, index) => !arePresent[index])
 }
+
+/** The same picture with another crop or mat counts as another picture, unless the crop only fits it to a screen. */
+function hasCataloguePictureWithSameFraming(collection: UserCollection, picture: Artwork): boolean {
+  return [...collection.remoteImages, ...collection.localArtifacts].some(
+    (one) => isSameOriginal(one.original, picture.original) && framingOf(one) === framingOf(picture),
+  )
+}
+
+const framingOf = ({ recipe, variantKey }: Artwork) =>
+  recipe && !isCollageRecipe(recipe) && hasOnlyLargestCentredCrop(recipe) ? '' : variantKey || ''
 
 /**
  * Whether the collection has a readable file with the same content. The user's own photos have no catalogue id by which

@@ -3,7 +3,7 @@ import toast from 'react-hot-toast'
 import { showSessionEndedMessage } from '../account/showSessionEndedMessage'
 import { useProviderSignIn } from '../account/signIn/useProviderSignIn'
 import { hostBridge } from '../bridge'
-import { useReportChangesDuringSync } from '../collections/sync/useReportChangesDuringSync'
+import { useSendChangesToRunningSync } from '../collections/sync/useSendChangesToRunningSync'
 import { authService } from '../window/account/authService'
 import { useStoreActions, useStoreState } from '../appStore'
 import { retryWhenOnlineOrAfterDelay } from '../window/retryWhenOnlineOrAfterDelay'
@@ -89,7 +89,7 @@ function useSession() {
 function useCollectionUpdates() {
   const updateFromProgress = useStoreActions((actions) => actions.collectionSync.updateFromProgress)
   useEffect(() => hostBridge.collections.onTvSyncProgress(updateFromProgress), [updateFromProgress])
-  useReportChangesDuringSync()
+  useSendChangesToRunningSync()
 
   useEffect(
     () => hostBridge.library.onAccessMissing(({ message }) => toast.error(message, { id: 'library-access' })),

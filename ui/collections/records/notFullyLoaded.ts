@@ -14,8 +14,8 @@ export const isNotFullyLoaded = (collection: UserCollection): boolean =>
   Boolean(collection.imagesLoadFailed) && isOnAccount(collection)
 
 /**
- * Call this if a collection couldn't be read from the account. If no picture of the collection is known, marks it as
- * not loaded, so that it isn't called empty. Another device may have filled it.
+ * If no picture of a collection is known, marks it as not loaded. Used when the account couldn't be read: another
+ * device may have filled the collection, so it must not be called empty.
  */
 export function withLoadFailureIfEmpty(collection: UserCollection): UserCollection {
   const { userId, imagesLoadFailed } = collection

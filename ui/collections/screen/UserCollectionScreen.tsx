@@ -21,7 +21,7 @@ import { isNotFullyLoaded, notFullyLoadedTitle } from '../records/notFullyLoaded
 import { useHasLoadFailed } from '../useHasLoadFailed'
 import { useReadCollectionAgain } from './useReadCollectionAgain'
 import type { UserCollection } from '../userCollection'
-import { useSteadyImages } from './useSteadyImages'
+import { useDelayNewImagesWhileMouseMoves } from './useDelayNewImagesWhileMouseMoves'
 import { CollectionMenu } from './CollectionMenu'
 import { SyncButtons } from './SyncButtons'
 import { CollectionNotices, LoadImagesAgainButton } from './CollectionNotices'
@@ -33,7 +33,7 @@ import styles from './UserCollectionScreen.module.css'
 export function UserCollectionScreen({ collection }: { collection: UserCollection }) {
   const { id, name, emoji, isPublic, isLocalOnly } = collection
   const images = getCollectionDisplayImages(collection)
-  const steadyImages = useSteadyImages(images)
+  const steadyImages = useDelayNewImagesWhileMouseMoves(images)
   const isMissing = isMissingFromAccount(collection)
   const isConverting = collection.conversionStatus === 'converting'
   const hasLoadFailed = useHasLoadFailed(collection)

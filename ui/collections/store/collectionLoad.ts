@@ -73,7 +73,7 @@ export class CollectionLoad {
    * Adds the library's collections to those that are already shown, without asking the account. Used before the first
    * `loadAndSyncAll` and after a failed one.
    */
-  async addMissingLibraryCollections(): Promise<void> {
+  async addLibraryCollectionsToList(): Promise<void> {
     const summaries = await this.unlessSignedOut(this.readLibrary().catch(() => []))
     const shown = new Set(this.context.collections().map(({ id }) => id))
     const others = summaries.filter(({ id }) => !shown.has(id)).map(fromLibraryOnly)

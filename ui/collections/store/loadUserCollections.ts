@@ -35,7 +35,7 @@ export function createCollectionLoads(): Pick<UserCollections, 'showLibrary' | '
   const showLibrary: UserCollections['showLibrary'] = thunk((actions, userId, { getState }) => {
     const collections = () => getState().collections
     return loadsOfSession().queue.run(() =>
-      new CollectionLoad({ actions, collections, userId }).addMissingLibraryCollections(),
+      new CollectionLoad({ actions, collections, userId }).addLibraryCollectionsToList(),
     )
   })
 
@@ -67,7 +67,7 @@ export function createCollectionLoads(): Pick<UserCollections, 'showLibrary' | '
             '[UserCollections] Auth expired while loading collections; waiting for a fresh session before retrying.',
           )
         } else console.error('[UserCollections] Could not load collections:', error)
-        await run.addMissingLibraryCollections()
+        await run.addLibraryCollectionsToList()
         actions.setLastLoadFailureAt(Date.now())
         actions.setHasLoaded(false)
         return hasExpired ? [] : collections()

@@ -6,7 +6,7 @@ import { hostBridge } from '../../bridge'
 import { Spinner } from '../../parts/Spinner'
 import { hostErrorText } from '../../window/hostErrorText'
 import type { ComposerTv, SceneSlot } from './sceneForm'
-import { runThumbnailLoadInTurn } from './runThumbnailLoadInTurn'
+import { queueThumbnailLoad } from './queueThumbnailLoad'
 import styles from './SceneArtPicker.module.css'
 
 interface SceneTvArtTabProps {
@@ -100,7 +100,7 @@ function useTvPieces(tvKey: string, connected: boolean) {
         const pieces = sortCurrentThenLatest(tvArt)
         setTvArt({ pieces, current: tvArt.current })
         for (const { contentId, version } of pieces) {
-          void runThumbnailLoadInTurn(
+          void queueThumbnailLoad(
             () => hostBridge.scenes.tvThumbnail(tvKey, contentId, version),
             () => isOpen,
           ).then((thumbnail) => {

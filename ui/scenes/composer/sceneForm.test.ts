@@ -6,7 +6,7 @@ import { fitToAdjustment } from '../../send/importing/importFraming'
 import { buildSceneItemSource, composerTvs, buildSceneSaveRequest, type SceneSlots } from './sceneForm'
 import { sceneArtworkFromFile } from './SceneMacTab'
 import { sortCurrentThenLatest } from './SceneTvArtTab'
-import { runThumbnailLoadInTurn } from './runThumbnailLoadInTurn'
+import { queueThumbnailLoad } from './queueThumbnailLoad'
 
 const hall = { ip: '10.0.0.1', deviceKey: 'hall', customName: 'Hall', orientation: 'portrait' as const }
 const kept: SceneItem = {
@@ -107,7 +107,7 @@ test('four thumbnails load at the same time, and no more after the dialog was cl
   const asked: number[] = []
   const answers: (() => void)[] = []
   const loads = Array.from({ length: 8 }, (_, index) =>
-    runThumbnailLoadInTurn(
+    queueThumbnailLoad(
       () => {
         asked.push(index)
         return new Promise<string>((resolve, reject) =>

@@ -59,7 +59,7 @@ export function removeFromTray(art: WallArt, id: string): WallArt {
  * Removes all art after a send, including pictures that no TV got. If the user has changed the TVs' art during the
  * send, removes only what was sent.
  */
-export function artAfterSend(art: WallArt, sent: WallArt): WallArt {
+export function emptyTrayAfterSend(art: WallArt, sent: WallArt): WallArt {
   if (art.staged === sent.staged && art.queues === sent.queues) return noArt
   const sentTo = isArtChosenPerTv(sent) ? sent.queues : new Map<TvKey, readonly string[]>()
   const without = [...sentTo].reduce(

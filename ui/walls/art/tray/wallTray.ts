@@ -7,7 +7,7 @@ import { Observable, useObservable } from '../../../parts/observable'
 import { thumbnailSrc } from '../../../window/imageUrls'
 import { deleteStagedFiles, createStagedArt } from './createStagedArt'
 import { noArt, type StagedArt, type WallArt } from '../wallArt'
-import { addToTrayOrReplaceUnframedPicture, artAfterSend } from './trayChanges'
+import { addToTrayOrReplaceUnframedPicture, emptyTrayAfterSend } from './trayChanges'
 import { withArtOfRemainingTvs } from '../queueChanges'
 
 /** A picture that is being loaded for the tray. */
@@ -66,7 +66,7 @@ class WallTray {
     if (staged.length > 0) this.change((art) => addToTrayOrReplaceUnframedPicture(art, staged))
   }
 
-  readonly clearAfterSend = (sent: WallArt): void => this.change((art) => artAfterSend(art, sent))
+  readonly clearAfterSend = (sent: WallArt): void => this.change((art) => emptyTrayAfterSend(art, sent))
 
   /** Runs a send, and keeps the temporary files until the send has ended. */
   readonly whileSending = <T>(send: () => Promise<T>): Promise<T> => this.files.whileSending(send)

@@ -4,11 +4,11 @@ import { expect, test } from 'vitest'
 import type { Artwork } from '../../../shared/artwork'
 import type { CollectionSyncProgress } from '../../../shared/bridge/library'
 import { openTestWindow } from '../../testWindow'
-import { useReportChangesDuringSync } from './useReportChangesDuringSync'
+import { useSendChangesToRunningSync } from './useSendChangesToRunningSync'
 import { testCollection } from '../testCollection'
 
 function Reporter() {
-  useReportChangesDuringSync()
+  useSendChangesToRunningSync()
   return null
 }
 

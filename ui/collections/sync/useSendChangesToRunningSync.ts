@@ -3,7 +3,7 @@ import { useStoreState } from '../../appStore'
 import { hostBridge } from '../../bridge'
 
 /** Tells the host when the pictures of a collection change during its sync, so that removed pictures aren't sent. */
-export function useReportChangesDuringSync(): void {
+export function useSendChangesToRunningSync(): void {
   const id = useStoreState(({ collectionSync: { active } }) =>
     active?.state === 'syncing' ? active.collectionId : null,
   )

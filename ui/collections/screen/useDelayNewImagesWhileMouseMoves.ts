@@ -9,7 +9,7 @@ const restMs = 800
  * Returns the pictures to show. While the user moves the pointer, pictures that are added to the list don't appear yet.
  * An import adds a photo at the top each second, and all others move. The user would then click on a wrong picture.
  */
-export function useSteadyImages(images: Artwork[]): Artwork[] {
+export function useDelayNewImagesWhileMouseMoves(images: Artwork[]): Artwork[] {
   const [shown, setShown] = useState(images)
   const movedAt = useRef(-Infinity)
 

@@ -8,7 +8,7 @@ let running = 0
  * Loads a thumbnail as soon as fewer than four others are loading. Null if loading fails, or if the thumbnail isn't
  * needed any more when its turn comes.
  */
-export async function runThumbnailLoadInTurn<T>(
+export async function queueThumbnailLoad<T>(
   load: () => Promise<T>,
   isWanted: () => boolean,
 ): Promise<T | null> {
