@@ -54,7 +54,7 @@ export class SavedTvCorrections {
    * If a TV was saved by its address only, the device id that it has sent becomes its key. Returns the new key, or null
    * if the key stays the same.
    */
-  async replaceManualKey(tv: TvRecord, deviceId: string): Promise<TvKey | null> {
+  async replaceAddressBasedKey(tv: TvRecord, deviceId: string): Promise<TvKey | null> {
     const { settings, records } = this.context
     const tvKey = tvKeyOf(tv)
     const isSaved = (key: TvKey) => settings.current().tv.selectedTVs.some((one) => one.deviceKey === key)

@@ -52,7 +52,7 @@ export function createTvConnection(
   return new TvConnection(tvServices, {
     ...options,
     otherTvAnswered: savedTvCorrections.correctAddressIfMoved.bind(savedTvCorrections),
-    deviceIdReceived: savedTvCorrections.replaceManualKey.bind(savedTvCorrections),
+    deviceIdReceived: savedTvCorrections.replaceAddressBasedKey.bind(savedTvCorrections),
   })
 }
 
