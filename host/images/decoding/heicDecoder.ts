@@ -62,10 +62,13 @@ export class HeicDecoder {
     const { width, height, icc: profile = Buffer.alloc(0) } = header
     const size = assertImageWithinLimits({ width, height })
     const headerRoom = HEADER_ROOM_BESIDES_PROFILE + profile.length
-    const { bytes, ...found } = await this.pixelBudget.run(width * height + PIXELS_OF_DECODER, async () => {
-      const file = typeof source === 'string' ? await readFile(source) : source
-      return runWorker({ file, size, headerRoom })
-    })
+    const { bytes, ...found } = await this.pixelBudget.runWhenItFits(
+      width * height + PIXELS_OF_DECODER,
+      async () => {
+        const file = typeof source === 'string' ? await readFile(source) : source
+        return runWorker({ file, size, headerRoom })
+      },
+    )
     // If the file contains no picture with the given size, decodes the file's first picture. This call throws if that
     // picture is too large.
     if (!bytes) return this.decodeToTiff(source, { ...found, icc: profile })

@@ -19,7 +19,7 @@ test.each([
     underWay -= 1
     if (pixels === 24) throw new Error('A damaged one makes room, too')
   }
-  await Promise.allSettled(pictures.map((pixels) => pixelBudget.run(pixels, work(pixels))))
+  await Promise.allSettled(pictures.map((pixels) => pixelBudget.runWhenItFits(pixels, work(pixels))))
   expect(seen).toBe(most)
   expect(begun).toEqual(pictures)
 })

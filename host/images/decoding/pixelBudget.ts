@@ -11,7 +11,7 @@ export class PixelBudget {
 
   constructor(private readonly size: number) {}
 
-  async run<T>(pixels: number, work: () => Promise<T>): Promise<T> {
+  async runWhenItFits<T>(pixels: number, work: () => Promise<T>): Promise<T> {
     await this.entrance.run(() => this.enter(pixels))
     try {
       return await work()

@@ -14,7 +14,7 @@ import type { CollectionStates } from '../records/collectionStates'
 import type { LibraryRecord, PendingLibraryRebase } from '../records/libraryRecord'
 import type { Manifests } from '../records/manifests'
 import { collectionsFolder, listFolder, listRelativePaths, type LibraryFolder } from './libraryFolder'
-import { deleteFolderThatHasCopy, deleteLeftoversBeside, moveOrCopyFolder, type Disks } from './moveFolder'
+import { renameAndDeleteFolder, deleteLeftoversBeside, moveOrCopyFolder, type Disks } from './moveFolder'
 import { isSameFolder } from './saveFolder'
 
 export interface LibraryMoveContext {
@@ -75,7 +75,7 @@ export class LibraryMove {
     try {
       if (result)
         await files.withScopedAccess([from, to], () =>
-          result === 'copied' ? deleteFolderThatHasCopy(target, disks) : disks.rename(target, source),
+          result === 'copied' ? renameAndDeleteFolder(target, disks) : disks.rename(target, source),
         )
     } catch (error) {
       // The library may still be in the new folder. The record of the move isn't deleted, so that the next start finds
@@ -121,8 +121,7 @@ export class LibraryMove {
     if (isSameFolder(to, folder.saveFolderPath)) {
       await this.updatePaths(collectionsFolder(from), folder.getBaseDir())
       // The old library is deleted last, when all stored paths lead to the new library.
-      if (isCopied)
-        await folder.withAccess(() => deleteFolderThatHasCopy(collectionsFolder(from), disks), from)
+      if (isCopied) await folder.withAccess(() => renameAndDeleteFolder(collectionsFolder(from), disks), from)
     } else await folder.withAccess(() => deleteLeftoversBeside(collectionsFolder(to)), to).catch(() => {})
     await this.writePending(null)
   }

@@ -100,16 +100,15 @@ export async function deleteLeftoversBeside(target: string): Promise<void> {
 }
 
 export async function moveFolder(source: string, target: string, disks: Disks): Promise<void> {
-  if ((await moveOrCopyFolder(source, target, disks)) === 'copied')
-    await deleteFolderThatHasCopy(source, disks)
+  if ((await moveOrCopyFolder(source, target, disks)) === 'copied') await renameAndDeleteFolder(source, disks)
 }
 
 /**
- * Deletes a folder of which another copy exists. It is renamed first, so that a half-deleted folder is never taken for
- * a complete one. Also deletes what is left if the host ended during an earlier call. A failure is only logged, because
- * the folder that stays does no harm and only takes up space.
+ * Deletes a folder. Renames it first, so that a half-deleted folder is never taken for a complete one. Also deletes
+ * what is left if the host ended during an earlier call. Call this only if there is another copy of the folder. A
+ * failure is only logged, because a second copy does no harm and only takes up space.
  */
-export async function deleteFolderThatHasCopy(folder: string, disks: Disks): Promise<void> {
+export async function renameAndDeleteFolder(folder: string, disks: Disks): Promise<void> {
   try {
     await disks.rename(folder, leftoverName(folder))
   } catch (error) {
