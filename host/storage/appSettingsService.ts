@@ -69,6 +69,7 @@ export class AppSettingsService {
     return this.writeSettings({ ...settings, tv: { ...tv, ...kept, ...givenMembers(patch) } })
   }
 
+  /** Replaces all preferences of TVs. Those that `tv` leaves out are reset. */
   replaceTvPreferences(tv: TvPreferencesPatch): Promise<AppSettings> {
     return this.writeSettings({ ...this.current(), tv })
   }
