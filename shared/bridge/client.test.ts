@@ -1,7 +1,7 @@
 import { describe, expect, it, vi } from 'vitest'
 import { createBridgeClient } from './client'
 import { PageConnection } from './pageConnection'
-import { rewordRequestError } from './failures'
+import { rewordAutomationOrSignInError } from './failures'
 import { createFakeBridge } from './fake'
 import { decodeFrame, encodeMessage, errorMessageWithRequestName } from './wire'
 import type { Frame, Message } from './wire'
@@ -141,7 +141,9 @@ describe('error messages for the user', () => {
 })
 
 it('an error without a message gets a general message', () => {
-  expect(rewordRequestError('scheduler.runNow', new Error(''))).toEqual(new Error('Something went wrong.'))
+  expect(rewordAutomationOrSignInError('scheduler.runNow', new Error(''))).toEqual(
+    new Error('Something went wrong.'),
+  )
 })
 
 describe('the fake for component tests', () => {

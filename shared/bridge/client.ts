@@ -1,7 +1,7 @@
 import { bridgeGroups, earlierMemberNames } from '../bridge'
 import type { HostBridge, PageValues } from '../bridge'
 import type { HostConnection, Listener } from './pageConnection'
-import { rewordRequestError } from './failures'
+import { rewordAutomationOrSignInError } from './failures'
 import type { AppSettings } from './settings'
 import type { Member, MemberKind, TransportEvent } from './declareMembers'
 import { createGetPathForFile } from './filePaths'
@@ -52,7 +52,7 @@ function createMember(connection: HostConnection, name: string, kind: MemberKind
     case 'request':
       return (...args: unknown[]) =>
         connection.ask(name, args).catch((error: unknown) => {
-          throw rewordRequestError(name, error)
+          throw rewordAutomationOrSignInError(name, error)
         })
     case 'synchronous':
       return (...args: unknown[]) => connection.askBlocking(name, args)

@@ -60,7 +60,7 @@ const signIn: Rewording = {
  * If the request belongs to an automation or starts a sign-in, returns a new error with a message for the user, but
  * without the error's code. For all other requests, returns the same error.
  */
-export function rewordRequestError(requestName: string, error: unknown): unknown {
+export function rewordAutomationOrSignInError(requestName: string, error: unknown): unknown {
   const rewording = requestName.startsWith('scheduler.')
     ? scheduler
     : requestName === 'auth.startOAuth'

@@ -6,7 +6,7 @@ import { Screen } from '../parts/Screen'
 import { Spinner } from '../parts/Spinner'
 import { useStoreState } from '../appStore'
 import { toUserMessage } from '../window/toUserMessage'
-import { aiArtApi, isAiArtRefused, type AiOptions, type AiUsage } from './aiArtApi'
+import { aiArtApi, isAiArtNotOfferedError, type AiOptions, type AiUsage } from './aiArtApi'
 import { AiStudio } from './studio/AiStudio'
 import { useIsPaintingUnderWay } from './studio/paintingUnderWay'
 import { useAiArtActions } from './useAiArtActions'
@@ -73,7 +73,7 @@ export function CreateWithAiScreen() {
             <EmptyState
               icon={<CloudOff />}
               title={failureText(failure.error)}
-              action={!isAiArtRefused(failure.error) && <Button onClick={tryAgain}>Try again</Button>}
+              action={!isAiArtNotOfferedError(failure.error) && <Button onClick={tryAgain}>Try again</Button>}
             />
           ) : (
             <EmptyState icon={<Spinner size={32} />} title="Loading…" />
@@ -86,6 +86,6 @@ export function CreateWithAiScreen() {
 }
 
 const failureText = (error: unknown) =>
-  isAiArtRefused(error)
+  isAiArtNotOfferedError(error)
     ? "Create with AI isn't available yet."
     : toUserMessage(error, "Couldn't load Create with AI. Check your connection.")

@@ -61,7 +61,7 @@ const paintingTimeoutMs = 240_000
  * Whether the account server has answered that it doesn't offer AI art. After any other failure, this isn't known. A web
  * page comes from somewhere else, such as a hotel's network.
  */
-export const isAiArtRefused = (error: unknown): boolean =>
+export const isAiArtNotOfferedError = (error: unknown): boolean =>
   error instanceof RequestFailure && (error.status === 404 || error.status === 403) && !isWebPage(error.body)
 
 export const aiArtApi = {

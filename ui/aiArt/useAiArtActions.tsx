@@ -4,7 +4,7 @@ import { AddToCollectionModal } from '../collections/adding/AddToCollectionModal
 import { useDeliverAndHideCardOnLeave } from '../send/sending/useDeliverAndHideCardOnLeave'
 import { useAskForTvToSendTo } from '../send/sendTo/sendToContext'
 import { withPageKeptOpen } from '../window/withPageKeptOpen'
-import { downloadPainting } from './downloadPainting'
+import { savePaintingInLibrary } from './savePaintingInLibrary'
 
 /**
  * Actions for paintings: send them to a TV, add them to a collection, or download them. The screen must render
@@ -22,7 +22,7 @@ export function useAiArtActions() {
   return {
     sendToTv,
     addToCollection: (paintings: Artwork | Artwork[]) => setCollected(paintings),
-    download: (painting: Artwork) => withPageKeptOpen(() => downloadPainting(painting)),
+    download: (painting: Artwork) => withPageKeptOpen(() => savePaintingInLibrary(painting)),
     modals: (
       <AddToCollectionModal
         isOpen={collected !== null}

@@ -3,7 +3,7 @@ import { hostBridge } from '../bridge'
 import { jsonStorage } from '../window/jsonStorage'
 import { useStoreState } from '../appStore'
 import { retryWhenOnlineOrAfterDelay } from '../window/retryWhenOnlineOrAfterDelay'
-import { aiArtApi, isAiArtRefused } from './aiArtApi'
+import { aiArtApi, isAiArtNotOfferedError } from './aiArtApi'
 
 const storageKey = 'aiArtAvailable'
 
@@ -32,7 +32,7 @@ export function useAiArtAvailable(): boolean {
         if (!signal.aborted) storeAnswer(true)
       } catch (error) {
         if (signal.aborted) return
-        if (isAiArtRefused(error)) return storeAnswer(false)
+        if (isAiArtNotOfferedError(error)) return storeAnswer(false)
         signal.addEventListener(
           'abort',
           retryWhenOnlineOrAfterDelay(() => void ask()),

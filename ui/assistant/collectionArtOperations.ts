@@ -9,7 +9,11 @@ import { appStore } from '../appStore'
 import { assistantErrorText, withFailureExplained } from './assistantErrorText'
 import type { Operations } from '../shell/hostRequests'
 import { findCollectionForAssistant } from './loadedUserData'
-import { assertFullyLoaded, assertNotMissingFromAccount, noteIfNotLoaded } from './collectionChecks'
+import {
+  assertFullyLoaded,
+  assertNotMissingFromAccount,
+  incompleteFieldIfNotLoaded,
+} from './collectionChecks'
 
 const THUMBNAIL_EDGE = 480
 
@@ -65,7 +69,7 @@ export const collectionArtOperations: Operations = {
       collection_id: collection.id,
       name: collection.name,
       total: artworks.length,
-      ...noteIfNotLoaded(collection),
+      ...incompleteFieldIfNotLoaded(collection),
       artworks: artworks.slice(start, start + count).map((artwork) => ({
         ...described(artwork),
         source: artwork.source || null,

@@ -17,7 +17,7 @@ export function assertFullyLoaded(collection: UserCollection): void {
 }
 
 /** Tells the AI app if a collection may hold more artworks than the answer says. */
-export const noteIfNotLoaded = (collection: UserCollection) =>
+export const incompleteFieldIfNotLoaded = (collection: UserCollection) =>
   isNotFullyLoaded(collection) && {
     incomplete: "Couldn't load all of its artworks, so it may hold more. Try again in a moment.",
   }

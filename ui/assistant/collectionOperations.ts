@@ -11,7 +11,11 @@ import { assistantErrorText, withFailureExplained } from './assistantErrorText'
 import type { Operations } from '../shell/hostRequests'
 import { findCollectionForAssistant, loadLatestCollections } from './loadedUserData'
 import { artworkCredit, artworkTitle } from './collectionArtOperations'
-import { assertFullyLoaded, assertNotMissingFromAccount, noteIfNotLoaded } from './collectionChecks'
+import {
+  assertFullyLoaded,
+  assertNotMissingFromAccount,
+  incompleteFieldIfNotLoaded,
+} from './collectionChecks'
 
 const DEFAULT_COLLECTION_EMOJI = defaultCollection.emoji
 const DEFAULT_COLLECTION_COLOR = COLLECTION_COLORS.red
@@ -66,7 +70,7 @@ export const collectionOperations: Operations = {
         emoji: collection.emoji || null,
         color: collection.color || null,
         artworks: getCollectionDisplayImages(collection).length,
-        ...noteIfNotLoaded(collection),
+        ...incompleteFieldIfNotLoaded(collection),
         on_this_computer_only: Boolean(collection.isLocalOnly),
         ...(isMissingFromAccount(collection) && { missing_from_account: true, can_add_art: false }),
         ...(isManagedCollection(collection) && { can_edit: false }),

@@ -181,7 +181,7 @@ test('an automation shows the new version of its collage, in the step that has i
   const update = vi.fn((_id: string, _changes: Partial<Automation>) => dim('Both'))
   const getSchedules = () => [dim('Evening'), sequence as unknown as Automation]
   openTestWindow(<></>, { bridge: { scheduler: { getSchedules, update } } })
-  await replaceArtworkInAutomations('7', collage('old'), collage('new'))
+  await replaceArtworkInAutomations(collage('old'), { ...collage('new'), collectionId: '7' })
   expect(update.mock.calls).toMatchObject([
     [
       'Both',

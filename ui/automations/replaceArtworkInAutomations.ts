@@ -10,14 +10,13 @@ import { makeArtworkSnapshot } from './form/makeArtworkSnapshot'
  * saved a new version of the picture.
  */
 export async function replaceArtworkInAutomations(
-  collectionId: string,
   oldArtwork: Artwork,
-  newArtwork: Artwork,
+  newArtwork: Artwork & { collectionId: string },
 ): Promise<void> {
   const id = getArtworkStableId(makeArtworkSnapshot(oldArtwork))
   const moved = (step: AutomationStep): AutomationStep =>
     step.type === 'display-specific-artwork' && getArtworkStableId(step.params.artwork) === id
-      ? { ...step, params: { ...step.params, artwork: makeArtworkSnapshot({ ...newArtwork, collectionId }) } }
+      ? { ...step, params: { ...step.params, artwork: makeArtworkSnapshot(newArtwork) } }
       : step
   for (const automation of await hostBridge.scheduler.getSchedules()) {
     const steps = stepsOf(automation.action)

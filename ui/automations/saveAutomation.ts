@@ -7,7 +7,7 @@ import {
   automationFromForm,
   automationChangesFromForm,
   formFromAutomation,
-  withAvailableSpreads,
+  replaceUnavailableSpreads,
 } from './form/formConversion'
 import { needSingleTv, singleTvOnlyText, whyStepCannotBeSaved } from './form/stepFormState'
 import type { StepContext } from './stepTypes'
@@ -30,10 +30,10 @@ export async function saveAutomation(
     toast.error(problem)
     return false
   }
-  const next = withAvailableSpreads(form)
+  const next = replaceUnavailableSpreads(form)
   try {
     if (automation) {
-      const before = withAvailableSpreads(formFromAutomation(automation))
+      const before = replaceUnavailableSpreads(formFromAutomation(automation))
       await hostBridge.scheduler.update(automation.id, automationChangesFromForm(next, before, context))
     } else await hostBridge.scheduler.create(automationFromForm(next, context))
     toast.success(automation ? 'Automation updated' : 'Automation created')

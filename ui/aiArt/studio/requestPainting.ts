@@ -3,7 +3,7 @@ import type { PaintingMode } from '../../../shared/bridge/aiArt'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { sessionStore } from '../../window/account/sessionStore'
 import { aiArtApi, type AiStyle, type AiUsage, type PaintingAnswer } from '../aiArtApi'
-import { downloadPainting } from '../downloadPainting'
+import { savePaintingInLibrary } from '../savePaintingInLibrary'
 import type { PreparedPhoto } from '../framing/cropPhotoForUpload'
 import { paintingRowToArtwork, type PaintingRow } from '../paintingArtwork'
 import { paintingFailureText, usageFromFailure } from './paintingFailure'
@@ -44,8 +44,8 @@ interface OpenStudio {
  */
 let openStudio: OpenStudio | null = null
 
-/** From now on, the given screen gets each answer. Returns a function that ends this. */
-export function connectStudio(studio: OpenStudio): () => void {
+/** The given screen gets the server's answers until the returned function is called. */
+export function sendAnswersToStudio(studio: OpenStudio): () => void {
   openStudio = studio
   return () => void (openStudio = null)
 }
@@ -81,7 +81,7 @@ export async function requestPainting(order: AiRecap, previewUrl: string | null)
       const painting = toPainting(answer, order, previewUrl)
       if (openStudio) openStudio.showPainting(painting)
       else if (painting.isSaved) toast.success('Your painting is in AI Art.')
-      else await downloadPainting(paintingRowToArtwork(painting))
+      else await savePaintingInLibrary(paintingRowToArtwork(painting))
     } catch (failure) {
       console.error('A painting could not be made:', failure)
       if (sessionSignal.aborted) return

@@ -6,7 +6,7 @@ import { cropPhotoForUpload } from '../framing/cropPhotoForUpload'
 import type { FramedPhoto } from '../framing/PhotoFraming'
 import type { LocalPhoto } from '../framing/pickLocalImage'
 import { paintingUnderWay, usePaintingUnderWay } from './paintingUnderWay'
-import { connectStudio, requestPainting, type AiPainting, type AiRecap } from './requestPainting'
+import { sendAnswersToStudio, requestPainting, type AiPainting, type AiRecap } from './requestPainting'
 import { pendingPlaceholderUrl, styleSampleUrl } from './styleExamples'
 
 const spinnerDelayMs = 600
@@ -37,7 +37,7 @@ export function usePaintingGeneration({ examples, usage, onUsage, onError }: Pai
 
   useEffect(
     () =>
-      connectStudio({
+      sendAnswersToStudio({
         onUsage,
         onError,
         showPainting: (painting) => setResults((before) => ({ ...before, [painting.mode]: painting })),

@@ -18,7 +18,7 @@ import {
   withNullForMissingTargetAndSpread,
   automationChangesFromForm,
   formFromAutomation,
-  withAvailableSpreads,
+  replaceUnavailableSpreads,
 } from './formConversion'
 import { createDefaultStep, withSettings, type StepFormState } from './stepFormState'
 import { testCollection } from '../../collections/testCollection'
@@ -207,8 +207,10 @@ test('a slideshow that was off can be turned on again', () => {
 
 test('a spread that the target doesn’t offer is replaced by the default', () => {
   const specific = form({ steps: [step('display-specific-artwork', {}, 'different')], multiTarget: wall })
-  expect(withAvailableSpreads(specific).steps[0]!.spread).toBe('split')
-  expect(withAvailableSpreads({ ...specific, multiTarget: { kind: 'all' } }).steps[0]!.spread).toBe('same')
+  expect(replaceUnavailableSpreads(specific).steps[0]!.spread).toBe('split')
+  expect(replaceUnavailableSpreads({ ...specific, multiTarget: { kind: 'all' } }).steps[0]!.spread).toBe(
+    'same',
+  )
 })
 
 test('the settings of a step’s type are kept while the user tries another type', () => {

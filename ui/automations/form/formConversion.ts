@@ -132,7 +132,7 @@ export function formFromAutomation(record: Partial<Automation>): AutomationFormS
  * If the chosen target doesn't offer the stored `spread` of a step, replaces it with the default, which the wizard
  * already shows as chosen. `spread` says how the step's pictures are distributed over several TVs.
  */
-export function withAvailableSpreads(form: AutomationFormState): AutomationFormState {
+export function replaceUnavailableSpreads(form: AutomationFormState): AutomationFormState {
   const corrected = (step: StepFormState): StepFormState => {
     const offered = availableSpreads(step, form.multiTarget)
     return step.spread && offered[0] && !offered.includes(step.spread)

@@ -48,8 +48,8 @@ export class CollageReplacer {
     if (!added) return null
     for (const old of this.removed) {
       setNewVersion(this.collectionId, old, added)
-      replaceArtworkInAutomations(this.collectionId, old, added).catch((error: unknown) =>
-        console.error("Automations couldn't follow the new version of a collage:", error),
+      replaceArtworkInAutomations(old, { ...added, collectionId: this.collectionId }).catch(
+        (error: unknown) => console.error("Automations couldn't follow the new version of a collage:", error),
       )
     }
     return added

@@ -9,7 +9,7 @@ import { deleteTempPictureOnceHidden } from '../send/sending/deleteTempPictureOn
  * Saves the painting unchanged in the library, and tells the user whether this has worked. `deliver` isn't used for
  * this, because it makes files for TVs.
  */
-export async function downloadPainting(painting: Artwork): Promise<void> {
+export async function savePaintingInLibrary(painting: Artwork): Promise<void> {
   const id = toast.loading('Saving painting...')
   let file: string | null = null
   try {
