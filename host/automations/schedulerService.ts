@@ -290,7 +290,7 @@ export class SchedulerService {
    * the changed automations.
    */
   async switchAutomationsOfRemovedAndAddedTvs(savedTvKeys: readonly string[]): Promise<Automation[]> {
-    const changed = await this.store.changeVisibleToUser(
+    const changed = await this.store.patchVisibleAutomations(
       (automation) => this.patchForRemovedOrAddedTv(automation, savedTvKeys),
       { savedTvKeys },
     )
@@ -305,7 +305,7 @@ export class SchedulerService {
 
   /** Updates the automations of a saved TV whose key has changed, and returns them. */
   changeTvKeyWithoutTellingAccount(oldKey: TvKey, newKey: TvKey): Promise<Automation[]> {
-    return this.store.changeVisibleToUser(({ targetDeviceKey }) =>
+    return this.store.patchVisibleAutomations(({ targetDeviceKey }) =>
       targetDeviceKey === oldKey ? { targetDeviceKey: newKey } : null,
     )
   }
@@ -316,7 +316,7 @@ export class SchedulerService {
     oldId: string,
     newId: string,
   ): Promise<Automation[]> {
-    return this.store.changeVisibleToUser(({ action }) => {
+    return this.store.patchVisibleAutomations(({ action }) => {
       const moved = actionWithIdReplaced(action, kind, oldId, newId)
       return isDeepStrictEqual(moved, action) ? null : { action: moved }
     })

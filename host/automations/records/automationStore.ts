@@ -52,7 +52,7 @@ export class AutomationStore {
    * Changes each visible automation for which `patchOf` returns a patch, in a single write. `others` are further parts
    * of the state to write. Returns the changed automations, or none if they couldn't be saved.
    */
-  async changeVisibleToUser(
+  async patchVisibleAutomations(
     patchOf: (automation: Automation) => Partial<Automation> | null,
     others: Partial<SchedulerState> = {},
   ): Promise<Automation[]> {
