@@ -43,6 +43,14 @@ test.each([
   expect(selection.chosen.map(({ name }) => name)).toEqual(chosen)
 })
 
+test('a range in a newly opened folder begins at its first entry', () => {
+  const selection = select(true)
+  selection.choose(3)
+  selection.clear()
+  selection.choose(1, keys('Shift'))
+  expect(selection.chosen.map(({ name }) => name)).toEqual(['anna.jpg'])
+})
+
 test('letters that are typed quickly find a name together', () => {
   const selection = select(true)
   expect([...'bo'].map((letter) => selection.findByTyping(letter))).toEqual([2, 3])

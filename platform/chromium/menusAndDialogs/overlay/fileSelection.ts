@@ -32,6 +32,7 @@ export class FileSelection {
 
   clear(): void {
     this.current = -1
+    this.rangeStart = 0
     this.chosenPaths.clear()
   }
 
