@@ -15,7 +15,7 @@ const person = { email: 'bench@home.example', password: 'stopwatch' }
  * TVs and 100 automations from an account server that needs 50 ms for each request. Baseline: only requesting the lists
  * of TVs, automations and walls.
  */
-export async function measureSessionReport(): Promise<Comparison> {
+export async function measureReportingTokenToHost(): Promise<Comparison> {
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
   const server = await startAccountServer({ people: [person] })
   try {

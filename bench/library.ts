@@ -30,7 +30,7 @@ export const measureListingCollections = () =>
  * Reading the collections, and looking for missing files and for other versions of the manifests. Baseline: only
  * reading the manifests and listing the folders.
  */
-export const measureCollectionStates = () =>
+export const measureFindingMissingFiles = () =>
   withLargeLibrary(
     (library, ids) => library.getCollectionStates(ids),
     (folder) => Promise.all([readdir(folder), readManifest(folder), readdir(join(folder, 'artifacts'))]),

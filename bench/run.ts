@@ -1,4 +1,4 @@
-import { measureSavingSession, measureSessionReport } from './account'
+import { measureSavingSession, measureReportingTokenToHost } from './account'
 import { measureShowingChosenPhoto, measureGenerateToRecapDialog } from './aiArt'
 import { measureAddingPageOfArt, measureChangingColumns, countRerenderedArtTiles } from './artGrid'
 import {
@@ -22,7 +22,7 @@ import {
   measureAddingPhotos,
   measureListingCollections,
   measureRecordingSyncedPicture,
-  measureCollectionStates,
+  measureFindingMissingFiles,
 } from './library'
 import { measureMemoryAfterMonth } from './memory'
 import { measureImportPreviews } from './photoImport'
@@ -31,8 +31,8 @@ import { measureFilteringLargeChart } from './popularChart'
 import { measureUsageWithClosedWindow } from './closedWindow'
 import { measureFirstFoundPictures } from './search'
 import {
-  measureMarksAfterSend,
-  measureMarksWithManySentPieces,
+  measureFindingSentPicturesAfterSend,
+  measureFindingSentPictures,
   measureSendingNewPicture,
   measureMegabytesWrittenForSend,
 } from './sending'
@@ -77,7 +77,7 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   measurement('start with a store of 5,000 pieces', 1.2, measureStartWithLargeStore),
   measurement('start with ten automations of 500 pictures', 1.2, measureStartWithLargeAutomations),
   measurement('600 small writes into a store of 5,000 pieces', 1.5, measureSmallWritesToLargeStore),
-  measurement('reporting a new session to the host', 1.2, measureSessionReport),
+  measurement('reporting a new session to the host', 1.2, measureReportingTokenToHost),
   measurement('saving the session', 1.5, measureSavingSession),
   measurement('a list of 2,000 pieces while others wait', 1.3, measureArtListWhileOthersWait),
   measurement('a picture of 8 MB to the TV', 1.2, measurePictureUpload),
@@ -91,10 +91,10 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   measurement('a photo of 24 megapixels across three TVs', 1.3, measurePhotoAcrossWall),
   measurement('a scene of six TVs, not of one', 1.3, measureSceneOfSixTvs),
   measurement('TVs rendered again while one of six is dragged', 1, countRerenderedTvsWhileDragging, 'TVs'),
-  measurement('marking 200 tiles, with 10,000 sent pieces, not 1,000', 2, measureMarksWithManySentPieces),
+  measurement('marking 200 tiles, with 10,000 sent pieces, not 1,000', 2, measureFindingSentPictures),
   // The marks show which pictures were sent to a TV. The baseline only records the send. On a fast disk, this takes
   // about a millisecond, which is less than updating the marks.
-  measurement('recording a send and updating the marks', 3, measureMarksAfterSend),
+  measurement('recording a send and updating the marks', 3, measureFindingSentPicturesAfterSend),
   measurement('written for one send after 10,000 others', 1500, measureMegabytesWrittenForSend, 'MB'),
   measurement('zooming 2,000 thumbnails', 1.3, measurePinchZoom),
   measurement('20 more pictures in a grid of 5,000, not of 200', 1.5, measureAddingPageOfArt),
@@ -106,7 +106,7 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   measurement('from Enter to the first twelve pictures', 1.5, measureFirstFoundPictures),
   measurement('filtering a chart of 1,000 pictures', 1.2, measureFilteringLargeChart),
   measurement('listing 100 collections with 5,000 pictures', 2, measureListingCollections),
-  measurement('the states of 100 collections with 5,000 pictures', 2, measureCollectionStates),
+  measurement('the states of 100 collections with 5,000 pictures', 2, measureFindingMissingFiles),
   measurement('the records of a synced picture', 0.5, measureRecordingSyncedPicture),
   measurement('a collection to a TV that needs a second per picture', 1.2, measureSyncToSlowTv),
   measurement(

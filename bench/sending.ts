@@ -80,7 +80,7 @@ const tiles = Array.from({ length: 200 }, (_, i) => artworkOf(i * 4))
  * Finding out which of 200 pictures are on a TV, when 10,000 sent pieces are on record. Baseline: the same when 1,000
  * pieces are on record.
  */
-export const measureMarksWithManySentPieces = (): Promise<Comparison> =>
+export const measureFindingSentPictures = (): Promise<Comparison> =>
   inNewFolder(async (folder) => {
     const [many, some] = [await recordOf(folder, 10_000), await recordOf(folder, 1000)]
     return compareWithBaseline(
@@ -91,7 +91,7 @@ export const measureMarksWithManySentPieces = (): Promise<Comparison> =>
   })
 
 /** Recording a send, and then finding out which of 200 pictures are on a TV. Baseline: only recording the send. */
-export const measureMarksAfterSend = (): Promise<Comparison> =>
+export const measureFindingSentPicturesAfterSend = (): Promise<Comparison> =>
   inNewFolder(async (folder) => {
     const sentArt = await recordOf(folder, 1000)
     let sent = 1000

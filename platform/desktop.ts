@@ -37,7 +37,7 @@ export interface DesktopEvents {
    * ended. `preventDefault` ends the second copy instead, because the listener starts the application itself.
    */
   'launch-while-ending': [event: { preventDefault(): void }]
-  /** The user has opened an address whose scheme was registered with `registerUrlScheme`. */
+  /** The user has opened an address whose scheme was registered with `registerUrlSchemeIfInstalled`. */
   'open-url': [url: string]
   /** The user wants to see the application, for example by a click on its Dock icon. */
   activate: []
@@ -305,7 +305,7 @@ export interface Desktop {
   /** Null if the system has no login items. */
   getLoginItem(): LoginItemSettings | null
   setLoginItem(settings: { openAtLogin: boolean; openAsHidden: boolean }): void
-  registerUrlScheme(scheme: string): boolean
+  registerUrlSchemeIfInstalled(scheme: string): boolean
 
   /** Opens an address with the system's default application. Rejects if there is none. */
   openExternal(url: string): Promise<void>

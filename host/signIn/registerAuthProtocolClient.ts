@@ -7,7 +7,7 @@ import { AUTH_CALLBACK_SCHEME } from './signInLinks'
  */
 export function registerAuthProtocolClient({ desktop }: Pick<Host, 'desktop'>): void {
   if (desktop.platform !== 'darwin') return
-  if (!desktop.registerUrlScheme(AUTH_CALLBACK_SCHEME)) {
+  if (!desktop.registerUrlSchemeIfInstalled(AUTH_CALLBACK_SCHEME)) {
     console.warn(`[SignIn] The system didn't take Orvella for "${AUTH_CALLBACK_SCHEME}" links`)
   }
 }

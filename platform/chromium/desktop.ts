@@ -98,7 +98,7 @@ export class ChromiumDesktop implements Desktop {
       if (!this.quitting) this.events.fire('window-all-closed')
     })
     this.overlays = new Overlays({
-      onLoaded: (window) => window.onPageLoaded(),
+      onLoaded: (window) => window.markPageAsLoaded(),
       onMoved: (window) => this.openWindows.readBoundsFromBrowser(window),
       onChosen: (key, window) => this.menus.runItem(key, window),
       onOutsideAddress: (address) => this.pageHandlers?.onOutsideAddress(address),
@@ -329,7 +329,7 @@ export class ChromiumDesktop implements Desktop {
    * Returns false, because only installed applications can register a URL scheme. So after a sign-in, the browser sends
    * the result to an address on this computer instead.
    */
-  registerUrlScheme(): boolean {
+  registerUrlSchemeIfInstalled(): boolean {
     return false
   }
 

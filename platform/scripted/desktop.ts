@@ -247,8 +247,8 @@ export class ScriptedDesktop implements Desktop {
     this.note('setLoginItem', settings)
   }
 
-  registerUrlScheme(scheme: string): boolean {
-    this.note('registerUrlScheme', scheme)
+  registerUrlSchemeIfInstalled(scheme: string): boolean {
+    this.note('registerUrlSchemeIfInstalled', scheme)
     return true
   }
 

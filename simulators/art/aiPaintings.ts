@@ -11,7 +11,7 @@ import { skyMotif } from './motifs/skies'
 import { stillLifeMotif } from './motifs/stillLifes'
 import { woodMotif } from './motifs/woods'
 import { layeredNoiseAt, createNoiseFunction, Random } from './random'
-import { encodePaintingWithoutResizing, MAX_PAINTED_SIDE } from './paintWorkAsJpeg'
+import { addCanvasTextureAndEncode, MAX_PAINTED_SIDE } from './paintWorkAsJpeg'
 
 export interface AiPaintingOrder {
   /** Describes what to paint. Has no influence on the subject if the painting shows a photo. */
@@ -67,7 +67,7 @@ export async function paintFromPrompt({
     size.height,
   )
   const raw = { width: painted.width, height: painted.height, channels: 3 as const }
-  return encodePaintingWithoutResizing(
+  return addCanvasTextureAndEncode(
     sharp(painted.data, { raw }).resize(width, height, { fit: 'cover' }),
     width,
     height,

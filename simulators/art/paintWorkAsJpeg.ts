@@ -38,7 +38,7 @@ export async function paintWorkAsJpeg(work: Work, width: number, height: number)
     Math.max(1, Math.round(work.height * reduce)),
   )
   const raw = { width: painted.width, height: painted.height, channels: 3 as const }
-  return encodePaintingWithoutResizing(
+  return addCanvasTextureAndEncode(
     sharp(painted.data, { raw }).resize(width, height, { fit: 'cover' }),
     width,
     height,
@@ -51,8 +51,8 @@ export async function paintWorkAsJpeg(work: Work, width: number, height: number)
  */
 const LARGEST_THUMBNAIL = 1000
 
-/** Finishes a picture of this size as a JPEG, without resizing it. Large pictures get the texture of a canvas. */
-export async function encodePaintingWithoutResizing(
+/** Returns a JPEG. `width` and `height` are the size that the picture already has. Thumbnails get no texture. */
+export async function addCanvasTextureAndEncode(
   picture: Sharp,
   width: number,
   height: number,

@@ -1,7 +1,7 @@
 import sharp from 'sharp'
 import { paintFromPrompt, type AiPaintingOrder } from './aiPaintings'
 import { isVariation, worksWithVariations, type WorkVariation } from './workVariations'
-import { encodePaintingWithoutResizing, paintWorkAsJpeg, MAX_PAINTED_SIDE } from './paintWorkAsJpeg'
+import { addCanvasTextureAndEncode, paintWorkAsJpeg, MAX_PAINTED_SIDE } from './paintWorkAsJpeg'
 import { PaintingWorkerPool } from './paintingWorkerPool'
 import { readCachedOrPaint } from './pictureCache'
 import type { Work } from './works'
@@ -81,5 +81,5 @@ async function renderVariation(variation: WorkVariation, width: number, height: 
     .flop(variation.isMirrored)
     .resize(width, height, { fit: 'cover' })
     .modulate({ hue: variation.hue, saturation: variation.saturation, brightness: variation.brightness })
-  return encodePaintingWithoutResizing(picture, width, height)
+  return addCanvasTextureAndEncode(picture, width, height)
 }

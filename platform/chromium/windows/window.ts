@@ -153,13 +153,13 @@ export class ChromiumWindow implements DesktopWindow {
     this.loaded = false
   }
 
-  onPageLoaded(): void {
+  markPageAsLoaded(): void {
     this.loaded = true
     this.markPageAsHidden()
     this.listeners.fire('load-finished')
   }
 
-  onStateChanged(state: WindowState): void {
+  updateMinimizedAndMaximized(state: WindowState): void {
     this.minimized = state === 'minimized'
     const maximized = state === 'maximized' || (this.minimized && this.maximized)
     if (maximized === this.maximized) return
@@ -188,7 +188,7 @@ export class ChromiumWindow implements DesktopWindow {
         await browser.setBounds(tab, { windowState: 'normal' })
       }
       await browser.setBounds(tab, { windowState: state })
-      this.onStateChanged(state)
+      this.updateMinimizedAndMaximized(state)
     })
   }
 }

@@ -128,7 +128,7 @@ export class WindowBrowser implements BrowserOfWindow {
         await browser.setBounds(window.tab, size)
       }
     }
-    window.onStateChanged(state)
+    window.updateMinimizedAndMaximized(state)
   }
 
   /** Resolves when the browser matches the host's windows, after all updates that were requested so far. */
