@@ -4,19 +4,19 @@ import { join } from 'node:path'
 /**
  * Moves everything in a folder into another one. Unlike renaming the folder, this works on Windows while a program in
  * it is running, such as the adapter that an AI app has started. If a file can't be moved, all files are moved back.
- * Files and subfolders of `from` stay there if `isMoved` returns false for their names.
+ * Files and subfolders of `from` stay there if `shouldMove` returns false for their names.
  */
 export function moveContents(
   from: string,
   to: string,
   rename = renameSync,
-  isMoved: (name: string) => boolean = () => true,
+  shouldMove: (name: string) => boolean = () => true,
 ): void {
   const moved: [from: string, to: string][] = []
   const move = (source: string, target: string) => {
     mkdirSync(target, { recursive: true })
     const entries = readdirSync(source, { withFileTypes: true })
-    for (const entry of entries.filter(({ name }) => source !== from || isMoved(name))) {
+    for (const entry of entries.filter(({ name }) => source !== from || shouldMove(name))) {
       const [path, place] = [join(source, entry.name), join(target, entry.name)]
       try {
         rename(path, place)

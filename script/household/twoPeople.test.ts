@@ -5,7 +5,7 @@ import { expect, it } from 'vitest'
 import { buildAll } from '../build.mjs'
 import { Household } from './household'
 import { runRandomActions } from './randomActions'
-import { syncAndReportLosses } from './syncAndReportLosses'
+import { syncAndReportProblems } from './syncAndReportProblems'
 
 /**
  * Two people use two computers and one account server at the same time. Their actions are random, the server sends
@@ -24,7 +24,7 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
     await runRandomActions(household, actions)
     server.clearFaults()
     log.push('Everybody looks at everything')
-    await syncAndReportLosses(household)
+    await syncAndReportProblems(household)
 
     console.log(`${pictures.length} pictures, ${collections.length} collections, ${tvs.length} TVs`)
     const file = join(tmpdir(), 'two-people.txt')

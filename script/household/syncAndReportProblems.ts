@@ -9,7 +9,7 @@ type Person = (typeof people)[number]
  * Signs each person in on each computer. Then adds two kinds of things to the household's problems: those that were
  * lost, and those that are still shown although a person has deleted them. At the end, also removes a TV to check this.
  */
-export async function syncAndReportLosses(household: Household): Promise<void> {
+export async function syncAndReportProblems(household: Household): Promise<void> {
   const seats = people.flatMap((person) => household.computers.map((computer) => ({ person, computer })))
   // In the first round, the computers send their last changes to the account. Only the second round shows what
   // everybody sees in the end.
