@@ -192,8 +192,8 @@ test('the card doesn’t say that the user’s own photos are downloaded', async
   })
   await run({ tv: hall, files: files.slice(0, 2) })
   stop()
-  const each = ['Preparing...', 'Saving...', 'Sending to TV...']
-  expect(steps).toEqual(['Starting...', ...each, ...each, 'Complete'])
+  const each = ['Preparing...', 'Saving...']
+  expect(steps).toEqual(['Starting...', ...each, ...each])
 })
 
 test('the record of a photo in a mat says where the photo lies, and not how the user’s own file was framed', async () => {

@@ -58,7 +58,7 @@ export function AlreadyOnTvPrompt({ isOpen, tv, entry, image, answer }: AlreadyO
       previewUrl={thumbnailSrc(image)}
       orientation={tvOrientationOr(tv, 'landscape')}
       alreadyThere
-      eyebrowText={missing ? 'No longer on' : null}
+      heading={missing ? 'No longer on' : null}
       error={missing}
       hint="It's already in the TV's library, so there's nothing to upload."
       actions={

@@ -360,14 +360,14 @@ test('a single send doesn’t replace a batch’s card, and only the next batch 
   const framed = { ...other, variantKey: 'orvella:1', recipe: { mat: { enabled: true } } as ArtworkRecipe }
   const beside = deliver({ pictures: [{ image: framed }], tv: hall, isSendOnly: true })
   await waitFor(() => expect(host.sent()).toHaveLength(2))
-  const step = () => appStore.getState().imageProgress.currentStep
-  expect(step()).toBe('Sending to TV...')
+  const card = () => appStore.getState().imageProgress
+  expect(card()).toMatchObject({ mode: 'batch', isProcessing: true })
 
   const second = deliverBatch({ images: [next], tv: hall })
   expect((await deliverBatch({ images: [next], tv: null }))?.successCount).toBe(1)
   expect((await deliverBatch({ images: [next], tv: salon }))?.uploadCount).toBe(1)
-  expect(step()).toBe('Complete')
-  await waitFor(() => expect(step()).toBe('Sending to TV...'))
+  expect(card()).toMatchObject({ mode: 'batch', isProcessing: false })
+  await waitFor(() => expect(card()).toMatchObject({ mode: 'batch', isProcessing: true }))
   expect(host.sent()).toHaveLength(3)
   goOn()
   expect((await first)?.uploadCount).toBe(1)

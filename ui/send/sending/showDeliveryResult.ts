@@ -19,7 +19,6 @@ import {
   type BatchResult,
   type Outcome,
 } from './sendResults'
-import { COMPLETE } from './cards/stepProgressTexts'
 
 /** How long the card shows each message, in milliseconds. Tests make it shorter. */
 export const readingTimes = {
@@ -45,7 +44,7 @@ export async function showSentAndAskToShowOnTv(
   const { content_id: contentId, category_id: categoryId, version, skippedDuplicate: alreadyThere } = upload
   card.update({ currentStep: 'Finishing...' })
   await pause(readingTimes.finishing)
-  card.update({ isProcessing: false, currentStep: COMPLETE, alreadyThere })
+  card.update({ isProcessing: false, alreadyThere })
   await pause(contentId ? readingTimes.beforeQuestion : readingTimes.withoutQuestion)
   const isSeen = card.isShown && !isDialogOpen()
   if (!contentId) return { isSeen }
@@ -108,7 +107,6 @@ export async function finishBatchAndShowResult(
     arrived > 0 && arrived < totalImages ? `${imageCountText(totalImages - arrived)} failed` : ''
   card.update({
     isProcessing: false,
-    currentStep: 'Complete',
     onCancel: null,
     // The finished card doesn't count pictures that have failed or were cancelled.
     totalImages: arrived,

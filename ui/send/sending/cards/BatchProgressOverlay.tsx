@@ -22,7 +22,7 @@ export function BatchProgressOverlay() {
       step={currentStep}
       complete={!isProcessing}
       error={error}
-      eyebrowText={shown.heading}
+      heading={shown.heading}
       alreadyThere={shown.alreadyThere}
       tvName={tv && tvNameOf(tv)}
       previewUrl={shown.previewUrl}

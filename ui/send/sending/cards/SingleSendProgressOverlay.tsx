@@ -3,7 +3,6 @@ import { useDelayedNull } from '../../../parts/hooks/useDelayedNull'
 import { useStoreState } from '../../../appStore'
 import { useCurrentRecordOf } from '../../../tv/currentRecordOf'
 import { StepProgress } from './StepProgress'
-import { COMPLETE } from './stepProgressTexts'
 import styles from './SendCards.module.css'
 
 /** The progress card for a single picture that is saved or sent to a TV. */
@@ -23,7 +22,7 @@ export function SingleSendProgressOverlay() {
       current={currentImage}
       total={totalImages}
       step={currentStep}
-      complete={!isProcessing && currentStep === COMPLETE}
+      complete={!isProcessing}
       kind={tv ? 'send' : 'save'}
       tvName={tv && tvNameOf(tv)}
       thumbnailUrl={shown.thumbnailUrl}

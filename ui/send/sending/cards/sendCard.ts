@@ -17,7 +17,7 @@ export const isBatchCardShown = () => appStore.getState().imageProgress.mode ===
 export class SendCard {
   /** All cards that aren't closed yet, the newest last. */
   private static readonly open: SendCard[] = []
-  private fields: Partial<ImageProgressFields> = {}
+  private fields: Partial<ImageProgressFields> = { isProcessing: true }
 
   constructor(private readonly mode: 'single-send' | 'batch' = 'single-send') {
     SendCard.open.push(this)
@@ -43,7 +43,7 @@ export class SendCard {
   }
 
   showStarting(totalImages: number, tv: WindowTv | null): void {
-    this.update({ isProcessing: true, currentStep: 'Starting...', totalImages, tv })
+    this.update({ currentStep: 'Starting...', totalImages, tv })
   }
 
   showPicture(pictureNumber: number, image: Artwork, orientation?: Orientation): void {
@@ -55,7 +55,7 @@ export class SendCard {
 
   showStep(step: keyof (typeof stepTexts)['batch']): void {
     const text = stepTexts[this.mode][step]
-    if (text)
+    if (text !== undefined)
       this.update({ currentStep: typeof text === 'string' ? text : text(currentRecordOf(this.fields.tv!)) })
   }
 

@@ -19,32 +19,27 @@ export const stepTexts = {
     build: undefined,
     fit: 'Processing...',
     save: 'Saving...',
-    send: () => 'Sending to TV...',
+    // The card's heading already says "Sending to".
+    send: '',
   },
 }
 
-/** The last step of a single picture. The card then counts as complete. */
-export const COMPLETE = 'Complete!'
-
 export interface StepProgressState {
-  /** The heading while pictures are processed. Ignored if `tvName` is set or `kind` is "save". */
-  label?: string
   /** The number of the current picture, starting at 1. */
   current?: number
   total?: number
   step?: string
   complete?: boolean
-  completeText?: string
   tvName?: string | null
   kind?: 'send' | 'save'
   /** Why the work failed. Null if nothing has failed, and empty if no reason is known. */
   error?: string | null
-  /** The detail text if there is no step or error to show. */
+  /** The detail text when the work is complete. */
   hint?: string
   /** True if the TV already had the picture. */
   alreadyThere?: boolean
   /** Replaces the usual heading, for example "No longer on" instead of "Couldn't send to". */
-  eyebrowText?: string | null
+  heading?: string | null
 }
 
 export interface StepProgressTexts {
@@ -59,11 +54,8 @@ export interface StepProgressTexts {
   count: string | null
 }
 
-const SENDING_TO = /^(sending|uploading) to /i
-
 export function stepProgressTexts(progress: StepProgressState): StepProgressTexts {
-  const { label = 'Processing', step = '', completeText = '', kind = 'send', hint = '' } = progress
-  const { tvName = null, error = null, alreadyThere = false, eyebrowText } = progress
+  const { step = '', hint = '', kind = 'send', tvName = null, error = null, heading } = progress
   const total = Math.max(0, progress.total ?? 0)
   const current = Math.min(Math.max(0, progress.current ?? 0), total || Infinity)
   const state = error !== null ? 'error' : progress.complete ? 'done' : 'working'
@@ -71,27 +63,22 @@ export function stepProgressTexts(progress: StepProgressState): StepProgressText
 
   const ofTv = {
     error: "Couldn't send to",
-    done: alreadyThere ? 'Already on' : 'Sent to',
+    done: progress.alreadyThere ? 'Already on' : 'Sent to',
     working: 'Sending to',
   }
   const alone = {
     error: 'Failed',
-    done: completeText || (kind === 'save' ? 'Saved' : 'Done'),
-    working: kind === 'save' ? 'Saving' : label,
+    done: kind === 'save' ? 'Saved' : 'Done',
+    working: kind === 'save' ? 'Saving' : 'Processing',
   }
-  const detail = {
-    error:
-      error ||
-      (tvName && !eyebrowText ? 'Make sure the TV is on and on the same network, then try again.' : ''),
-    done: hint,
-    // A step such as "Sending to TV..." would only repeat the heading.
-    working: step && !(tvName && SENDING_TO.test(step)) ? step : hint,
-  }
+  const adviceForTv =
+    tvName && !heading ? 'Make sure the TV is on and on the same network, then try again.' : ''
+  const detail = { error: error || adviceForTv, done: hint, working: step }
   const isSeveral = total > 1
   const number = Math.max(1, Math.min(isDone ? total : current, total))
   return {
     state,
-    heading: eyebrowText || (tvName ? ofTv : alone)[state],
+    heading: heading || (tvName ? ofTv : alone)[state],
     title: tvName || null,
     detail: detail[state],
     done: isDone ? 1 : isSeveral ? Math.max(0, current - 1) / total : null,
