@@ -33,7 +33,7 @@ interface Services {
   settings: AppSettingsService
   owed: OwedTvs
   scheduler: {
-    hasAutomationsToSwitchOnOrOff(tvKeys: string[]): boolean
+    hasAutomationsOfRemovedOrAddedTvs(tvKeys: string[]): boolean
     switchAutomationsOfRemovedAndAddedTvs(tvKeys: string[]): Promise<Automation[]>
   }
   automations: {
@@ -291,7 +291,7 @@ export class AccountDataSync {
     let changed: Automation[]
     try {
       // The user may have paused or changed these automations on another computer.
-      if (scheduler.hasAutomationsToSwitchOnOrOff(keys))
+      if (scheduler.hasAutomationsOfRemovedOrAddedTvs(keys))
         await automations.syncWithAccount(userId).catch(() => {})
       this.assertStillSignedIn(userId)
       changed = await scheduler.switchAutomationsOfRemovedAndAddedTvs(keys)

@@ -279,7 +279,7 @@ export class SchedulerService {
   // Methods for changes to what automations use.
 
   /** Whether `switchAutomationsOfRemovedAndAddedTvs` would change automations. */
-  hasAutomationsToSwitchOnOrOff(savedTvKeys: readonly string[]): boolean {
+  hasAutomationsOfRemovedOrAddedTvs(savedTvKeys: readonly string[]): boolean {
     return this.store
       .visibleToUser()
       .some((automation) => this.patchForRemovedOrAddedTv(automation, savedTvKeys) !== null)

@@ -1,6 +1,6 @@
 import { isArtSource } from './artSources'
 import type { Artwork } from '../artwork'
-import { originalOrOwnSourceOf, ownOrCatalogueUrlOf } from './artworkReaders'
+import { sourceOfOriginal, ownOrCatalogueUrlOf } from './artworkReaders'
 import { isCollageRecipe } from '../collageLayouts'
 import { buildArtworkVariantKey } from '../frameMatting'
 import { hashString } from '../frameMatting/artworkRecipe'
@@ -41,7 +41,7 @@ export function artworkKeysOf(artwork: Artwork): ArtworkKeys {
   const { variantKey, trackAsDistinctVariant, defaultFraming } = withVariantKey(artwork)
   const assetId = artwork.assetId ? String(artwork.assetId) : null
   const localPath = localPathOf(artwork)
-  const source = originalOrOwnSourceOf(artwork)
+  const source = sourceOfOriginal(artwork)
 
   // A picture with a crop or mat that the user has chosen counts as a separate artwork. Automatic framing, which only
   // fits a picture to the screen, doesn't count.
@@ -115,7 +115,7 @@ export function pickFieldsForArtworkKeys(artwork: Artwork): Artwork {
     trackAsDistinctVariant,
     defaultFraming: artwork.defaultFraming,
     localPath: artwork.localPath,
-    source: original?.source ? null : originalOrOwnSourceOf(artwork),
+    source: original?.source ? null : sourceOfOriginal(artwork),
     urls: url ? { full: url } : null,
   }
   return { original, ...Object.fromEntries(Object.entries(fields).filter(([, value]) => Boolean(value))) }

@@ -4,10 +4,10 @@ import {
   largestNonThumbnailUrlOf,
   largePreviewUrlOf,
   urlLargeEnoughForTv,
-  ownOrOriginalSourceOf,
+  sourceOfRecord,
   shownTitleOrUsernameOf,
   tileUrlOf,
-  originalOrOwnSourceOf,
+  sourceOfOriginal,
   titleOrUsernameToStore,
   ownOrCatalogueUrlOf,
 } from './artworkReaders'
@@ -58,7 +58,7 @@ test('the user sees another source and title than the record of sent art stores'
     title: 'Hills',
     metadata: { title: ' ' },
   })
-  expect([ownOrOriginalSourceOf(copy), originalOrOwnSourceOf(copy)]).toEqual(['local', 'met'])
+  expect([sourceOfRecord(copy), sourceOfOriginal(copy)]).toEqual(['local', 'met'])
   expect([shownTitleOrUsernameOf(copy), titleOrUsernameToStore(copy)]).toEqual([null, 'Hills'])
 })
 

@@ -19,7 +19,7 @@ type Origin = Partial<Pick<Artwork, 'original' | 'source'>>
  * The source of the original picture in lower case, such as "met". If the original isn't known, the source that the
  * record itself names.
  */
-export const originalOrOwnSourceOf = ({ original, source }: Origin): string | null =>
+export const sourceOfOriginal = ({ original, source }: Origin): string | null =>
   original?.source ?? toLowerCaseSourceName(source)
 
 /**
@@ -31,16 +31,15 @@ export const hasOnlineOriginal = ({ original }: Pick<Artwork, 'original'>): bool
 
 /** The catalogue that a picture is from, or null for the user's own pictures and for records without a source. */
 export function catalogueOf(artwork: Origin): ArtSource | null {
-  const source = originalOrOwnSourceOf(artwork)
+  const source = sourceOfOriginal(artwork)
   return isArtSource(source) ? source : null
 }
 
 /**
  * The source that the picture's own record names. This is "local" for a file on this computer, even if the file was
- * made from a catalogue picture. `originalOrOwnSourceOf` returns the source of the original instead.
+ * made from a catalogue picture. `sourceOfOriginal` returns the source of the original instead.
  */
-export const ownOrOriginalSourceOf = ({ source, original }: Origin): string | null =>
-  first(source, original?.source)
+export const sourceOfRecord = ({ source, original }: Origin): string | null => first(source, original?.source)
 
 // The functions below try a picture's addresses in the order that suits their purpose: a preview needs a picture that
 // loads quickly, a TV the best one.

@@ -1,6 +1,6 @@
 import { isArticImageUrl } from '../../shared/pictureUrls/articUrl'
 import type { Artwork } from '../../shared/artwork'
-import { largePreviewUrlOf, ownOrOriginalSourceOf, tileUrlOf } from '../../shared/artwork/artworkReaders'
+import { largePreviewUrlOf, sourceOfRecord, tileUrlOf } from '../../shared/artwork/artworkReaders'
 import {
   IMAGE_PROXY_PATH,
   imageProxyUrl,
@@ -43,7 +43,7 @@ export function toDisplayImageUrl(
  * faster without it. Used for search results, AI paintings and large pictures.
  */
 const toImageUrlAvoidingProxy = (url: string | null, image: Artwork): string | null =>
-  image.needsProxy || ownOrOriginalSourceOf(image)?.toLowerCase() === 'smithsonian' || isArticImageUrl(url)
+  image.needsProxy || sourceOfRecord(image)?.toLowerCase() === 'smithsonian' || isArticImageUrl(url)
     ? toDisplayImageUrl(url, image)
     : url
 

@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import { hasOnlineOriginal, originalOrOwnSourceOf } from '../../../shared/artwork/artworkReaders'
+import { hasOnlineOriginal, sourceOfOriginal } from '../../../shared/artwork/artworkReaders'
 import type { ArtworkIdentity, TvArtEntry } from '../../account/accountPayloads'
 import { toLowerCaseSourceName } from '../../../shared/artwork/artworkRecords'
 import { hasOnlyLargestCentredCrop } from '../../../shared/frameMatting'
@@ -14,7 +14,7 @@ const LONGEST_TITLE = 300
  * changes when it is edited.
  */
 export function artworkIdentityForAccount(artwork: Artwork): ArtworkIdentity | null {
-  const source = originalOrOwnSourceOf(artwork)
+  const source = sourceOfOriginal(artwork)
   if (source === 'collage' || artwork.isAnotherUsers) return null
   const { original, urls: sizes } = artwork
   const hasId = hasOnlineOriginal(artwork)

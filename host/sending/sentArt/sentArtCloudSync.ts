@@ -1,7 +1,7 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { TrackedArtwork } from '../../../shared/bridge/sending'
 import { SerialQueue } from '../../../shared/serialQueue'
-import { originalOrOwnSourceOf } from '../../../shared/artwork/artworkReaders'
+import { sourceOfOriginal } from '../../../shared/artwork/artworkReaders'
 import type { AccountClient } from '../../account/accountClient'
 import { loggableMessageOf } from '../../storage/toLoggable'
 import type { TvArtCloudItem, TvArtEntry, TvArtMatch } from '../../account/accountPayloads'
@@ -334,7 +334,7 @@ export class SentArtCloudSync implements SentArtListener {
  */
 const itemsOf = (pieces: readonly TrackedArtwork[]): TvArtCloudItem[] =>
   pieces
-    .filter((artwork) => originalOrOwnSourceOf(artwork) !== 'ai-art')
+    .filter((artwork) => sourceOfOriginal(artwork) !== 'ai-art')
     .flatMap((artwork) => {
       const { trackedContentId, trackedCategoryId, trackedLastSentAt } = artwork
       const piece = {

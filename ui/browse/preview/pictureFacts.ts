@@ -1,6 +1,6 @@
 import type { Artwork, ArtworkMetadata } from '../../../shared/artwork'
 import { artSources, isArtSource } from '../../../shared/artwork/artSources'
-import { hasOnlineOriginal, ownOrOriginalSourceOf } from '../../../shared/artwork/artworkReaders'
+import { hasOnlineOriginal, sourceOfRecord } from '../../../shared/artwork/artworkReaders'
 import type { Size } from '../../../shared/bridge/pictures'
 import { isOwnPhotoOrRender } from '../../collections/records/accountImageRecords'
 
@@ -8,7 +8,7 @@ import { isOwnPhotoOrRender } from '../../collections/records/accountImageRecord
 const sourceNames: Record<string, string> = { artic: 'Artic', 'ai-art': 'AI Art' }
 
 export function sourceNameOf(image: Artwork): string | null {
-  const source = ownOrOriginalSourceOf(image)?.trim()
+  const source = sourceOfRecord(image)?.trim()
   if (!source) return null
   const key = source.toLowerCase()
   if (sourceNames[key]) return sourceNames[key]
