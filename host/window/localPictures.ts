@@ -1,10 +1,9 @@
-import { access } from 'node:fs/promises'
 import { normalizeCropPct, type CropPct } from '../../shared/frameMatting'
 import type { PageHandlers } from '../../platform/desktop'
 import type { ImageProcessor } from '../images/imageProcessor'
 import type { LocalCollectionService } from '../library/localCollectionService'
 import type { FileSystemService } from '../storage/fileSystemService'
-import { hasCode } from '../../shared/errorCodes'
+import { isMissing } from '../storage/pathExists'
 
 /**
  * Makes the handler that gives pictures from disk to the page. If the page names a width, it gets a small copy, because
@@ -46,14 +45,4 @@ export function createLocalPictureHandler(
 function readPart(text: string | null | undefined): CropPct | null {
   const [xPct = NaN, yPct = NaN, widthPct = NaN, heightPct = NaN] = text?.split(',').map(Number) ?? []
   return normalizeCropPct({ xPct, yPct, widthPct, heightPct })
-}
-
-async function isMissing(path: string): Promise<boolean> {
-  try {
-    await access(path)
-    return false
-  } catch (error) {
-    if (hasCode(error, 'ENOENT')) return true
-    throw error
-  }
 }

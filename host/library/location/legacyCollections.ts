@@ -21,8 +21,8 @@ export async function migrateLegacyCollections(context: LibraryMoveContext): Pro
     try {
       // If the library already has a folder for this collection, both folders stay, and the collection lists the
       // pictures of both.
-      if (await folder.exists(folder.getCollectionDir(id))) await addOldPicturesToManifest(context, id)
-      else migrated[id] = await migrate(context, id)
+      if (await folder.isMissing(folder.getCollectionDir(id))) migrated[id] = await migrate(context, id)
+      else await addOldPicturesToManifest(context, id)
     } catch (error) {
       console.warn(`[Library] Could not bring ${id} into the library:`, messageOf(error))
     }

@@ -7,7 +7,7 @@ import type { FileSystemService } from '../../storage/fileSystemService'
 import { idIfSafeFolderName } from '../../storage/idIfSafeFolderName'
 import { makeFolderWithoutParents } from '../../storage/makeFolderWithoutParents'
 import { isPathInside } from '../../storage/isPathInside'
-import { pathExists } from '../../storage/pathExists'
+import { isMissing, pathExists } from '../../storage/pathExists'
 import type { LibraryDisk } from './libraryDisk'
 import { isLeftoverFolderName } from './moveFolder'
 
@@ -166,6 +166,11 @@ export class LibraryFolder {
     for (const path of [this.getArtifactsDir(id), this.getThumbnailsDir(id), this.getCollectionDir(id)]) {
       await this.withAccess(() => rmdir(path)).catch(() => {})
     }
+  }
+
+  /** Throws if it isn't known whether the file or folder exists. */
+  isMissing(path: string): Promise<boolean> {
+    return this.files.withScopedAccess(path, () => isMissing(path))
   }
 
   /** Also false if Orvella may not access the file. */

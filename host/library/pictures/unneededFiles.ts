@@ -118,7 +118,7 @@ export class UnneededFiles {
         const id = folder.collectionIdOfArtifactFile(path)
         if (id === null) return []
         // A cloud folder may download a collection's photos before the manifest that lists them.
-        if (!record.readCollection(id) && !(await manifests.exists(id))) return []
+        if (!record.readCollection(id) && (await manifests.isMissing(id).catch(() => true))) return []
         const state = await collections.getCollectionState(id).catch(() => null)
         if (!state || manifests.wasDamagedWhenLastRead(id)) return []
         return state.localArtifacts.some(({ localPath }) => localPath === path) ? [] : [path]

@@ -13,11 +13,17 @@ const throwIfHeld = () => {
 }
 /** A folder whose files can't be listed at the moment. */
 let busyFolder = ''
+/** A folder about which a network drive says nothing at the moment. */
+let unknownFolder = ''
 vi.mock('node:fs/promises', async (importOriginal) => {
   const fs = await importOriginal<typeof fileSystem>()
   const readdir = async (...request: Parameters<typeof fs.readdir>) => {
     if (request[0] === busyFolder) throw Object.assign(new Error('busy'), { code: 'EMFILE' })
     return fs.readdir(...request)
+  }
+  const access: typeof fs.access = async (...request) => {
+    if (request[0] === unknownFolder) throw Object.assign(new Error('no answer'), { code: 'EIO' })
+    return fs.access(...request)
   }
   const rename: typeof fs.rename = async (from, to) => {
     throwIfHeld()
@@ -27,7 +33,7 @@ vi.mock('node:fs/promises', async (importOriginal) => {
     throwIfHeld()
     return fs.readFile(...request)
   }
-  return { ...fs, readdir, rename, readFile }
+  return { ...fs, access, readdir, rename, readFile }
 })
 
 test('photos are saved although a cloud program holds the collection’s manifest for half a second', async () => {
@@ -116,4 +122,23 @@ test('photos don’t count as removed by another computer while their folder can
   expect((await library.getCollectionState('trip')).localArtifacts.map(({ title }) => title)).toContain(
     'Photo 1',
   )
+})
+
+test('a guest’s collection keeps its photos if it can’t be found while it becomes part of an account', async () => {
+  const saveFolder = testFolder()
+  const { library, photos, pictures: imageProcessor } = await startLibrary({ saveFolder })
+  const localInputs = await photos(1)
+  await library.appendToLocalCollection({
+    collectionId: 'local-1',
+    collectionMeta: guest,
+    imageProcessor,
+    localInputs,
+  })
+  const request = { sourceCollectionId: 'local-1', targetCollectionId: 'a1', userId: 'anna' }
+  unknownFolder = join(saveFolder, 'Collections/local-1')
+  await expect(library.promoteLocalOnlyCollection(request)).rejects.toThrow()
+  unknownFolder = ''
+  await library.promoteLocalOnlyCollection(request)
+  const [photo] = (await library.getCollectionState('a1')).localArtifacts
+  expect(existsSync(photo!.localPath)).toBe(true)
 })

@@ -109,7 +109,7 @@ export class CollectionStates {
       missing.length > 0 &&
       (await folder.isAvailable()) &&
       (await folder.mayBeSharedOrDisconnected()) &&
-      !(await manifests.exists(state.collectionId))
+      (await manifests.isMissing(state.collectionId))
     if (!isRemoved) return state
     return { ...state, localArtifacts: state.localArtifacts.filter((file) => !missing.includes(file)) }
   }

@@ -87,11 +87,14 @@ export class Manifests {
     await this.folder.withAccess(() => rm(path, { force: true }))
   }
 
-  /** Also true if macOS has moved the manifest to iCloud, and has left a placeholder to free disk space. */
-  async exists(collectionId: string): Promise<boolean> {
+  /**
+   * False if macOS has moved the manifest to iCloud, and has left a placeholder to free disk space. Throws if it isn't
+   * known whether the manifest exists.
+   */
+  async isMissing(collectionId: string): Promise<boolean> {
     const path = this.pathOf(collectionId)
     const placeholder = join(dirname(path), `.${MANIFEST_FILE_NAME}.icloud`)
-    return (await this.folder.exists(path)) || this.folder.exists(placeholder)
+    return (await this.folder.isMissing(path)) && this.folder.isMissing(placeholder)
   }
 
   private pathOf(collectionId: string): string {

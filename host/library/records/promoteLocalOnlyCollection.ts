@@ -80,11 +80,11 @@ async function moveToNewId(
   await folder.requireLibrary()
   const from = folder.getCollectionDir(source)
   const to = folder.getCollectionDir(target)
-  if (await folder.exists(to)) throw new Error(`Collection directory already exists for ${target}`)
+  if (!(await folder.isMissing(to))) throw new Error(`Collection directory already exists for ${target}`)
 
   const before = record.readState()
   const promoted = { ...renamed, localArtifacts: rewriteArtifactPaths(renamed.localArtifacts, from, to) }
-  const hasFolder = await folder.exists(from)
+  const hasFolder = !(await folder.isMissing(from))
   const move = (origin: string, destination: string) =>
     folder.withAccess(() => moveFolder(origin, destination, disks))
   if (hasFolder) await move(from, to)

@@ -39,9 +39,9 @@ async function readListedCollection(context: Context, id: string): Promise<Colle
       if (state.localArtifacts.length < manifest.localArtifacts.length) await removeAgain(context, id)
       return state
     }
-    // If `exists` is true without a manifest that can be read, macOS has moved the manifest to iCloud. The last known
+    // If the manifest isn't missing, but can't be read, macOS has moved the manifest to iCloud. The last known
     // state is then listed.
-    if (manifests.wasDamagedWhenLastRead(id) || !(await manifests.exists(id))) return null
+    if (manifests.wasDamagedWhenLastRead(id) || (await manifests.isMissing(id))) return null
   } catch {
     // Another program has locked the manifest, so the last known state is listed.
   }
