@@ -128,7 +128,10 @@ export function createHost(options: HostOptions) {
       activeCollectionSync.changeCollectionId(from, to)
       void uploadLedger.changeCollectionId(from, to)
     },
-    photosOfScenesAndAutomations: () => [...scenes.photosNotSentYet(), ...scheduler.photosInAutomations()],
+    photosOfScenesAndAutomations: () => [
+      ...scenes.photosNotSentYet(),
+      ...scheduler.photosInAutomationsOfAllUsers(),
+    ],
   })
   const activeCollectionSync = new ActiveCollectionSync()
 

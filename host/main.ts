@@ -98,8 +98,7 @@ const readySteps: Step[] = [
   },
   {
     name: 'delete forgotten pictures',
-    run: ({ files, library }) =>
-      void library.findPhotosInUse().then((isInUse) => files.deleteOldTempFiles(isInUse)),
+    run: ({ files, library }) => void files.deleteOldTempFiles(library.findPhotosInUse),
   },
 ]
 

@@ -213,8 +213,11 @@ describe('on every other build', () => {
     await files.copyToTemp(write('photo.jpg', 'photo'))
     writeFileSync(join(temp, 'frame-final-1.jpg'), '')
     const now = () => Date.now() + hours * 60 * 60 * 1000
-    await new FileSystemService(desktop, {} as AtomicStorageService, now).deleteOldTempFiles()
+    // Finding them reads the whole library, which would slow down each start.
+    const findPhotosInUse = vi.fn(async () => () => false)
+    await new FileSystemService(desktop, {} as AtomicStorageService, now).deleteOldTempFiles(findPhotosInUse)
     expect(readdirSync(temp)).toHaveLength(stay)
+    expect(findPhotosInUse).toHaveBeenCalledTimes(stay ? 0 : 1)
   })
 
   it('makes temporary copies, and deletes no files outside the temp folder', async () => {

@@ -143,20 +143,22 @@ export class FileSystemService extends FolderGrants {
   }
 
   /**
-   * Deletes everything in Orvella's temporary folder that is older than a day, except paths for which `isNeeded`
-   * returns true. Such files are left over from interrupted work, such as an import whose window was closed.
+   * Deletes everything in Orvella's temporary folder that is older than a day. Such files are left over from
+   * interrupted work, such as an import whose window was closed. Calls `findPhotosInUse` only if there are such files,
+   * and keeps those for which its result returns true.
    */
-  async deleteOldTempFiles(isNeeded: (path: string) => boolean = () => false): Promise<void> {
+  async deleteOldTempFiles(findPhotosInUse: () => Promise<(path: string) => boolean>): Promise<void> {
     const { temp } = this.desktop.paths
     const names = await readdir(temp).catch(() => [])
+    const paths = names.map((name) => join(temp, name))
+    // Uses `ctimeMs`, because a copy has the same `mtimeMs` as its original on some systems.
+    const isOld = async (path: string) => this.now() - (await lstat(path)).ctimeMs > DAY
+    const areOld = await Promise.all(paths.map((path) => isOld(path).catch(() => false)))
+    const old = paths.filter((_, index) => areOld[index])
+    if (old.length === 0) return
+    const isInUse = await findPhotosInUse()
     await Promise.all(
-      names.map(async (name) => {
-        const path = join(temp, name)
-        if (isNeeded(path)) return
-        // Uses `ctimeMs`, because a copy has the same `mtimeMs` as its original on some systems.
-        const { ctimeMs } = await lstat(path)
-        if (this.now() - ctimeMs > DAY) await rm(path, { recursive: true })
-      }),
+      old.filter((path) => !isInUse(path)).map((path) => rm(path, { recursive: true })),
     ).catch((error: unknown) => console.warn('[Files] Could not delete old temporary pictures:', error))
   }
 

@@ -57,6 +57,15 @@ test('a guest’s collection stays when its last picture is removed', async () =
   })
 })
 
+test('a deleted collection’s photos leave the disk although the manifest of another collection is damaged', async () => {
+  const { library, files, saveFolder } = await withGuestCollection()
+  const other = join(saveFolder, 'Collections', 'other')
+  mkdirSync(other)
+  writeFileSync(join(other, 'manifest.json'), '')
+  await library.deleteCollection(ID)
+  expect(files.map(existsSync)).toEqual([false, false, false])
+})
+
 test('reporting the same state of the account twice writes it only once', async () => {
   const { library, state, storage } = await withGuestCollection()
   const [first, second, third] = state.localArtifacts.map(({ assetId }) => assetId)

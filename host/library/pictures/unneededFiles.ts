@@ -19,16 +19,18 @@ export class UnneededFiles {
   constructor(private readonly context: Context) {}
 
   /**
-   * Deletes the files of the removed pictures, and photos that were kept only because a removed collage used them.
-   * Files that a remaining picture, a collage, a scene or an automation still uses stay. Files outside the library
-   * always stay, because a manifest could name any file of this computer.
+   * Deletes the files of the pictures that are in `before` but not in `after`, and photos that were kept only because a
+   * removed collage used them. Files that a remaining picture, a collage, a scene or an automation still uses stay.
+   * Files outside the library always stay, because a manifest could name any file of this computer.
    */
   async deleteUnneededFilesOf(
-    removed: readonly LocalArtifact[],
-    remaining: readonly LocalArtifact[],
+    before: readonly LocalArtifact[],
+    after: readonly LocalArtifact[],
   ): Promise<void> {
     const { folder } = this.context
-    const kept = new Set(remaining.flatMap(pathsOf))
+    const kept = new Set(after.flatMap(pathsOf))
+    const removed = before.filter(({ localPath }) => !kept.has(localPath))
+    if (removed.length === 0) return
     const isInUse = await this.findPhotosInUse()
     const paths = new Set([
       ...removed.flatMap(pathsOf),
@@ -88,7 +90,8 @@ export class UnneededFiles {
   /**
    * Returns the photos of collages that this computer's own record may lack: those of collections for which it has
    * stored no files, for example after Orvella was installed again, and those that other computers have made in a shared
-   * library. Throws if a manifest can't be read.
+   * library. Throws if a manifest can't be read at the moment. A damaged one counts as empty: it may stay damaged for
+   * good, and no deleted photo would then leave the disk.
    */
   private async readPhotosInOtherManifests(): Promise<string[]> {
     const { folder, manifests, record } = this.context
@@ -101,8 +104,6 @@ export class UnneededFiles {
       (id) => isShared || !ownPropertyOrNull(known, id)?.localArtifacts?.length,
     )
     const found = await Promise.all(ids.map((id) => manifests.readManifest(id)))
-    const damaged = ids.find(manifests.wasDamagedWhenLastRead)
-    if (damaged) throw new Error(`The manifest of ${damaged} is damaged.`)
     return found.flatMap((state) => photosIn(state?.localArtifacts ?? []))
   }
 

@@ -301,17 +301,17 @@ test('a photo in the temporary folder isn’t deleted while a collage uses it, e
   })
 
   const twoDaysLater = new FileSystemService(desktop, storage, () => Date.now() + 48 * 60 * 60 * 1000)
-  await twoDaysLater.deleteOldTempFiles(await library.findPhotosInUse())
+  await twoDaysLater.deleteOldTempFiles(library.findPhotosInUse)
   expect([used!, unused!].map(existsSync)).toEqual([true, false])
 
   const store = join(desktop.paths.userData, 'orvella-storage')
   renameSync(store, `${store}.away`)
   for (const chosen of [undefined, saveFolder]) {
     const { library: next } = await startLibrary({ root, saveFolder: chosen })
-    await twoDaysLater.deleteOldTempFiles(await next.findPhotosInUse())
+    await twoDaysLater.deleteOldTempFiles(next.findPhotosInUse)
     expect(existsSync(used!)).toBe(true)
   }
   await library.removeLocalArtifact('local-1', localArtifacts.at(-1)!.assetId)
-  await twoDaysLater.deleteOldTempFiles(await library.findPhotosInUse())
+  await twoDaysLater.deleteOldTempFiles(library.findPhotosInUse)
   expect(existsSync(used!)).toBe(false)
 })
