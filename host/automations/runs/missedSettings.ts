@@ -31,7 +31,12 @@ const KEY = 'missedSettings'
 const read = ({ storage }: Services) => (storage.view(KEY, Array.isArray) ?? []) as readonly SettingChange[]
 
 const isSameSetting = (one: SettingChange, other: SettingChange) =>
-  one.tvKey === other.tvKey && one.step.type === other.step.type
+  one.tvKey === other.tvKey && settingOf(one.step) === settingOf(other.step)
+
+function settingOf(step: AutomationStep): string {
+  const type = findStepTypeDefinition(step)
+  return type?.wakesTvs === false ? type.setting : step.type
+}
 
 /** Stores the settings that a planned run can't change now, because their TVs are off. */
 export function storeSettingChangesForOffTvs(host: Host, automation: Automation, due: number): void {

@@ -13,13 +13,14 @@ import { runSyncCollectionStep } from './syncCollectionStep'
  * All that the host knows about one type of step. To add a type, declare its parameters in
  * `shared/bridge/automations.ts`, and write an entry in `stepTypes` here and in `ui/automations/stepTypes.ts`.
  *
- * `wakesTvs` says whether planned runs may switch TVs on for this step. Set it to false if the step only changes
- * settings. A TV that is off then changes them when it is on again (`missedSettings.ts`).
+ * `wakesTvs` says whether planned runs may switch TVs on for this step. Set it to false if the step only changes a
+ * setting, and name this `setting`. A TV that is off then gets the last missed change of each setting when it is on
+ * again (`missedSettings.ts`).
  */
 type StepType<Params> = StepBasics<Params> &
   (
     | { wakesTvs: true; run: TargetRunner<Params> | OwnTvsRunner<Params> }
-    | { wakesTvs: false; run: RequestRunner<Params> }
+    | { wakesTvs: false; setting: string; run: RequestRunner<Params> }
   )
 
 interface StepBasics<Params> {
@@ -51,6 +52,7 @@ const stepTypes: StepTypes = {
     trayText: ({ mode }) =>
       mode === 'off' ? 'Turn slideshow off' : `Set slideshow to ${mode || 'shuffled'}`,
     wakesTvs: false,
+    setting: 'slideshow',
     run: createSameRequestRunner((tv, { mode = 'shuffled', duration = '60', categoryId }) =>
       mode === 'off'
         ? tv.settings.setSlideshowStatus('0', 'off')
@@ -64,6 +66,7 @@ const stepTypes: StepTypes = {
     trayMark: '☼',
     trayText: ({ value }) => `Set brightness to ${value}`,
     wakesTvs: false,
+    setting: 'brightness',
     run: createSameRequestRunner((tv, { value }) => tv.settings.setBrightness(value)),
   },
 
@@ -76,6 +79,7 @@ const stepTypes: StepTypes = {
       return `Set color tone to ${tone > 0 ? '+' : ''}${tone}`
     },
     wakesTvs: false,
+    setting: 'color tone',
     run: createSameRequestRunner((tv, { value }) => tv.settings.setColorTemperature(value)),
   },
 
