@@ -17,7 +17,7 @@ export type TvPreferencesDraft = Omit<TvPreferences, 'selectedTVs' | 'primaryTvI
   selectedTVs: Partial<SavedTv>[]
 }
 
-/** Fields of a TV that this computer finds out and the account doesn't store. */
+/** Fields of a TV that only this computer stores, not the account. */
 const LOCAL_ONLY_TV_FIELDS = [
   'orientation',
   'reportedOrientation',

@@ -46,7 +46,10 @@ interface Services {
 }
 
 interface InitializeOptions extends RunOptions {
-  /** See `PlannedRuns.start`. */
+  /**
+   * Called when a one-time automation of the account was missed. Must sync with the account, because another computer
+   * may have run it.
+   */
   syncAfterMissedAccountRun?: () => void
 }
 

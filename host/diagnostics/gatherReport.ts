@@ -112,7 +112,7 @@ async function gatherFacts(
     schedulerRuns,
     recentTvErrors: readTvErrors(errorLog),
     recentAppErrors: readAppErrors(errorLog),
-    breadcrumbs: breadcrumbs.getLatestBreadcrumbs().breadcrumbs,
+    breadcrumbs: breadcrumbs.getLatestBreadcrumbs(),
     userEmail: email || null,
   }
 }

@@ -37,9 +37,9 @@ export class PieceActions {
   constructor(private readonly context: Context) {}
 
   /**
-   * Always shows the piece, even if other art was chosen for the TV meanwhile. `claim` says when the piece was chosen,
-   * so that no earlier choice replaces it. Pass it if the piece had to be sent first. Otherwise, it counts as chosen
-   * now. Returns the TV's answer, which is null if the TV is connected but hasn't answered.
+   * Always shows the piece, and cancels all choices of art that were made before this one. If the piece had to be sent
+   * first, pass the `claim` from before the sending, so that choices made during the sending aren't cancelled, too.
+   * Returns the TV's answer, which is null if the TV is connected but hasn't answered.
    */
   async showAndCancelEarlierChoices(
     connection: TvConnection,

@@ -66,9 +66,9 @@ export class BreadcrumbService {
     return stored
   }
 
-  /** The last 20 events of this run, the newest last. `timestamp` is the present time. */
-  getLatestBreadcrumbs(): { breadcrumbs: StoredBreadcrumb[]; timestamp: string } {
-    return { breadcrumbs: lastEntries(this.trail, 20), timestamp: new Date(this.now()).toISOString() }
+  /** The last 20 events of this run, the newest last. */
+  getLatestBreadcrumbs(): StoredBreadcrumb[] {
+    return lastEntries(this.trail, 20)
   }
 
   private saveAndPause(): void {

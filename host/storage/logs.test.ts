@@ -159,7 +159,7 @@ describe('BreadcrumbService', () => {
       'step 402',
       'step 501',
     ])
-    expect(trail.getLatestBreadcrumbs().breadcrumbs.map(({ message }) => message)).toEqual(
+    expect(trail.getLatestBreadcrumbs().map(({ message }) => message)).toEqual(
       Array.from({ length: 20 }, (_, i) => `step ${482 + i}`),
     )
     vi.useRealTimers()

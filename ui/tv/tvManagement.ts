@@ -36,7 +36,7 @@ const withTv = (tvs: WindowTv[], tv: WindowTv) => {
 /** Creates the part of the store that has the saved TVs. */
 export function createTvManagementState(): TvManagement {
   const saved = window.hostValues?.savedSettings?.tv
-  /** The number of times that the user has changed the list. */
+  /** Counts the user's changes to the list. If it increases while a list is being loaded, that list is ignored. */
   let edits = 0
 
   const save = (selectedTVs: WindowTv[], seen: WindowTv[], others: TvPreferencesPatch = {}) =>

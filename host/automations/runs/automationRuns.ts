@@ -236,8 +236,8 @@ export class AutomationRuns {
     const isOver = automation.enabled && wasOnlyRun
     const patch: Partial<Automation> = {
       ...result,
-      // If the user has removed the TV during the run, this text replaces the result. It shows later that the
-      // automation must be switched on again when the TV is added again.
+      // If the user has removed the TV during the run, this text replaces the result. By this text, Orvella recognises
+      // later that it must switch the automation on again when the user adds the TV again.
       ...(!wasOnlyRun && isOffBecauseTvWasRemoved(automation) && { lastError: TARGET_TV_GONE_MESSAGE }),
       ...(isOver && {
         enabled: false,

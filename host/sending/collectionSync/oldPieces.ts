@@ -34,7 +34,8 @@ export class OldPieces {
     this.replaced = new Map(replaced.map((one) => [one.item, one]))
   }
 
-  findOldPiece(item: SyncItem): ItemOnTv | undefined {
+  /** The old piece that the item's new copy replaces. Also returns it after it was deleted. */
+  pieceReplacedBy(item: SyncItem): ItemOnTv | undefined {
     return this.replaced.get(item)
   }
 

@@ -79,7 +79,7 @@ export class SyncUploads {
             return sync.ids.collectionId
           },
         },
-        formerPurposes: oldPieces.findOldPiece(item)?.entry,
+        formerPurposes: oldPieces.pieceReplacedBy(item)?.entry,
       })
       const { skippedDuplicate, version } = result
       return createSyncStatusItem(item, {

@@ -193,8 +193,9 @@ export class WindowBrowser implements BrowserOfWindow {
   }
 
   /**
-   * Opens a start page in the browser, which is started if necessary. `open` makes the start page load the real page.
-   * `openedAt` is null if the browser was already open, because it then chooses the place itself.
+   * Opens a start page in the browser, which is started if necessary. Returns `open`, which makes the start page load
+   * the real page, and `openedAt`, which says where on the screen the window was opened. `openedAt` is null if the
+   * browser was already open, because it then chooses the position itself.
    */
   private async openStartPage(window: ChromiumWindow) {
     const joins = this.browser !== null

@@ -31,7 +31,7 @@ export function createNewFolderRow(nameField: HTMLInputElement): HTMLElement {
 /** Creates a preview of a picture with its name. Returns an empty list if the file isn't a picture, or is too large. */
 export function createPreviewElementsIfPicture({ name, path, size }: FolderEntry): HTMLElement[] {
   if (!PICTURES.test(name) || size > PREVIEW_LIMIT) return []
-  // Browsers can't show the originals of some photos, such as those of iPhones.
+  // Requests a smaller copy, because browsers can't show the originals of some photos, such as those of iPhones.
   const src = `/local-file/${encodeURIComponent(path)}?width=${PREVIEW_WIDTH}`
   return [createElement('img', { src, alt: '', decoding: 'async' }), createElement('p', {}, name)]
 }
