@@ -128,10 +128,7 @@ export function createHost(options: HostOptions) {
       activeCollectionSync.changeCollectionId(from, to)
       void uploadLedger.changeCollectionId(from, to)
     },
-    photosOfScenesAndAutomations: () => [
-      ...scenes.photosNotSentYet(),
-      ...scheduler.photosInAutomationsOfAllUsers(),
-    ],
+    photosOfScenesAndAutomations: () => [...scenes.photosNotSentYet(), ...scheduler.photosInAutomations()],
   })
   const activeCollectionSync = new ActiveCollectionSync()
 

@@ -142,10 +142,10 @@ export class SchedulerService {
     return (this.store.read().users[userId]?.schedules ?? []).map(({ id }) => id)
   }
 
-  /** The paths of the photos of this computer that automations show, also those of users who aren't signed in. */
-  photosInAutomationsOfAllUsers(): string[] {
-    const { deviceSchedules, users } = this.store.read()
-    return [...deviceSchedules, ...Object.values(users).flatMap(({ schedules }) => schedules)]
+  /** The paths of the photos of this computer that automations show. */
+  photosInAutomations(): string[] {
+    return this.store
+      .visibleToUser()
       .flatMap(({ action }) => stepsOf(action))
       .flatMap((step) =>
         step.type === 'display-specific-artwork' ? (step.params?.artwork?.localPath ?? []) : [],

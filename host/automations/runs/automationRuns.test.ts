@@ -89,21 +89,16 @@ test('A run doesn’t interrupt a programme; the TV shows the new picture afterw
   expect(tv.gallery.current).toBe(tv.gallery.pieces.at(-1)!.contentId)
 })
 
-test('A photo can still be shown after its collection was deleted, even by another user', async () => {
+test('A photo can still be shown after its collection was deleted', async () => {
   const { home, host, create, run } = await startHostWithSavedTvs()
-  const anna = { id: 'anna', email: null }
-  await host.scheduler.setSessionUser(anna)
   const saveFolder = testFolder()
   await writeLibrary(saveFolder, { trip: { photos: [1] } })
   await host.settings.updateLibraryPreferences({ saveFolderPath: saveFolder })
   await host.library.configureLibrary(host.settings.current().library)
   const [artwork] = await host.library.getLocalArtifacts('trip')
   const params = { collectionId: 'trip', artwork }
-  const action = { type: 'display-specific-artwork', params } as unknown as AutomationAction
-  const morning = await create(action, { storageScope: 'account' })
-  await host.scheduler.setSessionUser(null)
+  const morning = await create({ type: 'display-specific-artwork', params } as unknown as AutomationAction)
   await host.library.deleteCollection('trip')
-  await host.scheduler.setSessionUser(anna)
   await run(morning)
   expect(home.tvs[1]!.gallery.pieces).toHaveLength(3)
 })
