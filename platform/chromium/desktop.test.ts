@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { createServer, request } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -162,6 +162,26 @@ describe('a window', () => {
     await page.keyboard.press('Shift+ArrowDown')
     await page.keyboard.press('Enter')
     expect(await chosen).toEqual({ canceled: false, paths: [join(folder, 'a.png'), join(folder, 'b.jpg')] })
+  })
+
+  it('opens the next file dialog in the folder of the last files, and lists the newest first if its user wants', async () => {
+    const folder = join(opened.folder, 'Trips', 'Rome')
+    mkdirSync(join(folder, 'Day 1'), { recursive: true })
+    for (const [day, name] of ['old.jpg', 'newest.jpg', 'newer.jpg'].entries()) {
+      writeFileSync(join(folder, name), picture)
+      utimesSync(join(folder, name), 0, name === 'newest.jpg' ? 9 : day)
+    }
+    const choose = async (defaultPath?: string) => {
+      const chosen = opened.desktop.showOpenDialog({ kind: 'file', defaultPath })
+      await page.getByText('newest.jpg').click()
+      const names = await page.getByRole('option').locator('.name').allTextContents()
+      await page.getByLabel('Order').selectOption('Newest first')
+      await page.getByRole('button', { name: 'Open', exact: true }).click()
+      expect(await chosen).toEqual({ canceled: false, paths: [join(folder, 'newest.jpg')] })
+      return names
+    }
+    expect(await choose(folder)).toEqual(['Day 1', 'newer.jpg', 'newest.jpg', 'old.jpg'])
+    expect(await choose()).toEqual(['Day 1', 'newest.jpg', 'newer.jpg', 'old.jpg'])
   })
 
   it('runs menu items by key and by mouse', async () => {

@@ -1,4 +1,5 @@
-import { basename, dirname, isAbsolute } from 'node:path'
+import { readFile, writeFile } from 'node:fs/promises'
+import { basename, dirname, isAbsolute, join } from 'node:path'
 import type {
   DesktopPaths,
   DesktopWindow,
@@ -39,9 +40,12 @@ export class Dialogs {
     options: OpenDialogOptions,
     owner?: DesktopWindow | null,
   ): Promise<{ canceled: boolean; paths: string[] }> {
-    const folder = await this.readFirstFolder(options.defaultPath)
+    const opensFiles = options.kind === 'file'
+    const first = options.defaultPath ?? (opensFiles ? await this.findLastFolder() : undefined)
+    const folder = await this.readFirstFolder(first)
     const answer = await this.ask({ kind: 'open', options, folder }, owner)
     const paths = Array.isArray(answer) ? answer.map(String) : []
+    if (opensFiles && paths[0]) await this.rememberLastFolder(dirname(paths[0]))
     return { canceled: paths.length === 0, paths }
   }
 
@@ -67,6 +71,23 @@ export class Dialogs {
       case 'file-exists':
         return pathExists(request.path)
     }
+  }
+
+  /** The folder from which the user last opened files, also before a restart. Undefined if it can't be reached. */
+  private async findLastFolder(): Promise<string | undefined> {
+    const path = await readFile(this.lastFolderFile, 'utf8').catch(() => '')
+    const found = path ? await onlyReachable([{ name: '', path }], this.system.paths.home) : []
+    return found[0]?.path
+  }
+
+  private rememberLastFolder(path: string): Promise<void> {
+    return writeFile(this.lastFolderFile, path).catch((error: unknown) =>
+      console.warn('[Dialogs] The next file dialog opens in another folder:', error),
+    )
+  }
+
+  private get lastFolderFile(): string {
+    return join(this.system.paths.userData, 'last-opened-folder')
   }
 
   /**

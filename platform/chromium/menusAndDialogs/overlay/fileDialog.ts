@@ -7,6 +7,9 @@ import { drawMessageBox } from './messageBox'
 import { isMac, shortcutLabel } from './menu'
 import { openModal } from './modal'
 
+/** The local storage has the order of the files that the user chose last. */
+const orderKey = 'fileDialog.order'
+
 type Ask = (request: OverlayRequest) => Promise<unknown>
 
 interface Task {
@@ -71,10 +74,18 @@ class FileDialog {
   private readonly preview: HTMLElement
   private readonly nameField = createElement('input', { type: 'text', attributes: { 'aria-label': 'Name' } })
   private readonly filterField = createElement('select', { attributes: { 'aria-label': 'Kind of file' } })
+  private readonly orderField = createElement(
+    'select',
+    { attributes: { 'aria-label': 'Order' } },
+    createElement('option', { value: 'name' }, 'By name'),
+    createElement('option', { value: 'newest' }, 'Newest first'),
+  )
   /** Says how to choose several files, or how many are chosen. */
   private readonly countOrHint = createElement('span', { className: 'gap detail' })
   private readonly confirm: HTMLButtonElement
   private folder: Folder
+  /** Increases each time the user opens a folder. */
+  private visits = 0
   private readonly selection: FileSelection
 
   constructor(
@@ -100,6 +111,11 @@ class FileDialog {
       this.filterField.append(createElement('option', { value: String(index) }, name)),
     )
     this.filterField.addEventListener('change', () => this.drawFiles())
+    this.orderField.value = localStorage.getItem(orderKey) === 'newest' ? 'newest' : 'name'
+    this.orderField.addEventListener('change', () => {
+      localStorage.setItem(orderKey, this.orderField.value)
+      this.drawFiles()
+    })
     this.list.addEventListener('keydown', (event) => this.onKey(event))
 
     const dialog = createElement(
@@ -116,6 +132,7 @@ class FileDialog {
         { className: 'buttons' },
         look.picks === 'new' && this.nameField,
         look.filters.length > 1 && this.filterField,
+        look.picks === 'file' && this.orderField,
         look.createsFolders && newFolder,
         this.countOrHint,
         cancel,
@@ -179,7 +196,10 @@ class FileDialog {
   }
 
   private async goTo(path: string): Promise<void> {
-    this.openFolder((await this.task.ask({ about: 'folder', path })) as Folder)
+    const visit = ++this.visits
+    const folder = (await this.task.ask({ about: 'folder', path })) as Folder
+    // A sleeping drive can take so long that the user has opened another folder in the meantime.
+    if (visit === this.visits) this.openFolder(folder)
   }
 
   private openFolder(folder: Folder): void {
@@ -239,9 +259,11 @@ class FileDialog {
   private drawFiles(): void {
     const { entries, problem } = this.folder
     const filter = this.look.filters[Number(this.filterField.value) || 0]
-    this.selection.entries = entries.filter(
+    const listed = entries.filter(
       ({ isFolder, name }) => isFolder || (this.look.picks !== 'folder' && fits(name, filter)),
     )
+    const isNewestFirst = this.look.picks === 'file' && this.orderField.value === 'newest'
+    this.selection.showEntries(isNewestFirst ? listed.toSorted(foldersThenNewestFiles) : listed)
     this.list.replaceChildren(...this.selection.entries.map((entry, index) => this.createRow(entry, index)))
     if (this.selection.entries.length === 0) {
       this.list.append(createElement('p', { className: 'detail' }, problem ?? this.emptyText(filter)))
@@ -331,6 +353,10 @@ class FileDialog {
     this.confirm.disabled = this.answer() === null && !this.folderToOpen
   }
 }
+
+/** Keeps the order of the folders, which are sorted by name. */
+const foldersThenNewestFiles = (a: FolderEntry, b: FolderEntry) =>
+  Number(b.isFolder) - Number(a.isFolder) || (a.isFolder ? 0 : b.modifiedAt - a.modifiedAt)
 
 function fits(name: string, filter: FileFilter | undefined): boolean {
   if (!filter || filter.extensions.includes('*')) return true

@@ -10,13 +10,15 @@ const keys = (pressed = '') => ({
 
 function select(allowsSeveral: boolean) {
   const selection = new FileSelection(allowsSeveral)
-  selection.entries = names.map((name) => ({
-    name,
-    path: `/${name}`,
-    isFolder: name.endsWith('/'),
-    size: 1,
-    modifiedAt: 0,
-  }))
+  selection.showEntries(
+    names.map((name) => ({
+      name,
+      path: `/${name}`,
+      isFolder: name.endsWith('/'),
+      size: 1,
+      modifiedAt: 0,
+    })),
+  )
   return selection
 }
 

@@ -6,8 +6,8 @@ const noModifierKeys: ModifierKeys = { shiftKey: false, ctrlKey: false, metaKey:
 
 /** Remembers which entries of a folder the user has chosen in the file dialog, and which one has the keyboard focus. */
 export class FileSelection {
-  /** The entries that the dialog lists. They may change, for example if the user wants to see another kind of file. */
-  entries: FolderEntry[] = []
+  /** The entries that the dialog lists. */
+  entries: readonly FolderEntry[] = []
   /** The index of the entry with the keyboard focus, or -1. */
   current = -1
   private readonly chosenPaths = new Set<string>()
@@ -28,6 +28,13 @@ export class FileSelection {
 
   isChosen({ path }: FolderEntry): boolean {
     return this.chosenPaths.has(path)
+  }
+
+  /** Lists other entries, or the same ones in another order. Those that were chosen stay chosen. */
+  showEntries(entries: readonly FolderEntry[]): void {
+    this.entries = entries
+    this.current = -1
+    this.rangeStart = 0
   }
 
   clear(): void {
@@ -68,7 +75,7 @@ export class FileSelection {
     return this.entries.findIndex(({ name }) => name.toLowerCase().startsWith(text))
   }
 
-  private addFiles(entries: FolderEntry[]): void {
+  private addFiles(entries: readonly FolderEntry[]): void {
     for (const { path, isFolder } of entries) if (!isFolder) this.chosenPaths.add(path)
   }
 }
