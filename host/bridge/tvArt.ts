@@ -14,7 +14,9 @@ export const tvArtHandlers = ({
 
   return {
     'tvArt.getArtList': async (_context, tv) => {
-      const { tv: listedBy, artList } = await sentArtReconciler.readArtListAndRemoveMissing(on(tv))
+      const { tv: listedBy, artList } = await sentArtReconciler.readArtListAndRemoveMissing(on(tv), {
+        expectsArt: true,
+      })
       return sentArt.withDisplayTitles(listedBy, artList)
     },
     'tvArt.getCurrentArt': async (_context, tv) => {

@@ -169,3 +169,14 @@ test('a TV that the user has removed must be paired again', async () => {
   const tokens = await Promise.all(saved.map((tv) => host.tvServices.tokens.getStoredToken(tv)))
   expect(tokens).toEqual([null, 'a token'])
 })
+
+test('the window gets the list of a TV that lists nothing for a moment after it has woken up', async () => {
+  const { tv, ask } = await openWindow([{ kind: 'frame-2022', person: 'allows', pieces: 3 }], {
+    limits: { artListFresh: 0, emptyArtList: 1000 },
+  })
+  tv.behaviour.answers.get_content_list = { fields: { content_list: '[]' } }
+  await ask('settings.updateTvPreferences', { selectedTVs: [first] })
+  await ask('tvConnection.connect', first)
+  setTimeout(() => delete tv.behaviour.answers.get_content_list, 500)
+  expect(await ask('tvArt.getArtList', first)).not.toEqual([])
+})

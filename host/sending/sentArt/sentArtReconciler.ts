@@ -65,7 +65,7 @@ export class SentArtReconciler {
    */
   async readArtListAndRemoveMissing(
     connection: TvConnection,
-    options: Pick<ArtListOptions, 'anyAge'> = {},
+    options: Pick<ArtListOptions, 'anyAge' | 'expectsArt'> = {},
   ): Promise<{ tv: TvRecord | null; artList: TvArtItem[] }> {
     const tv = this.savedOrConnectedTv(connection)
     const artList = await connection.art.getArtListOrThrow(options)

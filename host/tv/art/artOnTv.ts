@@ -45,8 +45,8 @@ export interface ArtListOptions {
   /** Accepts a cached list of any age, unless the TV has reported a change by another device since it was read. */
   anyAge?: boolean
   /**
-   * Set this if Orvella has sent art to the TV. A TV that is just waking up may list nothing, so an empty list is then
-   * read again after a pause.
+   * Set this if the TV probably has art. A TV that is just waking up may list nothing, so an empty list is then read
+   * again after a pause.
    */
   expectsArt?: boolean
   /** Uses only a cached list, or one that is already being read. Without either, the list counts as unreadable. */

@@ -370,6 +370,16 @@ test('a list that can’t be read leaves the last one on the screen', async () =
   expect(state().isUnreadable).toBe(false)
 })
 
+test('the art of a TV that lists nothing while it wakes up appears later', async () => {
+  let isAwake = false
+  const { ids, fire } = await open({ tvArt: { getArtList: () => (isAwake ? art : []) } })
+  expect(ids()).toEqual([])
+  isAwake = true
+  fire('walls.onArtChanged', { tvKey: 'salon' })
+  await settle()
+  expect(ids()).toHaveLength(4)
+})
+
 test('the TV isn’t asked what it shows while nobody sees the window, but once the window is visible again', async () => {
   const { fire, callsTo } = await open()
   const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)

@@ -266,12 +266,14 @@ export class TvArt {
   }
 
   /**
-   * Reads what the TV shows now, and its list if the last attempt has failed. While nobody sees the window, the TV
-   * isn't asked. This is called again when the window is visible.
+   * Reads what the TV shows now. Also reads its list if the last attempt has failed, or if the list was empty, because
+   * a TV that is just waking up may list nothing. While nobody sees the window, the TV isn't asked. This is called
+   * again when the window is visible.
    */
   private readonly readUnlessHidden = (): void => {
     if (!this.isUsable || document.hidden) return
-    if (this.state.get().isUnreadable) void this.refreshList()
+    const { isUnreadable, artList } = this.state.get()
+    if (isUnreadable || artList.length === 0) void this.refreshList()
     void this.readCurrentArt()
   }
 
