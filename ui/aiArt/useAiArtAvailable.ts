@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { hostBridge } from '../bridge'
 import { jsonStorage } from '../window/jsonStorage'
+import { RequestFailure } from '../window/requestFailure'
 import { useStoreState } from '../appStore'
 import { retryWhenOnlineOrAfterDelay } from '../window/retryWhenOnlineOrAfterDelay'
 import { aiArtApi, isAiArtNotOfferedError } from './aiArtApi'
@@ -9,8 +10,8 @@ const storageKey = 'aiArtAvailable'
 
 /**
  * Whether the account server offers AI art. Always false in builds for an app store. Until the server answers, its last
- * answer stays valid, also after a restart, so that the sidebar doesn't move while it loads. After a failure
- * that says nothing about AI art, the hook asks again until an answer comes.
+ * answer stays valid, also after a restart, so that the sidebar doesn't move while it loads. After a failure that says
+ * nothing about AI art, the hook asks again until an answer comes.
  */
 export function useAiArtAvailable(): boolean {
   const isSignedIn = useStoreState((state) => state.auth.isAuthenticated)
@@ -32,7 +33,9 @@ export function useAiArtAvailable(): boolean {
         if (!signal.aborted) storeAnswer(true)
       } catch (error) {
         if (signal.aborted) return
-        if (isAiArtNotOfferedError(error)) return storeAnswer(false)
+        // The server may offer AI art only to signed-in users. The hook asks again after the sign-in.
+        const needsSignIn = !isSignedIn && error instanceof RequestFailure && error.status === 401
+        if (needsSignIn || isAiArtNotOfferedError(error)) return storeAnswer(false)
         signal.addEventListener(
           'abort',
           retryWhenOnlineOrAfterDelay(() => void ask()),
