@@ -199,6 +199,22 @@ test('if the TV goes off during a batch, the other pictures are only saved, with
   expect(said).toEqual(['2 images sent to Hall', "4 of 6 images couldn't be sent to Hall"])
 })
 
+test.each([
+  ['the rest is saved', 2, "Couldn't connect to Hall. Saving the rest."],
+  ['no picture is left', 3, "Couldn't connect to Hall"],
+])('if the TV goes off during a batch, the card says so; %s', async (_, offAt, heading) => {
+  const { host } = installHost()
+  const headings = new Set<string | null>()
+  const stop = appStore.subscribe(() => {
+    const { currentImage, isProcessing, heading } = appStore.getState().imageProgress
+    if (currentImage === offAt) host.gone = true
+    if (isProcessing) headings.add(heading)
+  })
+  await deliverBatch({ images: works(3), tv: hall })
+  stop()
+  expect([...headings]).toEqual([null, heading])
+})
+
 test('the page can’t be closed before a batch has ended', async () => {
   let goOn = () => {}
   const waits = new Promise<void>((resolve) => (goOn = resolve))

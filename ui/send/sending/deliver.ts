@@ -117,7 +117,8 @@ async function processAll(
     // Reachable" dialog for each of them.
     if (tv && isTvOutOfReach(outcome.failure)) {
       const reason = sendFailureMessage(outcome.failure, tv, 'send pictures')
-      card.update({ tv: null, heading: delivery.isSendOnly ? reason : `${reason}. Saving the rest.` })
+      const isRestSaved = next && !delivery.isSendOnly
+      card.update({ tv: null, heading: isRestSaved ? `${reason}. Saving the rest.` : reason })
       tv = null
     }
   }
