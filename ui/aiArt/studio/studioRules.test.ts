@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { RequestFailure } from '../../window/requestFailure'
 import type { AiExample } from '../aiArtApi'
-import { styleSampleUrl, pickIdeaExamples } from './styleExamples'
+import { styleSampleUrl, recapSampleUrl, pickIdeaExamples } from './styleExamples'
 import { formatPaintingAge } from './paintingAge'
 import { paintingFailureText, usageFromFailure } from './paintingFailure'
 
@@ -52,9 +52,10 @@ const examples = [
   example('8', 'oil', dog),
 ]
 
-test('a style is shown by its last fitting example, ideas by the first', () => {
+test('a style is shown by its last fitting example, ideas and sample results by the first', () => {
   expect(styleSampleUrl(examples, 'oil', 'describe')).toBe('large 5')
   expect(styleSampleUrl(examples, 'oil', 'photo')).toBe('8')
+  expect(recapSampleUrl(examples, 'oil', 'photo')).toBe('7')
   expect(styleSampleUrl(examples, 'chalk', 'describe')).toBeNull()
   expect(pickIdeaExamples(examples).map(({ key }) => key)).toEqual(['1', '3'])
 })

@@ -2,17 +2,16 @@ import type { PaintingMode } from '../../../shared/bridge/aiArt'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import type { AiExample } from '../aiArtApi'
 
-/** The sample picture of a style: a painted dog or garden. If the server has several, the last one counts. */
+const isDog = ({ kind, subject }: AiExample) => kind === 'photo' && subject === 'dog'
+
+/** The sample picture of a style. If the server has sent several, this is the last one in the server's list. */
 export function styleSampleUrl(
   examples: readonly AiExample[],
   style: string,
   mode: PaintingMode,
 ): string | null {
   if (mode === 'photo') {
-    const dog = examples.findLast(
-      ({ kind, subject, style: own }) => kind === 'photo' && subject === 'dog' && own === style,
-    )
-    return dog?.thumbUrl ?? null
+    return examples.findLast((one) => isDog(one) && one.style === style)?.thumbUrl ?? null
   }
   const cover = examples.findLast(
     ({ kind, scene, orientation, style: own }) =>
@@ -20,6 +19,19 @@ export function styleSampleUrl(
   )
   return cover?.detailUrl || cover?.thumbUrl || null
 }
+
+/**
+ * The sample picture of a style in the recap dialog. For a painting of a photo, this is the first sample of the style
+ * in the server's list, otherwise the last one.
+ */
+export const recapSampleUrl = (
+  examples: readonly AiExample[],
+  style: string,
+  mode: PaintingMode,
+): string | null =>
+  mode === 'photo'
+    ? (examples.find((one) => isDog(one) && one.style === style)?.thumbUrl ?? null)
+    : styleSampleUrl(examples, style, mode)
 
 /** An example painting in the chosen style. It is shown blurred while a described idea is painted. */
 export const pendingPlaceholderUrl = (

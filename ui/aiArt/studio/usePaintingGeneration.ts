@@ -7,7 +7,7 @@ import type { FramedPhoto } from '../framing/PhotoFraming'
 import type { LocalPhoto } from '../framing/pickLocalImage'
 import { paintingUnderWay, usePaintingUnderWay } from './paintingUnderWay'
 import { sendAnswersToStudio, requestPainting, type AiPainting, type AiRecap } from './requestPainting'
-import { pendingPlaceholderUrl, styleSampleUrl } from './styleExamples'
+import { pendingPlaceholderUrl, recapSampleUrl } from './styleExamples'
 
 const spinnerDelayMs = 600
 
@@ -62,7 +62,7 @@ export function usePaintingGeneration({ examples, usage, onUsage, onError }: Pai
         mode === 'photo'
           ? photo && (await cropPhotoForUpload(photo, orientation, photo.framing))
           : inspiration && (await cropPhotoForUpload(inspiration, null))
-      setRecap({ ...choices, picture, styleThumb: styleSampleUrl(examples, style.id, mode), usage })
+      setRecap({ ...choices, picture, styleThumb: recapSampleUrl(examples, style.id, mode), usage })
     } catch (failure) {
       isOrdering.current = false
       onError(`Couldn't crop that photo: ${toUserMessage(failure)}`)
