@@ -58,7 +58,7 @@ function moveFocus(event: KeyboardEvent<HTMLElement>): void {
     Home: 0,
     End: tabs.length - 1,
   }[event.key]
-  if (target === undefined) return
+  if (target === undefined || event.altKey) return
   event.preventDefault()
   tabs[target]?.focus()
 }

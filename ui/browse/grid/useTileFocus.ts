@@ -41,7 +41,7 @@ export function useTileFocus(
           Home: () => 0,
           End: () => keys.length - 1,
         }[event.key]
-        if (place < 0 || !next || event.defaultPrevented) return
+        if (place < 0 || !next || event.altKey || event.defaultPrevented) return
         event.preventDefault()
         focusOn(next())
       },

@@ -1,12 +1,13 @@
 import { useEffect, useRef } from 'react'
 import { isDialogOpen } from '../isDialogOpen'
-import { isFormField } from '../isFormField'
 
 interface SelectionKeys {
   selectAll(): void
   clearSelection(): void
   isOff?: boolean
 }
+
+const textFields = 'input, textarea, select, [contenteditable]'
 
 /**
  * Ctrl+A (on macOS ⌘A) selects all tiles of a grid, and Escape deselects them, wherever the focus is. Text fields and
@@ -21,7 +22,8 @@ export function useSelectAllAndClearShortcuts(options: SelectionKeys): void {
   useEffect(() => {
     const onKey = (event: KeyboardEvent) => {
       const { isOff, selectAll, clearSelection } = current.current
-      if (isOff || event.defaultPrevented || isFormField(event.target) || isDialogOpen()) return
+      const isTyping = event.target instanceof Element && event.target.closest(textFields)
+      if (isOff || event.defaultPrevented || isTyping || isDialogOpen()) return
       if (event.key === 'Escape') clearSelection()
       if (event.key.toLowerCase() !== 'a' || !(event.ctrlKey || event.metaKey)) return
       // Prevents the browser from selecting the text of the page.

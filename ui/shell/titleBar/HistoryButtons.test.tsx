@@ -2,6 +2,8 @@
 import { cleanup, fireEvent, screen } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
 import { useGo } from '../../window/history/navigation'
+import { Segments } from '../../parts/Segments'
+import { Tabs } from '../../parts/Tabs'
 import { openTestWindow } from '../../testWindow'
 import { HistoryButtons } from './HistoryButtons'
 
@@ -59,3 +61,23 @@ test.each([
   dialog.remove()
   expect(place().state).toEqual({ query: 'lake' })
 })
+
+const choices = { value: 'met', options: [{ value: 'met', label: 'The Met' }], onChange: () => {} }
+test.each([
+  ['tab', <Tabs label="Source" {...choices} />],
+  ['radio', <Segments label="Source" {...choices} />],
+])(
+  'Alt and an arrow key also go back while a %s has the focus, which uses the arrow keys itself',
+  (role, control) => {
+    const { place } = openTestWindow(
+      <>
+        <HistoryButtons />
+        <Searches />
+        {control}
+      </>,
+    )
+    for (const name of ['boats', 'lake']) fireEvent.click(screen.getByRole('button', { name }))
+    fireEvent.keyDown(screen.getByRole(role), { key: 'ArrowLeft', altKey: true })
+    expect(place().state).toEqual({ query: 'boats' })
+  },
+)

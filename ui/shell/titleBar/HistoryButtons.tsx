@@ -3,7 +3,6 @@ import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { useNavigate } from 'react-router'
 import { IconButton } from '../../parts/IconButton'
 import { isDialogOpen } from '../../parts/isDialogOpen'
-import { isFormField } from '../../parts/isFormField'
 import { useCanStepInHistory } from '../../window/history/navigation'
 
 export function HistoryButtons() {
@@ -57,9 +56,12 @@ function useHistoryShortcuts(onStep: (step: -1 | 1) => void): void {
 
 const stepOfMouseButton = ({ button }: MouseEvent) => (button === 3 ? -1 : button === 4 ? 1 : null)
 
+const textFields = 'input:not([type="radio"], [type="checkbox"], [type="range"]), textarea, [contenteditable]'
+
 function stepOfKey({ key, altKey, metaKey, target }: KeyboardEvent): -1 | 1 | null {
   // In a text field, macOS moves the cursor by a word with Option and an arrow key.
-  if ((altKey && key === 'ArrowLeft' && !isFormField(target)) || (metaKey && key === '[')) return -1
-  if ((altKey && key === 'ArrowRight' && !isFormField(target)) || (metaKey && key === ']')) return 1
+  const isAlt = altKey && !(target instanceof Element && target.closest(textFields))
+  if ((isAlt && key === 'ArrowLeft') || (metaKey && key === '[')) return -1
+  if ((isAlt && key === 'ArrowRight') || (metaKey && key === ']')) return 1
   return null
 }

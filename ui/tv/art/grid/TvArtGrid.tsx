@@ -133,7 +133,7 @@ export function TvArtGrid({
     onMore: onMenu,
     onKeyDown(item, event) {
       const place = nextPlace(event, items.indexOf(item), layout)
-      if (place === null) return
+      if (place === null || event.altKey) return
       event.preventDefault()
       focusOn(place)
     },
