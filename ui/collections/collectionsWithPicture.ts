@@ -2,7 +2,7 @@ import type { Artwork, Original } from '../../shared/artwork'
 import { areFromDifferentCatalogues } from '../../shared/artwork/sameOriginal'
 import { defaultCollection } from './records/libraryRecords'
 import { filterPickableCollections } from './pickableCollections'
-import { type UserCollection } from './userCollection'
+import type { UserCollection } from './userCollection'
 
 /** A collection's name and emoji, shown on the pictures that the collection contains. */
 export interface CollectionBadge {

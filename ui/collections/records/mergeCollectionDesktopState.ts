@@ -1,7 +1,7 @@
 import type { CollectionState } from '../../../shared/bridge/library'
 import { filesInDisplayOrder } from './filesInDisplayOrder'
 import { defaultCollection, localArtifactToDisplayImage } from './libraryRecords'
-import { type UserCollection } from '../userCollection'
+import type { UserCollection } from '../userCollection'
 
 /**
  * Returns the collection with the files and metadata of this computer's library. They replace those that the collection

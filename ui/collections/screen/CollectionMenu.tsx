@@ -11,7 +11,7 @@ import { PublishCollectionModal } from '../sharing/PublishCollectionModal'
 import { ShareCollectionModal } from '../sharing/ShareCollectionModal'
 import { usePublishing } from '../sharing/usePublishing'
 import type { CollectionData } from '../store/saveCollection'
-import { type UserCollection } from '../userCollection'
+import type { UserCollection } from '../userCollection'
 import { DeleteCollectionModal } from './DeleteCollectionModal'
 import { systemWords } from '../../../shared/systemWords'
 

@@ -1,4 +1,4 @@
-import { type UserCollection } from '../userCollection'
+import type { UserCollection } from '../userCollection'
 
 interface Identified {
   id?: string | number | null

@@ -7,7 +7,7 @@ import { hostBridge } from '../../bridge'
 import type { UserCollections } from './userCollections'
 import { isLocalOnlyCollection } from '../records/libraryRecords'
 import { filesInDisplayOrder } from '../records/filesInDisplayOrder'
-import { type UserCollection } from '../userCollection'
+import type { UserCollection } from '../userCollection'
 
 type Reconciliation = Required<Omit<ReconcileRequest, 'collectionId'>>
 

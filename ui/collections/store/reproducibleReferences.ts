@@ -10,7 +10,7 @@ import { userCollectionsApi } from '../userCollectionsApi'
 import type { AccountCollectionImage } from '../records/accountCollection'
 import { toCollectionImage, toReproducibleReference } from '../records/accountImageRecords'
 import { isLocalOnlyCollection } from '../records/libraryRecords'
-import { type UserCollection } from '../userCollection'
+import type { UserCollection } from '../userCollection'
 import { identifyingFieldsOfRow } from './reconcileWithAccount'
 
 const thumbnailSize = 480

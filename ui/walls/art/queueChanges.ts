@@ -7,7 +7,7 @@ import { framingKey, pictureForAllTvs, withPieceFraming, type Framing, type Wall
  * Removes the art of TVs that are no longer on the wall. If only one TV is left, the picture for all TVs moves to its
  * queue, because a picture that spans a wall has no mat.
  */
-export function withArtOfRemainingTvs(art: WallArt, tvKeys: readonly TvKey[]): WallArt {
+export function withoutArtOfRemovedTvs(art: WallArt, tvKeys: readonly TvKey[]): WallArt {
   const missing = [...art.queues.keys()].filter((tvKey) => !tvKeys.includes(tvKey))
   const kept = missing.reduce(withoutQueueOfTv, art)
   const [tvKey, ...others] = tvKeys

@@ -8,7 +8,7 @@ import { thumbnailSrc } from '../../../window/imageUrls'
 import { deleteStagedFiles, createStagedArt } from './createStagedArt'
 import { noArt, type StagedArt, type WallArt } from '../wallArt'
 import { addToTrayOrReplaceUnframedPicture, emptyTrayAfterSend } from './trayChanges'
-import { withArtOfRemainingTvs } from '../queueChanges'
+import { withoutArtOfRemovedTvs } from '../queueChanges'
 
 /** A picture that is being loaded for the tray. */
 export interface Preparing {
@@ -96,7 +96,7 @@ export function useWallTray({ id, panels }: Wall) {
   const { staged } = art
   useEffect(() => {
     const tvKeys = panels.map(({ tvKey }) => tvKey)
-    change((art) => withArtOfRemainingTvs(art, tvKeys))
+    change((art) => withoutArtOfRemovedTvs(art, tvKeys))
   }, [change, panels, staged])
   return { art, preparing, change, stage, clearAfterSend, whileSending }
 }

@@ -18,7 +18,7 @@ export interface StatusBadges {
   showDesktopOnly?: boolean
 }
 
-interface PictureBadgesProps extends StatusBadges {
+interface CollectionStatusBadgesProps extends StatusBadges {
   /** Opens the collection. In grids, this is done by `useTileActions`. */
   onBadgeClick?(badge: CollectionBadge): void
   onTvBadgeClick?(tvs: readonly TvPresence[]): void
@@ -32,7 +32,7 @@ export function CollectionStatusBadges({
   showDesktopOnly,
   onBadgeClick,
   onTvBadgeClick,
-}: PictureBadgesProps) {
+}: CollectionStatusBadgesProps) {
   const more = badges.length - mostShown
   const isOnlyDownloaded = showDownloadedFallback && badges.length === 0 && tvTargets.length === 0
   return (
