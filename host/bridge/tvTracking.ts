@@ -3,6 +3,7 @@ import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
 import type { Handlers } from './registry'
 import { isSameTv, tvKeyOf } from '../../shared/tvKeys'
+import { tvNameOf } from '../../shared/tvName'
 
 /**
  * Handlers that say which TVs have which artworks. They also compare the record of sent art with the connected TV's
@@ -22,10 +23,18 @@ export const tvTrackingHandlers = ({ sentArt, sentArtReconciler, settings, pool 
       console.warn(`[TVTracking] ${failure}:`, messageOf(error))
     }
   }
-  /** Leaves out TVs that the user has removed. The record keeps them, because the user may add them again. */
+  /**
+   * Leaves out TVs that the user has removed. The record keeps them, because the user may add them again. The others get
+   * their current names, because the record has the names that they had when the pictures were sent.
+   */
   const onSavedTvs = (presences: readonly ArtworkPresence[]): ArtworkPresence[] => {
-    const saved = new Set(settings.current().tv.selectedTVs.map((tv) => tvKeyOf(tv)))
-    return presences.map(({ tvs }) => ({ tvs: tvs.filter(({ tvKey }) => saved.has(tvKey)) }))
+    const names = new Map(settings.current().tv.selectedTVs.map((tv) => [tvKeyOf(tv), tvNameOf(tv)]))
+    return presences.map(({ tvs }) => ({
+      tvs: tvs.flatMap((presence) => {
+        const name = names.get(presence.tvKey)
+        return name === undefined ? [] : { ...presence, name }
+      }),
+    }))
   }
   return {
     'tvTracking.getStatuses': async (_context, images = []) => {

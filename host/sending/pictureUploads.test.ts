@@ -124,6 +124,13 @@ test('the window learns which TVs have an artwork without waiting for a slow TVâ
   expect(Date.now() - askedAt).toBeLessThan(5000)
 })
 
+test('the mark of a picture has the current name of a TV that was renamed after the send', async () => {
+  const { upload, heldBy, saveTvs } = await openWindow()
+  await upload((await pictureFile()).path, hills)
+  await saveTvs({ ...hall, customName: 'Den' }, attic)
+  expect(await heldBy(hills)).toEqual(['Den'])
+})
+
 test('"Send again" sends a second copy, and both copies keep their title', async () => {
   const { tv, upload, ask } = await openWindow()
   const { path } = await pictureFile()

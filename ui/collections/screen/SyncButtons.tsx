@@ -27,7 +27,10 @@ interface SyncButtonsProps {
  * render the pictures again.
  */
 export function SyncButtons({ collection, images, canSync, isDisabled }: SyncButtonsProps) {
-  const { connected, status, stored, isSyncing, start, resume } = useCollectionSync(collection, images.length)
+  const { connected, status, lastSync, isSyncing, start, resume } = useCollectionSync(
+    collection,
+    images.length,
+  )
   const [dialog, setDialog] = useState<'tv' | 'details' | SyncedTv | null>(null)
   const hasSeveralTvs = useStoreState((state) => state.tvManagement.selectedTVs.length > 1)
   const close = () => setDialog(null)
@@ -88,7 +91,7 @@ export function SyncButtons({ collection, images, canSync, isDisabled }: SyncBut
       />
       <SyncDetailsModal
         isOpen={dialog === 'details'}
-        status={stored}
+        status={lastSync}
         collectionName={collection.name}
         images={images}
         isResuming={isSyncing}

@@ -38,6 +38,7 @@ export function useCollectionSync({ id, name }: UserCollection, totalItems: numb
    */
   const [statuses, setStatuses] = useState<Readonly<Record<TvKey, TvSyncStatus | null>>>({})
   const stored = (tvKey && statuses[tvKey]) || null
+  const lastSync = stored && saved ? { ...stored, tvName: tvNameOf(saved) } : stored
   const read = useCallback(async () => {
     if (!tvKey) return
     const status = await readStatus({ collectionId: id, tvKey })
@@ -73,8 +74,8 @@ export function useCollectionSync({ id, name }: UserCollection, totalItems: numb
     await runCollectionSyncOrShowError({ collectionId: id, tvKey, resumed: runOf(stored, id, tvKey) }, store)
     await read()
   }
-  const status: TvSyncStatus | ActiveSync | null = isSyncing ? own : stored
-  return { connected, status, stored, isSyncing, start, resume }
+  const status: TvSyncStatus | ActiveSync | null = isSyncing ? own : lastSync
+  return { connected, status, lastSync, isSyncing, start, resume }
 }
 
 const runOf = (status: TvSyncStatus, collectionId: string, tvKey: TvKey): ActiveSync => ({

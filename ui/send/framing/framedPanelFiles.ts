@@ -1,6 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
 import { getTargetDimensions } from '../../../shared/frameMatting'
-import { isCollageRecipe } from '../../../shared/collageLayouts'
 import type { ArtworkRecipe, FramedFile, MatSettings, Orientation } from '../../../shared/bridge/pictures'
 import { hostBridge } from '../../bridge'
 import {
@@ -54,9 +53,9 @@ export async function makeAdjustedPanelFile(
 }
 
 /**
- * Renders a picture for a TV's panel if the user hasn't chosen how to frame it. A collage is only resized. A catalogue
- * picture that was framed earlier gets the same mat again, or none if it had none. Any other picture gets the user's
- * default mat. Without a mat, the middle of the picture is cropped to fill the screen.
+ * Renders a picture for a TV's panel if the user hasn't chosen how to frame it. A catalogue picture that was framed
+ * earlier gets the same mat again, or none if it had none. Any other picture gets the user's default mat. Without a mat,
+ * the middle of the picture is cropped to fill the screen. Don't pass a collage, because it already contains its mat.
  */
 export async function makeAutoFramedPanelFile(
   image: Artwork,
@@ -65,11 +64,6 @@ export async function makeAutoFramedPanelFile(
   const { choices, needsSavedMat } = initialCropChoices({ image, orientationMode }, null)
   const matSettings = needsSavedMat ? await readInitialMat(orientationMode) : choices.matSettings
   const file = await savePictureToTempFile(image)
-  if (isCollageRecipe(image.recipe)) {
-    // A collage already contains its mat, so it is only resized.
-    const { path } = await frame(file, null, { orientationMode })
-    return { filePath: path, mat: null, artwork: image }
-  }
   if (matSettings.enabled) {
     const artwork = attachArtworkRecipe(image, { orientationMode, matSettings })
     const { path } = await frame(file, artwork, { orientationMode })

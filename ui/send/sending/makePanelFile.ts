@@ -29,22 +29,26 @@ export async function makePanelFile(
   onStep: OnStep,
 ): Promise<PanelFile> {
   if (framing === 'finished') return { filePath: image.localPath!, artwork: image, mat: null }
-  if (framing === 'automatic') return makeAutoFramedPanelFile(image, orientation)
-  if (framing !== 'fitted') return makeAdjustedPanelFile(image, framing, orientation)
+  if (typeof framing === 'object') return makeAdjustedPanelFile(image, framing, orientation)
+  // A collage already contains its mat.
+  if (framing === 'automatic' && !isCollageRecipe(image.recipe)) {
+    return makeAutoFramedPanelFile(image, orientation)
+  }
   return { filePath: await fitToScreen(image, orientation, onStep), artwork: image, mat: null }
 }
 
 async function fitToScreen(image: Artwork, orientationMode: Orientation, onStep: OnStep): Promise<string> {
-  if (!image.localPath && isCollageRecipe(image.recipe)) onStep('build')
+  const isCollage = isCollageRecipe(image.recipe)
+  if (!image.localPath && isCollage) onStep('build')
   const file = await savePictureToTempFile(image)
-  const size = image.assetId ? await sizeOf(file) : null
+  const size = image.assetId || isCollage ? await sizeOf(file) : null
   const hasOtherOrientation = size !== null && size.height > size.width !== (orientationMode === 'portrait')
   const mustStay = containsMat(image) && !image.pictureArea
-  // A library file that already has the size of the panel is sent unchanged. If its bytes changed, the host wouldn't
-  // recognise that the TV already has the file, for example from a sync.
+  // A collage, or a library file that already has the size of the panel, is sent unchanged. If its bytes changed, the
+  // host wouldn't recognise that the TV already has the file, for example from a sync.
   if (size && isFinished(file, size) && (!hasOtherOrientation || mustStay)) return file
 
-  const uncropped = hasOtherOrientation && !mustStay ? await fetchFromCatalogue(image) : null
+  const uncropped = hasOtherOrientation && !mustStay && !isCollage ? await fetchFromCatalogue(image) : null
   if (uncropped) void deleteTempPictureOnceHidden(file)
   onStep('fit')
   const pictureArea = hasOtherOrientation && !uncropped ? image.pictureArea : null

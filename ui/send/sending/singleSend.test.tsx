@@ -15,6 +15,7 @@ import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../appStore'
 import { isAnyTvArtChangeUnderWay } from '../../tv/tvArtChangeUnderWay'
 import { SendCardsCorner } from './cards/SendCardsCorner'
+import { deliver } from './deliver'
 import { readingTimes } from './showDeliveryResult'
 import { TvSelectModal } from './TvSelectModal'
 import { useDeliverAndHideCardOnLeave } from './useDeliverAndHideCardOnLeave'
@@ -301,6 +302,22 @@ test('while a TV connects, the dialog says so, and the user can close it or choo
   expect([onConnected.mock.calls, said.mock.calls]).toEqual([[], []])
   await act(async () => attempts[2]!.end())
   expect(onConnected.mock.calls).toEqual([[attic.ip]])
+})
+
+test('a collage of another computer is sent as it was rendered, so that a sync recognises it on the TV', async () => {
+  const host = installHost({
+    image: {
+      renderCollageRecipe: () => '/tmp/collage.jpg',
+      getDimensions: () => ({ width: 3840, height: 2160 }),
+    },
+  })
+  delete host.sent.content_id
+  openWindow()
+  const collage: Artwork = { original: null, id: '8', recipe: { kind: 'collage', cells: [] } as never }
+  for (const framing of ['automatic', 'fitted'] as const) {
+    await act(() => deliver({ pictures: [{ image: collage, framing }], tv: hall, isSendOnly: true }))
+  }
+  expect(uploadedTo(host)).toEqual(Array(2).fill(['/tmp/collage.jpg', hall.ip]))
 })
 
 test('if the TV returns no id for a picture, the window doesn’t offer to show it', async () => {

@@ -187,6 +187,14 @@ test('the card of a stopped sync disappears with its collection or its TV, and t
   expect(screen.queryByText('Stopped')).toBeNull()
 })
 
+test('the card has the current name of a TV that was renamed since the sync', async () => {
+  const { hear, store } = open()
+  await hear(ended('interrupted'))
+  const renamed = { ip: '192.168.77.21', deviceKey: 'hall', name: 'Hall', customName: 'Den' }
+  act(() => store.getActions().tvManagement.setSelectedTVs([renamed]))
+  expect([screen.queryByText('Den'), screen.queryByText('Hall')]).toEqual([expect.anything(), null])
+})
+
 test('after a start, a stopped sync is shown only to its own user, and again after another sync', async () => {
   vi.useFakeTimers()
   const stopped = { ...run, state: 'interrupted', isRunning: false } as ActiveTvSync

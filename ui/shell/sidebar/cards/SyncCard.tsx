@@ -3,6 +3,8 @@ import { CircleStop, MonitorUp, RotateCw } from 'lucide-react'
 import toast from 'react-hot-toast'
 import { collectionNameColor, collectionBackground } from '../../../collections/form/collectionLook'
 import { syncFailureReasons } from '../../../collections/sync/syncTexts'
+import { tvKeyOf } from '../../../../shared/tvKeys'
+import { tvNameOf } from '../../../../shared/tvName'
 import { hostBridge } from '../../../bridge'
 import { Button } from '../../../parts/Button'
 import { joinClassNames } from '../../../parts/joinClassNames'
@@ -53,7 +55,11 @@ export function SyncCard() {
 }
 
 function Card({ sync, children }: { sync: ActiveSync; children?: ReactNode }) {
-  const { collectionId, tvKey, state, tvName, lastError } = sync
+  const { collectionId, tvKey, state, lastError } = sync
+  const tv = useStoreState(({ tvManagement }) =>
+    tvManagement.selectedTVs.find((one) => tvKeyOf(one) === tvKey),
+  )
+  const tvName = tv ? tvNameOf(tv) : sync.tvName
   const reason = syncFailureReasons(lastError).join(' ')
   const clear = useStoreActions((actions) => actions.collectionSync.clear)
   const [isAsking, setAsking] = useState(false)
@@ -70,7 +76,7 @@ function Card({ sync, children }: { sync: ActiveSync; children?: ReactNode }) {
   return (
     <div className={joinClassNames(styles.holder, state === 'completed' && styles.leaving)}>
       <SidebarCard
-        title={syncTitle(sync)}
+        title={syncTitle({ ...sync, tvName })}
         icon={<MonitorUp aria-hidden />}
         cornerButton={state === 'completed' ? undefined : corner}
       >
