@@ -20,6 +20,12 @@ export const adviceToConnect = (tv: TvRecord | null): string =>
 const noTvError = (tv: TvRecord | null, options?: ErrorOptions) =>
   new ToolError(`No TV is connected. ${adviceToConnect(tv)}, then try again.`, options)
 
+/**
+ * AI apps often keep the same adapter for weeks and use it for all conversations. After this pause, a question about the
+ * TV probably begins a new conversation.
+ */
+const NEW_CONVERSATION_MS = 4 * 60 * 60_000
+
 /** Finds and connects the TV that a chat works with. */
 export class AssistantTv {
   constructor(private readonly host: Pick<Host, 'pool' | 'settings' | 'tvConnections'>) {}
@@ -34,16 +40,19 @@ export class AssistantTv {
 
   /**
    * Returns the chat's TV, for a tool that tells the assistant which TV is connected. If the chat hasn't chosen one
-   * with connect_tv, it first changes to the TV that is connected in the window now.
+   * with connect_tv, or has chosen it in an earlier conversation, it first changes to the TV that is connected in the
+   * window now.
    */
   switchToWindowTvUnlessChosen(chat: Chat): Promise<TvRecord | null> {
     return chat.tvKeyQueue.run(() => {
+      if (Date.now() - chat.tvUsedAt > NEW_CONVERSATION_MS) chat.tvKey = undefined
       chat.windowTvKey = null
       return this.findTvOfChat(chat)
     })
   }
 
   private findTvOfChat(chat: Chat): TvRecord | null {
+    chat.tvUsedAt = Date.now()
     const { pool, settings } = this.host
     const { selectedTVs } = settings.current().tv
     const hasChosen = chat.tvKey !== undefined

@@ -17,6 +17,8 @@ export class Chat {
    * which TV is connected. The chat keeps this TV while the user looks at other TVs in the window.
    */
   windowTvKey: TvKey | null = null
+  /** When a tool last chose or used the chat's TV, in milliseconds since 1970. */
+  tvUsedAt = Date.now()
   /**
    * All changes and reads of the chat's TV by tools. AI apps may send several calls at once, for example connect_tv and
    * send_art_to_tv. The second call must then wait until the first one has found its TV.
@@ -51,7 +53,9 @@ export class Chat {
   }
 
   get memory(): ChatMemory {
-    return { tvKey: this.tvKey, pieceVersions: Object.fromEntries(this.pieceVersions) }
+    // The window may have another TV after a restart, so the chat then keeps its present one as if it had chosen it.
+    const tvKey = this.tvKey === undefined ? (this.windowTvKey ?? undefined) : this.tvKey
+    return { tvKey, pieceVersions: Object.fromEntries(this.pieceVersions) }
   }
 }
 

@@ -35,10 +35,10 @@ async function start(others: TvOptions[], options?: TestWindowOptions) {
     tv: new AssistantTv(host),
     tvConnections: host.tvConnections,
   } as Partial<ToolContext> as ToolContext)
-  const openChat = () => {
-    const chat = new Chat()
-    return (tool: string, args = {}) => tools[tool]!(args, chat) as Promise<JsonObject>
-  }
+  const openChat =
+    (chat = new Chat()) =>
+    (tool: string, args = {}) =>
+      tools[tool]!(args, chat) as Promise<JsonObject>
   return { home, saved, openChat, ask }
 }
 
@@ -78,15 +78,34 @@ test('two chats and the window each work with their own TV', async () => {
 
 test('a chat keeps its TV while the user looks at another one, until the assistant asks which TV is connected', async () => {
   const { home, saved, openChat, ask } = await start([usual])
-  const call = openChat()
+  const chat = new Chat()
+  const call = openChat(chat)
   await call('show_tv_art', { content_id: 'MY_F0002' })
   await ask('tvConnection.connect', saved[1])
   await call('show_tv_art', { content_id: 'MY_F0003' })
   expect(home.tvs.map((tv) => tv.gallery.current)).toEqual(['MY_F0003', 'MY_F0001'])
+  const afterRestart = openChat(new Chat({ ...chat.memory }))
+  await afterRestart('show_tv_art', { content_id: 'MY_F0001' })
+  expect(home.tvs.map((tv) => tv.gallery.current)).toEqual(['MY_F0001', 'MY_F0001'])
+  await call('show_tv_art', { content_id: 'MY_F0003' })
 
   expect(await call('get_tv_status')).toMatchObject({ tv_name: 'Bedroom' })
   await call('show_tv_art', { content_id: 'MY_F0002' })
   expect(home.tvs.map((tv) => tv.gallery.current)).toEqual(['MY_F0003', 'MY_F0002'])
+})
+
+test('a TV chosen in a conversation isn’t the TV of the next day’s conversation, unless that one just goes on', async () => {
+  const { openChat } = await start([usual])
+  const call = openChat()
+  const tvNextDay = async (...tools: string[]) => {
+    await call('connect_tv', { tv_name: 'Bedroom' })
+    vi.setSystemTime(Date.now() + 24 * 60 * 60_000)
+    for (const tool of tools) await call(tool)
+    return (await call('get_tv_status')).tv_name
+  }
+  vi.useFakeTimers({ toFake: ['Date'] })
+  expect(await tvNextDay()).toBe('Living Room')
+  expect(await tvNextDay('list_tv_art')).toBe('Bedroom')
 })
 
 test('after the user has removed a chat’s TV, no call of the chat goes to the window’s TV by itself', async () => {

@@ -90,6 +90,7 @@ export function tvTools(context: ToolContext): ToolHandlers {
         chat.tvKey = null
         const found = await askWindow<SavedTv>('findTv', { name: tv_name })
         chat.tvKey = tvKeyOf(found)
+        chat.tvUsedAt = Date.now()
         return found
       })
       return connectTvAndReport(context, wanted)
