@@ -25,8 +25,8 @@ export interface RemovalsContext {
 }
 
 /**
- * Removes pictures and collections from the library: first their records, then their files. Files that a collage or a
- * scene uses stay.
+ * Removes pictures and collections from the library: first their records, then their files. Files that a collage, a
+ * scene or an automation uses stay.
  */
 export class Removals {
   constructor(private readonly context: RemovalsContext) {}
