@@ -128,7 +128,7 @@ export function createHost(options: HostOptions) {
       activeCollectionSync.changeCollectionId(from, to)
       void uploadLedger.changeCollectionId(from, to)
     },
-    photosOfScenesAndAutomations: () => [...scenes.photosNotSentYet(), ...scheduler.photosInAutomations()],
+    photosOfScenesAndAutomations: () => [...scenes.photosInScenes(), ...scheduler.photosInAutomations()],
   })
   const activeCollectionSync = new ActiveCollectionSync()
 

@@ -197,12 +197,12 @@ export class SceneService {
       .then((scene) => (scene?.items.some((item) => item.tvKey === tvKey) ? scene : null))
   }
 
-  /** The photos of this computer that no TV has yet, because their scenes haven't been shown. */
-  photosNotSentYet(): string[] {
+  /** The paths of the photos of this computer that scenes show. A TV may delete its piece, and then needs the file. */
+  photosInScenes(): string[] {
     return this.scenes
       .read()
       .flatMap(({ items }) => items)
-      .flatMap(({ contentId, source }) => (!contentId && source?.kind === 'local' ? source.localPath : []))
+      .flatMap(({ source }) => (source?.kind === 'local' ? source.localPath : []))
   }
 
   replaceTvKeys(newKeyOf: ReplaceTvKey): Promise<void> {

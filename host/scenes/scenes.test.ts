@@ -2,7 +2,7 @@ import { readFileSync, rmSync } from 'node:fs'
 import sharp from 'sharp'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { artworkFromRecord } from '../../shared/artwork/artworkRecords'
-import type { SavedDownload } from '../../shared/bridge/library'
+import type { LocalArtifact, SavedDownload } from '../../shared/bridge/library'
 import type { CropPct } from '../../shared/bridge/pictures'
 import type {
   Scene,
@@ -17,6 +17,8 @@ import type { SimulatedTv } from '../../simulators/tv/simulatedTv'
 import { startWebServer } from '../../simulators/web/webServer'
 import { startScheduler } from '../automations/startScheduler'
 import { readPixels } from '../images/testPictures'
+import { writeLibrary } from '../library/testLibrary'
+import { testFolder } from '../storage/testFolder'
 import { createGradientPicture, createHostWithThreeTvWall, panels } from '../testWall'
 import { keepWallOrFindOneWithSameTvs } from './saveScene'
 import { showSceneForAutomation } from './showScene'
@@ -312,6 +314,23 @@ test('an automation doesn’t interrupt a film, and reports a missing photo file
     { tvKey: 'right', success: true },
   ])
   expect(left.receivedRequests('select_image')).toHaveLength(before)
+})
+
+test('a scene can send a photo again after the photo’s collection was deleted', async () => {
+  const { ask, host, tvs } = await createHostWithThreeTvWall()
+  const saveFolder = testFolder()
+  await writeLibrary(saveFolder, { trip: { photos: [1] } })
+  await host.settings.updateLibraryPreferences({ saveFolderPath: saveFolder })
+  await host.library.configureLibrary(host.settings.current().library)
+  const [{ localPath }] = (await host.library.getLocalArtifacts('trip')) as [LocalArtifact]
+  const source = { kind: 'local', localPath, recipe: null, title: 'Trip' }
+  const { id } = (await ask('scenes.save', { name: 'Trip', items: [{ tvKey: 'left', source }] })) as Scene
+  await ask('scenes.show', id)
+  await host.library.deleteCollection('trip')
+  tvs[0]!.deletePiece(tvs[0]!.gallery.current!)
+  expect(await ask('scenes.show', id)).toEqual([
+    { tvKey: 'left', success: true, reuploaded: true, firstSend: false },
+  ])
 })
 
 test('a scene can contain pieces that its TVs have already and art that is sent at the first showing', async () => {
