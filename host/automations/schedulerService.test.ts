@@ -91,6 +91,18 @@ test('If the computer wakes up some minutes late, recurring automations still ru
   expect(runs).toEqual(['08:00 08:12', '08:10 08:12', '08:00 08:02', '08:10 08:10'])
 })
 
+test('If the computer is started some minutes late, recurring automations still run, but none runs twice', async () => {
+  const { scheduler, storage } = await start()
+  for (const time of ['08:10', '08:00', '07:40']) await scheduler.createWithoutTellingAccount(daily(time))
+  const runsAfterStartAt = async (moment: string) => {
+    const { clock, runs } = await start({ storage, clock: new TestClock(moment) })
+    await clock.advanceTo(moment.replace(/..:..:../, '08:30:00'))
+    return runs
+  }
+  expect(await runsAfterStartAt('2026-05-05T08:12:00Z')).toEqual(['08:00 08:12', '08:10 08:12'])
+  expect(await runsAfterStartAt('2026-05-05T08:14:00Z')).toEqual([])
+})
+
 test.each([
   ['back', '2030-01-01T12:00:00Z'],
   ['forward', '2020-01-01T12:00:00Z'],

@@ -51,12 +51,13 @@ export class AutomationTimers {
 
   /**
    * Starts an automation's timer. Pass the timer that it replaces: if the automation's timing hasn't changed, the time
-   * of the next run is kept. So a timer that is replaced at exactly that time neither skips nor repeats the run.
+   * of the next run is kept. So a timer that is replaced at exactly that time neither skips nor repeats the run. A new
+   * timer of a recurring automation is for its first run later than `after`, which may lie in the past.
    */
-  start(automation: Automation, stoppedTimer?: AutomationTimer): void {
+  start(automation: Automation, stoppedTimer?: AutomationTimer, after = this.clock.now()): void {
     const isKept =
       stoppedTimer && timing.every((field) => stoppedTimer.automation[field] === automation[field])
-    const due = isKept ? stoppedTimer.due : this.nextTimeOf(automation)
+    const due = isKept ? stoppedTimer.due : this.nextTimeOf(automation, after)
     this.wait({ automation, due, cancel: () => {} })
   }
 

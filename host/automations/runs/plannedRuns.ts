@@ -5,7 +5,7 @@ import type { ErrorLogService } from '../../storage/errorLogService'
 import type { AutomationRuns } from './automationRuns'
 import type { AutomationStore } from '../records/automationStore'
 import { AutomationTimers, everyMinute, type AutomationTimer, type Clock } from './automationTimers'
-import { isOverAMinuteLate } from './runConditions'
+import { isOverAMinuteLate, LONGEST_DELAY_MS } from './runConditions'
 import { isCronExpression } from './cronTimes'
 import { summarizeAutomationForLog, type LogSchedulerEvent } from '../schedulerLog'
 
@@ -42,7 +42,15 @@ export class PlannedRuns {
    */
   start(syncAfterMissedAccountRun = () => {}): void {
     this.syncAfterMissedAccountRun = syncAfterMissedAccountRun
-    this.planAll()
+    // If the computer is started some minutes after an automation's time, the automation still runs, unless it has run
+    // or was changed since.
+    const now = this.context.clock.now()
+    for (const automation of this.context.store.enabledSortedByOneTimeDate()) {
+      const changedAt = Date.parse(automation.updatedAt) || now
+      this.startTimer(automation, Math.min(now, Math.max(now - LONGEST_DELAY_MS, changedAt)))
+    }
+    // The missed automations run in the order of their planned times.
+    this.timers.restartAll()
     this.stopChecks = everyMinute(this.context.clock, (clockChangeMs) => this.checkEachMinute(clockChangeMs))
   }
 
@@ -88,15 +96,15 @@ export class PlannedRuns {
    * Starts or replaces the automation's timer. Replacing one isn't logged: that happens at each sync with the account,
    * and the log only keeps the newest events.
    */
-  private startTimer(automation: Automation): void {
+  private startTimer(automation: Automation, after?: number): void {
     const { log } = this.context
     const earlier = this.timers.stop(automation.id)
-    const isStarted = this.isWaitingForItsTime(automation) && this.tryToStart(automation, earlier)
+    const isStarted = this.isWaitingForItsTime(automation) && this.tryToStart(automation, earlier, after)
     if (isStarted && !earlier) log('registered', { schedule: summarizeAutomationForLog(automation) })
     if (!isStarted && earlier) log('unregistered', { schedule: { id: automation.id } })
   }
 
-  private tryToStart(automation: Automation, earlier: AutomationTimer | undefined): boolean {
+  private tryToStart(automation: Automation, earlier: AutomationTimer | undefined, after?: number): boolean {
     const { log, errorLog } = this.context
     const { runType, cronExpression } = automation
     const schedule = summarizeAutomationForLog(automation)
@@ -108,7 +116,7 @@ export class PlannedRuns {
       log('registration-skipped', { schedule, reason: 'invalid-cron-expression' })
     } else {
       try {
-        this.timers.start(automation, earlier)
+        this.timers.start(automation, earlier, after)
         return true
       } catch (error) {
         const reason = 'scheduler-registration-failed'
