@@ -3,6 +3,7 @@ import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react
 import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Artwork } from '../../../shared/artwork'
+import type { ConversionRequest } from '../../../shared/bridge/library'
 import { artworkFromRecord, type ArtworkRecord } from '../../../shared/artwork/artworkRecords'
 import { RequestFailure } from '../../window/requestFailure'
 import { openTestWindow } from '../../testWindow'
@@ -40,7 +41,14 @@ function open(props: Partial<AddToCollectionModalProps>, collections = [collecti
   const window = openTestWindow(
     <AddToCollectionModal isOpen imageData={sea} {...{ onClose, onSuccess }} {...props} />,
     {
-      bridge: { collections: { getDesktopStates: () => ({}), getSummaries: () => [] } },
+      bridge: {
+        collections: {
+          getDesktopStates: () => ({}),
+          getSummaries: () => [],
+          appendToLocal: () => ({ localArtifacts: [] }) as never,
+        },
+        image: { getDimensions: () => ({ width: 16, height: 9 }) },
+      },
       prepare(store) {
         const { auth, userCollections } = store.getActions()
         auth.setUser({ id: 'u1', email: 'ada@home.example' } as never)
@@ -110,6 +118,22 @@ test.each([
   expect(told).toEqual(texts)
   expect(onClose).toHaveBeenCalledTimes(closes ? 1 : 0)
   expect(onSuccess).toHaveBeenCalledTimes(succeeds ? 1 : 0)
+})
+
+test.each([
+  ['alone', ['sea'], [], []],
+  ['with another one', ['sea', 'hill'], ['hill'], ['1 image added to collection']],
+])("a photo that the collection has already isn't added again, %s", async (_, hashes, added, texts) => {
+  const photos = hashes.map((fileHash) => ({ ...photo, localPath: `/other/${fileHash}.jpg`, fileHash }))
+  const trips = collection('Trips', { localArtifacts: [{ ...photo, fileHash: 'sea' }] })
+  const { callsTo, onClose } = open({ imageData: photos }, [trips])
+  fireEvent.click(screen.getByText('Trips'))
+  await waitFor(() => expect(onClose).toHaveBeenCalled())
+  const inputs = callsTo('collections.appendToLocal').flatMap(
+    ([request]) => (request as ConversionRequest).localInputs,
+  )
+  expect(inputs).toMatchObject(added.map((name) => ({ localPath: `/other/${name}.jpg` })))
+  expect(told).toEqual(texts)
 })
 
 test('a collection that another device has deleted is no longer offered', async () => {

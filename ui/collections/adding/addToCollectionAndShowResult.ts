@@ -7,6 +7,8 @@ import { imageCountText } from '../../../shared/imageCountText'
 import { isNotFound, serverErrorText } from '../../window/requestFailure'
 import { appStore } from '../../appStore'
 import { toUserMessage } from '../../window/toUserMessage'
+import { findPicturesNotInCollection } from '../findPicturesNotInCollection'
+import { isOwnPhotoOrRender } from '../records/accountImageRecords'
 import { toCollectionImageData } from './toCollectionImageData'
 
 interface Counts {
@@ -28,6 +30,23 @@ function showCounts({ added, duplicates, errors }: Counts, isList: boolean): voi
   if (errors > 0) toast.error('Some images failed to add')
 }
 
+type Store = Pick<typeof appStore, 'getActions' | 'getState'>
+
+/**
+ * Leaves out photos and framed pictures that the collection already has as files. The account only recognises
+ * catalogue pictures that it has already.
+ */
+async function withoutFilesInCollection(
+  items: readonly Artwork[],
+  collectionId: string,
+  store: Store,
+): Promise<Artwork[]> {
+  const collection = store.getState().userCollections.collections.find(({ id }) => id === collectionId)
+  const files = items.filter(isOwnPhotoOrRender)
+  const missing = collection ? await findPicturesNotInCollection(collection, files, false) : files
+  return items.filter((item) => !files.includes(item) || missing.includes(item))
+}
+
 /**
  * Adds one or several pictures to a collection and shows the result to the user. Returns how many pictures were added,
  * were already in the collection, or failed. Returns null if the whole request failed.
@@ -35,11 +54,13 @@ function showCounts({ added, duplicates, errors }: Counts, isList: boolean): voi
 export async function addToCollectionAndShowResult(
   collectionId: string,
   imageData: Artwork | readonly Artwork[],
-  store: Pick<typeof appStore, 'getActions'> = appStore,
+  store: Store = appStore,
 ): Promise<Counts | null> {
   const { addImageThunk, addImagesBulkThunk, loadUserCollections } = store.getActions().userCollections
   const isList = Array.isArray(imageData)
-  const items: Artwork[] = [imageData].flat()
+  const chosen: Artwork[] = [imageData].flat()
+  const items = await withoutFilesInCollection(chosen, collectionId, store)
+  const known = chosen.length - items.length
   const fail = (error: unknown) => {
     toast.error(toUserMessage(error, failure))
     // Another device has deleted the collection. Reloading removes it from the list.
@@ -55,7 +76,7 @@ export async function addToCollectionAndShowResult(
         duplicates = 0,
         errors = 0,
       } = await addImagesBulkThunk({ collectionId, imagesArray })
-      const counts = { added, duplicates, errors }
+      const counts = { added, duplicates: duplicates + known, errors }
       showCounts(counts, isList)
       return counts
     } catch (error) {
@@ -64,7 +85,7 @@ export async function addToCollectionAndShowResult(
     }
   }
 
-  const counts = { added: 0, duplicates: 0, errors: 0 }
+  const counts = { added: 0, duplicates: known, errors: 0 }
   for (const item of items) {
     try {
       await addImageThunk({ collectionId, imageData: toCollectionImageData(item) })
