@@ -6,22 +6,37 @@ import type { TvKey } from '../../../shared/tvKeys'
 import { isFramedArtworkOrCollageKey, type ArtworkKeys } from '../../../shared/artwork/artworkKeys'
 import { isSamePiece } from '../../../shared/samePiece'
 import { artworkIdentityForAccount } from './artworkIdentity'
-import type { SentArtState } from './sentArtState'
+import type { ArtworkOnTvs, SentArtState } from './sentArtState'
 import { withTvKeyRenamed } from '../../tv/withTvKeyRenamed'
 
 /** How long it may take until a TV lists a new piece. */
 export const NEW_PIECE_LISTED_WITHIN_MS = 2 * 60 * 1000
 
-/** Records that an artwork is on a TV, under each of the artwork's keys. */
-export function withPiece(
+interface SentPieceOfArtwork {
+  artworkKeys: ArtworkKeys
+  snapshot: ArtworkRecord | null
+  presence: TvPresence
+}
+
+/** Records which artworks are on a TV, each under all of its keys. */
+export function withPieces(
   state: SentArtState,
-  artworkKeys: ArtworkKeys,
-  snapshot: ArtworkRecord | null,
-  presence: TvPresence,
+  tvKey: TvKey,
+  pieces: readonly SentPieceOfArtwork[],
 ): SentArtState {
-  const { tvKey, contentId } = presence
+  // These are copied only once, because a sync can record a thousand pieces.
   const artworks = { ...state.artworks }
   const listed = { ...state.contentIndex[tvKey] }
+  for (const piece of pieces) addPiece(artworks, listed, piece)
+  return { ...state, artworks, contentIndex: withListed(state, tvKey, listed) }
+}
+
+function addPiece(
+  artworks: Record<string, ArtworkOnTvs>,
+  listed: Record<string, readonly string[]>,
+  { artworkKeys, snapshot, presence }: SentPieceOfArtwork,
+): void {
+  const { tvKey, contentId } = presence
   const isFramed = snapshot?.recipe && artworkKeys.keys.some(isFramedArtworkOrCollageKey)
   // A photo file has one key for each of its framings, and other keys that all framings share. A recipe fits only one
   // framing, so the artwork is stored without its recipe under the shared keys.
@@ -55,7 +70,6 @@ export function withPiece(
     }
     if (contentId) listed[contentId] = [...new Set(listed[contentId]).add(key)]
   }
-  return { ...state, artworks, contentIndex: withListed(state, tvKey, listed) }
 }
 
 /** Removes pieces from the records of a TV. Returns the same state if none of them was recorded. */

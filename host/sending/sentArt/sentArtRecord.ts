@@ -10,7 +10,7 @@ import {
   withoutPieces,
   withoutMissingPieces,
   withoutReplacedPieces,
-  withPiece,
+  withPieces,
 } from './sentArtChanges'
 import { artworkKeysOf } from '../../../shared/artwork/artworkKeys'
 import {
@@ -94,12 +94,13 @@ export class SentArtRecord {
       const artworkKeys = artworkKeysOf(artwork)
       if (!tvKey || artworkKeys.keys.length === 0) return false
       await this.writeState(
-        withPiece(
-          this.store.read(),
-          artworkKeys,
-          storedFieldsOf(artwork),
-          this.presenceOf(tvKey, tvNameOf(tv), piece),
-        ),
+        withPieces(this.store.read(), tvKey, [
+          {
+            artworkKeys,
+            snapshot: storedFieldsOf(artwork),
+            presence: this.presenceOf(tvKey, tvNameOf(tv), piece),
+          },
+        ]),
       )
       if (!fromCloud) this.tellPresent(artwork, tv, piece)
       return true
@@ -116,12 +117,12 @@ export class SentArtRecord {
       })
       if (!tvKey || tracked.length === 0) return
       const name = tvNameOf(tv)
-      const state = tracked.reduce(
-        (before, { artwork, piece, artworkKeys }) =>
-          withPiece(before, artworkKeys, storedFieldsOf(artwork), this.presenceOf(tvKey, name, piece)),
-        this.store.read(),
-      )
-      await this.writeState(state)
+      const added = tracked.map(({ artwork, piece, artworkKeys }) => ({
+        artworkKeys,
+        snapshot: storedFieldsOf(artwork),
+        presence: this.presenceOf(tvKey, name, piece),
+      }))
+      await this.writeState(withPieces(this.store.read(), tvKey, added))
       for (const { artwork, piece } of tracked) this.tellPresent(artwork, tv, piece)
     })
   }
