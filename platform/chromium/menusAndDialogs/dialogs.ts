@@ -9,7 +9,7 @@ import type {
   SaveDialogOptions,
 } from '../../desktop'
 import type { ChromiumWindows } from '../windows/windows'
-import { findReachableWindowsDrives } from './drives'
+import { findMountedDrives, findReachableWindowsDrives } from './drives'
 import { createFolder, nearestExistingPath, pathExists, readFolder, type Shortcuts } from './folders'
 import type { FileRequest, Folder, Question } from './overlay/messages'
 import type { Overlays } from './overlays'
@@ -103,11 +103,12 @@ export class Dialogs {
 
   private async findShortcuts(): Promise<Shortcuts> {
     const { platform, paths } = this.system
-    const [drives, folders] = await Promise.all([
+    const [drives, folders, mounted] = await Promise.all([
       findReachableWindowsDrives(platform),
       findUserFolders(platform, paths.home).then((found) => onlyReachable(found, paths.home)),
+      findMountedDrives(platform),
     ])
-    return { places: [{ name: 'Home', path: paths.home }, ...folders], drives }
+    return { places: [{ name: 'Home', path: paths.home }, ...folders, ...mounted], drives }
   }
 
   /** Shows a dialog. Returns null if the same dialog is already open, for example after a double-click. */

@@ -1,13 +1,22 @@
-import { mkdtempSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, symlinkSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import { stepTimeoutMs } from '../../../script/stepTimeout'
-import { findReachableWindowsDrives } from './drives'
+import { findMountedDrives, findReachableWindowsDrives } from './drives'
 
 it('only existing drives are returned, and none on systems other than Windows', async () => {
   const drive = mkdtempSync(join(tmpdir(), 'drive-'))
   const letters = [join(drive, 'missing'), drive]
   expect(await findReachableWindowsDrives('win32', letters, stepTimeoutMs)).toEqual([drive])
   expect(await findReachableWindowsDrives('linux', letters, stepTimeoutMs)).toEqual([])
+})
+
+it('the memory card of a Mac is found, but not the Mac’s own disk', async () => {
+  const volumes = mkdtempSync(join(tmpdir(), 'volumes-'))
+  for (const name of ['EOS_DIGITAL', '.timemachine']) mkdirSync(join(volumes, name))
+  symlinkSync('/', join(volumes, 'Macintosh HD'), 'junction')
+  expect(await findMountedDrives('darwin', [volumes, join(volumes, 'missing')])).toEqual([
+    { name: 'EOS_DIGITAL', path: join(volumes, 'EOS_DIGITAL') },
+  ])
 })

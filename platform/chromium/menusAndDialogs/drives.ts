@@ -1,5 +1,9 @@
 import { spawn } from 'node:child_process'
+import { readdir } from 'node:fs/promises'
+import { userInfo } from 'node:os'
+import { basename, join } from 'node:path'
 import type { PlatformName } from '../../desktop'
+import type { Folder } from './overlay/messages'
 
 const PATIENCE_MS = 1000
 const DRIVES = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'].map((letter) => `${letter}:\\`)
@@ -16,6 +20,31 @@ export const findReachableWindowsDrives = (
   drives = DRIVES,
   patienceMs = PATIENCE_MS,
 ): Promise<string[]> => (platform === 'win32' ? findReachablePaths(drives, patienceMs) : Promise.resolve([]))
+
+/** The folders in which a Mac or a Linux desktop has memory cards and external drives. */
+const mountFolders = (platform: PlatformName): string[] =>
+  platform === 'darwin'
+    ? ['/Volumes']
+    : platform === 'linux'
+      ? ['/media', '/run/media'].map((folder) => join(folder, userInfo().username))
+      : []
+
+/**
+ * Returns the memory cards and external drives of a Mac or a Linux computer. Few users know the folders that have them.
+ */
+export async function findMountedDrives(
+  platform: PlatformName,
+  folders = mountFolders(platform),
+): Promise<Folder['places']> {
+  const found = await Promise.all(
+    folders.map((folder) => readdir(folder, { withFileTypes: true }).catch(() => [])),
+  )
+  // Leaves out a Mac's own disk, which is a link, and the folders of its backups.
+  const drives = found.flat().filter((one) => one.isDirectory() && !/^(\.|com\.apple\.)/.test(one.name))
+  const paths = drives.map(({ parentPath, name }) => join(parentPath, name))
+  const reachable = paths.length > 0 ? await findReachablePaths(paths) : []
+  return reachable.map((path) => ({ name: basename(path), path }))
+}
 
 /**
  * Returns those of the `paths` that exist and answer in time. A disconnected network drive can take half a minute, and
