@@ -164,6 +164,21 @@ describe('a window', () => {
     expect(await chosen).toEqual({ canceled: false, paths: [join(folder, 'a.png'), join(folder, 'b.jpg')] })
   })
 
+  it('shows thumbnails only of the photos in view, because a folder can have thousands', async () => {
+    const folder = join(opened.folder, 'Camera')
+    mkdirSync(folder)
+    for (let photo = 100; photo < 200; photo++) writeFileSync(join(folder, `${photo}.png`), picture)
+    const chosen = opened.desktop.showOpenDialog({ kind: 'file', defaultPath: folder })
+    const photos = page.getByLabel('Files').getByRole('option')
+    await photos.first().locator('img').waitFor()
+    expect(await photos.locator('img').count()).toBeLessThan(20)
+    await page.keyboard.press('End')
+    await photos.last().locator('img').waitFor()
+    expect(await photos.locator('img').count()).toBeLessThan(40)
+    await page.keyboard.press('Escape')
+    expect(await chosen).toEqual({ canceled: true, paths: [] })
+  })
+
   it('opens the next file dialog in the folder of the last files, and lists the newest first if its user wants', async () => {
     const folder = join(opened.folder, 'Trips', 'Rome')
     mkdirSync(join(folder, 'Day 1'), { recursive: true })

@@ -1,6 +1,11 @@
 import type { FileFilter, OpenDialogOptions, SaveDialogOptions } from '../../../desktop'
 import { createElement } from './element'
-import { createFileRow, createNewFolderRow, createPreviewElementsIfPicture } from './fileElements'
+import {
+  createFileRow,
+  createNewFolderRow,
+  createPreviewElementsIfPicture,
+  createThumbnailLoader,
+} from './fileElements'
 import { FileSelection, type ModifierKeys } from './fileSelection'
 import type { Folder, FolderEntry, OverlayRequest } from './messages'
 import { drawMessageBox } from './messageBox'
@@ -71,6 +76,7 @@ class FileDialog {
     tabIndex: 0,
     attributes: { role: 'listbox', 'aria-label': 'Files' },
   })
+  private readonly showThumbnailIfPicture = createThumbnailLoader(this.list)
   private readonly preview: HTMLElement
   private readonly nameField = createElement('input', { type: 'text', attributes: { 'aria-label': 'Name' } })
   private readonly filterField = createElement('select', { attributes: { 'aria-label': 'Kind of file' } })
@@ -139,6 +145,7 @@ class FileDialog {
         this.confirm,
       ),
     )
+    this.list.classList.toggle('with-thumbnails', look.picks === 'file')
     this.close = openModal(dialog, () => this.settle(null))
     this.draw()
     if (look.picks === 'new') {
@@ -279,6 +286,7 @@ class FileDialog {
 
   private createRow(entry: FolderEntry, index: number): HTMLElement {
     const row = createFileRow(entry, `file-${index}`)
+    if (this.look.picks === 'file') this.showThumbnailIfPicture(entry, row)
     row.addEventListener('click', (event) => this.choose(index, event))
     row.addEventListener('dblclick', () => this.open(entry))
     return row
@@ -300,7 +308,8 @@ class FileDialog {
   private onKey(event: KeyboardEvent): void {
     const { key } = event
     const { current, currentEntry, entries } = this.selection
-    const page = Math.max(1, Math.floor(this.list.clientHeight / 34) - 1)
+    const rowHeight = this.list.firstElementChild?.clientHeight || 34
+    const page = Math.max(1, Math.floor(this.list.clientHeight / rowHeight) - 1)
     const steps: Record<string, number> = {
       ArrowDown: current + 1,
       ArrowUp: current - 1,
