@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { createFolder } from './folders'
+import { createFolder, readFolder } from './folders'
 
 test('a new folder with a name that exists, or that leads elsewhere, is refused with a reason', async () => {
   const parent = mkdtempSync(join(tmpdir(), 'folders-'))
@@ -10,4 +10,12 @@ test('a new folder with a name that exists, or that leads elsewhere, is refused 
   await expect(createFolder(parent, 'Art')).rejects.toThrow('There is already a folder or file called "Art".')
   await expect(createFolder(parent, '../Art')).rejects.toThrow("can't lead elsewhere")
   expect(await createFolder(parent, 'New')).toBe(join(parent, 'New'))
+})
+
+test('the library of a Mac’s Photos app isn’t listed, but says how to get its photos', async () => {
+  const library = join(mkdtempSync(join(tmpdir(), 'pictures-')), 'Photos Library.photoslibrary')
+  mkdirSync(join(library, 'originals'), { recursive: true })
+  const { entries, problem } = await readFolder(library, { places: [], drives: [] })
+  expect(entries).toEqual([])
+  expect(problem).toContain('drag them from Photos')
 })

@@ -8,10 +8,15 @@ const AT_ONCE = 64
 /** The folders and drives that a file dialog offers, whichever folder it shows. */
 export type Shortcuts = Pick<Folder, 'places' | 'drives'>
 
+/** Shown for the library of a Mac's Photos app, because its files have names that tell users nothing. */
+const PHOTOS_APP_HINT =
+  "These photos belong to the Photos app. Close this dialog, then drag them from Photos onto Orvella's window."
+
 /** Reads a folder for a file dialog: subfolders first, then files. Leaves out names that begin with a dot. */
 export async function readFolder(path: string, shortcuts: Shortcuts): Promise<Folder> {
   const folder = resolve(path)
   const view = { path: folder, trail: trailTo(folder), ...shortcuts }
+  if (folder.endsWith('.photoslibrary')) return { ...view, entries: [], problem: PHOTOS_APP_HINT }
   try {
     return { ...view, entries: await entriesOf(folder) }
   } catch (error) {
