@@ -34,6 +34,14 @@ test('an automation can sync a collection that another computer has created sinc
   ])
 })
 
+test('if the account has ended the session, an automation isn’t told that its collection is gone', async () => {
+  const { party, load } = await signIn()
+  await load()
+  await appStore.getActions().auth.endSession()
+  const steps = [{ type: 'sync-collection', params: { collectionId: party.id, remoteImages: [] } }]
+  await expect(loadStepsWithCurrentPictures({ steps })).rejects.toThrow('ended the session')
+})
+
 test.each([{ status: 500 }, { delayMs: 20_000 }])(
   'if one of its collections was deleted and the account fails (%o), an automation soon gets the pictures of the others',
   async (fault) => {

@@ -12,6 +12,7 @@ import {
 import { filterPickableCollections } from '../collections/pickableCollections'
 import { collectionsById } from '../collections/userCollection'
 import { appStore } from '../appStore'
+import { untilStoreSays } from '../store/untilStoreSays'
 import { loadPickableCollections } from './loadedUserData'
 
 /**
@@ -47,10 +48,15 @@ export async function describeAutomations({
  * Returns the steps with the current pictures of their collections. The result has null in place of a step whose
  * pictures can't be loaded or whose collections were deleted. The host then uses the pictures that are stored in the
  * step, but a step that syncs a collection fails.
+ *
+ * Throws if the account has ended the user's session. Syncs then also run with their stored pictures, because the
+ * collections still exist, and the user may not open the window for weeks.
  */
 export async function loadStepsWithCurrentPictures({
   steps,
 }: Record<string, unknown>): Promise<(AutomationStep | null)[]> {
+  await untilStoreSays(({ auth }) => auth.hasResolvedSession)
+  if (appStore.getState().auth.endedUser) throw new Error('The account has ended the session')
   const given = steps as AutomationStep[]
   const ids = given.flatMap(collectionIdsStoredInStep)
   const known = collectionsById(await loadPickableCollections())
