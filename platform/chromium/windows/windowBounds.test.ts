@@ -24,10 +24,13 @@ describe('a window', () => {
     expect(isTitleBarOnScreen({ left, top, width: 1400, height: 900 }, screen)).toBe(expected)
   })
 
-  it('can’t get smaller than its minimum size, or change a fixed size', () => {
+  it('can’t get smaller than its minimum size, except on a smaller screen, or change a fixed size', () => {
     const options = { width: 1400, height: 900, minWidth: 1000, minHeight: 600 }
-    const wanted = { width: 500, height: 700 }
-    expect(allowedSize({ ...options, resizable: true }, wanted)).toEqual({ width: 1000, height: 700 })
-    expect(allowedSize({ ...options, resizable: false }, wanted)).toEqual({ width: 1400, height: 900 })
+    const wanted = { width: 500, height: 500 }
+    const large = { width: 1920, height: 1080 }
+    const low = { width: 1093, height: 569 }
+    expect(allowedSize({ ...options, resizable: true }, wanted, large)).toEqual({ width: 1000, height: 600 })
+    expect(allowedSize({ ...options, resizable: true }, wanted, low)).toEqual({ width: 1000, height: 529 })
+    expect(allowedSize({ ...options, resizable: false }, wanted, large)).toEqual({ width: 1400, height: 900 })
   })
 })

@@ -29,19 +29,25 @@ export const lastWindowStore = (path: string) => ({
   write: (last: LastWindow) => writeFileSync(path, JSON.stringify(last)),
 })
 
-/** Returns the size that is nearest to `wanted` and allowed by the window's options. */
+const TITLE_BAR = 40
+
+/**
+ * Returns the size that is nearest to `wanted` and allowed by the window's options. On a screen that is smaller than the
+ * window's minimum size, the window may be as small as the screen. Otherwise, its lower end could never be seen. On
+ * Linux, the title bar may need room in addition to the window's height.
+ */
 export function allowedSize(
   options: Pick<WindowOptions, 'width' | 'height' | 'minWidth' | 'minHeight' | 'resizable'>,
   wanted: Size,
+  screen: Size,
 ): Size {
   if (!options.resizable) return { width: options.width, height: options.height }
   return {
-    width: Math.max(wanted.width, options.minWidth ?? 0),
-    height: Math.max(wanted.height, options.minHeight ?? 0),
+    width: Math.max(wanted.width, Math.min(options.minWidth ?? 0, screen.width)),
+    height: Math.max(wanted.height, Math.min(options.minHeight ?? 0, screen.height - TITLE_BAR)),
   }
 }
 
-const TITLE_BAR = 40
 const ENOUGH_TO_DRAG = 100
 
 /**

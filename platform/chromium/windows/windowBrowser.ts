@@ -119,13 +119,15 @@ export class WindowBrowser implements BrowserOfWindow {
   /** Reads the position and size that the user has given a window. Corrects a size that isn't allowed. */
   async readBoundsFromBrowser(window: ChromiumWindow): Promise<void> {
     const { browser } = this
-    if (!browser || !window.tab || this.headless) return
-    const { bounds, state } = await browser.boundsAndStateOf(window.tab)
+    const { tab } = window
+    if (!browser || !tab || this.headless) return
+    const screen = await browser.usableScreenOf(tab)
+    const { bounds, state } = await browser.boundsAndStateOf(tab)
     if (state === 'normal') {
-      const size = allowedSize(window.options, bounds)
+      const size = allowedSize(window.options, bounds, screen)
       window.bounds = { ...bounds, ...size }
       if (size.width !== bounds.width || size.height !== bounds.height) {
-        await browser.setBounds(window.tab, size)
+        await browser.setBounds(tab, size)
       }
     }
     window.updateMinimizedAndMaximized(state)
