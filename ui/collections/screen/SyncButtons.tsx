@@ -27,7 +27,7 @@ interface SyncButtonsProps {
  * render the pictures again.
  */
 export function SyncButtons({ collection, images, canSync, isDisabled }: SyncButtonsProps) {
-  const { connected, status, lastSync, isSyncing, start, resume } = useCollectionSync(
+  const { connected, status, lastSync, isSyncing, isResuming, start, resume } = useCollectionSync(
     collection,
     images.length,
   )
@@ -59,7 +59,7 @@ export function SyncButtons({ collection, images, canSync, isDisabled }: SyncBut
         </Button>
       )}
       {hasStopped && (
-        <Button icon={<RotateCw />} disabled={isSyncing} onClick={() => void resume()}>
+        <Button icon={<RotateCw />} disabled={isSyncing || isResuming} onClick={() => void resume()}>
           Resume Sync
         </Button>
       )}

@@ -194,6 +194,21 @@ test('a sync asks for a TV when none is connected, and goes to the one that was 
   expect(callsTo('collections.applyCollectionToConnectedTv')).toMatchObject([[{ tvKey: hallway.ip }]])
 })
 
+test('a double-click on "Resume Sync" resumes the sync only once', async () => {
+  const { callsTo } = open(salon, {
+    collections: {
+      getTvSyncStatus: () => ({ state: 'interrupted', items: {} }) as never,
+      applyCollectionToConnectedTv: () => new Promise(() => {}),
+    },
+  })
+  const button = await screen.findByRole('button', { name: 'Resume Sync' })
+  fireEvent.click(button)
+  fireEvent.click(button)
+  await waitFor(() => expect(callsTo('collections.applyCollectionToConnectedTv')).not.toHaveLength(0))
+  await act(async () => {})
+  expect(callsTo('collections.applyCollectionToConnectedTv')).toHaveLength(1)
+})
+
 test('a collection can’t be synced before its pictures are loaded', async () => {
   const { store } = open(salon, {}, { ...onAccount, localArtifacts: [photo], imagesLoadFailed: true })
   const { setHasLoaded, setLastLoadFailureAt } = store.getActions().userCollections

@@ -69,13 +69,17 @@ export function useCollectionSync({ id, name }: UserCollection, totalItems: numb
     await runCollectionSyncOrShowError({ collectionId: id, tvKey, tvName, clearScope, totalItems }, store)
     await read()
   }
+  /** The collection whose sync is being resumed. A second click must not resume it again. */
+  const [resumingId, setResumingId] = useState<string | null>(null)
   const resume = async () => {
     if (!stored || !tvKey) return
+    setResumingId(id)
     await runCollectionSyncOrShowError({ collectionId: id, tvKey, resumed: runOf(stored, id, tvKey) }, store)
+    setResumingId(null)
     await read()
   }
   const status: TvSyncStatus | ActiveSync | null = isSyncing ? own : lastSync
-  return { connected, status, lastSync, isSyncing, start, resume }
+  return { connected, status, lastSync, isSyncing, isResuming: resumingId === id, start, resume }
 }
 
 const runOf = (status: TvSyncStatus, collectionId: string, tvKey: TvKey): ActiveSync => ({
