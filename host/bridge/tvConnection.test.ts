@@ -180,3 +180,16 @@ test('the window gets the list of a TV that lists nothing for a moment after it 
   setTimeout(() => delete tv.behaviour.answers.get_content_list, 500)
   expect(await ask('tvArt.getArtList', first)).not.toEqual([])
 })
+
+test('opening a TV’s screen wakes the TV, even if it still looks connected', async () => {
+  const { tv, ask } = await openWindow([{ kind: 'frame-2022', person: 'allows', wakesAfterMs: 0 }], {
+    limits: { probe: 100, answer: 100 },
+  })
+  await ask('settings.updateTvPreferences', { selectedTVs: [first] })
+  await ask('tvConnection.connect', first)
+  // A TV without power can't tell Orvella that it is gone.
+  tv.setPower('off')
+  tv.setPower('standby')
+  await ask('tvConnection.connect', first, { byItself: true, wakes: true })
+  expect(tv.power).toBe('on')
+})

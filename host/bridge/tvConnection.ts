@@ -15,7 +15,9 @@ export const tvConnectionHandlers = (
   return {
     'tvConnection.connect': async (context, tv, { byItself = false, wakes } = {}) => {
       pool.setTvSelectedInWindow(tvConnections.keyOf(tv))
-      if (tvConnections.isConnected(tv)) return { success: true, reason: 'already_connected' }
+      // If the user has opened the TV's screen, `reach` first checks whether the TV still answers. A TV that has fallen
+      // asleep without telling looks connected for a while, and would otherwise not be woken.
+      if (!wakes && tvConnections.isConnected(tv)) return { success: true, reason: 'already_connected' }
       if (!byItself)
         await reachTvOrShowDialogAndThrow(host, context, tv, newWakeReason('a person clicks "Connect"'))
       else if (wakes) await tvConnections.reach(tv, newWakeReason('a person opens its screen'))
