@@ -244,7 +244,7 @@ export class AccountDataSync {
     const merged = this.asLocal(mergeLocalTvsIntoRemote(list, unsent).state)
     const next = this.completed(applyTvPreferenceChanges(localAtRequest, local, merged))
     this.updateOwedChanges(userId, merged, next)
-    this.accountTvs.noteStoredHere(list)
+    this.accountTvs.noteTakenOverFromAccount(list)
     await this.applyLocalTvPreferences(userId, next)
   }
 

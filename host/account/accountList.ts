@@ -91,7 +91,7 @@ export class AccountList<T, E> {
    * Call this when this computer takes over the account's list. It then knows the changes that other devices have made
    * there, so `isChangedByOthers` no longer reports them.
    */
-  noteStoredHere(list: T): void {
+  noteTakenOverFromAccount(list: T): void {
     const entries = this.entriesOf(list)
     for (const [key, { versions }] of this.sent) {
       if (!isDeepStrictEqual(versions.at(-1), entries.get(key))) versions.push(entries.get(key))

@@ -34,8 +34,8 @@ export const isFileOfOwnPhoto = (image: Artwork): boolean =>
   isOwnPhotoOrRender(image) && !hasOnlineOriginal(image)
 
 /**
- * The known facts about a picture, in the order of a museum's wall label. The picture's id comes last. Own photos have
- * a name, a size and a date instead.
+ * The rows of the preview's section "Details". The title, artist and year of a catalogue picture aren't among them,
+ * because the preview shows them above. Own photos have a name, a size and a date.
  */
 export function detailsOf(image: Artwork, ownPhotoSize: Size | null = null): [label: string, text: string][] {
   if (isFileOfOwnPhoto(image)) return ownPhotoDetails(image, ownPhotoSize)

@@ -3,7 +3,7 @@ import type { WallPanel } from '../../../shared/bridge/settings'
 import { framingAfterDrag, artBeingFramed, framingAtZoom } from './framedArt'
 import { queueLayout } from './queueLayout'
 import { centred, pictureForAllTvs, withPieceFraming, noArt, type StagedArt, type WallArt } from './wallArt'
-import { addToTrayOrReplaceUnframedPicture, selectInTray, removeFromTray } from './tray/trayChanges'
+import { addToTrayOrReplaceUnframedPicture, selectInTray, removeFromTrayAndQueues } from './tray/trayChanges'
 import { withoutQueueOfTv, removeFromQueue } from './queueChanges'
 import {
   artAfterDrop,
@@ -53,18 +53,18 @@ test('a single picture spans the wall without its mat, until one that the user h
   const framed = artBeingFramed(second, panels)!.withFraming(second, moved)
   const both = addToTrayOrReplaceUnframedPicture(framed, [matted])
   expect([both.staged.length, pictureForAllTvs(both)]).toEqual([2, null])
-  expect(artBeingFramed(removeFromTray(both, 'a'), panels)).toMatchObject({
+  expect(artBeingFramed(removeFromTrayAndQueues(both, 'a'), panels)).toMatchObject({
     piece: { id: 'b' },
     framing: moved,
   })
-  expect(artBeingFramed(removeFromTray(both, 'b'), panels)).toMatchObject({
+  expect(artBeingFramed(removeFromTrayAndQueues(both, 'b'), panels)).toMatchObject({
     piece: { id: 'a' },
     framing: centred,
   })
 })
 
 test('art that was given to a TV stays there when it is the last in the tray, and when more is added', () => {
-  const art = removeFromTray(artAfterDrop(artOf({}, 'ab'), 'hall', { stagedId: 'b' }, 'tv'), 'a')
+  const art = removeFromTrayAndQueues(artAfterDrop(artOf({}, 'ab'), 'hall', { stagedId: 'b' }, 'tv'), 'a')
   expect([sendButtonLabel(art), addToTrayOrReplaceUnframedPicture(art, [stage('c')]).staged.length]).toEqual([
     'Send to 1 TV',
     2,
@@ -138,7 +138,7 @@ test('pictures keep their framing when TVs are swapped, and lose it when they le
   expect(framings(artAfterDrop(art, 'attic', all, 'tv'))).toEqual({ 'attic|a': moved })
   expect(framings(artAfterDrop(art, 'attic', queued(0), 'tv'))).toEqual({})
   expect(framings(withoutQueueOfTv(art, 'hall'))).toEqual({})
-  const without = removeFromTray(art, 'a')
+  const without = removeFromTrayAndQueues(art, 'a')
   expect([framings(without), queuesOf(without), without.staged.length]).toEqual([
     {},
     { hall: 'b', attic: 'c' },

@@ -17,8 +17,9 @@ export interface Session {
 type SessionChanges = Partial<Omit<Session, 'savedAt'>>
 
 /**
- * Which copy of the session was used at the start. "local" and "migrated": the page's copy. "durable": the copy on
- * disk. "in-sync": both were equal. "signed-out" and "empty": none.
+ * Which copy of the session was used at the start. "durable": the copy on disk. "in-sync": both were equal. "local":
+ * the page's copy, because it was newer. "migrated": the page's copy, because there was none on disk or its age wasn't
+ * known. "signed-out": none, because the user has signed out. "empty": none was saved.
  */
 export type UsedCopy = 'migrated' | 'local' | 'signed-out' | 'durable' | 'in-sync' | 'empty'
 

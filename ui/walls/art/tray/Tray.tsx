@@ -11,7 +11,7 @@ import { useMarquee } from './useMarquee'
 import type { ChangeArt } from './wallTray'
 import type { WallDrag } from '../useWallDrag'
 import type { StagedArt, WallArt } from '../wallArt'
-import { selectInTray, withSelection, removeFromTray } from './trayChanges'
+import { selectInTray, withSelection, removeFromTrayAndQueues } from './trayChanges'
 import { systemWords } from '../../../../shared/systemWords'
 import styles from './ArtPanel.module.css'
 
@@ -32,7 +32,7 @@ export function Tray({ staged, picked, queues, isArtChosenPerTv, change, drag, n
   const handlers = useStableCallbacks({
     select: ({ id }, { shiftKey, metaKey, ctrlKey }) =>
       change((art) => selectInTray(art, id, { range: shiftKey, add: metaKey || ctrlKey })),
-    remove: ({ id }) => change((art) => removeFromTray(art, id)),
+    remove: ({ id }) => change((art) => removeFromTrayAndQueues(art, id)),
     startDrag(piece, event) {
       if (picked.length > 1 && picked.includes(piece.id)) {
         showDragStack(

@@ -44,8 +44,7 @@ export function addToTrayOrReplaceUnframedPicture(art: WallArt, added: readonly 
   return isOnlyTried ? { ...noArt, staged: added } : { ...art, staged: [...art.staged, ...added] }
 }
 
-/** Also removes the picture from the queues of all TVs. */
-export function removeFromTray(art: WallArt, id: string): WallArt {
+export function removeFromTrayAndQueues(art: WallArt, id: string): WallArt {
   if (pictureForAllTvs(art)) return noArt
   const without = [...art.queues.keys()].reduce((art, tvKey) => removeFromQueue(art, tvKey, id), art)
   return {

@@ -19,7 +19,7 @@ export interface StatusBadges {
 }
 
 interface CollectionStatusBadgesProps extends StatusBadges {
-  /** Opens the collection. In grids, this is done by `useTileActions`. */
+  /** Must open the collection. Grids pass a function from `useTileActions`. */
   onBadgeClick?(badge: CollectionBadge): void
   onTvBadgeClick?(tvs: readonly TvPresence[]): void
 }
