@@ -35,9 +35,9 @@ test('a slow answer to an older search is ignored', async () => {
   await eventually(() => expect(server.requests).toHaveLength(1))
   const monet = community().loadList({ search: 'monet', reset: true })
   await monet
-  expect(list('search')).toMatchObject({ items: [{ id: 7 }], isLoading: false })
+  expect(list('search')).toMatchObject({ items: [{ id: '7' }], isLoading: false })
   await mon
-  expect(list('search').items).toMatchObject([{ id: 7 }])
+  expect(list('search').items).toMatchObject([{ id: '7' }])
 })
 
 test('a list grows page by page until a page brings nothing new', async () => {
