@@ -58,6 +58,9 @@ const NO_THROTTLING = [
   '--disable-renderer-backgrounding',
 ]
 
+/** Without this, the screen has only 800 x 600 pixels, and windows are made as small as that. */
+const HEADLESS_SCREEN = '--screen-info={1920x1080}'
+
 export function browserFlags(
   { profile, address, headless, joins, bounds, loopbackOnly, devToolsPort }: BrowserStart,
   { isRoot, platform }: { isRoot: boolean; platform: PlatformName },
@@ -84,7 +87,7 @@ export function browserFlags(
     ...(devToolsPort === undefined || joins ? [] : [`--remote-debugging-port=${devToolsPort}`]),
     ...(bounds ? [`--window-size=${bounds.width},${bounds.height}`] : []),
     ...(bounds?.left === undefined ? [] : [`--window-position=${bounds.left},${bounds.top ?? 0}`]),
-    ...(headless ? ['--headless=new', address] : [`--app=${address}`]),
+    ...(headless ? ['--headless=new', HEADLESS_SCREEN, address] : [`--app=${address}`]),
   ]
 }
 
