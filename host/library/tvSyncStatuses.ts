@@ -36,8 +36,8 @@ export class TvSyncStatuses {
   }
 
   /**
-   * Changes the status of a sync. If there is none, for example because the collection was deleted, this creates none
-   * and returns null.
+   * Changes the status of a sync. Returns null and stores nothing if the sync has no status, for example because its
+   * collection was deleted.
    */
   updateExistingTvSyncStatus(
     collectionId: string,
