@@ -5,6 +5,7 @@ import type { Automation } from '../../../shared/bridge/automations'
 import type { Host } from '../../host'
 import { loggableMessageOf } from '../../storage/toLoggable'
 import { isUnderWay } from './runConditions'
+import { findStepTypeDefinition } from '../steps/stepTypes'
 import { reachOrWakeAnyTvForPlannedRun, tvKeysOfAutomation } from './automationTvs'
 
 interface WaitTimes {
@@ -95,6 +96,8 @@ export class RunCoordinator {
   private async isBestComputerFor({ id, action }: Automation): Promise<boolean> {
     const { scenes } = this.host
     for (const step of stepsOf(action)) {
+      // Another computer may have a newer version of Orvella, which knows this type of step.
+      if (!findStepTypeDefinition(step)) return false
       // If a piece of the scene was deleted from its TV, only a computer that knows the piece's source can send it
       // again.
       if (step.type === 'show-scene') {

@@ -217,6 +217,29 @@ test('a scene is shown by the computer that could also send its pieces again', a
   expect(runs).toEqual(['desktop'])
 })
 
+test('a step that only newer versions know is run by the computer that has one', async () => {
+  const clock = new TestClock('2026-05-04T07:00:00Z')
+  const { anna, computer, report } = await startTestAccountServer()
+  const daily = { runType: 'recurring', cronExpression: '0 8 * * *', timezone: 'UTC' }
+  anna.automations = [{ id: '1', name: 'Morning', action: { type: 'new', params: {} }, ...daily }]
+  const runs: string[] = []
+  const open = async (name: string, waits: Partial<typeof times>) => {
+    const here = computer({ clock })
+    const runCoordinator = coordinatorOf(here, false, waits)
+    await here.scheduler.initialize(async () => void runs.push(name), null, { runCoordinator })
+    await report(here)
+    return here
+  }
+  // The newer version would treat itself as the best computer for the run, and not wait.
+  const newer = await open('newer', { randomWait: 100, notBestWait: 0 })
+  const older = await open('older', { randomWait: 0, notBestWait: 1000 })
+  await clock.advanceTo('2026-05-04T08:00:00Z')
+  await eventually(() =>
+    expect([newer, older].map(({ scheduler }) => scheduler['runs'].size)).toEqual([0, 0]),
+  )
+  expect(runs).toEqual(['newer'])
+})
+
 test('while the TV is off, the computer at home does the run, because only it can change the missed setting later', async () => {
   const clock = new TestClock('2026-05-04T06:00:00Z')
   const { anna, computer, report } = await startTestAccountServer()
