@@ -14,7 +14,7 @@ import { storeSettingChangesForOffTvs } from './missedSettings'
 import { isSingleStepOnOneTv, runSteps } from '../steps/runSteps'
 import type { ActionExecutor, RunContext } from './automationRuns'
 import { describeShortfall } from '../steps/shortfalls'
-import { findStepTypeDefinition } from '../steps/stepTypes'
+import { findStepRunner } from '../steps/stepTypes'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
 
@@ -33,8 +33,8 @@ export function createAutomationExecutor(host: Host): ActionExecutor {
     const target = await targetTvOf(host, automation, log)
     if (!(await connect(host, target, wakeReason, log))) return tvOffResult
     const [step] = stepsOf(automation.action)
-    const run = findStepTypeDefinition(step)?.run
-    if (!step || !run || !('onOneTv' in run)) {
+    const runner = findStepRunner(step)
+    if (!step || !runner || !('onOneTv' in runner)) {
       throw new Error(`Unsupported schedule action: ${automation.action.type}`)
     }
     // The TV is connected before the window is asked for pictures of collections. If the computer has just woken up,
@@ -46,7 +46,7 @@ export function createAutomationExecutor(host: Host): ActionExecutor {
     const tv = tvConnections.savedRecordOrGiven(target) as SavedTv
     const connection = () => tvConnections.to(target)
     const context = { host, automation, stepIndex, source, wakeReason, tv, connection, log }
-    return run.onOneTv({ ...context, withCurrentPictures: readPictures }, params)
+    return runner.onOneTv({ ...context, withCurrentPictures: readPictures }, params)
   }
 
   async function execute(automation: Automation, context: RunContext): Promise<unknown> {

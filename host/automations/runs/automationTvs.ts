@@ -23,17 +23,17 @@ export function tvKeysOfAutomation(
   }).sort()
 }
 
-/** Returns a copy of the automation that only has the steps of types with this value of `wakesTvs`. */
-export function withOnlySteps(automation: Automation, { wakesTvs }: { wakesTvs: boolean }): Automation {
-  const steps = stepsOf(automation.action).filter((one) => findStepTypeDefinition(one)?.wakesTvs === wakesTvs)
+/** Returns a copy of the automation that only has the steps which do this. */
+export function withOnlyStepsThat(does: 'showArt' | 'changeSetting', automation: Automation): Automation {
+  const steps = stepsOf(automation.action).filter((one) => does in (findStepTypeDefinition(one) ?? {}))
   const params = { target: multiTvTargetOf(automation.action), steps }
   return { ...automation, action: { type: SEQUENCE_ACTION, params } }
 }
 
 /**
  * Why a run may switch its TVs on. Null for a planned run of an automation that runs several times a day, because it
- * would switch on TVs that the user has just switched off. Other planned runs only switch on the TVs of steps with
- * `wakesTvs`. Runs that the user starts switch on all TVs.
+ * would switch on TVs that the user has just switched off. Other planned runs only switch on the TVs of steps that show
+ * art. Runs that the user starts switch on all TVs.
  */
 export function wakeReasonOrNull(
   host: Pick<Host, 'settings' | 'scenes'>,
@@ -44,7 +44,7 @@ export function wakeReasonOrNull(
   if (source === 'manual' || source === 'tray')
     return newWakeReason(`a person starts the automation "${name}"`)
   const isRare = runType === 'one-time' || runsAtMostOnceADay(cronExpression)
-  const tvKeys = tvKeysOfAutomation(host, withOnlySteps(automation, { wakesTvs: true }))
+  const tvKeys = tvKeysOfAutomation(host, withOnlyStepsThat('showArt', automation))
   return isRare ? { ...newWakeReason(`the automation "${name}" runs, at most once a day`), tvKeys } : null
 }
 

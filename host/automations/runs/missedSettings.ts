@@ -7,9 +7,10 @@ import type { TvKey } from '../../../shared/tvKeys'
 import type { Host } from '../../host'
 import { loggableMessageOf } from '../../storage/toLoggable'
 import type { TvConnection } from '../../tv/connection/tvConnection'
-import { tvKeysOfAutomation, withOnlySteps } from './automationTvs'
+import { tvKeysOfAutomation, withOnlyStepsThat } from './automationTvs'
 import { isCronExpression, nextCronTime } from './cronTimes'
 import { scheduleIncludes } from './runConditions'
+import { changeSettingOnTv } from '../steps/runOnTvs'
 import { findStepTypeDefinition } from '../steps/stepTypes'
 
 // A planned run doesn't switch on a TV only to change its settings. This file stores which changes a TV has missed, and
@@ -31,12 +32,7 @@ const KEY = 'missedSettings'
 const read = ({ storage }: Services) => (storage.view(KEY, Array.isArray) ?? []) as readonly SettingChange[]
 
 const isSameSetting = (one: SettingChange, other: SettingChange) =>
-  one.tvKey === other.tvKey && settingOf(one.step) === settingOf(other.step)
-
-function settingOf(step: AutomationStep): string {
-  const type = findStepTypeDefinition(step)
-  return type?.wakesTvs === false ? type.setting : step.type
-}
+  one.tvKey === other.tvKey && one.step.type === other.step.type
 
 /** Stores the settings that a planned run can't change now, because their TVs are off. */
 export function storeSettingChangesForOffTvs(host: Host, automation: Automation, due: number): void {
@@ -62,8 +58,8 @@ export async function applyMissedSettings(host: Services, connection: TvConnecti
   const make = async (change: SettingChange) => {
     const type = findStepTypeDefinition(change.step)
     try {
-      if (type?.wakesTvs === false && isStillWanted(host, change, automations))
-        await type.run.sendTo(connection, change.step.params)
+      if (type && 'changeSetting' in type && isStillWanted(host, change, automations))
+        await changeSettingOnTv(connection, type, change.step.params)
     } catch (error) {
       console.warn(`[Scheduler] A TV didn't change a missed setting: ${loggableMessageOf(error)}`)
       if (isTvOutOfReach(error)) return
@@ -94,7 +90,7 @@ function isStillWanted(host: Services, missed: SettingChange, automations: reado
 }
 
 function changesOf(host: Services, automation: Automation, due: number): SettingChange[] {
-  const settings = withOnlySteps(automation, { wakesTvs: false })
+  const settings = withOnlyStepsThat('changeSetting', automation)
   return tvKeysOfAutomation(host, settings).flatMap((tvKey) =>
     stepsOf(settings.action).map((step) => ({ tvKey, step, automationId: automation.id, due })),
   )

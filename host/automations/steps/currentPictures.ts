@@ -24,7 +24,8 @@ export async function fetchStepWithCurrentPictures(
   step: AutomationStep,
   source: RunContext['source'],
 ): Promise<AutomationStep> {
-  const name = findStepTypeDefinition(step)?.picturesIn?.(step.params)
+  const type = findStepTypeDefinition(step)
+  const name = type && 'showArt' in type && type.picturesIn(step.params)
   if (!name) return step
   const answer = await mainWindowRequests
     .ask('rebuildSteps', { steps: [withoutPictures(step)] }, { timeoutMs: ANSWER_MS })

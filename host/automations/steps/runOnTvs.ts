@@ -1,7 +1,8 @@
-import type { Automation, AutomationStep } from '../../../shared/bridge/automations'
+import type { Automation, AutomationStep, ShowSceneStep } from '../../../shared/bridge/automations'
 import type { SavedTv, Wall, WallPanel } from '../../../shared/bridge/settings'
 import { messageOf } from '../../../shared/messageOf'
 import type { Host } from '../../host'
+import type { ArtSettings } from '../../tv/art/artSettings'
 import type { TvConnection } from '../../tv/connection/tvConnection'
 import type { WakeReason } from '../../tv/wakeReason'
 import type { LogRunEvent } from '../schedulerLog'
@@ -68,32 +69,37 @@ export interface TargetRunner<Params> {
   onSeveralTvs(run: SeveralTvsRun, params: Params): Promise<StepResult[]>
 }
 
+/** Shows a scene on the TVs that it contains. The automation's target is ignored. */
+export interface SceneRunner {
+  onTvsOfScene(
+    host: Host,
+    params: ShowSceneStep['params'],
+    wakeReason: WakeReason | null,
+  ): Promise<StepResult[]>
+}
+
 /**
- * Runs a step on its own TVs. For example, a scene contains the TVs on which it is shown. The automation's target is
- * ignored.
+ * Changes one setting of a TV. Planned runs don't switch a TV on for this. If it is off, it gets the last missed change
+ * of each type of step when it is on again (`missedSettings.ts`).
  */
-export interface OwnTvsRunner<Params> {
-  onOwnTvs(host: Host, params: Params, wakeReason: WakeReason | null): Promise<StepResult[]>
+export interface SettingChanger<Params> {
+  changeSetting(settings: ArtSettings, params: Params): Promise<unknown>
 }
 
-/** Runs a step that sends the same request to each TV. */
-export interface RequestRunner<Params> extends TargetRunner<Params> {
-  sendTo(tv: TvConnection, params: Params): Promise<unknown>
-}
+export const createSettingRunner = <Params>(changer: SettingChanger<Params>): TargetRunner<Params> => ({
+  onOneTv: ({ connection }, params) => changeSettingOnTv(connection(), changer, params),
+  onSeveralTvs: ({ host, panels }, params) =>
+    runOnEachTv(host, panels, (tv) => changeSettingOnTv(tv, changer, params)),
+})
 
-type TvCommand<Params> = (tv: TvConnection, params: Params) => Promise<unknown>
-
-export function createSameRequestRunner<Params>(send: TvCommand<Params>): RequestRunner<Params> {
-  const sendTo = async (tv: TvConnection, params: Params) => {
-    const answer = await send(tv, params)
-    await tv.throwIfUnansweredAndGone(answer)
-    return answer
-  }
-  return {
-    sendTo,
-    onOneTv: ({ connection }, params) => sendTo(connection(), params),
-    onSeveralTvs: ({ host, panels }, params) => runOnEachTv(host, panels, (tv) => sendTo(tv, params)),
-  }
+export async function changeSettingOnTv<Params>(
+  tv: TvConnection,
+  changer: SettingChanger<Params>,
+  params: Params,
+): Promise<unknown> {
+  const answer = await changer.changeSetting(tv.settings, params)
+  await tv.throwIfUnansweredAndGone(answer)
+  return answer
 }
 
 /**

@@ -1,6 +1,11 @@
-import { SEQUENCE_ACTION, showsOnlyScenes, stepsOf } from '../../../shared/automations/automationActions'
+import {
+  SCENE_ACTION,
+  SEQUENCE_ACTION,
+  showsOnlyScenes,
+  stepsOf,
+} from '../../../shared/automations/automationActions'
 import { readTarget } from '../../../shared/automations/automationTarget'
-import type { AutomationStep, Automation } from '../../../shared/bridge/automations'
+import type { AutomationStep, Automation, ShowSceneStep } from '../../../shared/bridge/automations'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import type { Host } from '../../host'
 import type { WakeReason } from '../../tv/wakeReason'
@@ -10,7 +15,7 @@ import { cycleIdOf } from './pictureCycles'
 import type { RunContext } from '../runs/automationRuns'
 import { describeShortfall } from './shortfalls'
 import { notConnectedResult, type SeveralTvsRun, type StepResult } from './runOnTvs'
-import { findStepTypeDefinition } from './stepTypes'
+import { findStepRunner } from './stepTypes'
 
 const noTv = 'Add a TV before running this automation'
 const unsupported = 'Unsupported automation action'
@@ -32,13 +37,8 @@ interface StepRunResult {
  */
 export const isSingleStepOnOneTv = (automation: Automation): boolean =>
   automation.action?.type !== SEQUENCE_ACTION &&
-  !hasOwnTvs(automation.action) &&
+  automation.action?.type !== SCENE_ACTION &&
   !['wall', 'all'].includes(readTarget(automation).kind)
-
-const hasOwnTvs = (step: Parameters<typeof findStepTypeDefinition>[0]): boolean => {
-  const type = findStepTypeDefinition(step)
-  return type !== null && 'onOwnTvs' in type.run
-}
 
 /**
  * Runs the steps of an automation one after another, on one TV, a wall or all TVs. Throws if a step fails on every TV;
@@ -51,7 +51,7 @@ export async function runSteps(
   runOnOneTv: (automation: Automation, stepIndex: number) => Promise<unknown>,
 ): Promise<StepRunResult> {
   const steps = stepsOf(automation.action)
-  if (steps.length === 0 || !steps.every(findStepTypeDefinition)) throw new Error(unsupported)
+  if (steps.length === 0 || !steps.every(findStepRunner)) throw new Error(unsupported)
 
   const tvKeys = severalTvsOf(host, automation, wakeReason)?.panels.map(({ tvKey }) => tvKey) ?? []
   await host.pool.tryToReachAll(tvKeys, wakeReason)
@@ -78,8 +78,9 @@ export async function runSteps(
   }
 
   async function runStep(step: AutomationStep, stepIndex: number): Promise<StepResult[]> {
-    const { run } = findStepTypeDefinition(step)!
-    if ('onOwnTvs' in run) return run.onOwnTvs(host, step.params, wakeReason)
+    const runner = findStepRunner(step)!
+    if ('onTvsOfScene' in runner)
+      return runner.onTvsOfScene(host, step.params as ShowSceneStep['params'], wakeReason)
     if (!severalTvs) {
       const result = await runOnOneTv({ ...automation, action: step }, stepIndex)
       return [{ tvKey: automation.targetDeviceKey, success: true, result }]
@@ -88,7 +89,10 @@ export async function runSteps(
     if (severalTvs.panels.length === 0) throw new Error(noTv)
     const { params } = await fetchStepWithCurrentPictures(host, step, source)
     const { panels, wall } = severalTvs
-    const done = await run.onSeveralTvs({ ...severalTvs, cycleId: cycleIdOf(automation, stepIndex) }, params)
+    const done = await runner.onSeveralTvs(
+      { ...severalTvs, cycleId: cycleIdOf(automation, stepIndex) },
+      params,
+    )
     const removed = wall?.panels.filter((panel) => !panels.includes(panel)) ?? []
     return [...done, ...removed.map(({ tvKey }) => notConnectedResult(tvKey))]
   }

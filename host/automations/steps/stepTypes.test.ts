@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { AutomationAction, AutomationStep } from '../../../shared/bridge/automations'
 import type { SimulatedTv } from '../../../simulators/tv/simulatedTv'
 import { createColoredPhotos, startHostWithSavedTvs } from '../testAutomations'
+import { findStepTypeDefinition } from './stepTypes'
 
 interface Example {
   /** Returns the step's parameters. */
@@ -81,4 +82,7 @@ test.each(cases)('The step $type changes $target', async ({ type, target, params
   }
   await started.run(await started.create(action as AutomationAction))
   expect(read(tv)).toEqual(after)
+  const isArtShown = ['select_image', 'send_image'].some((name) => tv.receivedRequests(name).length > 0)
+  const hint = 'A step that shows no art needs `changeSetting`, or planned runs would switch TVs on for it'
+  expect('showArt' in findStepTypeDefinition({ type })!, hint).toBe(isArtShown)
 })

@@ -4,7 +4,7 @@ import { hasFileOrAddress } from '../../../shared/automations/automationPictures
 import type { JsonObject } from '../../../shared/jsonObject'
 import { showSceneForAutomation } from '../../scenes/showScene'
 import { pickArtworkForOneTv, pickArtworkForSeveralTvs } from './pickStepArtwork'
-import { createSameRequestRunner, type OwnTvsRunner, type RequestRunner, type TargetRunner } from './runOnTvs'
+import { createSettingRunner, type SceneRunner, type SettingChanger, type TargetRunner } from './runOnTvs'
 import { sendArtworkAndShowIfInArtMode, showRandomPieceIfInArtMode } from './showArtOnOneTv'
 import { sendAndShowOnTvsInArtMode, showRandomPieceOnTvsInArtMode } from './showArtOnSeveralTvs'
 import { runSyncCollectionStep } from './syncCollectionStep'
@@ -12,16 +12,18 @@ import { runSyncCollectionStep } from './syncCollectionStep'
 /**
  * All that the host knows about one type of step. To add a type, declare its parameters in
  * `shared/bridge/automations.ts`, and write an entry in `stepTypes` here and in `ui/automations/stepTypes.ts`.
- *
- * `wakesTvs` says whether planned runs may switch TVs on for this step. Set it to false if the step only changes a
- * setting, and name this `setting`. A TV that is off then gets the last missed change of each setting when it is on
- * again (`missedSettings.ts`).
  */
-type StepType<Params> = StepBasics<Params> &
-  (
-    | { wakesTvs: true; run: TargetRunner<Params> | OwnTvsRunner<Params> }
-    | { wakesTvs: false; setting: string; run: RequestRunner<Params> }
-  )
+type StepType<Params> = StepBasics<Params> & (SettingChanger<Params> | ArtStep<Params>)
+
+/** A step that sends or shows pictures. Planned runs may switch TVs on for it. */
+interface ArtStep<Params> {
+  showArt: TargetRunner<Params> | SceneRunner
+  /**
+   * Returns the name of the parameter in which the step stores the pictures of collections, or null if it stores none.
+   * When the step runs, the collections' current pictures replace the stored ones, if they can be loaded.
+   */
+  picturesIn(params: Params): 'artwork' | 'imagePool' | 'remoteImages' | null
+}
 
 interface StepBasics<Params> {
   /** Throws an error when a step with these parameters must not be stored. */
@@ -30,11 +32,6 @@ interface StepBasics<Params> {
   trayMark: string
   /** Returns the text about the step in the tray's menu. */
   trayText(params: Params): string
-  /**
-   * Returns the name of the parameter in which the step stores the pictures of collections, or null if it stores none.
-   * When the step runs, the collections' current pictures replace the stored ones, if they can be loaded.
-   */
-  picturesIn?(params: Params): 'artwork' | 'imagePool' | 'remoteImages' | null
 }
 
 type StepTypes = {
@@ -51,13 +48,10 @@ const stepTypes: StepTypes = {
     trayMark: '▤',
     trayText: ({ mode }) =>
       mode === 'off' ? 'Turn slideshow off' : `Set slideshow to ${mode || 'shuffled'}`,
-    wakesTvs: false,
-    setting: 'slideshow',
-    run: createSameRequestRunner((tv, { mode = 'shuffled', duration = '60', categoryId }) =>
+    changeSetting: (settings, { mode = 'shuffled', duration = '60', categoryId }) =>
       mode === 'off'
-        ? tv.settings.setSlideshowStatus('0', 'off')
-        : tv.settings.setSlideshowStatus(duration, mode, categoryId || undefined),
-    ),
+        ? settings.setSlideshowStatus('0', 'off')
+        : settings.setSlideshowStatus(duration, mode, categoryId || undefined),
   },
 
   'set-brightness': {
@@ -65,9 +59,7 @@ const stepTypes: StepTypes = {
       check(isBetween(value, 0, 10), 'Brightness automations must use a value between 0 and 10'),
     trayMark: '☼',
     trayText: ({ value }) => `Set brightness to ${value}`,
-    wakesTvs: false,
-    setting: 'brightness',
-    run: createSameRequestRunner((tv, { value }) => tv.settings.setBrightness(value)),
+    changeSetting: (settings, { value }) => settings.setBrightness(value),
   },
 
   'set-color-temperature': {
@@ -78,9 +70,7 @@ const stepTypes: StepTypes = {
       const tone = Number(value) || 0
       return `Set color tone to ${tone > 0 ? '+' : ''}${tone}`
     },
-    wakesTvs: false,
-    setting: 'color tone',
-    run: createSameRequestRunner((tv, { value }) => tv.settings.setColorTemperature(value)),
+    changeSetting: (settings, { value }) => settings.setColorTemperature(value),
   },
 
   'display-specific-artwork': {
@@ -93,8 +83,7 @@ const stepTypes: StepTypes = {
       const what = artwork?.title || (collectionName ? 'artwork' : 'specific artwork')
       return `Show ${what}${collectionName ? ` from ${collectionName}` : ''}`
     },
-    wakesTvs: true,
-    run: {
+    showArt: {
       onOneTv: (run, { artwork }) => sendArtworkAndShowIfInArtMode(run, artwork),
       onSeveralTvs: (run, { artwork, spread }) =>
         sendAndShowOnTvsInArtMode(run, spread || (run.wall ? 'split' : 'same'), async (tvs) => {
@@ -133,8 +122,7 @@ const stepTypes: StepTypes = {
         randomSource === 'tv-tracking' ? ` already on ${tvName || 'TV'}` : from ? ` from ${from}` : ''
       return `Show random artwork${source}${repeatBehavior === 'fair-rotation' ? ' (fair rotation)' : ''}`
     },
-    wakesTvs: true,
-    run: {
+    showArt: {
       onOneTv: async (run, params) =>
         params.randomSource === 'tv-tracking'
           ? showRandomPieceIfInArtMode(run, params)
@@ -159,8 +147,7 @@ const stepTypes: StepTypes = {
     },
     trayMark: '↻',
     trayText: ({ collectionName }) => `Sync ${collectionName || 'collection'}`,
-    wakesTvs: true,
-    run: {
+    showArt: {
       onOneTv: runSyncCollectionStep,
       onSeveralTvs() {
         throw new Error(
@@ -175,13 +162,13 @@ const stepTypes: StepTypes = {
     validate: ({ sceneId }) => check(sceneId, 'Scene automations must include a scene'),
     trayMark: '•',
     trayText: ({ sceneName }) => `Show ${sceneName || 'a scene'}`,
-    wakesTvs: true,
-    run: {
-      async onOwnTvs(host, { sceneId }, wakeReason) {
+    showArt: {
+      async onTvsOfScene(host, { sceneId }, wakeReason) {
         check(sceneId, 'Choose a scene for this automation')
         return showSceneForAutomation(host, sceneId, wakeReason)
       },
     },
+    picturesIn: () => null,
   },
 }
 
@@ -194,6 +181,14 @@ export function findStepTypeDefinition(
 ): StepType<AutomationAction['params']> | null {
   const type = String(step?.type)
   return Object.hasOwn(stepTypes, type) ? stepTypes[type as AutomationStep['type']] : null
+}
+
+/** Returns what runs a step. Null in the same cases as `findStepTypeDefinition`. */
+export function findStepRunner(
+  step: Parameters<typeof findStepTypeDefinition>[0],
+): TargetRunner<AutomationAction['params']> | SceneRunner | null {
+  const type = findStepTypeDefinition(step)
+  return type && ('showArt' in type ? type.showArt : createSettingRunner(type))
 }
 
 function check(condition: unknown, message: string): asserts condition {
