@@ -3,8 +3,11 @@ import type { TvRecord } from '../../shared/bridge/tv'
 import { SerialQueue } from '../../shared/serialQueue'
 import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
 
+/** What a chat's adapter remembers for Orvella, because Orvella forgets it when it quits. */
 export interface ChatMemory {
   tvKey?: TvKey | null
+  windowTvKey?: TvKey | null
+  tvUsedAt?: number
   pieceVersions?: Record<string, string | null>
 }
 
@@ -37,11 +40,19 @@ export class Chat {
    * Takes what the chat's adapter remembers from Orvella's last answer, because Orvella may have restarted during the
    * chat.
    */
-  constructor({ tvKey, pieceVersions }: JsonObject = {}) {
+  constructor({ tvKey, windowTvKey, tvUsedAt, pieceVersions }: JsonObject = {}) {
     if (tvKey === null || typeof tvKey === 'string') this.tvKey = tvKey
+    this.windowTvKey = stringOrNull(windowTvKey)
+    if (typeof tvUsedAt === 'number') this.tvUsedAt = tvUsedAt
     for (const [piece, version] of Object.entries(isObject(pieceVersions) ? pieceVersions : {})) {
       this.pieceVersions.set(piece, stringOrNull(version))
     }
+  }
+
+  /** Call this with the TV that connect_tv has chosen, or with null if the chat shall have no TV. */
+  chooseTv(tvKey: TvKey | null): void {
+    this.tvKey = tvKey
+    this.tvUsedAt = Date.now()
   }
 
   rememberPieceVersion(tv: TvRecord, contentId: string, version: string | null = null): void {
@@ -53,9 +64,8 @@ export class Chat {
   }
 
   get memory(): ChatMemory {
-    // The window may have another TV after a restart, so the chat then keeps its present one as if it had chosen it.
-    const tvKey = this.tvKey === undefined ? (this.windowTvKey ?? undefined) : this.tvKey
-    return { tvKey, pieceVersions: Object.fromEntries(this.pieceVersions) }
+    const { tvKey, windowTvKey, tvUsedAt, pieceVersions } = this
+    return { tvKey, windowTvKey, tvUsedAt, pieceVersions: Object.fromEntries(pieceVersions) }
   }
 }
 

@@ -11,16 +11,14 @@ import { LineReader } from '../lineReader'
 const CALL_TIMEOUT_MS = 5 * 60_000
 const PRESENCE_RETRY_MS = 5000
 
-/**
- * The fields that are sent with each request. `chat` is the id of this adapter's chat. The fields of `ChatMemory`, such
- * as the chat's TV, are copied from Orvella's last answer, because Orvella forgets them when it quits.
- */
-const sender: { chat: string; connectorVersion: number } & ChatMemory = {
-  chat: randomUUID(),
-  connectorVersion: CONNECTOR_VERSION,
-}
+/** Sent with each request. `chat` is the id of this adapter's chat. */
+const sender = { chat: randomUUID(), connectorVersion: CONNECTOR_VERSION }
+
+/** Comes with Orvella's last answer to a tool call, and is sent back with each request. */
+let memory: ChatMemory = {}
 
 interface Answer extends ChatMemory {
+  id?: unknown
   result?: unknown
   error?: { message: string }
 }
@@ -91,7 +89,7 @@ export async function callApplication(
 ): Promise<unknown> {
   // The assistant wants another TV now, so the chat's previous TV is forgotten before the request. Otherwise, if
   // Orvella quits before it answers, the next calls would go to the previous TV.
-  if (params.name === 'connect_tv') sender.tvKey = null
+  if (params.name === 'connect_tv') memory = { ...memory, tvKey: null, tvUsedAt: Date.now() }
   const { socketPath } = findApp()
   return new Promise((resolve, reject) => {
     const socket = connect(socketPath)
@@ -103,9 +101,8 @@ export async function callApplication(
       clearTimeout(timer)
       socket.end()
       try {
-        const { result, error, tvKey, pieceVersions } = JSON.parse(line) as Answer
-        if (tvKey !== undefined) sender.tvKey = tvKey
-        if (pieceVersions) sender.pieceVersions = pieceVersions
+        const { id: _, result, error, ...latest } = JSON.parse(line) as Answer
+        if (method === 'callTool') memory = latest
         if (error) reject(new Error(error.message))
         else resolve(result)
       } catch (error) {
@@ -122,7 +119,7 @@ export async function callApplication(
       clearTimeout(timer)
       reject(new AppUnavailable())
     })
-    const request = { id: 1, method, params: { ...params, ...sender } }
+    const request = { id: 1, method, params: { ...params, ...sender, ...memory } }
     socket.write(`${JSON.stringify(request)}\n`)
   })
 }

@@ -87,6 +87,7 @@ test('a chat keeps its TV while the user looks at another one, until the assista
   const afterRestart = openChat(new Chat({ ...chat.memory }))
   await afterRestart('show_tv_art', { content_id: 'MY_F0001' })
   expect(home.tvs.map((tv) => tv.gallery.current)).toEqual(['MY_F0001', 'MY_F0001'])
+  expect(await afterRestart('get_tv_status')).toMatchObject({ tv_name: 'Bedroom' })
   await call('show_tv_art', { content_id: 'MY_F0003' })
 
   expect(await call('get_tv_status')).toMatchObject({ tv_name: 'Bedroom' })
@@ -96,10 +97,12 @@ test('a chat keeps its TV while the user looks at another one, until the assista
 
 test('a TV chosen in a conversation isn’t the TV of the next day’s conversation, unless that one just goes on', async () => {
   const { openChat } = await start([usual])
-  const call = openChat()
+  const chat = new Chat()
   const tvNextDay = async (...tools: string[]) => {
-    await call('connect_tv', { tv_name: 'Bedroom' })
+    await openChat(chat)('connect_tv', { tv_name: 'Bedroom' })
     vi.setSystemTime(Date.now() + 24 * 60 * 60_000)
+    // Orvella was restarted in the meantime.
+    const call = openChat(new Chat({ ...chat.memory }))
     for (const tool of tools) await call(tool)
     return (await call('get_tv_status')).tv_name
   }

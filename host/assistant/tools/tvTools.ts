@@ -87,10 +87,9 @@ export function tvTools(context: ToolContext): ToolHandlers {
     async connect_tv({ tv_name }, chat) {
       const wanted = await chat.tvKeyQueue.run(async () => {
         // If the TV can't be found or connected, the chat's next calls must not go to its previous TV.
-        chat.tvKey = null
+        chat.chooseTv(null)
         const found = await askWindow<SavedTv>('findTv', { name: tv_name })
-        chat.tvKey = tvKeyOf(found)
-        chat.tvUsedAt = Date.now()
+        chat.chooseTv(tvKeyOf(found))
         return found
       })
       return connectTvAndReport(context, wanted)
@@ -99,7 +98,7 @@ export function tvTools(context: ToolContext): ToolHandlers {
     async disconnect_tv(_args, chat) {
       const before = tv.tvOfChatOrWindow(chat)
       // The connection stays open, because the window and other chats use it too.
-      await chat.tvKeyQueue.run(() => void (chat.tvKey = null))
+      await chat.tvKeyQueue.run(() => chat.chooseTv(null))
       const own = await before
       return own && ['authorized', 'awaiting_authorization', 'connecting'].includes(tv.stateOf(own))
         ? { disconnected: true, tv_name: tvNameOf(own) }
