@@ -103,12 +103,12 @@ export class Dialogs {
 
   private async findShortcuts(): Promise<Shortcuts> {
     const { platform, paths } = this.system
-    const [drives, folders, mounted] = await Promise.all([
-      findReachableWindowsDrives(platform),
-      findUserFolders(platform, paths.home).then((found) => onlyReachable(found, paths.home)),
-      findMountedDrives(platform),
-    ])
-    return { places: [{ name: 'Home', path: paths.home }, ...folders, ...mounted], drives }
+    const findPlaces = async () => {
+      const found = await Promise.all([findUserFolders(platform, paths.home), findMountedDrives(platform)])
+      return onlyReachable(found.flat(), paths.home)
+    }
+    const [drives, places] = await Promise.all([findReachableWindowsDrives(platform), findPlaces()])
+    return { places: [{ name: 'Home', path: paths.home }, ...places], drives }
   }
 
   /** Shows a dialog. Returns null if the same dialog is already open, for example after a double-click. */

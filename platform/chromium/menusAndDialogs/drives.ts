@@ -1,7 +1,6 @@
 import { spawn } from 'node:child_process'
 import { readdir } from 'node:fs/promises'
-import { userInfo } from 'node:os'
-import { basename, join } from 'node:path'
+import { join } from 'node:path'
 import type { PlatformName } from '../../desktop'
 import type { Folder } from './overlay/messages'
 
@@ -26,11 +25,12 @@ const mountFolders = (platform: PlatformName): string[] =>
   platform === 'darwin'
     ? ['/Volumes']
     : platform === 'linux'
-      ? ['/media', '/run/media'].map((folder) => join(folder, userInfo().username))
+      ? ['/media', '/run/media'].map((folder) => join(folder, process.env.USER ?? ''))
       : []
 
 /**
- * Returns the memory cards and external drives of a Mac or a Linux computer. Few users know the folders that have them.
+ * Returns the memory cards and external drives of a Mac or a Linux computer, also network drives that may not answer.
+ * Few users know the folders that have them.
  */
 export async function findMountedDrives(
   platform: PlatformName,
@@ -41,9 +41,7 @@ export async function findMountedDrives(
   )
   // Leaves out a Mac's own disk, which is a link, and the folders of its backups.
   const drives = found.flat().filter((one) => one.isDirectory() && !/^(\.|com\.apple\.)/.test(one.name))
-  const paths = drives.map(({ parentPath, name }) => join(parentPath, name))
-  const reachable = paths.length > 0 ? await findReachablePaths(paths) : []
-  return reachable.map((path) => ({ name: basename(path), path }))
+  return drives.map(({ parentPath, name }) => ({ name, path: join(parentPath, name) }))
 }
 
 /**
