@@ -3,6 +3,7 @@ import { tileUrlOf } from '../../shared/artwork/artworkReaders'
 import { isSameOriginal } from '../../shared/artwork/sameOriginal'
 import { hostBridge } from '../bridge'
 import { toCollectionImageData } from '../collections/adding/toCollectionImageData'
+import { withoutFilesInCollection } from '../collections/findPicturesNotInCollection'
 import { getCollectionDisplayImages } from '../collections/records/collectionDisplayImages'
 import type { UserCollection } from '../collections/userCollection'
 import { appStore } from '../appStore'
@@ -86,18 +87,18 @@ export const collectionArtOperations: Operations = {
    * user's collections.
    */
   async addArt({ collectionId, imageData, copyOf }) {
-    const image = copyOf
-      ? toCollectionImageData(await findArtwork(copyOf as Record<string, unknown>))
-      : (imageData as Artwork)
+    const copied = copyOf ? await findArtwork(copyOf as Record<string, unknown>) : null
+    const image = copied ? toCollectionImageData(copied) : (imageData as Artwork)
     const collection = await findCollectionForAssistant(collectionId)
     assertNotMissingFromAccount(collection, 'add art to it')
     const { name } = collection
-    const isThere = collection.remoteImages.some(
+    const isListed = collection.remoteImages.some(
       (row) =>
         isSameOriginal(row.original, image.original) &&
         (row.variantKey || null) === (image.variantKey || null),
     )
-    if (isThere) return { added: false, already_in_collection: true, collection: name }
+    const hasFile = copied && (await withoutFilesInCollection([copied], collection)).length === 0
+    if (isListed || hasFile) return { added: false, already_in_collection: true, collection: name }
     await withFailureExplained(
       `Couldn't add it to "${name}"`,
       collectionActions().addImageThunk({ collectionId: collection.id, imageData: image }),

@@ -12,10 +12,11 @@ import { collectionOperations } from './collectionOperations'
 const operations = { ...collectionOperations, ...collectionArtOperations }
 const ada = { email: 'ada@home.example', password: 'secret of Ada' }
 
-async function openAccount() {
+async function openAccount(library = createTestLibrary()) {
   const server = await startTestAccountServer([ada])
   onTestFinished(() => server.close())
-  installTestBridge(createFakeBridge({ collections: createTestLibrary().answers }).bridge)
+  const image = { getDimensions: () => ({ width: 3840, height: 2160 }) }
+  installTestBridge(createFakeBridge({ collections: library.answers, image }).bridge)
   return server
 }
 
@@ -118,4 +119,24 @@ test('an AI app can put a picture back that it has removed', async () => {
   const copyOf = { collectionId, artworkId: image.id }
   expect(await addArt!({ collectionId, copyOf })).toMatchObject({ added: true })
   expect(trips.images).toMatchObject([{ image_id: '42', image_source: 'met' }])
+})
+
+test('an AI app can’t add a photo to a collection that has it already', async () => {
+  const library = createTestLibrary()
+  const server = await openAccount(library)
+  const [trips, party] = [newCollection({ name: 'Trips' }), newCollection({ name: 'Party' })]
+  server.person(ada.email).collections.push(trips, party)
+  const photo = { id: 'sea', original: null, localPath: '/sea.jpg', fileHash: 'sea' }
+  for (const { id } of [trips, party]) library.append({ collectionId: id, localInputs: [photo] })
+  const { auth } = appStore.getActions()
+  auth.setResolvedSession(true)
+  await auth.login(ada)
+  const { artworks } = (await operations.getCollectionArt!({ collectionId: trips.id })) as {
+    artworks: { artwork_id: string }[]
+  }
+  const copyOf = { collectionId: trips.id, artworkId: artworks[0]!.artwork_id }
+  expect(await operations.addArt!({ collectionId: party.id, copyOf })).toMatchObject({
+    already_in_collection: true,
+  })
+  expect(library.filesOf(party.id)).toHaveLength(1)
 })

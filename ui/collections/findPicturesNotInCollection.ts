@@ -3,6 +3,7 @@ import { isSameOriginal } from '../../shared/artwork/sameOriginal'
 import { isCollageRecipe } from '../../shared/collageLayouts'
 import { hasOnlyLargestCentredCrop } from '../../shared/frameMatting'
 import { hostBridge } from '../bridge'
+import { isOwnPhotoOrRender } from './records/accountImageRecords'
 import type { UserCollection } from './userCollection'
 
 /**
@@ -23,6 +24,19 @@ export async function findPicturesNotInCollection(
     ),
   )
   return saved.filter((_, index) => !arePresent[index])
+}
+
+/**
+ * Leaves out photos and framed pictures that a collection already has as files. The account only recognises catalogue
+ * pictures that it has already, so call this before pictures are added that may be in the collection.
+ */
+export async function withoutFilesInCollection(
+  items: readonly Artwork[],
+  collection: UserCollection,
+): Promise<Artwork[]> {
+  const files = items.filter(isOwnPhotoOrRender)
+  const missing = await findPicturesNotInCollection(collection, files, false)
+  return items.filter((item) => !files.includes(item) || missing.includes(item))
 }
 
 /** The same picture with another crop or mat counts as another picture, unless the crop only fits it to a screen. */

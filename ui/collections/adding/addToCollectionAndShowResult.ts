@@ -7,8 +7,7 @@ import { imageCountText } from '../../../shared/imageCountText'
 import { isNotFound, serverErrorText } from '../../window/requestFailure'
 import { appStore } from '../../appStore'
 import { toUserMessage } from '../../window/toUserMessage'
-import { findPicturesNotInCollection } from '../findPicturesNotInCollection'
-import { isOwnPhotoOrRender } from '../records/accountImageRecords'
+import { withoutFilesInCollection } from '../findPicturesNotInCollection'
 import { toCollectionImageData } from './toCollectionImageData'
 
 interface Counts {
@@ -30,23 +29,6 @@ function showCounts({ added, duplicates, errors }: Counts, isList: boolean): voi
   if (errors > 0) toast.error('Some images failed to add')
 }
 
-type Store = Pick<typeof appStore, 'getActions' | 'getState'>
-
-/**
- * Leaves out photos and framed pictures that the collection already has as files. The account only recognises
- * catalogue pictures that it has already.
- */
-async function withoutFilesInCollection(
-  items: readonly Artwork[],
-  collectionId: string,
-  store: Store,
-): Promise<Artwork[]> {
-  const collection = store.getState().userCollections.collections.find(({ id }) => id === collectionId)
-  const files = items.filter(isOwnPhotoOrRender)
-  const missing = collection ? await findPicturesNotInCollection(collection, files, false) : files
-  return items.filter((item) => !files.includes(item) || missing.includes(item))
-}
-
 /**
  * Adds one or several pictures to a collection and shows the result to the user. Returns how many pictures were added,
  * were already in the collection, or failed. Returns null if the whole request failed.
@@ -54,12 +36,13 @@ async function withoutFilesInCollection(
 export async function addToCollectionAndShowResult(
   collectionId: string,
   imageData: Artwork | readonly Artwork[],
-  store: Store = appStore,
+  store: Pick<typeof appStore, 'getActions' | 'getState'> = appStore,
 ): Promise<Counts | null> {
   const { addImageThunk, addImagesBulkThunk, loadUserCollections } = store.getActions().userCollections
   const isList = Array.isArray(imageData)
   const chosen: Artwork[] = [imageData].flat()
-  const items = await withoutFilesInCollection(chosen, collectionId, store)
+  const collection = store.getState().userCollections.collections.find(({ id }) => id === collectionId)
+  const items = collection ? await withoutFilesInCollection(chosen, collection) : chosen
   const known = chosen.length - items.length
   const fail = (error: unknown) => {
     toast.error(toUserMessage(error, failure))
