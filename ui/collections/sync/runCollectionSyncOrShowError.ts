@@ -1,5 +1,6 @@
 import type { ClearScope, SyncTarget, TvSyncStatus } from '../../../shared/bridge/library'
 import { tvKeyOf } from '../../../shared/tvKeys'
+import { tvNameOf } from '../../../shared/tvName'
 import { appStore } from '../../appStore'
 import { runSendOrShowError } from '../../send/sending/runSendOrShowError'
 import type { ActiveSync } from './activeSync'
@@ -34,15 +35,15 @@ export async function runCollectionSyncOrShowError(
   const { collectionId, tvKey, tvName = null, resumed = null, clearScope = 'none', totalItems } = request
   const { collectionSync, userCollections } = getActions()
   const status = resumed && (await userCollections.getCollectionTvSyncStatus({ collectionId, tvKey }))
+  const tv = getState().tvManagement.selectedTVs.find((one) => tvKeyOf(one) === tvKey)
   const isAskingAgain = isConfirmationOld(status)
   if (isAskingAgain) {
     const collection = getState().userCollections.collections.find(({ id }) => id === collectionId)
-    const names = { tvName: status!.tvName, collectionName: collection?.name }
+    const names = { tvName: tv ? tvNameOf(tv) : status!.tvName, collectionName: collection?.name }
     if (!(await confirmRemovalFromTv(status!.clearScope ?? 'none', names))) return
   }
-  const tvs = getState().tvManagement.selectedTVs.filter((tv) => tvKeyOf(tv) === tvKey)
   // The host syncs without the page, so the user may close the window in the meantime.
-  await runSendOrShowError(tvs, resumed ? 'resume sync' : 'sync collection', async () => {
+  await runSendOrShowError(tv ? [tv] : [], resumed ? 'resume sync' : 'sync collection', async () => {
     const before = getState().collectionSync.active
     const counts = {
       totalItems,

@@ -216,13 +216,14 @@ test('after a start, a stopped sync is shown only to its own user, and again aft
   expect(shown()).toMatchObject({ collectionId: 'c', tvKey: 'hall', state: 'interrupted' })
 })
 
-test('if the deletion of art was confirmed more than a day ago, resuming asks again', async () => {
+test('if the deletion of art was confirmed more than a day ago, resuming asks again, with the TV’s current name', async () => {
   const toClear = { confirmedAt: '2026-01-01T00:00:00.000Z', pieces: { MY_F0001: null } }
   let answer = false
   const { store, callsTo } = openTestWindow(<Sidebar />, {
     bridge: {
       collections: {
-        getTvSyncStatus: () => ({ state: 'interrupted', clearScope: 'all', toClear }) as never,
+        getTvSyncStatus: () =>
+          ({ state: 'interrupted', tvName: 'Hall', clearScope: 'all', toClear }) as never,
         applyCollectionToConnectedTv: () => null as never,
       },
       dialog: { confirm: () => answer },
@@ -230,12 +231,14 @@ test('if the deletion of art was confirmed more than a day ago, resuming asks ag
     prepare({ getActions }) {
       getActions().auth.setUser({ id: 'anna' } as never)
       getActions().userCollections.setCollections([testCollection({ id: 'c', name: 'Evening' })])
+      getActions().tvManagement.setSelectedTVs([{ ip: '192.168.77.21', deviceKey: 'hall', name: 'Den' }])
     },
   })
   await act(async () =>
     store.getActions().collectionSync.updateFromProgress(ended('interrupted', { uploadedCount: 1 })),
   )
   await resume()
+  expect(JSON.stringify(callsTo('dialog.confirm'))).toContain('Den')
   expect(callsTo('collections.applyCollectionToConnectedTv')).toEqual([])
   answer = true
   await resume()
