@@ -236,10 +236,12 @@ it('failures of files, servers and TVs reach the assistant as readable texts, an
   expect(await call('send_art_to_tv', { image_path: join(folder, 'sea.png') })).toEqual({
     refused: "sea.png isn't an image Orvella can use (JPEG, PNG, WebP, HEIC, AVIF or TIFF).",
   })
-  expect(await call('send_art_to_tv', { image_url: account.origin })).toEqual({
-    refused: expect.stringContaining('not to a web page'),
-  })
   const { collection_id } = await call('create_collection', { name: 'Evenings' })
+  for (const [tool, args] of [['send_art_to_tv'], ['add_art_to_collection', { collection_id }]] as const) {
+    expect(await call(tool, { ...args, image_url: account.origin })).toEqual({
+      refused: expect.stringContaining('not to a web page'),
+    })
+  }
   expect(await call('add_art_to_collection', { collection_id, image_url })).toEqual({
     refused: expect.stringContaining('over 30 MB'),
   })

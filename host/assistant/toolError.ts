@@ -12,15 +12,8 @@ export function textForAssistant(error: unknown): string {
   return error instanceof ToolError ? reason : `Orvella couldn't do that: ${reason}`
 }
 
-/** Returns the error's message, or advice if the message would mislead the assistant. */
-export function failureReason(error: unknown): string {
-  // The message of such an error is only a number.
-  if (hasCode(error, 'TV_REFUSED')) {
-    return 'the TV refused it. Make sure that its Art Mode works, then try again.'
-  }
-  const message = messageOf(error)
-  // Assistants often pass the address of a web page that shows the picture.
-  return /unsupported image format/.test(message)
-    ? "this isn't an image that Orvella can open. A link must lead to the image file itself, not to a web page."
-    : message
-}
+/** Returns the error's message, or advice if a TV has refused a request, because then the message is only a number. */
+export const failureReason = (error: unknown): string =>
+  hasCode(error, 'TV_REFUSED')
+    ? 'the TV refused it. Make sure that its Art Mode works, then try again.'
+    : messageOf(error)

@@ -8,6 +8,7 @@ import type { ClaimTv } from '../../tv/art/artChoices'
 import { newWakeReason, type WakeReason } from '../../tv/wakeReason'
 import type { ToolHandlers } from '../controlServer'
 import {
+  imageExtension,
   ImageInputError,
   MAX_DATA_BYTES,
   resolveImageInput,
@@ -24,6 +25,12 @@ import { ownArtworkIdsInArguments, readArtworkOfUser } from './ownArtwork'
 const DOWNLOAD_TIMEOUT_MS = 60_000
 const REPLACED =
   'Other art was chosen for this TV in the meantime, so it keeps showing that. Use show_tv_art if the person wants this artwork instead.'
+
+/** Assistants often pass the address of a web page that shows the picture. */
+const notAnImageError = (url: string) =>
+  new ToolError(
+    `${url} isn't an image that Orvella can open. The link must lead to the image file itself, not to a web page.`,
+  )
 
 /** Turns an `ImageInputError` into a `ToolError`, so that its message reaches the assistant. */
 function forAssistant<T>(work: () => T): T {
@@ -68,6 +75,7 @@ export async function downloadToTemp(
       `The image at ${url} is too large (over 30 MB). Save it to a file and pass image_path instead.`,
     )
   }
+  if (!imageExtension(bytes.subarray(0, 16))) throw notAnImageError(url)
   return forAssistant(() => writeImageData(bytes, imageTempDir))
 }
 
@@ -91,7 +99,10 @@ export const sendTools = (context: ToolContext): ToolHandlers => ({
 
       const artwork = sentArtwork(args, input, found)
       const source = input.kind === 'url' ? { urls: { full: input.url } } : { localPath: input.path }
-      const picture = await panelFiles.makeToFillPanel(source, on.orientation)
+      const picture = await panelFiles.makeToFillPanel(source, on.orientation).catch((error: unknown) => {
+        const isUnreadableLink = input.kind === 'url' && /unsupported image format/.test(messageOf(error))
+        throw isUnreadableLink ? notAnImageError(input.url) : error
+      })
       return await sendAndShow(context, chat, on, artwork, picture, claim, wakeReason)
     } finally {
       input.cleanup()
