@@ -22,6 +22,7 @@ import { createSchedulerLogger } from './automations/schedulerLog'
 import { SchedulerService } from './automations/schedulerService'
 import { Pushes } from './window/pushes'
 import { HandlerRegistry } from './bridge/registry'
+import { UserMessages } from './window/userMessages'
 import type { Configuration } from './configuration'
 import { StartupTvChoice } from './desktop/startupTvChoice'
 import { AutoUpdater } from './desktop/autoUpdater'
@@ -136,6 +137,7 @@ export function createHost(options: HostOptions) {
 
   const windows = new HostWindows()
   const pushes = new Pushes(desktop, windows)
+  const userMessages = new UserMessages({ storage, settings, pushes })
   const quitting: Quitting = {
     isQuitting: false,
     isQuitPromptInProgress: false,
@@ -188,7 +190,7 @@ export function createHost(options: HostOptions) {
         library,
         thumbnails,
       ],
-      others: () => [automations, wallSync, activeCollectionSync],
+      others: () => [automations, wallSync, activeCollectionSync, userMessages],
     },
     storage,
   )
@@ -375,6 +377,7 @@ export function createHost(options: HostOptions) {
       desktop,
       configuration,
       pushes,
+      userMessages,
       quitting,
     }),
     windows,
@@ -382,6 +385,7 @@ export function createHost(options: HostOptions) {
 
     handlers: new HandlerRegistry(),
     pushes,
+    userMessages,
     activeCollectionSync,
     assistant: new AssistantService(),
     mainWindowRequests,

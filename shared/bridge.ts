@@ -518,6 +518,12 @@ export const bridgeGroups = {
     onboardingReset: request<() => void>(),
     /** Tells the host whether this page has unfinished work. If so, the host asks the user before it quits. */
     setBusy: request<(isBusy: boolean) => void>(),
+    /**
+     * Returns what the host has to tell the user. The host then forgets it, so call this only while the user is looking
+     * at the window.
+     */
+    takeUserMessages: request<() => string[]>(),
+    onUserMessage: event<[]>(),
     onMaximize: unremovableRawEvent<[]>(),
     onUnmaximize: unremovableRawEvent<[]>(),
   },

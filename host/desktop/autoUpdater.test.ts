@@ -81,6 +81,20 @@ test('after a failed installation, closing and quitting work as before', async (
   expect(window).toMatchObject({ destroyed: false, visible: false })
 })
 
+test.each<[string, (asked: ReturnType<typeof start>) => unknown, string[]]>([
+  ['a download', ({ ask }) => ask('download'), ['No room left']],
+  ['an installation', ({ ask }) => ask('install'), ['No room left']],
+  ['an automatic check', ({ updater }) => updater.report('checking-for-update'), []],
+])('if %s fails, the user is told why: %j', async (what, begin, told) => {
+  const started = start()
+  const { updater, ask } = started
+  if (what === 'an installation') updater.report('update-downloaded', release)
+  await begin(started)
+  updater.report('error', new Error('No room left'))
+  expect(await ask('getStatus')).toMatchObject({ status: 'error' })
+  expect(started.host.userMessages.takeTexts()).toEqual(told)
+})
+
 test('a check without a new version keeps the feed’s answer; a failed check throws, and the next one works', async () => {
   const { ask, updater } = start()
   updater.onCheck = () => updater.report('update-not-available', release)

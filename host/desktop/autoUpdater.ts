@@ -7,6 +7,7 @@ import type {
   UpdaterState,
 } from '../../shared/bridge/application'
 import type { Pushes } from '../window/pushes'
+import type { UserMessages } from '../window/userMessages'
 import type { Configuration } from '../configuration'
 import type { Quitting } from './quitIfConfirmed'
 import { getDialogIcon } from './dialogIcon'
@@ -19,6 +20,7 @@ interface Context {
   desktop: Desktop
   configuration: Pick<Configuration, 'developmentMode'>
   pushes: Pick<Pushes, 'toMainOrOnboardingWindow'>
+  userMessages: Pick<UserMessages, 'tell'>
   quitting: Quitting
 }
 
@@ -199,8 +201,13 @@ export class AutoUpdater {
   }
 
   private setUpdaterState(patch: Partial<UpdaterState>): void {
+    const { pushes, userMessages } = this.context
+    const { status } = this.state
     this.state = { ...this.state, ...patch }
-    this.context.pushes.toMainOrOnboardingWindow('updater.onStatusChange', this.getUpdaterStateSnapshot())
+    pushes.toMainOrOnboardingWindow('updater.onStatusChange', this.getUpdaterStateSnapshot())
+    // Automatic checks may fail without a message, but the user has asked for this download or installation.
+    if (patch.error && (status === 'downloading' || status === 'installing'))
+      userMessages.tell({ aboutTv: false, text: patch.error })
   }
 
   private checkPeriodically(updater: Updater): void {

@@ -191,13 +191,11 @@ export class FeedUpdater implements Updater {
         silentMs: this.limits.silentDownloadMs,
         onProgress: (progress) => this.events.fire('download-progress', progress),
       })
-      await run('tar', ['-xf', archive, '-C', copy, '--strip-components=1']).catch((cause: unknown) => {
-        throw new Error("The update couldn't be unpacked. Make room on the disk and try again.", { cause })
-      })
+      await run('tar', ['-xf', archive, '-C', copy, '--strip-components=1']).catch(throwUnpackingFailed)
       await rm(archive)
       await this.tryCopy(copy, version)
       // The swap script gets its own copy of Node.js, because some systems refuse to move a running program.
-      await copyFile(process.execPath, this.swapFiles.runtime)
+      await copyFile(process.execPath, this.swapFiles.runtime).catch(throwUnpackingFailed)
       await copyFile(this.options.swapProgram, this.swapFiles.script)
       await writeFile(this.readyFile, readyText({ version, file }))
     } catch (error) {
@@ -259,6 +257,10 @@ export class FeedUpdater implements Updater {
       throw error
     }
   }
+}
+
+function throwUnpackingFailed(cause: unknown): never {
+  throw new Error("The update couldn't be unpacked. Make room on the disk and try again.", { cause })
 }
 
 function waitUntilStarted(swap: ChildProcess): Promise<void> {

@@ -9,6 +9,7 @@ import { useStoreActions, useStoreState } from '../appStore'
 import { retryWhenOnlineOrAfterDelay } from '../window/retryWhenOnlineOrAfterDelay'
 import { useAccountRefreshOnReturn } from './useAccountRefreshOnReturn'
 import { useConnectTvsOnReturn } from './useConnectTvsOnReturn'
+import { useMessagesFromHost } from './useMessagesFromHost'
 import { useSessionRefresh } from '../window/account/useSessionRefresh'
 
 /** Keeps the TVs, walls, collections and the user in the store up to date with the host and the account. */
@@ -16,6 +17,7 @@ export function AppEffects() {
   useTvAndWallUpdates()
   useSession()
   useCollectionUpdates()
+  useMessagesFromHost()
   useAccountRefreshOnReturn()
   useConnectTvsOnReturn()
   return null

@@ -1,11 +1,7 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { Download } from 'lucide-react'
-import toast from 'react-hot-toast'
-import type { UpdateStatus } from '../../../../shared/bridge/application'
-import { hostBridge } from '../../../bridge'
 import { Button } from '../../../parts/Button'
 import { ProgressBar } from '../../../parts/ProgressBar'
-import { toUserMessage } from '../../../window/toUserMessage'
 import { runUpdateRequestOrShowError, failureMessages } from '../../../updates/runUpdateRequestOrShowError'
 import { useUpdater } from '../../../updates/useUpdater'
 import { SidebarCard } from './SidebarCard'
@@ -14,7 +10,6 @@ import styles from './SidebarCard.module.css'
 export function UpdateCard() {
   const { status, progress, downloadUpdate, installUpdate } = useUpdater()
   const [isBusy, setBusy] = useState(false)
-  useFailureMessages()
 
   const begin = async (...step: Parameters<typeof runUpdateRequestOrShowError>) => {
     setBusy(true)
@@ -61,19 +56,4 @@ export function UpdateCard() {
     default:
       return null
   }
-}
-
-/** Shows a message when a download or an installation has failed, because the card isn't visible then. */
-function useFailureMessages() {
-  useEffect(() => {
-    if (hostBridge.isStoreBuild) return
-    let before: UpdateStatus = 'idle'
-    return hostBridge.updater.onStatusChange(({ status, error }) => {
-      const wasAtWork = before === 'downloading' || before === 'installing'
-      before = status
-      if (status === 'error' && wasAtWork) {
-        toast.error(toUserMessage(error, "The update couldn't be installed."), { duration: 8000 })
-      }
-    })
-  }, [])
 }
