@@ -189,7 +189,7 @@ it('sending a photo from an assistant does not delete its file, and leaves no te
   expect(files).toHaveLength(before)
 })
 
-it('an assistant can create, fill, rename and delete a collection, and has to confirm what it removes', async () => {
+it('an assistant can create, fill, rename and delete a collection, adds nothing twice, and has to confirm what it removes', async () => {
   const { collection_id } = await call('create_collection', { name: 'Calm', color: 'teal' })
   const { results } = await call('search_art', { query: 'hills', limit: 2 })
   for (const { image_url } of results as { image_url: string }[]) {
@@ -199,11 +199,17 @@ it('an assistant can create, fill, rename and delete a collection, and has to co
   expect(await call('add_art_to_collection', { collection_id, image_path, title: 'Blue' })).toMatchObject({
     kept_on_this_computer: true,
   })
+  expect(await call('add_art_to_collection', { collection_id, image_path })).toMatchObject({
+    already_in_collection: true,
+  })
   expect(await call('update_collection', { collection_id, name: 'Calmer' })).toMatchObject({ updated: true })
   const listed = async () => ((await call('list_my_collections')).collections as Fields[])[0]
   expect(await listed()).toMatchObject({ name: 'Calmer', color: 'teal', artworks: 3 })
 
   const { artworks } = await call('get_my_collection_art', { collection_id })
+  for (const { image_url } of artworks as { image_url: string }[]) {
+    expect(await call('add_art_to_collection', { collection_id, image_url })).toMatchObject({ added: false })
+  }
   const artwork_ids = (artworks as { artwork_id: string }[]).slice(0, 2).map(({ artwork_id }) => artwork_id)
   const remove = (more: Fields = {}) =>
     call('remove_art_from_collection', { collection_id, artwork_ids, ...more })

@@ -1,9 +1,8 @@
 import type { Artwork } from '../../shared/artwork'
 import { tileUrlOf } from '../../shared/artwork/artworkReaders'
-import { isSameOriginal } from '../../shared/artwork/sameOriginal'
 import { hostBridge } from '../bridge'
 import { toCollectionImageData } from '../collections/adding/toCollectionImageData'
-import { withoutFilesInCollection } from '../collections/findPicturesNotInCollection'
+import { findPicturesNotInCollection } from '../collections/findPicturesNotInCollection'
 import { getCollectionDisplayImages } from '../collections/records/collectionDisplayImages'
 import type { UserCollection } from '../collections/userCollection'
 import { appStore } from '../appStore'
@@ -58,6 +57,16 @@ async function findArtwork({ collectionId, artworkId }: Record<string, unknown>)
   return artwork
 }
 
+/** AI apps often repeat a call, for example if the answer has taken too long. */
+const isInCollection = async (artwork: Artwork, collection: UserCollection) =>
+  (await findPicturesNotInCollection(collection, [artwork], false)).length === 0
+
+const alreadyIn = ({ name }: UserCollection) => ({
+  added: false,
+  already_in_collection: true,
+  collection: name,
+})
+
 /** Works with the pictures in the user's collections, through the same store actions as the window's screens. */
 export const collectionArtOperations: Operations = {
   async getCollectionArt({ collectionId, limit, skip }) {
@@ -88,27 +97,25 @@ export const collectionArtOperations: Operations = {
    */
   async addArt({ collectionId, imageData, copyOf }) {
     const copied = copyOf ? await findArtwork(copyOf as Record<string, unknown>) : null
-    const image = copied ? toCollectionImageData(copied) : (imageData as Artwork)
     const collection = await findCollectionForAssistant(collectionId)
     assertNotMissingFromAccount(collection, 'add art to it')
-    const { name } = collection
-    const isListed = collection.remoteImages.some(
-      (row) =>
-        isSameOriginal(row.original, image.original) &&
-        (row.variantKey || null) === (image.variantKey || null),
-    )
-    const hasFile = copied && (await withoutFilesInCollection([copied], collection)).length === 0
-    if (isListed || hasFile) return { added: false, already_in_collection: true, collection: name }
+    if (await isInCollection(copied ?? (imageData as Artwork), collection)) return alreadyIn(collection)
     await withFailureExplained(
-      `Couldn't add it to "${name}"`,
-      collectionActions().addImageThunk({ collectionId: collection.id, imageData: image }),
+      `Couldn't add it to "${collection.name}"`,
+      collectionActions().addImageThunk({
+        collectionId: collection.id,
+        imageData: copied ? toCollectionImageData(copied) : (imageData as Artwork),
+      }),
     )
-    return { added: true, collection: name }
+    return { added: true, collection: collection.name }
   },
 
-  async addLocalArt({ collectionId, path, title }) {
+  /** Adds a file of this computer to a collection. `fileHash` is the SHA-256 of the file. */
+  async addLocalArt({ collectionId, path, fileHash, title }) {
     const collection = await findCollectionForAssistant(collectionId)
     assertNotMissingFromAccount(collection, 'add art to it')
+    if (await isInCollection({ original: null, fileHash: String(fileHash) }, collection))
+      return alreadyIn(collection)
     const localPath = String(path)
     const add = async () => {
       const [{ width, height }, small] = await Promise.all([

@@ -9,6 +9,7 @@ import type { KnownArtwork } from './knownArtworks'
 import { addressWithIds, ownArtworkIdsInArguments } from './ownArtwork'
 import { downloadToTemp, readImageArgument } from './sendTools'
 import { tvKeyOf } from '../../../shared/tvKeys'
+import { computeFileHash } from '../../storage/fileHash'
 import { newWakeReason } from '../../tv/wakeReason'
 
 interface ListedArtwork {
@@ -102,7 +103,8 @@ export function collectionTools(context: ToolContext): ToolHandlers {
         }
         const file = input.kind === 'url' ? await downloadToTemp(context, input.url) : input
         try {
-          return await askWindow('addLocalArt', { collectionId, path: file.path, title })
+          const fileHash = await computeFileHash(file.path)
+          return await askWindow('addLocalArt', { collectionId, path: file.path, fileHash, title })
         } finally {
           file.cleanup()
         }
