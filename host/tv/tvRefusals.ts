@@ -35,6 +35,7 @@ export const isTvRefusal = (error: unknown): error is TvRefusalError => error in
 
 const NOT_ALLOWED = {
   denied: 'The TV has refused Orvella',
+  deniedAgain: 'The TV has refused Orvella again',
   ignored: "Nobody has answered the TV's question",
   unknown: "The TV hasn't let Orvella in, and doesn't say why",
 }

@@ -108,6 +108,19 @@ test.each([
   expect(main.states()).toEqual(['pre-check', 'awaiting_authorization', 'disconnected'])
 })
 
+test('if a TV refuses Orvella again, the user is told where to allow it in the settings of the TV', async () => {
+  const { main } = await start([{ kind: 'frame-2024', person: 'denies' }])
+  const messageAfterAttempt = async () => {
+    await expect(main.connection.connect(first)).rejects.toBeInstanceOf(NotAllowedError)
+    return main.connection.prompt
+  }
+  expect(await messageAfterAttempt()).toMatchObject({ message: expect.stringContaining('Try again') })
+  expect(await messageAfterAttempt()).toMatchObject({
+    phase: 'authorization_rejected',
+    message: expect.stringContaining('Device List'),
+  })
+})
+
 test('a refused token is deleted, and replaced automatically only if it was a saved one', async () => {
   const { link, tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
   tv.planAnswer('art channel', { event: 'ms.channel.unauthorized' })

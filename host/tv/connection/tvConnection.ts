@@ -106,6 +106,8 @@ export class TvConnection {
   private silence: NodeJS.Timeout | undefined
   /** True if a saved token was replaced, and the TV hasn't let Orvella in since. */
   private hasReplacedToken = false
+  /** True if the TV has refused Orvella, and hasn't let it in since. */
+  private wasDenied = false
 
   constructor(
     services: TvConnectionServices,
@@ -289,7 +291,11 @@ export class TvConnection {
   private end(failure: Error | null): void {
     const { tokens } = this.services
     const reason = failure instanceof NotAllowedError && failure.reason
-    if (reason === 'denied') tokens.noteRefusal(this.currentTv!)
+    if (reason === 'denied') {
+      if (this.wasDenied) failure = new NotAllowedError('deniedAgain')
+      this.wasDenied = true
+      tokens.noteRefusal(this.currentTv!)
+    }
     if (reason === 'ignored') tokens.countIgnoredAllowQuestion(this.currentTv!)
     this.attempt += 1
     this.closeChannel()
@@ -374,6 +380,7 @@ export class TvConnection {
     if (this.state === 'ready') return
     this.services.tokens.forgetRefusal(tv)
     this.hasReplacedToken = false
+    this.wasDenied = false
     this.artApplication.forgetInterface()
     this.enter('ready')
     this.services.waker.resolveAndRememberMac(tv).catch(() => {})

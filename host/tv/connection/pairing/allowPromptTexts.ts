@@ -38,6 +38,13 @@ const TEXTS: Record<
 }
 
 /**
+ * After somebody has chosen Deny, a TV refuses Orvella without asking again. Its viewer can then only allow Orvella in
+ * the TV's settings.
+ */
+const ALLOW_IN_TV_SETTINGS =
+  'If the TV no longer asks, allow Orvella in its settings: External Device Manager > Device Connection Manager > Device List.'
+
+/**
  * What the user should know about the TV's Allow question while the connection is in this state. `failure` is the
  * reason for the state "off". Null if there is nothing to tell.
  */
@@ -50,7 +57,12 @@ export function authorizationPromptFor(
   if (!phase) return null
   const about = describeTv(tv)
   const { title, message, detail } = TEXTS[phase]
-  const texts = { title, message, detail: detail(about.tv?.name ?? 'Your TV') }
+  const wasDeniedAgain = failure instanceof NotAllowedError && failure.reason === 'deniedAgain'
+  const texts = {
+    title,
+    message: wasDeniedAgain ? ALLOW_IN_TV_SETTINGS : message,
+    detail: detail(about.tv?.name ?? 'Your TV'),
+  }
   const base = { ...about, ...texts, canDismiss: true } as const
   return phase === 'authorization_timed_out' || phase === 'authorization_rejected'
     ? { ...base, phase, reason: phase, status: 'error', waiting: false, terminal: true }
@@ -66,6 +78,7 @@ function phaseFor(state: ConnectionState, failure: Error | null, tv: TvRecord | 
   if (state !== 'off' || !(failure instanceof NotAllowedError)) return null
   const phases = {
     denied: 'authorization_rejected',
+    deniedAgain: 'authorization_rejected',
     ignored: 'authorization_timed_out',
     unknown: null,
   } as const
