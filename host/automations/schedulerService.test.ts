@@ -442,3 +442,24 @@ test('A one-time automation doesn’t run late because its TV is added again', a
     lastError: expect.stringContaining('time passed'),
   })
 })
+
+test('The error of a full TV is no longer shown once the automation runs on another TV or does something else', async () => {
+  const { scheduler, execute, stored } = await start()
+  const full = 'Delete some of its art.'
+  const failed = { lastRunStatus: 'failed', lastError: full }
+  const hall = { targetType: 'specific-tv', targetDeviceKey: 'hall' } as const
+  const { id } = await scheduler.createWithoutTellingAccount({ ...dim, ...hall, name: 'Art' })
+  execute.mockRejectedValue(new Error(full))
+  const changes: Partial<Automation>[] = [
+    { targetDeviceKey: 'den' },
+    { action: { type: 'set-brightness', params: { value: 9 } } },
+  ]
+  for (const change of changes) {
+    await expect(scheduler.runNow(id)).rejects.toThrow(full)
+    await scheduler.updateWithoutTellingAccount(id, { ...hall, name: 'Evening art' })
+    expect(await stored(id)).toMatchObject(failed)
+    await scheduler.updateWithoutTellingAccount(id, change)
+    expect(await stored(id)).toMatchObject({ ...failed, lastError: null })
+    await scheduler.updateWithoutTellingAccount(id, hall)
+  }
+})

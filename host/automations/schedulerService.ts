@@ -10,6 +10,7 @@ import { normalizeSessionUser } from '../storage/settingsRecord'
 import {
   withEnabledAndOneTimeCorrected,
   withEditableFieldsMerged,
+  withErrorRemovedIfRedefined,
   actionWithIdReplaced,
   type ReferencedKind,
 } from './records/automationEdits'
@@ -205,14 +206,14 @@ export class SchedulerService {
   /**
    * Completes a user's changes to an automation. If it was switched off after its one-time run or because its TV was
    * removed, and the user has chosen a new time or TV, the returned changes also switch it on again. After other
-   * changes, a one-time automation that has run stays off.
+   * changes, a one-time automation that has run stays off. The last run's error is removed if it may be solved.
    */
   withEnabledAndTimeCorrected(id: string, changes: Partial<Automation>): Partial<Automation> {
     const current = this.store.findVisibleToUser(id)
     if (!current) return changes
     return withEnabledAndOneTimeCorrected(
       current,
-      withReactivationIfTvChanged(current, changes),
+      withReactivationIfTvChanged(current, withErrorRemovedIfRedefined(current, changes)),
       this.clock.now(),
     )
   }

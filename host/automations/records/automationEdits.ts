@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import { hasOneTimeRunStarted } from '../../../shared/automations/automationTiming'
 import type { Automation, AutomationAction } from '../../../shared/bridge/automations'
 import { isObject } from '../../../shared/jsonObject'
@@ -30,6 +31,23 @@ export function withEnabledAndOneTimeCorrected(
     ...(hasRun && { enabled: true, completedAt: null }),
     ...(wouldBeDone && { oneTimeAt: new Date(earliest).toISOString() }),
   }
+}
+
+/** What an automation does, and on which TVs. */
+const definition = ['action', 'targetType', 'targetDeviceKey'] as const
+
+/**
+ * Completes a user's changes. If they change what the automation does or on which TV, the last run's error is removed,
+ * because the changes may have solved the problem. It may also be a problem of another TV, such as a full storage.
+ */
+export function withErrorRemovedIfRedefined(
+  current: Automation,
+  changes: Partial<Automation>,
+): Partial<Automation> {
+  const isRedefined = definition.some(
+    (field) => field in changes && !isDeepStrictEqual(changes[field], current[field]),
+  )
+  return isRedefined ? { ...changes, lastError: null } : changes
 }
 
 /**
