@@ -1,5 +1,5 @@
 import { ACCOUNT_OUT_OF_REACH_MESSAGE } from '../serverAnswers'
-import { NOT_CONNECTED_MESSAGE } from '../errorCodes'
+import { sentenceForError } from '../errorSentences'
 import { messageOf } from '../messageOf'
 
 /**
@@ -13,25 +13,14 @@ interface Rewording {
   fallback: string
 }
 
-const unreachable =
-  "Your TV isn't reachable right now. Make sure it's on and connected to the same network, then try again."
-
 const scheduler: Rewording = {
   phrases: [
-    ['TV is not reachable', unreachable],
-    // This error occurs if the connection to the TV is lost during the run, for example because the TV was unplugged.
-    [NOT_CONNECTED_MESSAGE, unreachable],
-    [
-      'Could not authorize the TV connection',
-      "Orvella couldn't connect to your TV right now. Try waking the TV and reconnecting, then try again.",
-    ],
     // The user has removed the picture from its collection, or the library's drive is disconnected.
     [
       'The scheduled artwork file is missing',
       "The picture's file can't be found. Choose another picture, or connect the drive that it is on.",
     ],
     ['Set a primary TV before running automations', 'Choose a primary TV before running this automation.'],
-    ['Sign in to use automations', 'Sign in to use automations.'],
     ['fetch failed', ACCOUNT_OUT_OF_REACH_MESSAGE],
     // The error of `fetch` if the connection is lost while the answer is read.
     ['terminated', ACCOUNT_OUT_OF_REACH_MESSAGE],
@@ -69,8 +58,12 @@ export function rewordAutomationOrSignInError(requestName: string, error: unknow
   return rewording ? new Error(reword(error, rewording)) : error
 }
 
-/** The message that users read after a failed run. `lastError` is the text that the automation's record stores. */
-export const automationFailureText = (lastError: string): string => reword(lastError, scheduler)
+/**
+ * The message that users read after a failed run. `lastError` is the text that the automation's record stores. If a
+ * sync has failed for several reasons, they are separated by semicolons.
+ */
+export const automationFailureText = (lastError: string): string =>
+  [...new Set(lastError.split('; ').map((reason) => reword(reason, scheduler)))].join(' ')
 
 function reword(error: unknown, { phrases, fallback }: Rewording): string {
   const text = messageOf(error ?? 'Unknown error')
@@ -78,5 +71,6 @@ function reword(error: unknown, { phrases, fallback }: Rewording): string {
     .replace(/^[a-z]*Error:\s*/i, '')
     .trim()
   const lower = text.toLowerCase()
-  return phrases.find(([phrase]) => lower.includes(phrase.toLowerCase()))?.[1] ?? (text || fallback)
+  const message = phrases.find(([phrase]) => lower.includes(phrase.toLowerCase()))?.[1]
+  return message ?? sentenceForError(text) ?? (text || fallback)
 }

@@ -57,6 +57,11 @@ test('a clearing automation asks before "Run Now", and cards say what is wrong o
     { ...dim('Everywhere'), action: { ...sync, params: { ...sync.params, target: { kind: 'all' } } } },
     { ...dim('Away'), targetType: 'specific-tv', targetDeviceKey: 'gone', targetTvName: 'Den' },
     { ...dim('Renamed'), action: random },
+    {
+      ...dim('Failed'),
+      lastRunStatus: 'failed',
+      lastError: 'Transfer to 10.0.0.1:4000 failed: read; Upload timeout; Add the photo again.',
+    },
   ] as Automation[]
   openTestWindow(<AutomationsScreen />, {
     bridge: {
@@ -73,6 +78,9 @@ test('a clearing automation asks before "Run Now", and cards say what is wrong o
   expect(runNow).not.toHaveBeenCalled()
   expect((await card('Everywhere')).getByText(/only be synced to one TV/)).toBeTruthy()
   expect((await card('Away')).getByText(/Den was removed/)).toBeTruthy()
+  expect(
+    (await card('Failed')).getByText("The TV didn't take the picture. Add the photo again."),
+  ).toBeTruthy()
   expect(await (await card('Renamed')).findByText('Random artwork from New')).toBeTruthy()
 })
 

@@ -1,6 +1,7 @@
 import toast from 'react-hot-toast'
 import type { SceneItem, SceneShowResult } from '../../shared/bridge/scenesAndWalls'
 import { tvNameOf } from '../../shared/tvName'
+import { toUserMessage } from '../window/toUserMessage'
 import type { TvsByKey } from './sceneItems'
 
 interface ShownArt {
@@ -27,7 +28,7 @@ export function announceShowResults(
     toast.success(`Showing ${name}${screen === 'scenes' ? sentAgainText(results) : ''}`)
     return
   }
-  const reason = tvs.has(first.tvKey) ? first.error || 'no TV answered' : 'Removed from Orvella'
+  const reason = tvs.has(first.tvKey) ? toUserMessage(first.error, 'no TV answered') : 'Removed from Orvella'
   if (failed.length === results.length) {
     toast.error(`Couldn't show ${name}: ${reason}`)
     return

@@ -115,6 +115,10 @@ test.each<[string, SceneShowResult[] | Error]>([
   ['Showing Evening. One TV had deleted the art, so it was sent again.', [up, again]],
   ['Showing Evening. 2 TVs had deleted the art, so it was sent again.', [again, again]],
   ["Couldn't show Evening: Not connected", [off]],
+  [
+    "Couldn't show Evening: The TV didn't take the picture.",
+    [{ ...off, error: 'Transfer to 10.0.0.1:4000 failed: connect ECONNREFUSED' }],
+  ],
   ['Evening is up, except on Hall, TV: Not connected', [off, up, { ...off, tvKey: 'gone' }]],
   ['Evening is up, except on TV: Removed from Orvella', [up, { ...off, tvKey: 'gone' }]],
   ['Showing Evening', [up, replaced]],

@@ -6,7 +6,7 @@ import type { Scene } from '../../shared/bridge/scenesAndWalls'
 import { hostBridge } from '../bridge'
 import { ConfirmModal } from '../parts/ConfirmModal'
 import { useStoreState } from '../appStore'
-import { hostErrorText } from '../window/hostErrorText'
+import { toUserMessage } from '../window/toUserMessage'
 import { scenePath } from './sceneItems'
 import { useShowScene } from './useShowScene'
 import type { SetScenes } from './useScenes'
@@ -55,7 +55,7 @@ export function useSceneActions({ setScenes, reload, onDelete }: SceneActionsOpt
       toast.success(`Made ${copy.name}`)
       void navigate(`${scenePath(copy)}/edit`)
     } catch (error) {
-      toast.error(hostErrorText(error, "Couldn't duplicate that scene"))
+      toast.error(toUserMessage(error, "Couldn't duplicate that scene"))
     }
   }
 

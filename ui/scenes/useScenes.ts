@@ -2,7 +2,7 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import toast from 'react-hot-toast'
 import type { Scene } from '../../shared/bridge/scenesAndWalls'
 import { hostBridge } from '../bridge'
-import { hostErrorText } from '../window/hostErrorText'
+import { toUserMessage } from '../window/toUserMessage'
 
 /** Changes only the list that the window shows, until the scenes are read again. */
 export type SetScenes = (change: (scenes: readonly Scene[] | null) => readonly Scene[] | null) => void
@@ -21,7 +21,7 @@ export function useScenes() {
     try {
       setScenes(await hostBridge.scenes.list())
     } catch (error) {
-      toast.error(`Couldn't read your scenes: ${hostErrorText(error, 'Try again.')}`, { id: 'scenes' })
+      toast.error(`Couldn't read your scenes: ${toUserMessage(error, 'Try again.')}`, { id: 'scenes' })
       retry.current = window.setTimeout(() => void read(), retryAfterMs)
     }
   }, [])

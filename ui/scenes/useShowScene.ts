@@ -4,7 +4,7 @@ import type { Scene } from '../../shared/bridge/scenesAndWalls'
 import type { TvKey } from '../../shared/tvKeys'
 import { hostBridge } from '../bridge'
 import { announceShowResults } from './announceShowResults'
-import { hostErrorText } from '../window/hostErrorText'
+import { toUserMessage } from '../window/toUserMessage'
 import type { TvsByKey } from './sceneItems'
 import type { TvProgress } from './sceneTvStatus'
 import { withPageKeptOpen } from '../window/withPageKeptOpen'
@@ -41,7 +41,7 @@ export function useShowScene(tvs: TvsByKey, reload: () => Promise<unknown>) {
       const results = await withPageKeptOpen(() => hostBridge.scenes.show(scene.id))
       announceShowResults(scene, results, tvs, 'scenes')
     } catch (error) {
-      toast.error(hostErrorText(error, "Couldn't show that scene"))
+      toast.error(toUserMessage(error, "Couldn't show that scene"))
     }
     if (latest.current === turn) {
       latest.current = null

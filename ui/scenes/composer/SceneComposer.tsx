@@ -19,7 +19,7 @@ import { useStoreState } from '../../appStore'
 import { LargeSceneDrawing } from '../drawing/LargeSceneDrawing'
 import { SceneGone } from '../SceneDetail'
 import { sceneLookFromName } from '../sceneLook'
-import { hostErrorText } from '../../window/hostErrorText'
+import { toUserMessage } from '../../window/toUserMessage'
 import { scenePath } from '../sceneItems'
 import { useScenes } from '../useScenes'
 import { askForWallArtSource } from './askForWallArtSource'
@@ -116,7 +116,7 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
       // A new scene replaces its form in the history. Otherwise, "Go back" would open an empty form.
       go(scenePath(scene), sceneId ? {} : { replace: true })
     } catch (error) {
-      toast.error(hostErrorText(error, "Couldn't save the scene"))
+      toast.error(toUserMessage(error, "Couldn't save the scene"))
     }
     setSaving(false)
   }

@@ -1,10 +1,11 @@
 import { useEffect, useMemo, useState } from 'react'
 import type { Artwork } from '../../../shared/artwork'
 import type { SceneTvArt, SceneTvPiece } from '../../../shared/bridge/scenesAndWalls'
+import { hasCode } from '../../../shared/errorCodes'
 import { ArtGrid } from '../../browse/grid/ArtGrid'
 import { hostBridge } from '../../bridge'
 import { Spinner } from '../../parts/Spinner'
-import { hostErrorText } from '../../window/hostErrorText'
+import { toUserMessage } from '../../window/toUserMessage'
 import type { ComposerTv, SceneSlot } from './sceneForm'
 import { queueThumbnailLoad } from './queueThumbnailLoad'
 import styles from './SceneArtPicker.module.css'
@@ -17,6 +18,7 @@ interface SceneTvArtTabProps {
 
 /** New thumbnails are shown together after this time, so that the grid isn't rendered again for each one. */
 const SHOWN_TOGETHER_MS = 120
+const noAnswer = 'it gave no answer'
 
 /** The art on a TV: first the current piece, then the others with the latest first. */
 export function SceneTvArtTab({ tv, connected, onChoose }: SceneTvArtTabProps) {
@@ -109,7 +111,10 @@ function useTvPieces(tvKey: string, connected: boolean) {
         }
       },
       (error: unknown) => {
-        if (isOpen) setFailure(hostErrorText(error, 'it gave no answer'))
+        if (!isOpen) return
+        // The error's own text would repeat that the library can't be read.
+        const isSilent = hasCode(error, 'ART_LIST_UNAVAILABLE')
+        setFailure(isSilent ? noAnswer : toUserMessage(error, noAnswer))
       },
     )
     return () => {

@@ -9,7 +9,7 @@ import { Button } from '../../parts/Button'
 import { ConfirmModal } from '../../parts/ConfirmModal'
 import { Screen } from '../../parts/Screen'
 import { tooltipAttributes, nameTooltipAttributes } from '../../parts/TooltipLayer'
-import { hostErrorText } from '../../window/hostErrorText'
+import { toUserMessage } from '../../window/toUserMessage'
 import { useStoreState } from '../../appStore'
 import { WallIcon } from '../../parts/WallIcon'
 import { WallLoadingOrMissing } from '../WallLoadingOrMissing'
@@ -49,7 +49,7 @@ function SavedOnWall({ wall }: { wall: Wall }) {
       setNaming(null)
       await reload()
     } catch (error) {
-      toast.error(hostErrorText(error, "Couldn't save it"))
+      toast.error(toUserMessage(error, "Couldn't save it"))
     }
     setSaving(false)
   }

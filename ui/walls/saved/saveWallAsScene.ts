@@ -1,7 +1,7 @@
 import toast from 'react-hot-toast'
 import type { Scene } from '../../../shared/bridge/scenesAndWalls'
 import { hostBridge } from '../../bridge'
-import { hostErrorText } from '../../window/hostErrorText'
+import { toUserMessage } from '../../window/toUserMessage'
 
 /**
  * Saves what the wall shows now as a scene, and tells the user the result. If the wall already has a scene with the
@@ -18,7 +18,7 @@ export async function saveWallAsScene(wallId: string, name: string): Promise<Sce
     toast.success(`${done}${missing > 0 ? silent : ''}`)
     return scene
   } catch (error) {
-    toast.error(hostErrorText(error, "Couldn't save the wall"))
+    toast.error(toUserMessage(error, "Couldn't save the wall"))
     return null
   }
 }

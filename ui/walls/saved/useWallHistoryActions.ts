@@ -3,7 +3,7 @@ import toast from 'react-hot-toast'
 import type { SceneOrRecentSend } from '../../../shared/bridge/scenesAndWalls'
 import { hostBridge } from '../../bridge'
 import { announceShowResults } from '../../scenes/announceShowResults'
-import { hostErrorText } from '../../window/hostErrorText'
+import { toUserMessage } from '../../window/toUserMessage'
 import { useStoreState } from '../../appStore'
 import { useScenesAndRecentSends } from './useScenesAndRecentSends'
 import { tvsByKey } from '../../window/savedTvs'
@@ -27,7 +27,7 @@ export function useWallHistoryActions(wallId: string) {
       announceShowResults({ name: entry.name, items: entry.tvs }, results, tvsByKey(savedTvs), 'wall')
       await reload()
     } catch (error) {
-      toast.error(hostErrorText(error, "Couldn't show that setup"))
+      toast.error(toUserMessage(error, "Couldn't show that setup"))
     }
     if (latest.current !== entry.id) return
     latest.current = null
