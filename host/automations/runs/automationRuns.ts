@@ -42,7 +42,7 @@ interface Run {
   due: number | null
   /** Missing while the run waits for its turn. */
   begun?: BegunRun
-  /** Starts the planned run whose time came while this run was still under way. It is called when this run ends. */
+  /** Starts the next run. It is called when this run ends. */
   next?: () => void
 }
 
@@ -109,6 +109,14 @@ export class AutomationRuns {
     await this.runOrThrow(id, source, due).catch((error: unknown) =>
       console.error(`[Scheduler] Failed to run schedule ${id}:`, error),
     )
+  }
+
+  /** Repeats a planned run that has failed. If it is still under way, repeats it as soon as it fails. */
+  repeatPlannedIfFailed(id: string, source: RunContext['source'], due: number): void {
+    const current = this.runs.get(id)
+    if (current?.due === due) current.next = () => this.repeatPlannedIfFailed(id, source, due)
+    else if (!current && this.context.store.findVisibleToUser(id)?.lastRunStatus === 'failed')
+      void this.runPlanned(id, source, due)
   }
 
   /**

@@ -2,7 +2,7 @@ import { hasOneTimeRunStarted } from '../../../shared/automations/automationTimi
 import type { Automation } from '../../../shared/bridge/automations'
 import { messageOf } from '../../../shared/messageOf'
 import type { ErrorLogService } from '../../storage/errorLogService'
-import type { AutomationRuns } from './automationRuns'
+import type { AutomationRuns, RunContext } from './automationRuns'
 import type { AutomationStore } from '../records/automationStore'
 import { AutomationTimers, everyMinute, type AutomationTimer, type Clock } from './automationTimers'
 import { isOverAMinuteLate, LONGEST_DELAY_MS } from './runConditions'
@@ -13,7 +13,7 @@ const CLOCK_TOLERANCE_MS = 60_000
 
 interface Context {
   store: Pick<AutomationStore, 'enabledSortedByOneTimeDate'>
-  runs: Pick<AutomationRuns, 'runPlanned' | 'isRunWaitingOrUnderWay'>
+  runs: Pick<AutomationRuns, 'runPlanned' | 'repeatPlannedIfFailed' | 'isRunWaitingOrUnderWay'>
   errorLog: Pick<ErrorLogService, 'captureError'>
   log: LogSchedulerEvent
   clock: Clock
@@ -27,6 +27,8 @@ export class PlannedRuns {
    * automation's id.
    */
   private readonly confirmedAt = new Map<string, number>()
+  /** The latest run that was started for each automation. The key is the automation's id. */
+  private readonly latestRuns = new Map<string, { source: RunContext['source']; due: number }>()
   private syncAfterMissedAccountRun = () => {}
   private stopChecks = () => {}
 
@@ -87,9 +89,17 @@ export class PlannedRuns {
     if (this.timers.stop(id)) this.context.log('unregistered', { schedule: { id } })
   }
 
-  /** Restarts all timers, because they may have stopped during sleep. */
+  /**
+   * Restarts all timers, because they may have stopped during sleep. Also repeats runs that have failed in the last
+   * minutes: a sleeping computer wakes up for some seconds from time to time, often without a network, and runs that
+   * begin then reach no TV.
+   */
   resumeAfterSleep(): void {
     this.timers.restartAll()
+    const earliest = this.context.clock.now() - LONGEST_DELAY_MS
+    for (const [id, { source, due }] of this.latestRuns) {
+      if (due >= earliest) this.context.runs.repeatPlannedIfFailed(id, source, due)
+    }
   }
 
   /**
@@ -131,6 +141,7 @@ export class PlannedRuns {
     if (this.mayHaveRunElsewhere(automation)) return this.syncAfterMissedAccountRun()
     const source = automation.runType === 'one-time' ? 'one-time' : 'cron'
     this.context.log(`${source}-fired`, { schedule: summarizeAutomationForLog(automation), source })
+    this.latestRuns.set(automation.id, { source, due })
     void this.context.runs.runPlanned(automation.id, source, due)
   }
 

@@ -40,4 +40,4 @@ export class TestClock implements Clock {
   }
 }
 
-const settled = () => new Promise((resolve) => setImmediate(resolve))
+export const settled = () => new Promise((resolve) => setImmediate(resolve))
