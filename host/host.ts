@@ -279,6 +279,7 @@ export function createHost(options: HostOptions) {
     thumbnails,
     tvConnections,
     pushes,
+    settings,
   })
   const multiTvDiagnostics = new MultiTvDiagnostics(desktop)
   multiTvDiagnostics.setSources(() => ({ pool, walls: () => settings.current().walls }))
@@ -314,6 +315,7 @@ export function createHost(options: HostOptions) {
       copyPhoto: async (localPath) => files.copyToTemp(await library.currentPathOrGivenPath(localPath)),
       accountServer: configuration.accountServer,
       deleteFileQuietly: library.deleteFileQuietly,
+      settings,
     }),
     tvServices,
     tvConnections,

@@ -42,7 +42,7 @@ export class AssistantService {
         developmentMode: configuration.developmentMode,
         ownDataFolder: ownDataFolder(host),
       }),
-      handlers: createToolHandlers(toolContext(host)),
+      handlers: createToolHandlers(createToolContext(host)),
       onActivity: (activity) => pushes.toAllWindows('assistant.onActivity', activity),
     })
     this.assistantControlServer = server
@@ -125,7 +125,8 @@ function loginName(): string {
   }
 }
 
-function toolContext(host: Host): ToolContext {
+/** @internal */
+export function createToolContext(host: Host): ToolContext {
   const { handlers, windows, mainWindowRequests, configuration, desktop, images } = host
   const { panelFiles, tvConnections, artChoices, pieceActions } = host
   const invoke = (name: string, ...args: unknown[]) =>

@@ -18,6 +18,7 @@ import {
   type CropPct,
   type OrientationMode,
 } from '../../shared/frameMatting'
+import type { AppSettingsService } from '../storage/appSettingsService'
 import type { ImageProcessor } from './imageProcessor'
 
 /** The picture operations that the library and `PanelFiles` use. */
@@ -43,10 +44,14 @@ export interface PanelFilesContext {
   /** Copies a photo into `tempDir`, and returns the copy's path. Throws if the photo no longer exists. */
   copyPhoto(localPath: string): Promise<string>
   deleteFileQuietly(path: string): Promise<void>
+  settings: Pick<AppSettingsService, 'usualOrientation'>
 }
 
 export interface PanelOptions {
-  /** The panel's orientation. Ignored if the artwork's recipe contains an orientation. */
+  /**
+   * The panel's orientation; by default, the one in the settings. Ignored if the artwork's recipe contains an
+   * orientation.
+   */
   orientationMode?: OrientationMode
   /** The folder for the result; `tempDir` by default. */
   artifactsDir?: string
@@ -131,7 +136,7 @@ export class PanelFiles {
     { orientationMode, artifactsDir = this.context.tempDir, isCentred = false, pictureArea }: PanelOptions,
   ): Promise<FramedFile> {
     const { pictures, deleteFileQuietly } = this.context
-    const orientation = recipe?.orientationMode ?? orientationMode
+    const orientation = recipe?.orientationMode ?? orientationMode ?? this.context.settings.usualOrientation()
     const panel = getTargetDimensions(orientation)
     /** The file that has to be deleted if the next step fails. */
     let file = sourceFile

@@ -48,7 +48,10 @@ export async function saveScene(
 }
 
 async function prepareItem(
-  host: Pick<Host, 'desktop' | 'files' | 'images' | 'library' | 'panelFiles' | 'pictures' | 'pool'>,
+  host: Pick<
+    Host,
+    'desktop' | 'files' | 'images' | 'library' | 'panelFiles' | 'pictures' | 'pool' | 'settings'
+  >,
   item: SceneSaveItem,
   findSource: FindSource,
 ): Promise<SceneSaveItem> {

@@ -132,7 +132,7 @@ export function isPermanentSource(
     : !source.url?.startsWith('local-file:')
 }
 
-type Sources = Pick<Host, 'panelFiles' | 'images' | 'files' | 'library'>
+type Sources = Pick<Host, 'panelFiles' | 'images' | 'files' | 'library' | 'settings'>
 
 /** Makes the picture file for a TV in the temp folder. The caller must delete it. */
 export async function makeTvFileFromSource(
@@ -143,7 +143,9 @@ export async function makeTvFileFromSource(
   // A picture that the user hasn't framed was cropped automatically for an earlier TV. That crop is ignored, and the
   // picture is cropped again for this TV.
   const isFitted = Boolean(source.artwork?.defaultFraming)
-  const orientationMode = toOrientationMode(tv?.orientation ?? source.recipe?.orientationMode)
+  const orientationMode = toOrientationMode(
+    tv?.orientation ?? source.recipe?.orientationMode ?? host.settings.usualOrientation(),
+  )
   const framing = isFitted || isCollageRecipe(source.recipe) ? null : source.recipe
   // If the TV was turned since the picture was framed, the crop and the mat don't fit any more.
   const recipe = framing?.orientationMode === orientationMode ? framing : null

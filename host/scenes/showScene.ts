@@ -54,7 +54,10 @@ export const wasItemShown = ({ success, skipped }: SceneShowResult): boolean => 
  * Shows each item on its TV, all at the same time. An error on one TV doesn't affect the others.
  */
 export function showSceneItems(
-  host: Pick<Host, 'artChoices' | 'files' | 'images' | 'library' | 'panelFiles' | 'pool' | 'uploads'>,
+  host: Pick<
+    Host,
+    'artChoices' | 'files' | 'images' | 'library' | 'panelFiles' | 'pool' | 'settings' | 'uploads'
+  >,
   items: readonly SceneItem[],
   wakeReason: WakeReason | null,
   options: Partial<SceneDependencies> = {},

@@ -1,3 +1,4 @@
+import type { Orientation } from '../../shared/bridge/pictures'
 import type {
   AppSettings,
   LibraryPreferencesPatch,
@@ -99,6 +100,11 @@ export class AppSettingsService {
 
   replaceWalls(walls: Wall[]): Promise<AppSettings> {
     return this.writeSettings({ ...this.current(), walls })
+  }
+
+  /** The orientation of pictures for a TV whose own orientation isn't known. */
+  usualOrientation(): Orientation {
+    return this.current().pictures?.orientationMode ?? 'landscape'
   }
 
   async getPrimaryTv(): Promise<SavedTv | null> {

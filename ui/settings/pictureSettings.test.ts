@@ -13,6 +13,9 @@ const code = ['host', 'ui']
 
 test('each picture setting has an effect: code outside of the Settings screen reads it', () => {
   const isRead = (name: string) =>
-    new RegExp(`(state|getState\\(\\)|pictures)\\??\\.${name}\\b`, 'i').test(code)
+    new RegExp(
+      `(state|getState\\(\\)|pictures)\\??\\.${name}\\b|\\b${name}\\b[^{}]*\\} = .*pictures\\b`,
+      'i',
+    ).test(code)
   expect(Object.keys(pictureSettings).filter((name) => !isRead(name))).toEqual([])
 })

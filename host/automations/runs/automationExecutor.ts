@@ -43,7 +43,8 @@ export function createAutomationExecutor(host: Host): ActionExecutor {
     const readPictures = (one: AutomationStep) => fetchStepWithCurrentPictures(host, one, source)
     const { params } = step.type === 'sync-collection' ? step : await readPictures(step)
     // Reads the TV's record again, because its address and orientation may have changed when it was connected.
-    const tv = tvConnections.savedRecordOrGiven(target) as SavedTv
+    const saved = tvConnections.savedRecordOrGiven(target) as SavedTv
+    const tv = { ...saved, orientation: saved.orientation ?? host.settings.usualOrientation() }
     const connection = () => tvConnections.to(target)
     const context = { host, automation, stepIndex, source, wakeReason, tv, connection, log }
     return runner.onOneTv({ ...context, withCurrentPictures: readPictures }, params)

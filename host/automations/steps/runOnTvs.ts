@@ -38,6 +38,8 @@ export interface SeveralTvsRun {
     | 'pieceActions'
     | 'pool'
     | 'sentArt'
+    | 'settings'
+    | 'uploadLedger'
     | 'wallSends'
   >
   panels: readonly Panel[]

@@ -120,7 +120,7 @@ function severalTvsOf(
   if (target.kind !== 'all') return null
   const panels = tv.selectedTVs.map((saved) => ({
     tvKey: saved.deviceKey,
-    orientation: saved.orientation ?? 'landscape',
+    orientation: saved.orientation ?? host.settings.usualOrientation(),
   }))
   if (panels.length === 0) throw new Error(noTv)
   return { host, wakeReason, panels, wall: null }

@@ -8,6 +8,7 @@ import type { OrientationMode } from '../../../shared/frameMatting'
 import { localFileUrl } from '../../../shared/pictureUrls/localFileUrl'
 import { computeFileHash } from '../../storage/fileHash'
 import type { LibraryFolder } from '../location/libraryFolder'
+import type { AppSettingsService } from '../../storage/appSettingsService'
 import { PanelFiles, type PictureOperations, type PictureSource } from '../../images/panelFiles'
 import { idAsText } from '../../../shared/artwork/artworkReaders'
 import { sourceFactsOf, getSourceImageId } from './sourceFacts'
@@ -17,6 +18,7 @@ export interface ArtifactMakerContext {
   now(): number
   isoNow(): string
   accountServer: string
+  settings: Pick<AppSettingsService, 'usualOrientation'>
 }
 
 /** A picture that is to become a file of a collection. */
