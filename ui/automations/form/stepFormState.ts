@@ -37,24 +37,25 @@ export function withSettings(step: StepFormState, changes: object): StepFormStat
 export function stepFormFromAction(step: AutomationAction | undefined): StepFormState {
   if (!step?.type) return createDefaultStep()
   const { type } = step
-  const params = (step.params ?? {}) as { spread?: unknown }
+  const { target: _, ...params }: { target?: unknown; spread?: unknown } = step.params ?? {}
   const { spread } = params
   return {
     type,
-    settings: { [type]: findStepTypeEntry(step)?.read(params) },
+    // The settings of an unknown type are its parameters, so that an edit of other steps keeps them.
+    settings: { [type]: findStepTypeEntry(step)?.read(params) ?? params },
     spread: spread === 'split' || spread === 'same' || spread === 'different' ? spread : '',
   }
 }
 
-/**
- * Returns the step to store. If this version of Orvella doesn't know the step's type, the result has no parameters, and
- * the host refuses to store it.
- */
+/** Returns the step to store. A step whose type only newer versions of Orvella know stays as it was. */
 export function stepFromForm(step: StepFormState, context: StepContext): AutomationStep {
   const type = findStepTypeEntry(step)
   const settings = settingsOf(step)
   const hasSpread = step.spread && type?.spreads?.(settings).length
-  const params = { ...type?.build(settings, context), ...(hasSpread && { spread: step.spread }) }
+  const params = {
+    ...(type ? type.build(settings, context) : (settings as object)),
+    ...(hasSpread && { spread: step.spread }),
+  }
   return { type: step.type, params } as AutomationStep
 }
 
