@@ -48,11 +48,6 @@ export interface StepType<Params, Settings> {
   unavailable?(settings: Settings, context: StepContext): string | null
   /** True if none of the pictures in the chosen collections can be sent. */
   isEmpty?(settings: Settings, context: StepContext): boolean
-  /**
-   * True if the step needs files that only this computer has. Can be left out if the step's stored parameters already
-   * show this.
-   */
-  isOnlyHere?(settings: Settings, collections: CollectionsById): boolean
   /** True if the step can't run on a wall or on all TVs. */
   needsSingleTv?: boolean
   /** Returns the picture that a stored step shows, if it is always the same one. */

@@ -74,6 +74,27 @@ test('an automation stays on the account when a laptop adds a photo, and other c
   expect([await home.countElsewhere(atHome!), await laptop.countElsewhere(onLaptop!)]).toEqual([1, 0])
 })
 
+test.each([
+  { photos: 0, clearExisting: true, belongsTo: 'account' },
+  { photos: 1, clearExisting: false, belongsTo: 'account' },
+  { photos: 1, clearExisting: true, belongsTo: 'local' },
+])(
+  'a new automation is only on this computer if others would delete its photos from the TV (%j)',
+  async (given) => {
+    const { home } = await start({})
+    const { photos, clearExisting, belongsTo } = given
+    if (photos) await home.addPhoto()
+    const { storageScope } = await home.automations.createAndTellAccount({
+      ...{ name: 'New', storageScope: 'account', targetType: 'primary-tv' },
+      action: {
+        type: 'sync-collection',
+        params: { collectionId: 'family', remoteImages: [], clearExisting },
+      },
+    } as never)
+    expect(storageScope).toBe(belongsTo)
+  },
+)
+
 test('the next user doesn’t get the automations of a sync that was telling the account about a photo', async () => {
   const { server, laptop } = await start({ clearExisting: false })
   await laptop.addPhoto()

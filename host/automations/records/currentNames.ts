@@ -1,6 +1,13 @@
 import { stepsOf, withStepsChanged } from '../../../shared/automations/automationActions'
 import { multiTvTargetOf } from '../../../shared/automations/automationTarget'
-import type { Automation, AutomationAction, AutomationStep } from '../../../shared/bridge/automations'
+import type {
+  Automation,
+  AutomationAction,
+  AutomationStep,
+  RandomArtworkStep,
+  ShowSceneStep,
+  SpecificArtworkStep,
+} from '../../../shared/bridge/automations'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
 import type { Host } from '../../host'
@@ -19,24 +26,18 @@ export function withCurrentNames(
     return saved ? tvNameOf(saved) : null
   }
 
-  const namesIn = (step: AutomationStep, target: string | null) => {
-    switch (step.type) {
-      case 'show-scene':
-        return { sceneName: scenes.get(step.params.sceneId)?.name || step.params.sceneName }
-      case 'sync-collection':
-      case 'display-specific-artwork': {
-        const { collectionId, collectionName } = step.params
-        return { collectionName: library.findStoredCollectionName(collectionId) || collectionName }
-      }
-      case 'display-random-artwork': {
-        const { collectionIds, collectionNames = [] } = step.params
-        const names = collectionIds?.flatMap(
-          (id, place) => library.findStoredCollectionName(id) || (collectionNames[place] ?? []),
-        )
-        return { ...(names && { collectionNames: names }), tvName: target || step.params.tvName }
-      }
-      default:
-        return {}
+  // Works for all types of steps, because the same parameter has the same name in each of them.
+  const namesIn = (params: AutomationStep['params'], target: string | null) => {
+    const { sceneId, sceneName, collectionId, collectionName, collectionIds, collectionNames, tvName } =
+      params as Partial<ShowSceneStep['params'] & SpecificArtworkStep['params'] & RandomArtworkStep['params']>
+    const nameOf = (id: string) => library.findStoredCollectionName(id)
+    return {
+      ...(sceneId && { sceneName: scenes.get(sceneId)?.name || sceneName }),
+      ...(collectionId && { collectionName: nameOf(collectionId) || collectionName }),
+      ...(collectionIds && {
+        collectionNames: collectionIds.flatMap((id, place) => nameOf(id) || (collectionNames?.[place] ?? [])),
+      }),
+      ...(tvName !== undefined && { tvName: target || tvName }),
     }
   }
 
@@ -50,7 +51,7 @@ export function withCurrentNames(
       async (step) =>
         ({
           ...step,
-          params: { ...step.params, ...namesIn(step, target ? 'each TV' : singleTv) },
+          params: { ...step.params, ...namesIn(step.params, target ? 'each TV' : singleTv) },
         }) as AutomationStep,
     )
     const wall = target?.kind === 'wall' && walls.find(({ id }) => id === target.wallId)

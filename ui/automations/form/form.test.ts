@@ -271,20 +271,14 @@ test('the last sentence of the wizard says what the automation does and when', (
   expect(describeFormTiming({ ...past, oneTimeDate: '2001-02-04' }, stored)).toBe('right away')
 })
 
-const trips = testCollection({
-  ...sea,
-  id: '10',
-  name: 'Trips',
-  userId: 'anna',
-  localArtifacts: [{ id: 'p', original: null, assetId: 'p', localPath: '/p.jpg', sourceKind: 'local' }],
-})
-test.each([
-  [sea, { clearExisting: true }, 'account'],
-  [trips, {}, 'account'],
-  [trips, { clearExisting: true }, 'local'],
-] as const)('an automation that syncs $name with %j belongs to the %s', (collection, more, storageScope) => {
-  const steps = [step('sync-collection', { collectionId: collection.id, ...more })]
-  expect(automationFromForm(form({ steps }), context(collection))).toMatchObject({ storageScope })
+test('an edit keeps a step that only newer versions of Orvella know', () => {
+  const unknown = { type: 'new', params: { value: 7 } }
+  const params = { steps: [{ type: 'set-brightness', params: { value: 1 } }, unknown] }
+  const { steps, ...edited } = formFromAutomation({ action: { type: 'sequence', params } as never })
+  const brighter = { ...edited, steps: [withSettings(steps[0]!, { value: 9 }), steps[1]!] }
+  expect(automationFromForm(brighter, context()).action).toMatchObject({
+    params: { steps: [{ params: { value: 9 } }, unknown] },
+  })
 })
 
 test('an edit changes only what the user has changed in the form', () => {

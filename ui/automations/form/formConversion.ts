@@ -4,7 +4,7 @@ import { parseCronExpression } from '../../../shared/automations/automationTimin
 import { showsFilesOfThisComputer } from '../../../shared/automations/automationPictures'
 import type { Automation, AutomationAction, ScheduleConfig } from '../../../shared/bridge/automations'
 import { automationRunType } from '../automationRunType'
-import { findStepTypeEntry, type StepContext } from '../stepTypes'
+import type { StepContext } from '../stepTypes'
 import {
   createAutomationFormState,
   dateInputValue,
@@ -12,13 +12,7 @@ import {
   oneTimeIsoFromForm,
   type AutomationFormState,
 } from './formState'
-import {
-  stepFromForm,
-  stepFormFromAction,
-  settingsOf,
-  availableSpreads,
-  type StepFormState,
-} from './stepFormState'
+import { stepFromForm, stepFormFromAction, availableSpreads, type StepFormState } from './stepFormState'
 
 /** Returns the automation to store. The host adds the id, the owner and the results of runs. */
 export function automationFromForm(form: AutomationFormState, context: StepContext): Partial<Automation> {
@@ -27,8 +21,6 @@ export function automationFromForm(form: AutomationFormState, context: StepConte
   const action: AutomationAction =
     steps.length === 1 ? steps[0]! : { type: SEQUENCE_ACTION, params: { steps } }
   const isOneTv = !target && form.targetType === 'specific-tv'
-  const isOnlyHere = (step: StepFormState) =>
-    findStepTypeEntry(step)?.isOnlyHere?.(settingsOf(step), context.collections) ?? false
   return {
     name: form.name.trim(),
     enabled: form.enabled,
@@ -41,7 +33,7 @@ export function automationFromForm(form: AutomationFormState, context: StepConte
     targetDeviceKey: (isOneTv && targetDeviceKey) || null,
     targetTvName: (isOneTv && targetTvName) || null,
     action: (target ? { ...action, params: { ...action.params, target } } : action) as AutomationAction,
-    storageScope: steps.some(showsFilesOfThisComputer) || form.steps.some(isOnlyHere) ? 'local' : 'account',
+    storageScope: steps.some(showsFilesOfThisComputer) ? 'local' : 'account',
     scheduleConfig: scheduleConfigOf(form),
   }
 }

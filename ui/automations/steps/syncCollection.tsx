@@ -1,8 +1,7 @@
 import { RefreshCw } from 'lucide-react'
-import { isOriginalOnlyOnThisComputer } from '../../../shared/automations/automationPictures'
 import type { SyncCollectionStep } from '../../../shared/bridge/automations'
 import { hostBridge } from '../../bridge'
-import { defaultCollection, isLocalOnlyCollection } from '../../collections/records/libraryRecords'
+import { defaultCollection } from '../../collections/records/libraryRecords'
 import { isMissingFromAccount, missingFromAccountMessage } from '../../collections/records/missingFromAccount'
 import { makeSyncStepPictureRecord } from '../form/makeArtworkSnapshot'
 import type { StepFormProps, StepType } from '../stepTypes'
@@ -58,13 +57,6 @@ export const syncCollection: StepType<SyncCollectionStep['params'], Settings> = 
     const collection = collections.get(collectionId)
     if (!collection) return 'That collection is not available yet'
     return isMissingFromAccount(collection) ? missingFromAccountMessage(collection, 'sync it to a TV') : null
-  },
-  isOnlyHere({ collectionId, clearExisting }, collections) {
-    const collection = collections.get(collectionId)
-    return (
-      isLocalOnlyCollection(collection) ||
-      (clearExisting && Boolean(collection?.localArtifacts?.some(isOriginalOnlyOnThisComputer)))
-    )
   },
   collectionsWithStoredPictures: ({ collectionId }) => [String(collectionId)],
 }
