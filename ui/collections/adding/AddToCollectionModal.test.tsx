@@ -246,3 +246,19 @@ test.each<[string, ArtworkRecord, Artwork]>([
 ])('a collection stores %s', (_, item, record) => {
   expect(toCollectionImageData(artworkFromRecord(item))).toMatchObject(record)
 })
+
+test.each([
+  [new RequestFailure('Check your internet connection.', 'POST', '/'), 'Check your internet connection.'],
+  [
+    new RequestFailure('Request failed with status code 500', 'POST', '/', 500),
+    'Failed to create collection',
+  ],
+])('if a collection can’t be created, the user reads why, if that is known: %s', async (failure, text) => {
+  vi.spyOn(userCollectionsApi, 'createCollection').mockRejectedValue(failure)
+  vi.spyOn(userCollectionsApi, 'getUserCollections').mockResolvedValue([])
+  open({})
+  fireEvent.click(screen.getByText('Create New Collection'))
+  fireEvent.change(await screen.findByLabelText('Name'), { target: { value: 'Sea' } })
+  fireEvent.click(screen.getByRole('button', { name: 'Create' }))
+  await waitFor(() => expect(told).toEqual([text]))
+})

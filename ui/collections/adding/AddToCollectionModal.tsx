@@ -9,6 +9,7 @@ import { Spinner } from '../../parts/Spinner'
 import { useGo } from '../../window/history/navigation'
 import { useStore, useStoreActions, useStoreState } from '../../appStore'
 import { withPageKeptOpen } from '../../window/withPageKeptOpen'
+import { toUserMessage } from '../../window/toUserMessage'
 import { CollectionFormModal } from '../form/CollectionFormModal'
 import { isOwnPhotoOrRender } from '../records/accountImageRecords'
 import { isMissingFromAccount } from '../records/missingFromAccount'
@@ -116,8 +117,8 @@ function Collections(props: AddToCollectionModalProps) {
       if (!isSelecting || !onSelectCollection) return
       onSelectCollection({ ...data, ...saved })
       onClose()
-    } catch {
-      toast.error('Failed to create collection')
+    } catch (error) {
+      toast.error(toUserMessage(error, 'Failed to create collection'))
     }
   }
 

@@ -4,6 +4,7 @@ import toast from 'react-hot-toast'
 import { ConfirmModal } from '../../parts/ConfirmModal'
 import { HeaderActionMenu } from '../../parts/HeaderActionMenu'
 import { useGo } from '../../window/history/navigation'
+import { toUserMessage } from '../../window/toUserMessage'
 import { useStoreActions, useStoreState } from '../../appStore'
 import { CollectionFormModal } from '../form/CollectionFormModal'
 import { isMissingFromAccount } from '../records/missingFromAccount'
@@ -34,8 +35,8 @@ export function CollectionMenu({ collection }: { collection: UserCollection }) {
       close()
       if (saved.id !== id) go('/collections', { state: { viewUserCollection: saved.id } })
       toast.success('Collection updated')
-    } catch {
-      toast.error('Failed to save collection')
+    } catch (error) {
+      toast.error(toUserMessage(error, 'Failed to save collection'))
     }
   }
   const share = async () => {
@@ -46,8 +47,8 @@ export function CollectionMenu({ collection }: { collection: UserCollection }) {
     try {
       const answer = await actions.shareCollection(id)
       setShareUrl(answer.webUrl || answer.web_url || answer.shareUrl || '')
-    } catch {
-      toast.error('Failed to share collection')
+    } catch (error) {
+      toast.error(toUserMessage(error, 'Failed to share collection'))
     }
   }
   return (

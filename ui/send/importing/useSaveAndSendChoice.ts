@@ -9,7 +9,7 @@ import type { UserCollection } from '../../collections/userCollection'
 import { useGo } from '../../window/history/navigation'
 import { useStoreActions, useStoreState } from '../../appStore'
 import type { WindowTv } from '../../window/savedTvs'
-import { fixableReasonOr } from '../../window/toUserMessage'
+import { toUserMessage } from '../../window/toUserMessage'
 import type { Destination } from '../sending/delivery'
 import { importSettings } from './importSettings'
 import type { StagedFile } from './stagedFiles'
@@ -135,7 +135,7 @@ export function useSaveAndSendChoice(
       setWaiting(null)
       if (waiting) chooseWith(waiting, saved)
     } catch (error) {
-      toast.error(fixableReasonOr(error, 'Failed to create collection'))
+      toast.error(toUserMessage(error, 'Failed to create collection'))
     }
   }
 

@@ -16,7 +16,7 @@ import { Spinner } from '../../parts/Spinner'
 import { tooltipAttributes } from '../../parts/TooltipLayer'
 import { useGo } from '../../window/history/navigation'
 import { useStoreActions, useStoreState } from '../../appStore'
-import { fixableReasonOr } from '../../window/toUserMessage'
+import { toUserMessage } from '../../window/toUserMessage'
 import { SidebarLink, SidebarRow } from './SidebarRow'
 import { SidebarSection } from './SidebarSection'
 import { useSectionCollapsed } from './useSectionCollapsed'
@@ -47,7 +47,7 @@ export function CollectionSection({ hasAiArt = false }: { hasAiArt?: boolean }) 
       setCreatedId(id)
       toast.success('Collection created')
     } catch (error) {
-      toast.error(fixableReasonOr(error, 'Failed to create collection'))
+      toast.error(toUserMessage(error, 'Failed to create collection'))
     }
   }
 
