@@ -148,6 +148,31 @@ test('cards say at once which automations lack a deleted wall, scene or collecti
   ])
 })
 
+test('collections that the window hides after a sign-out aren’t called unavailable', async () => {
+  const ownPhotos = {
+    type: 'display-random-artwork',
+    params: { collectionIds: ['7'], imagePool: [{ localPath: '/a.jpg' }] },
+  }
+  const sync = { type: 'sync-collection', params: { collectionId: '8' } }
+  const automations = [
+    { ...dim('Own photos'), action: ownPhotos },
+    { ...dim('Sync'), action: sync },
+  ] as Automation[]
+  const { store } = openTestWindow(<AutomationsScreen />, {
+    bridge: {
+      collections: { getSummaries: () => [{ id: '7', name: 'Seas', userId: 'ada' }] as never },
+      scheduler: { getSchedules: () => automations },
+    },
+    prepare: (store) => store.getActions().auth.setResolvedSession(true),
+  })
+  const missing = () =>
+    screen.queryAllByText(/no longer available/).map((text) => text.closest('article')!.textContent)
+  await vi.waitFor(() => expect(missing()).toEqual([expect.stringContaining('Sync')]))
+  // The account has ended the session. The user's automations go on.
+  await act(async () => store.getActions().auth.setEndedUser({ id: 'ada' } as never))
+  expect(missing()).toEqual([])
+})
+
 test('"Run Now" during a run says that the automation is already running', async () => {
   vi.stubGlobal('matchMedia', () => ({ matches: true }))
   const shown = (

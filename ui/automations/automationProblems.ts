@@ -28,6 +28,7 @@ interface Usable {
   walls: List | null
   scenes: List | null
   collections: readonly UserCollection[] | null
+  otherUsersCollectionIds: readonly string[]
 }
 
 /**
@@ -37,10 +38,14 @@ interface Usable {
 export function useDescribeProblem(scenes: List | null) {
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const walls = useStoreState((state) => (state.walls.isLoaded ? state.walls.items : null))
-  const collections = useStoreState(({ userCollections }) =>
-    userCollections.hasLoaded ? userCollections.collections : null,
+  // If the account has ended the session, the window doesn't show the user's collections, but automations still use
+  // them.
+  const collections = useStoreState(({ auth, userCollections }) =>
+    userCollections.hasLoaded && !auth.endedUser ? userCollections.collections : null,
   )
-  return (automation: Automation) => describeProblem(automation, { tvs, walls, scenes, collections })
+  const otherUsersCollectionIds = useStoreState((state) => state.userCollections.otherUsersCollectionIds)
+  const usable = { tvs, walls, scenes, collections, otherUsersCollectionIds }
+  return (automation: Automation) => describeProblem(automation, usable)
 }
 
 function describeProblem(automation: Automation, usable: Usable): AutomationProblem | null {
@@ -64,7 +69,7 @@ function describeProblem(automation: Automation, usable: Usable): AutomationProb
 /** Returns what an automation needs, but was deleted: a wall, a scene or a collection. Null if nothing is missing. */
 function findMissing(
   { action }: Automation,
-  { walls, scenes, collections }: Usable,
+  { walls, scenes, collections, otherUsersCollectionIds }: Usable,
 ): 'wall' | 'scene' | 'collection' | null {
   const isMissing = (list: List | null | undefined, ids: readonly string[]) =>
     Boolean(list) && ids.length > 0 && !list!.some(({ id }) => ids.includes(id))
@@ -76,6 +81,9 @@ function findMissing(
     if (step.type === SCENE_ACTION && isMissing(scenes, [step.params.sceneId])) return 'scene'
     const ids = collectionIdsStoredInStep(step)
     if (step.type === 'sync-collection' && isMissing(syncable, ids)) return 'collection'
+    // All users of this computer see the automations that show its photos. These also run for a user who doesn't see
+    // their collections.
+    if (ids.some((id) => otherUsersCollectionIds.includes(id))) continue
     // Pictures from the web can be shown even without their collection, because the step has stored their addresses.
     if (isMissing(collections, ids) && showsFilesOfThisComputer(step)) return 'collection'
   }

@@ -82,7 +82,11 @@ export class CollectionLoad {
 
   private async readLibrary(): Promise<CollectionSummary[]> {
     const summaries = await this.unlessSignedOut(hostBridge.collections.getSummaries())
-    return summaries.filter((summary) => isCollectionVisibleTo(this.context.userId, summary))
+    const { actions, userId } = this.context
+    const visible = summaries.filter((summary) => isCollectionVisibleTo(userId, summary))
+    const others = summaries.filter((summary) => !visible.includes(summary))
+    actions.setOtherUsersCollectionIds(others.map(({ id }) => id))
+    return visible
   }
 
   /**

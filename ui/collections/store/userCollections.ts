@@ -49,6 +49,8 @@ export interface ImportRequest {
 
 interface UserCollectionsState {
   collections: UserCollection[]
+  /** The collections in this computer's library that aren't shown, because they belong to its other users. */
+  otherUsersCollectionIds: readonly string[]
   isLoading: boolean
   /** Whether the last load of the current user's collections has succeeded. */
   hasLoaded: boolean
@@ -77,6 +79,7 @@ export interface UserCollections extends UserCollectionsState {
   setActiveCollectionId: Change<string | null>
   requestPhotoImport: Change<{ collectionId?: string | null; files?: ImportedFile[] | null } | void>
   setCollections: Change<UserCollection[]>
+  setOtherUsersCollectionIds: Change<string[]>
   setLoading: Change<boolean>
   setHasLoaded: Change<boolean>
   setLastLoadFailureAt: Change<number | null>
@@ -184,6 +187,7 @@ function withNewImages(collection: UserCollection, added: Artwork[]): UserCollec
 
 export const createUserCollectionsState = (): UserCollections => ({
   collections: [],
+  otherUsersCollectionIds: [],
   isLoading: false,
   hasLoaded: false,
   lastLoadFailureAt: null,
@@ -199,6 +203,7 @@ export const createUserCollectionsState = (): UserCollections => ({
     },
   })),
   setCollections: change((_, collections) => ({ collections })),
+  setOtherUsersCollectionIds: change((_, otherUsersCollectionIds) => ({ otherUsersCollectionIds })),
   setLoading: change((_, isLoading) => ({ isLoading })),
   setHasLoaded: change((_, hasLoaded) => ({ hasLoaded })),
   setLastLoadFailureAt: change((_, lastLoadFailureAt) => ({ lastLoadFailureAt })),
