@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { copyFileSync, mkdirSync } from 'node:fs'
+import { copyFileSync, mkdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -10,6 +10,7 @@ import { changeSettings, adaptCollageToOrientation, type Collage } from '../ui/s
 import { withCurrentLibraryPaths } from '../ui/send/collage/state/withCurrentLibraryPaths'
 import { initialCollageEditorState } from '../ui/send/collage/state/initialCollageEditorState'
 import { renderEditorCollage } from '../ui/send/collage/saving/renderCollage'
+import { makePanelFile } from '../ui/send/sending/makePanelFile'
 import { CollageReplacer } from '../ui/send/collage/saving/collageReplacer'
 import { appStore } from '../ui/appStore'
 import { startTestHostAndAccount } from './startTestHostAndAccount'
@@ -141,4 +142,21 @@ test('a collage of only catalogue art can be rendered from its recipe on another
     [recipe],
   )
   expect((await sharp(remade as string).metadata()).width).toBe(3840)
+})
+
+test('a saved collage is arranged anew for a screen of the other orientation, unless one of its photos is gone', async () => {
+  const [collage] = collages()
+  const { filePath } = await makePanelFile(collage!, 'fitted', 'portrait', tell)
+  const { data, info } = await sharp(filePath).raw().toBuffer({ resolveWithObject: true })
+  expect(info).toMatchObject({ width: 2160, height: 3840 })
+  const isRedAt = (x: number, y: number) => data[(y * info.width + x) * 3]! > 150
+  // Both photos fill the width of the screen, one above the other. The library lists the newer photo, the blue one,
+  // first.
+  expect([300, 1080, 1860].flatMap((x) => [isRedAt(x, 1000), isRedAt(x, 2800)])).toEqual(
+    Array.from({ length: 3 }, () => [false, true]).flat(),
+  )
+
+  for (const { localPath } of shown()) if (localPath !== collage!.localPath) rmSync(localPath!)
+  const whole = await makePanelFile(collage!, 'fitted', 'portrait', tell)
+  expect(await sharp(whole.filePath).metadata()).toMatchObject({ width: 3840, height: 2160 })
 })

@@ -1,5 +1,6 @@
 import toast from 'react-hot-toast'
 import type { Orientation } from '../../../shared/bridge/pictures'
+import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { isTvOutOfReach } from '../../../shared/errorCodes'
 import { localFileUrl } from '../../../shared/pictureUrls/localFileUrl'
 import { SerialQueue } from '../../../shared/serialQueue'
@@ -143,11 +144,12 @@ async function connectOnCard(tv: WindowTv, wantedAt: number, card: SendCard): Pr
  * somebody may have turned the TV since. A picture that is only saved keeps the orientation for which it was framed.
  */
 function orientationFor(
-  { framing }: PictureToDeliver,
+  { framing, image }: PictureToDeliver,
   tv: WindowTv | null,
   { orientation }: Delivery,
 ): Orientation {
-  const framedFor = typeof framing === 'object' ? framing.orientationMode : null
+  const recipe = typeof framing === 'object' ? framing : isCollageRecipe(image.recipe) ? image.recipe : null
+  const framedFor = recipe?.orientationMode
   const usual = framedFor ?? orientation ?? appStore.getState().orientationMode.value
   return tvOrientationOr(tv && currentRecordOf(tv), usual)
 }
@@ -194,8 +196,9 @@ async function processPicture(
     if (tv) {
       card.showStep('send')
       // Shows the framed picture on the card. That isn't needed for fitted pictures, which look like their thumbnails,
-      // unless a TV in the other orientation gets the picture without its mat.
-      const looksLikeThumbnail = framing === 'fitted' && !image.pictureArea && thumbnailSrc(image) !== null
+      // unless a TV in the other orientation gets the picture without its mat, or the collage in another arrangement.
+      const mayDiffer = image.pictureArea || isCollageRecipe(image.recipe)
+      const looksLikeThumbnail = framing === 'fitted' && !mayDiffer && thumbnailSrc(image) !== null
       const isPreviewRight = card.isBatch || looksLikeThumbnail
       if (!isPreviewRight) card.update({ previewUrl: localFileUrl(file) })
       // Each picture of a batch gets two attempts. With only one attempt, more pictures would fail, and the user would

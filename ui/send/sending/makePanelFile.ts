@@ -4,6 +4,7 @@ import { urlLargeEnoughForTv } from '../../../shared/artwork/artworkReaders'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { getTargetDimensions } from '../../../shared/frameMatting'
 import { hostBridge } from '../../bridge'
+import { renderSavedCollage } from '../collage/saving/renderCollage'
 import type { ImageAdjustment } from '../framing/adjustment'
 import { makeAdjustedPanelFile, makeAutoFramedPanelFile, type PanelFile } from '../framing/framedPanelFiles'
 import { savePictureToTempFile } from '../framing/savePictureToTempFile'
@@ -43,6 +44,16 @@ async function fitToScreen(image: Artwork, orientationMode: Orientation, onStep:
   const file = await savePictureToTempFile(image)
   const size = image.assetId || isCollage ? await sizeOf(file) : null
   const hasOtherOrientation = size !== null && size.height > size.width !== (orientationMode === 'portrait')
+  if (isCollage && hasOtherOrientation) {
+    onStep('build')
+    const arranged = await renderSavedCollage(image, orientationMode).catch((error: unknown) =>
+      console.warn('A collage keeps its orientation, because it could not be made again:', error),
+    )
+    if (arranged) {
+      void deleteTempPictureOnceHidden(file)
+      return arranged
+    }
+  }
   const mustStay = containsMat(image) && !image.pictureArea
   // A collage, or a library file that already has the size of the panel, is sent unchanged. If its bytes changed, the
   // host wouldn't recognise that the TV already has the file, for example from a sync.
