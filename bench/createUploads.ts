@@ -2,7 +2,6 @@ import type { PictureWork } from '../host/images/process/pictureWork'
 import { PictureUploads } from '../host/sending/pictureUploads'
 import { SentArtRecord } from '../host/sending/sentArt/sentArtRecord'
 import { UploadLedger } from '../host/sending/uploadLedger'
-import { AppSettingsService } from '../host/storage/appSettingsService'
 import { AtomicStorageService } from '../host/storage/atomicStorageService'
 import type { TvConnection } from '../host/tv/connection/tvConnection'
 import type { ImageTransferService } from '../host/tv/transfer/imageTransferService'
@@ -44,6 +43,5 @@ export function createUploads({ folder, images, transfers, connectionTo }: Link)
       to: ({ ip }) => connectionTo(ip),
     },
     pushes: { toMainOrOnboardingWindow() {} },
-    settings: new AppSettingsService(storage),
   })
 }

@@ -279,7 +279,6 @@ export function createHost(options: HostOptions) {
     thumbnails,
     tvConnections,
     pushes,
-    settings,
   })
   const multiTvDiagnostics = new MultiTvDiagnostics(desktop)
   multiTvDiagnostics.setSources(() => ({ pool, walls: () => settings.current().walls }))

@@ -27,7 +27,7 @@ import { connectWindowCode } from './startTestHostAndAccount'
 
 type SettingName = keyof PicturePreferences
 
-/** All ways by which a picture gets to a TV. Each function sends the given picture to the TV, unless the TV has it. */
+/** All ways by which a picture gets to a TV. Each function sends the given picture to the TV. */
 const ways = {
   'a single picture': (_, image) => sendFromWindow({ pictures: [{ image }] }),
   'a batch': (_, image) => sendFromWindow({ pictures: [{ image, framing: 'automatic' }], isBatch: true }),
@@ -41,12 +41,7 @@ const ways = {
   'a synced collection with files': ({ tvKey }) => syncCollection(tvKey, 'files', []),
   'an automation for one TV': (home, artwork) => runAutomation(home, { artwork }),
   'an automation for all TVs': (home, artwork) => runAutomation(home, { artwork, target: { kind: 'all' } }),
-  async 'a scene'({ ask, tv, scene, host }) {
-    // A scene shows the pieces that its TVs had. It only sends those that were deleted.
-    const { contentId } = host.scenes.get(scene.id)!.items[0]!
-    if (contentId) tv.deletePiece(contentId)
-    return ask('scenes.show', scene.id)
-  },
+  'a scene': ({ ask, scene }) => ask('scenes.show', scene.id),
   'a picture across a wall': (home, picture) => sendToWall(home, 'split', picture),
   'a picture for each TV of a wall': (home, picture) => sendToWall(home, 'same', picture),
   'an AI app': ({ tools }, { urls }) => tools.send_art_to_tv!({ image_url: urls!.full }, new Chat()),
@@ -87,7 +82,7 @@ function expectEffectOnAllWays(name: SettingName, value: unknown, usual: Outcome
   const without = changesTvs
     ? wayNames.filter((way) => !isSentDifferently(way))
     : wayNames.filter((way) => usual[way].saved.length > 0 && !isSavedDifferently(way))
-  const rule = `If ${name} is ${value}, this must change the pictures on all ways, also those that the TV has from before.`
+  const rule = `If ${name} is ${value}, this must change the pictures on all ways.`
   const exception = "If a setting doesn't concern a way, add the reason to `unconcerned`."
   expect
     .soft(without, `${rule} It changes nothing on the ways listed here. ${advice} ${exception}`)
@@ -150,7 +145,7 @@ async function startHomeWithoutKnownOrientation() {
   for (const [name, [usual]] of Object.entries(pictureSettings))
     await changeSetting(name as SettingName, usual)
   return {
-    ...{ host, ask, tv, tvKey, scene, pictures, changeSetting },
+    ...{ ask, tv, tvKey, scene, pictures, changeSetting },
     tools: createToolHandlers(createToolContext(host)),
     /** The hashes of all files that the TV has got so far. */
     sent: new Set<string>(),
@@ -175,6 +170,8 @@ type Outcomes = Record<
 async function sendOnAllWays(home: Home): Promise<Outcomes> {
   const { tv, sent, pictures, listSavedFiles } = home
   const outcomes = {} as Outcomes
+  // Orvella doesn't send pictures that the TV still has.
+  for (const { contentId } of [...tv.gallery.pieces]) tv.deletePiece(contentId)
   for (const [index, way] of wayNames.entries()) {
     const earlier = { sent: sent.size, saved: listSavedFiles() }
     await ways[way](home, pictures[index]!)

@@ -69,10 +69,8 @@ export class DuplicateFinder {
       sentAt,
     } of await this.sentArtCloudSync.findUnframedPiecesListedByAccount(tv, artwork)) {
       // The TV may have deleted the other device's piece, and given its id to a picture that this computer sent later.
-      // The account may not know this later picture yet. It also lists pieces that this computer has made with other
-      // settings.
-      const isOther = (upload: LedgerEntry) => upload.fileSettings || isLater(upload, sentAt)
-      if (uploads.some((upload) => upload.contentId === contentId && isOther(upload))) continue
+      // The account may not know this later picture yet.
+      if (uploads.some((upload) => upload.contentId === contentId && isLater(upload, sentAt))) continue
       const entry = { contentId, categoryId, uploadedAt: sentAt || new Date().toISOString() }
       const artList = await readListWith(entry, readSize, connection)
       if (!artList) continue

@@ -8,7 +8,6 @@ import { SerialQueue } from '../../shared/serialQueue'
 import type { Pushes } from '../window/pushes'
 import type { PictureWork } from '../images/process/pictureWork'
 import { computeFileHash } from '../storage/fileHash'
-import type { AppSettingsService } from '../storage/appSettingsService'
 import type { FileSystemService } from '../storage/fileSystemService'
 import type { ImageTransferService } from '../tv/transfer/imageTransferService'
 import type { TvConnection } from '../tv/connection/tvConnection'
@@ -16,7 +15,6 @@ import type { TvConnections } from '../tv/tvConnections'
 import { TvUnreachableError } from '../tv/tvErrors'
 import type { WakeReason } from '../tv/wakeReason'
 import { DuplicateFinder } from './duplicateFinder'
-import { currentFileSettings } from './fileSettings'
 import { addPurpose, type Purpose, type Purposes } from './purposes'
 import type { TvThumbnailCache } from '../tv/art/thumbnails/tvThumbnailCache'
 import type { SentArtReconciler } from './sentArt/sentArtReconciler'
@@ -36,7 +34,6 @@ interface Context {
   thumbnails: Pick<TvThumbnailCache, 'saveOrvellaPreview'>
   tvConnections: Pick<TvConnections, 'keyOf' | 'reach' | 'savedRecordOrGiven' | 'to'>
   pushes: Pick<Pushes, 'toMainOrOnboardingWindow'>
-  settings: Pick<AppSettingsService, 'current'>
 }
 
 export interface SendOptions {
@@ -66,7 +63,6 @@ export interface SendOptions {
 interface Sending extends Pick<SendOptions, 'artwork' | 'source' | 'purpose' | 'formerPurposes' | 'isAgain'> {
   imagePath: string
   hash: string
-  fileSettings: string | undefined
   tv: TvRecord
   connection: TvConnection
 }
@@ -90,8 +86,7 @@ export class PictureUploads {
     tv: TvRecord,
     { wakeReason = null, attempts = 1, shouldAbort = () => false, ...sending }: SendOptions = {},
   ): Promise<UploadResult> {
-    const { tvConnections, settings } = this.context
-    const fileSettings = currentFileSettings(settings.current())
+    const { tvConnections } = this.context
     return this.withReadablePath(imagePath, async (path) => {
       // If a setting changes the pictures for all TVs, it must change the file here, before the hash is computed.
       const hash = await computeFileHash(path)
@@ -105,7 +100,7 @@ export class PictureUploads {
           const sendOnce = async () => {
             const saved = tvConnections.savedRecordOrGiven(tv)
             const connection = tvConnections.to(tv)
-            return this.sendOnce({ ...sending, imagePath: path, hash, fileSettings, tv: saved, connection })
+            return this.sendOnce({ ...sending, imagePath: path, hash, tv: saved, connection })
           }
           return sendOnce().catch((error: unknown) => {
             if (attempt >= attemptsFor(error, attempts) || shouldAbort()) throw error
@@ -146,24 +141,22 @@ export class PictureUploads {
   }
 
   private async findAndRecordDuplicate(sending: Sending): Promise<UploadResult | null> {
-    const { imagePath, hash, fileSettings, tv, artwork = null, connection, purpose = null } = sending
+    const { imagePath, hash, tv, artwork = null, connection, purpose = null } = sending
     const { uploadLedger, images } = this.context
     const readSize = () => images.readStoredSizeAndFormat(imagePath).catch(() => null)
     const known = await unlessUnavailable('Failed to validate duplicate entry', () =>
       this.duplicates.findUploadedFileOrRemoveEntry(tv, hash, readSize, connection),
     )
-    // It isn't known with which settings another device has made its file, so it counts as made with the defaults.
-    const copy =
-      known || fileSettings
-        ? null
-        : await unlessUnavailable("Failed to check the account's record", () =>
-            this.duplicates.findUnframedPieceFromOtherDevice(tv, artwork, readSize, connection),
-          )
+    const copy = known
+      ? null
+      : await unlessUnavailable("Failed to check the account's record", () =>
+          this.duplicates.findUnframedPieceFromOtherDevice(tv, artwork, readSize, connection),
+        )
     const entry = known ?? copy
     if (!entry?.contentId) return null
     const wantedAt = new Date().toISOString()
     if (copy) await uploadLedger.saveEntry(tv, hash, { ...copy, ...addPurpose(purpose, copy), wantedAt })
-    else await uploadLedger.addPurposesOfSkippedPictures(tv, [{ hash, purpose }], fileSettings)
+    else await uploadLedger.addPurposesOfSkippedPictures(tv, [{ hash, purpose }])
     await this.recordPresent(sending, entry, copy !== null)
     return {
       success: true,
@@ -176,13 +169,12 @@ export class PictureUploads {
   }
 
   private async recordTransfer(sending: Sending, transfer: TransferResult): Promise<void> {
-    const { hash, fileSettings, tv, connection, purpose = null, formerPurposes = null } = sending
+    const { hash, tv, connection, purpose = null, formerPurposes = null } = sending
     const { content_id: contentId, category_id, version, width, height } = transfer
     if (!contentId) return
     const { uploadLedger, sentArt, tvConnections, pushes } = this.context
     const uploadedAt = new Date().toISOString()
-    const piece = { contentId, categoryId: category_id ?? null, uploadedAt, ...(version && { version }) }
-    const entry = { ...piece, ...(fileSettings && { fileSettings }) }
+    const entry = { contentId, categoryId: category_id ?? null, uploadedAt, ...(version && { version }) }
     // The TV may have given the new piece the id of a deleted one, so old records with this id are removed.
     await uploadLedger.removeByContentId(tv, contentId)
     await sentArt.removeRecordOfReusedId(tv, contentId)

@@ -22,8 +22,6 @@ export interface LedgerEntry extends Purposes {
   uploadedAt: string
   /** The piece's date in the TV's list, if the TV lists dates. A later piece with the same id has another date. */
   version?: string
-  /** The settings with which the file was made (see `currentFileSettings`). Missing if they had their defaults. */
-  fileSettings?: string
   /**
    * Where the picture came from. Only for pictures that `SentArtRecord` doesn't contain, such as a part of an artwork.
    */
@@ -91,20 +89,18 @@ export class UploadLedger {
 
   /**
    * Adds a new purpose to the entry of each picture that wasn't sent, because the TV already has it. `purpose` is null
-   * if the picture was to be sent on its own. Also stores the current `fileSettings`, because a file may be the same
-   * with other settings.
+   * if the picture was to be sent on its own.
    */
   addPurposesOfSkippedPictures(
     tv: TvIdentity,
     pieces: readonly { hash: string; purpose: Purpose | null }[],
-    fileSettings: string | undefined,
   ): Promise<boolean> {
     const wantedAt = new Date(this.now()).toISOString()
     return this.change(tv, (uploads) => {
       const changed: Record<string, LedgerEntry> = {}
       for (const { hash, purpose } of pieces) {
         const entry = changed[hash] ?? uploads[hash]
-        if (entry) changed[hash] = { ...entry, ...addPurpose(purpose, entry), wantedAt, fileSettings }
+        if (entry) changed[hash] = { ...entry, ...addPurpose(purpose, entry), wantedAt }
       }
       return Object.keys(changed).length > 0 ? { ...uploads, ...changed } : null
     })
@@ -142,12 +138,6 @@ export class UploadLedger {
       }
       return all
     })
-  }
-
-  /** Whether the piece's file was made with these settings. Unknown files count as made with the defaults. */
-  wasMadeWith(fileSettings: string | undefined, tvKey: TvKey, piece: Piece): boolean {
-    const entry = Object.values(this.uploadsTo(tvKey)).find((one) => isSamePiece(one, piece))
-    return entry?.fileSettings === fileSettings
   }
 
   removeEntry(tv: TvIdentity, hash: string): Promise<boolean> {

@@ -4,7 +4,6 @@ import type { Host } from '../../host'
 import { isPortraitDimensions } from '../../images/isPortraitDimensions'
 import { pathExists } from '../../storage/pathExists'
 import { isStillListed } from '../../sending/duplicateFinder'
-import { currentFileSettings } from '../../sending/fileSettings'
 import type { TvConnection } from '../../tv/connection/tvConnection'
 import { tvKeyOf } from '../../../shared/tvKeys'
 
@@ -19,12 +18,7 @@ export interface ArtworkOnTv {
  * also works while the artwork's source is offline.
  */
 export async function findArtworkOnTv(
-  {
-    sentArt,
-    library,
-    uploadLedger,
-    settings,
-  }: Pick<Host, 'sentArt' | 'library' | 'uploadLedger' | 'settings'>,
+  { sentArt, library }: Pick<Host, 'sentArt' | 'library'>,
   connection: TvConnection,
   tvOrientation: string | null | undefined,
   artwork: ArtworkSnapshot,
@@ -45,7 +39,6 @@ export async function findArtworkOnTv(
   const listed = new Map(list.map((item) => [item.content_id, item]))
   const entry = { contentId, uploadedAt: lastSentAt ?? '', ...(version && { version }) }
   if (!isStillListed(listed, entry)) return null
-  if (!uploadLedger.wasMadeWith(currentFileSettings(settings.current()), tvKey, sent)) return null
   const { width, height } = listed.get(contentId)!
   // If the TV was turned after the artwork was sent, the artwork no longer fits.
   const isTurned =

@@ -38,8 +38,6 @@ export interface SeveralTvsRun {
     | 'pieceActions'
     | 'pool'
     | 'sentArt'
-    | 'settings'
-    | 'uploadLedger'
     | 'wallSends'
   >
   panels: readonly Panel[]

@@ -92,7 +92,7 @@ async function sendToPanels(
 
 /** Finds the artwork's piece on each of these TVs that has the artwork already. */
 async function findPiecesOnTvs(
-  host: Pick<Host, 'library' | 'pool' | 'sentArt' | 'settings' | 'uploadLedger'>,
+  host: Pick<Host, 'library' | 'pool' | 'sentArt'>,
   artwork: ArtworkSnapshot,
   panels: readonly Panel[],
 ): Promise<Map<TvKey, ArtworkOnTv>> {

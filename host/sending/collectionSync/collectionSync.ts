@@ -80,7 +80,7 @@ async function sendCollection(
   sync.throwIfStopped()
   await importOldSyncedPieces(host)
   const situation = await readSyncSituation(host, request, sync)
-  const { items, lastSync, orientation, fileSettings } = situation
+  const { items, lastSync, orientation } = situation
   progress.counts.totalItems = progress.counts.uploadTotalItems = items.length
   sync.throwIfStopped()
 
@@ -93,7 +93,7 @@ async function sendCollection(
   progress.counts.uploadTotalItems = missing.length
   progress.counts.skippedDuplicateCount = present.length
 
-  const skipped = await notePresentPictures(host, sync, present, fileSettings)
+  const skipped = await notePresentPictures(host, sync, present)
   const known = new Set(items.map(({ syncItemId }) => syncItemId))
   await progress.storePlan(
     {
@@ -118,14 +118,13 @@ async function notePresentPictures(
   { uploadLedger, sentArt, sentArtReconciler }: Host,
   { tv, ids: { collectionId } }: RunningSync,
   present: readonly ItemOnTv[],
-  fileSettings: string | undefined,
 ): Promise<SyncStatusItem[]> {
   if (present.length === 0) return []
   const sent = present.map(({ item: { syncItemId }, hash }) => ({
     hash,
     purpose: { collectionId, syncItemId },
   }))
-  await uploadLedger.addPurposesOfSkippedPictures(tv, sent, fileSettings)
+  await uploadLedger.addPurposesOfSkippedPictures(tv, sent)
   const pieces = present.map(({ item, entry: { contentId, categoryId, version, uploadedAt } }) => ({
     artwork: artworkOf(item),
     piece: { contentId, categoryId, version, lastSentAt: uploadedAt },

@@ -36,7 +36,7 @@ export async function planSync(
   request: CollectionSyncRequest,
   situation: SyncSituation,
 ): Promise<SyncPlan> {
-  const { items, listed, lastSync, orientation, fileSettings } = situation
+  const { items, listed, lastSync, orientation } = situation
   const clearScope = deletionScopeOfSync(request, situation)
   if (clearScope === 'all' && items.length === 0) throw new Error(emptyCollection)
   const onTv = findItemsOnTv(situation)
@@ -49,9 +49,7 @@ export async function planSync(
   const mayBeTurned = lastSync?.state !== 'completed' || lastSync.orientationMode !== orientation
   const isTurned = ({ item, entry }: ItemOnTv) =>
     mayBeTurned && hasWrongOrientationAndCanBeRemade(item, listed.get(entry.contentId!)!, orientation)
-  const present = onTv.filter(
-    (one) => !replaced.includes(one) && !isTurned(one) && one.entry.fileSettings === fileSettings,
-  )
+  const present = onTv.filter((one) => !replaced.includes(one) && !isTurned(one))
   const isPresent = new Set(present.map(({ item }) => item))
   const missing = items.filter((item) => !isPresent.has(item))
   return { present, missing, clearScope, toClear, replaced, released }

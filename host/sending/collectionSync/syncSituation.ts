@@ -4,7 +4,6 @@ import type { OrientationMode } from '../../../shared/frameMatting'
 import { isMyPhotosArtItem } from '../../../shared/tvArtItemRules'
 import type { Host } from '../../host'
 import { isStillListed } from '../duplicateFinder'
-import { currentFileSettings } from '../fileSettings'
 import type { LedgerEntry, TvUploads } from '../uploadLedger'
 import type { RunningSync } from './runningSync'
 import { withHashesOfSentFiles, withHashesOfOtherOrientationOnTv } from './sentFiles'
@@ -21,8 +20,6 @@ export interface SyncSituation {
   listed: ReadonlyMap<string, TvArtItem>
   /** The upload ledger's entries for this TV. */
   uploads: TvUploads
-  /** The settings with which files are made now (see `currentFileSettings`). */
-  fileSettings: string | undefined
   /** The status of the last sync of this collection to this TV. */
   lastSync: TvSyncStatus | null
 }
@@ -61,23 +58,17 @@ export async function readSyncSituation(
   const uploads = await host.uploadLedger.getEntries(tv)
   const recognised = await withHashesOfSentFiles(host.sentArt, tvKey, fitting, uploads)
   const items = await withHashesOfOtherOrientationOnTv(host, recognised, uploads)
-  const fileSettings = currentFileSettings(host.settings.current())
-  return { collectionId, orientation, items, listed, uploads, fileSettings, lastSync }
+  return { collectionId, orientation, items, listed, uploads, lastSync }
 }
 
 /**
  * Finds the pictures of the collection that the TV already has. They are recognised by their file's hash, or by an id
- * from an earlier sync. If the TV has a picture several times, finds the piece that was made with the current settings.
+ * from an earlier sync.
  */
-export function findItemsOnTv(situation: SyncSituation): ItemOnTv[] {
-  const { collectionId, items, listed, uploads, fileSettings } = situation
-  const isCurrent = (entry: LedgerEntry | undefined) => entry?.fileSettings === fileSettings
+export function findItemsOnTv({ collectionId, items, listed, uploads }: SyncSituation): ItemOnTv[] {
   const held = Object.entries(uploads)
     .filter(([, entry]) => isStillListed(listed, entry))
-    .sort(
-      ([, one], [, other]) =>
-        Number(isCurrent(one)) - Number(isCurrent(other)) || (one.uploadedAt < other.uploadedAt ? -1 : 1),
-    )
+    .sort(([, one], [, other]) => (one.uploadedAt < other.uploadedAt ? -1 : 1))
   const hashes = new Map(
     held.flatMap(([hash, entry]) => syncItemIdsIn(entry, collectionId).map((id) => [id, hash])),
   )
@@ -85,8 +76,7 @@ export function findItemsOnTv(situation: SyncSituation): ItemOnTv[] {
   return items.flatMap((item) => {
     const names = [item.syncItemId, ...(item.kind === 'file' ? item.supersedesSyncItemIds : [])]
     const known = item.kind === 'file' ? [item.fileHash] : []
-    const found = [...known, ...names.map((name) => hashes.get(name))].filter((one) => byHash.has(one ?? ''))
-    const hash = found.find((one) => isCurrent(byHash.get(one!))) ?? found[0]
+    const hash = [...known, ...names.map((name) => hashes.get(name))].find((one) => one && byHash.has(one))
     return hash ? [{ item, hash, entry: byHash.get(hash)! }] : []
   })
 }
