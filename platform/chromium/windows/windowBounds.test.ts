@@ -10,7 +10,12 @@ describe('a window', () => {
       width: 600,
       height: 400,
     })
-    expect(centredBounds({ width: 1400, height: 900 }, screen)).toEqual(screen)
+    expect(centredBounds({ width: 1400, height: 900 }, screen)).toEqual({
+      left: 100,
+      top: 40,
+      width: 1000,
+      height: 760,
+    })
   })
 
   it.each([

@@ -60,9 +60,12 @@ export function isTitleBarOnScreen({ left, top, width }: Bounds, screen: Bounds)
   return isOnScreen && right - Math.max(left, screen.left) >= ENOUGH_TO_DRAG
 }
 
-/** Centres a window on the screen. A window that is too large gets the size of the screen. */
+/**
+ * Centres a window on the screen. A window that is too large gets the size of the screen, without the room that its
+ * title bar may need. Otherwise, Linux desktops would hide the title bar or the window's lower end.
+ */
 export function centredBounds({ width, height }: Size, screen: Bounds): Bounds {
-  const size = { width: Math.min(width, screen.width), height: Math.min(height, screen.height) }
+  const size = { width: Math.min(width, screen.width), height: Math.min(height, screen.height - TITLE_BAR) }
   return {
     left: screen.left + Math.round((screen.width - size.width) / 2),
     top: screen.top + Math.round((screen.height - size.height) / 2),
