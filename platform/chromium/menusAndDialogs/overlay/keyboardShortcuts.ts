@@ -1,8 +1,14 @@
 import { isMac } from './menu'
 import type { DrawnItem } from './messages'
 
-/** The browser's keyboard shortcuts that are turned off, such as those for printing and saving the page. */
-const BROWSER_KEYS = ['n', 't', 'p', 's', 'o', 'h', 'j', 'd', 'g', 'f', 'u'].map((key) => `CmdOrCtrl+${key}`)
+/**
+ * The browser's keyboard shortcuts that are turned off, such as those for printing and saving the page. F1 would open
+ * the browser's help, F3 its search, and F7 a question about its text cursor.
+ */
+const BROWSER_KEYS = [
+  ...['n', 't', 'p', 's', 'o', 'h', 'j', 'd', 'g', 'f', 'u'].map((key) => `CmdOrCtrl+${key}`),
+  ...['F1', 'F3', 'F7'],
+]
 
 /** Calls `choose` with the key of a menu item when the user presses the item's keyboard shortcut. */
 export function handleMenuAndBlockBrowserShortcuts(
