@@ -99,11 +99,14 @@ describe('The first window', () => {
 })
 
 describe('One copy', () => {
-  test('closing hides the window; a second launch brings it back', async () => {
+  test('closing hides the window; only a launch at login leaves it hidden', async () => {
     const { window, desktop } = await start(onboarded())
     window.close()
     expect(window).toMatchObject({ visible: false, destroyed: false })
     window.minimize()
+    desktop.fire('second-instance', [], true)
+    await new Promise((resolve) => setImmediate(resolve))
+    expect(window.visible).toBe(false)
     desktop.fire('second-instance', [])
     await eventually(() => expect(window).toMatchObject({ visible: true, minimized: false, focused: true }))
     expect(desktop.exitCode).toBeNull()

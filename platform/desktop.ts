@@ -30,8 +30,11 @@ export interface DesktopPaths {
 }
 
 export interface DesktopEvents {
-  /** The user has started the application again. The second copy ends, and `argv` is its command line. */
-  'second-instance': [argv: string[]]
+  /**
+   * The application was started again, by the user or by the system at login. The second copy ends, and `argv` is its
+   * command line.
+   */
+  'second-instance': [argv: string[], wasOpenedAtLogin?: boolean]
   /**
    * The user has started the application again while it is ending. The second copy opens as soon as the first one has
    * ended. `preventDefault` ends the second copy instead, because the listener starts the application itself.

@@ -380,7 +380,7 @@ describe('a second launch', () => {
     first.desktop.on('second-instance', heard)
     const second = await openTestDesktop(html, { userData: first.folder })
     expect([first.isOnly, second.isOnly]).toEqual([true, false])
-    await eventually(() => expect(heard).toHaveBeenCalledWith(['--first']))
+    await eventually(() => expect(heard).toHaveBeenCalledWith(['--first'], false))
     await first.end()
   })
 

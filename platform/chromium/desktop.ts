@@ -214,7 +214,7 @@ export class ChromiumDesktop implements Desktop {
     const launch = parseLaunchMessage(message, this.launchKey)
     if (!launch || 'proof' in launch) return launch?.proof ?? null
     if (this.isEnding) return this.events.fireAndCheckIfPrevented('launch-while-ending') ? '' : ENDING
-    setImmediate(() => this.events.fire('second-instance', launch.argv))
+    setImmediate(() => this.events.fire('second-instance', launch.argv, wasOpenedAtLogin(launch.argv)))
     return this.hasDisplay ? '' : this.invitation
   }
 
