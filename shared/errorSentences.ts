@@ -32,6 +32,11 @@ const sentences: Array<[pattern: RegExp, sentence: string]> = [
     "The TV didn't take the picture.",
   ],
   [
+    // The texts of `TvRefusalError`.
+    /^TV (error code: |returned an error$)/,
+    "The TV refused this. Make sure it's in Art Mode, then try again.",
+  ],
+  [
     /Could not authorize the TV connection/i,
     "Orvella couldn't connect to your TV right now. Try waking the TV and reconnecting, then try again.",
   ],

@@ -8,6 +8,7 @@ import type {
   Automation,
   AutomationAction,
 } from '../../../shared/bridge/automations'
+import { automationFailureText } from '../../../shared/bridge/failures'
 import type { LocalArtifact } from '../../../shared/bridge/library'
 import type { UploadResult } from '../../../shared/bridge/sending'
 import { startArtServer } from '../../../simulators/art/artServer'
@@ -260,6 +261,16 @@ test('If the TV can’t be reached, the run fails with the reason, and a later r
 
   home.tvs[1]!.setPower('off')
   await expect(run(dim)).rejects.toThrow()
+})
+
+test('If the TV refuses a setting, the automation’s card doesn’t show the TV’s error code', async () => {
+  const { create, run, ask } = await startHostWithSavedTvs([
+    {},
+    { answers: { set_brightness: { error: -7 } } },
+  ])
+  await expect(run(await create({ type: 'set-brightness', params: { value: 3 } }))).rejects.toThrow()
+  const [dim] = (await ask('scheduler.getSchedules')) as [Automation]
+  expect(automationFailureText(dim.lastError!)).toMatch(/^The TV refused this\. /)
 })
 
 test('After somebody chose Deny on a TV, automations don’t make the TV ask again', async () => {
