@@ -91,29 +91,28 @@ test('If the computer wakes up some minutes late, recurring automations still ru
   expect(runs).toEqual(['08:00 08:12', '08:10 08:12', '08:00 08:02', '08:10 08:10'])
 })
 
-test.each(['before', 'after'])(
-  'A run that fails %s the computer wakes up is repeated once',
-  async (moment) => {
-    const { scheduler, clock, runs, execute, stored } = await start()
-    const { id } = await scheduler.createWithoutTellingAccount(daily('08:00'))
-    let fail = () => {}
-    execute.mockImplementationOnce(
-      () => new Promise((_, reject) => (fail = () => reject(new Error('No TV')))),
-    )
-    await clock.advanceTo('2026-05-04T08:00:00Z')
-    if (moment === 'before') fail()
+test.each([
+  ['before', daily('08:00'), null],
+  ['after', daily('08:00'), null],
+  ['before', once('2026-05-04T08:00:00Z'), expect.any(String)],
+])('A run that fails %s the computer wakes up is repeated once', async (moment, automation, completedAt) => {
+  const { scheduler, clock, runs, execute, stored } = await start()
+  const { id } = await scheduler.createWithoutTellingAccount(automation)
+  let fail = () => {}
+  execute.mockImplementationOnce(() => new Promise((_, reject) => (fail = () => reject(new Error('No TV')))))
+  await clock.advanceTo('2026-05-04T08:00:00Z')
+  if (moment === 'before') fail()
+  await settled()
+  for (const opened of ['2026-05-04T08:09:00Z', '2026-05-04T08:10:00Z']) {
+    clock.simulateSleepUntil(opened)
+    scheduler.resumeAfterSleep()
+    fail()
     await settled()
-    for (const opened of ['2026-05-04T08:09:00Z', '2026-05-04T08:10:00Z']) {
-      clock.simulateSleepUntil(opened)
-      scheduler.resumeAfterSleep()
-      fail()
-      await settled()
-    }
-    await clock.advanceTo('2026-05-04T08:11:00Z')
-    expect(runs).toEqual(['08:00 08:09'])
-    expect(await stored(id)).toMatchObject({ lastRunStatus: 'success' })
-  },
-)
+  }
+  await clock.advanceTo('2026-05-04T08:11:00Z')
+  expect(runs).toEqual([`${automation.name} 08:09`])
+  expect(await stored(id)).toMatchObject({ lastRunStatus: 'success', completedAt })
+})
 
 test('If the computer is started some minutes late, recurring automations still run, but none runs twice', async () => {
   const { scheduler, storage } = await start()

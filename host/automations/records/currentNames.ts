@@ -26,7 +26,7 @@ export function withCurrentNames(
     return saved ? tvNameOf(saved) : null
   }
 
-  // Works for all types of steps, because the same parameter has the same name in each of them.
+  // All types of steps use the same names for these parameters, so a new type needs no code here.
   const namesIn = (params: AutomationStep['params'], target: string | null) => {
     const { sceneId, sceneName, collectionId, collectionName, collectionIds, collectionNames, tvName } =
       params as Partial<ShowSceneStep['params'] & SpecificArtworkStep['params'] & RandomArtworkStep['params']>

@@ -241,13 +241,12 @@ export class AutomationRuns {
     if (!automation) return finishedAt
     const result = { lastRunAt: startedAt, lastRunFinishedAt: finishedAt, ...outcome }
     const wasOnlyRun = hasOneTimeRunStarted({ ...automation, ...result }, clock.now())
-    const isOver = automation.enabled && wasOnlyRun
     const patch: Partial<Automation> = {
       ...result,
       // If the user has removed the TV during the run, this text replaces the result. By this text, Orvella recognises
       // later that it must switch the automation on again when the user adds the TV again.
       ...(!wasOnlyRun && isOffBecauseTvWasRemoved(automation) && { lastError: TARGET_TV_GONE_MESSAGE }),
-      ...(isOver && {
+      ...(wasOnlyRun && {
         enabled: false,
         ...(outcome.lastRunStatus === 'success' && { completedAt: finishedAt }),
       }),
