@@ -137,7 +137,7 @@ export function createHost(options: HostOptions) {
 
   const windows = new HostWindows()
   const pushes = new Pushes(desktop, windows)
-  const userMessages = new UserMessages({ storage, settings, pushes })
+  const userMessages = new UserMessages(pushes)
   const quitting: Quitting = {
     isQuitting: false,
     isQuitPromptInProgress: false,
@@ -190,7 +190,7 @@ export function createHost(options: HostOptions) {
         library,
         thumbnails,
       ],
-      others: () => [automations, wallSync, activeCollectionSync, userMessages],
+      others: () => [automations, wallSync, activeCollectionSync],
     },
     storage,
   )

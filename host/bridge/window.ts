@@ -17,7 +17,7 @@ export const windowHandlers = (host: Host): Handlers => ({
     if (page && isBusy) busyPages.add(page)
     else if (page) busyPages.delete(page)
   },
-  'window.takeUserMessages': () => host.userMessages.takeTexts(),
+  'window.takeUserMessages': () => host.userMessages.takeUnread(),
   'page.pathOfFile': async ({ page }, held) =>
     host.files.pathOrEmptyIfTemporary(await page?.window.pathOfHeldFile(held)),
 })

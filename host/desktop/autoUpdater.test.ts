@@ -92,7 +92,8 @@ test.each<[string, (asked: ReturnType<typeof start>) => unknown, string[]]>([
   await begin(started)
   updater.report('error', new Error('No room left'))
   expect(await ask('getStatus')).toMatchObject({ status: 'error' })
-  expect(started.host.userMessages.takeTexts()).toEqual(told)
+  expect(started.host.userMessages.takeUnread()).toEqual(told)
+  expect(started.host.userMessages.takeUnread()).toEqual([])
 })
 
 test('a check without a new version keeps the feed’s answer; a failed check throws, and the next one works', async () => {

@@ -206,8 +206,7 @@ export class AutoUpdater {
     this.state = { ...this.state, ...patch }
     pushes.toMainOrOnboardingWindow('updater.onStatusChange', this.getUpdaterStateSnapshot())
     // Automatic checks may fail without a message, but the user has asked for this download or installation.
-    if (patch.error && (status === 'downloading' || status === 'installing'))
-      userMessages.tell({ aboutTv: false, text: patch.error })
+    if (patch.error && (status === 'downloading' || status === 'installing')) userMessages.tell(patch.error)
   }
 
   private checkPeriodically(updater: Updater): void {
