@@ -88,6 +88,14 @@ export class AccountClient {
   }
 
   /**
+   * After a start of Orvella, the user is known before the window has sent their token. Resolves when the token is there,
+   * or if the window can't get one.
+   */
+  async waitForFirstToken(): Promise<void> {
+    if (this.sessionUser && !this.accessToken) await this.waitForNewToken()
+  }
+
+  /**
    * Returns the parsed answer, or null if it isn't JSON. Throws an `AccountRefusal` for an error status. If the account
    * refuses the token, asks the window for a new one first, and repeats the request once.
    */

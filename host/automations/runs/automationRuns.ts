@@ -6,12 +6,7 @@ import { messageOf } from '../../../shared/messageOf'
 import type { AutomationStore } from '../records/automationStore'
 import type { Clock } from './automationTimers'
 import { isOffBecauseTvWasRemoved, TARGET_TV_GONE_MESSAGE } from '../records/removedTvs'
-import {
-  hasSucceededOrIsUnderWay,
-  isOverAMinuteLate,
-  isStillPlannedOrMustBeRetried,
-  isUnderWay,
-} from './runConditions'
+import { hasSucceededOrIsUnderWay, isStillPlannedOrMustBeRetried, isUnderWay } from './runConditions'
 import type { RunCoordinator } from './runCoordinator'
 import { summarizeAutomationForLog, summarizeRunResultForLog, type LogSchedulerEvent } from '../schedulerLog'
 import { visibleAutomations, withAutomation } from '../records/schedulerState'
@@ -160,21 +155,25 @@ export class AutomationRuns {
       coordinator?.pollResultOfOtherComputer(id)
       return this.skip(id, source, 'already-running')
     }
-    if (coordinator && due !== null && isOverAMinuteLate(due, clock.now())) {
-      // While this computer was asleep, another one may have run the automation, and the user may have switched the TVs
-      // off again. So this asks the account first, before any TV is woken.
-      await coordinator.syncAccountBeforeRun({ isPlanned: true })
-      const synced = store.findVisibleToUser(id)
-      if (synced && hasSucceededOrIsUnderWay(synced, due, clock.now())) return leaveToOtherComputer()
+    /** Returns null if the automation still has to run, as far as the account says. */
+    const syncAndSkipIfUnwanted = async () => {
+      await coordinator?.syncAccountBeforeRun({ isPlanned: due !== null })
+      const current = store.findVisibleToUser(id)
+      const now = clock.now()
+      if (current && hasSucceededOrIsUnderWay(current, due, now)) return leaveToOtherComputer()
+      const isWanted = current && (due === null || isStillPlannedOrMustBeRetried(current, due, now))
+      return isWanted ? null : this.skip(id, source, 'no-longer-due')
     }
-    if (due !== null) await coordinator?.reachTvsAndWaitForTurn(requested)
-    await coordinator?.syncAccountBeforeRun({ isPlanned: due !== null })
-    const current = store.findVisibleToUser(id)
-    if (!current) return this.skip(id, source, 'no-longer-due')
-    if (hasSucceededOrIsUnderWay(current, due, clock.now())) return leaveToOtherComputer()
-    if (due !== null && !isStillPlannedOrMustBeRetried(current, due, clock.now())) {
-      return this.skip(id, source, 'no-longer-due')
+    if (coordinator && due !== null) {
+      // On another computer, the automation may have run already, or the user may have paused or deleted it. In these
+      // cases, no TV may be woken.
+      const skippedEarly = await syncAndSkipIfUnwanted()
+      if (skippedEarly) return skippedEarly
+      await coordinator.reachTvsAndWaitForTurn(requested)
     }
+    const skipped = await syncAndSkipIfUnwanted()
+    if (skipped) return skipped
+    const current = store.findVisibleToUser(id)!
     const begun = (run.begun = { startedAt: store.currentIsoTime(), owner: store.user })
     const automation = await this.noteBeginning(current, begun)
     if (coordinator && !(await coordinator.claimRun(automation, due))) return leaveToOtherComputer()

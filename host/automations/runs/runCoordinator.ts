@@ -173,8 +173,11 @@ export class RunCoordinator {
   }
 
   private async syncAccount(timeoutMs = this.times.accountTimeout): Promise<void> {
-    const userId = this.host.account.getSessionUser()?.id
-    if (userId) await inTime(timeoutMs, this.host.automations.syncWithAccount(userId))
+    const { account, automations } = this.host
+    const userId = account.getSessionUser()?.id
+    if (!userId) return
+    const synced = account.waitForFirstToken().then(() => automations.syncWithAccount(userId))
+    await inTime(timeoutMs, synced)
   }
 }
 

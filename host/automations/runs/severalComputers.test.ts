@@ -356,26 +356,32 @@ test('a planned run also happens if the account can’t store that it has begun'
   expect(run).toHaveBeenCalledOnce()
 })
 
-test('a planned run learns that another computer has paused it, even if the access token must be renewed first', async () => {
-  const clock = new TestClock('2026-05-04T07:00:00Z')
-  const { server, anna, computer, report } = await startTestAccountServer()
-  const action = { type: 'set-brightness', params: { value: 1 } }
-  const daily = { runType: 'recurring', cronExpression: '0 8 * * *', timezone: 'UTC' }
-  anna.automations = [{ id: '1', name: 'Morning', action, ...daily }]
-  const here = computer({ clock })
-  const run = vi.fn(async () => {})
-  const runCoordinator = coordinatorOf(here, false, { accountTimeout: 50 })
-  await here.scheduler.initialize(run, null, { runCoordinator })
-  await report(here)
+test.each(['the access token must be renewed', 'the window must send a token after a start'])(
+  'a planned run learns that another computer has paused it, and wakes no TV, even if %s first',
+  async (reason) => {
+    const clock = new TestClock('2026-05-04T07:00:00Z')
+    const { server, anna, computer, report } = await startTestAccountServer()
+    const action = { type: 'set-brightness', params: { value: 1 } }
+    const daily = { runType: 'recurring', cronExpression: '0 8 * * *', timezone: 'UTC' }
+    anna.automations = [{ id: '1', name: 'Morning', action, ...daily }]
+    const here = computer({ clock })
+    const run = vi.fn(async () => {})
+    const runCoordinator = coordinatorOf(here, false, { accountTimeout: 50 })
+    const wakeTvs = vi.spyOn(runCoordinator, 'reachTvsAndWaitForTurn')
+    await here.scheduler.initialize(run, null, { runCoordinator })
+    await report(here)
 
-  anna.automations[0]!.enabled = false
-  server.state.secret = 'new'
-  // The page of a closed window takes some seconds to load.
-  here.account.renewToken = () => pause(200).then(() => report(here))
-  await clock.advanceTo('2026-05-04T08:00:00Z')
-  await eventually(() => expect(here.scheduler['runs'].size).toBe(0))
-  expect(run).not.toHaveBeenCalled()
-})
+    anna.automations[0]!.enabled = false
+    if (reason.includes('renewed')) server.state.secret = 'new'
+    else here.account.setSession(here.account.getSessionUser())
+    // The page of a closed window takes some seconds to load.
+    here.account.renewToken = () => pause(200).then(() => report(here))
+    await clock.advanceTo('2026-05-04T08:00:00Z')
+    await eventually(() => expect(here.scheduler['runs'].size).toBe(0))
+    expect(run).not.toHaveBeenCalled()
+    expect(wakeTvs).not.toHaveBeenCalled()
+  },
+)
 
 test('a computer that wakes up late wakes no TV for a run that another one has done', async () => {
   const clock = new TestClock('2026-05-04T07:00:00Z')
